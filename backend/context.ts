@@ -1,0 +1,25 @@
+import type { Caller, Database } from './database'
+import type { Settings } from './settings'
+
+/** What every service of the backend works with. */
+export interface Context {
+  settings: Settings
+  database: Database
+  /** Where the pages are reached from outside: the start of links in mails. */
+  origin: string
+  /** Signs and checks the access tokens; 32 random bytes kept in the data folder. */
+  secret: Uint8Array
+  /** The keys that clients send as `apikey`: one for the pages, one for the backend's own work. */
+  keys: { anon: string; service: string }
+  /** Folder of the stored files. */
+  files: string
+}
+
+/**
+ * One service behind the HTTP server. `path` is what follows the service's own prefix, beginning with "/".
+ * The caller has been read from the request's token before: a forged or expired one never gets here.
+ */
+export type Service = (
+  request: Request,
+  call: { path: string; url: URL; caller: Caller; context: Context },
+) => Promise<Response>

@@ -1,0 +1,120 @@
+import { mkdir } from 'node:fs/promises'
+import { PGlite } from '@electric-sql/pglite'
+import pg from 'pg'
+
+export type Row = Record<string, any>
+
+export interface Answer<T = Row> {
+  rows: T[]
+  /** Rows touched by a write, or read. */
+  count: number
+}
+
+export interface Connection {
+  query<T = Row>(sql: string, values?: unknown[]): Promise<Answer<T>>
+}
+
+/** Who asks: the database decides by these what the caller may read and write. */
+export interface Caller {
+  role: 'anon' | 'authenticated' | 'service_role'
+  /** What the access token says: `sub`, `email`, `role` … */
+  claims: Record<string, unknown>
+  /** The request's headers in lower case; the rights read `x-wf-as` from them. */
+  headers?: Record<string, string>
+}
+
+export interface Database extends Connection {
+  readonly kind: 'embedded' | 'server'
+  /** Several statements at once, without values: schema files. */
+  execute(sql: string): Promise<void>
+  /** All or nothing. */
+  transaction<T>(work: (connection: Connection) => Promise<T>): Promise<T>
+  /** A transaction with the rights of the caller instead of the owner of the database. */
+  as<T>(caller: Caller, work: (connection: Connection) => Promise<T>): Promise<T>
+  /** Hears the messages that the database sends on a channel; answers how to stop. */
+  listen(channel: string, hear: (payload: string) => void): Promise<() => Promise<void>>
+  close(): Promise<void>
+}
+
+const BECOME = `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true), set_config('request.headers', $3, true)`
+
+async function actAs<T>(
+  connection: Connection,
+  caller: Caller,
+  work: (connection: Connection) => Promise<T>,
+): Promise<T> {
+  const claims = { ...caller.claims, role: caller.role }
+  await connection.query(BECOME, [caller.role, JSON.stringify(claims), JSON.stringify(caller.headers ?? {})])
+  return work(connection)
+}
+
+export async function openDatabase(options: { folder?: string; url?: string | null }): Promise<Database> {
+  return options.url ? openServer(options.url) : openEmbedded(options.folder)
+}
+
+/** Postgres inside this process: one connection, so transactions wait for each other. */
+async function openEmbedded(folder: string | undefined): Promise<Database> {
+  if (folder) await mkdir(folder, { recursive: true })
+  const lite = await PGlite.create(folder)
+  const connection = (executor: Pick<PGlite, 'query'>): Connection => ({
+    async query<T>(sql: string, values?: unknown[]) {
+      const { rows, affectedRows } = await executor.query<T>(sql, values as any[])
+      return { rows, count: affectedRows || rows.length }
+    },
+  })
+  const transaction = <T>(work: (connection: Connection) => Promise<T>) =>
+    lite.transaction((executor) => work(connection(executor as any))) as Promise<T>
+  return {
+    kind: 'embedded',
+    ...connection(lite),
+    execute: async (sql) => void (await lite.exec(sql)),
+    transaction,
+    as: (caller, work) => transaction((inner) => actAs(inner, caller, work)),
+    listen: (channel, hear) => lite.listen(channel, hear),
+    close: () => lite.close(),
+  }
+}
+
+async function openServer(url: string): Promise<Database> {
+  const pool = new pg.Pool({ connectionString: url, max: 20 })
+  // A connection that breaks while it is idle is replaced by the next query.
+  pool.on('error', () => {})
+  const connection = (executor: { query: pg.Pool['query'] }): Connection => ({
+    async query<T>(sql: string, values?: unknown[]) {
+      const { rows, rowCount } = await executor.query(sql, values)
+      return { rows: rows as T[], count: rowCount ?? rows.length }
+    },
+  })
+  const transaction = async <T>(work: (connection: Connection) => Promise<T>): Promise<T> => {
+    const client = await pool.connect()
+    let broken: Error | undefined
+    try {
+      await client.query('begin')
+      const result = await work(connection(client as any))
+      await client.query('commit')
+      return result
+    } catch (error) {
+      await client.query('rollback').catch((failure: Error) => {
+        broken = failure
+      })
+      throw error
+    } finally {
+      client.release(broken)
+    }
+  }
+  return {
+    kind: 'server',
+    ...connection(pool as any),
+    execute: async (sql) => void (await pool.query(sql)),
+    transaction,
+    as: (caller, work) => transaction((inner) => actAs(inner, caller, work)),
+    async listen(channel, hear) {
+      const client = new pg.Client({ connectionString: url })
+      await client.connect()
+      client.on('notification', (message) => hear(message.payload ?? ''))
+      await client.query(`listen ${pg.escapeIdentifier(channel)}`)
+      return () => client.end()
+    },
+    close: () => pool.end(),
+  }
+}

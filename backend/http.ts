@@ -1,0 +1,63 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { Readable } from 'node:stream'
+
+/** A refusal with a status and a body of its own; whatever else is thrown becomes a plain 500. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    readonly body: {
+      message: string
+      code?: string
+      details?: string | null
+      hint?: string | null
+      [key: string]: unknown
+    },
+  ) {
+    super(body.message)
+  }
+}
+
+export function json(body: unknown, status = 200, headers: Record<string, string> = {}): Response {
+  return new Response(JSON.stringify(body), { status, headers: { 'content-type': 'application/json', ...headers } })
+}
+
+/** The whole body, refused as soon as it grows past the limit. */
+export async function readBody(request: Request, limit: number): Promise<Buffer> {
+  const refuse = () => new Refusal(413, { code: '413', message: `The request is larger than ${limit} bytes` })
+  if (Number(request.headers.get('content-length') ?? 0) > limit) throw refuse()
+  const chunks: Uint8Array[] = []
+  let size = 0
+  for await (const chunk of request.body ?? []) {
+    size += chunk.length
+    if (size > limit) throw refuse()
+    chunks.push(chunk)
+  }
+  return Buffer.concat(chunks)
+}
+
+export async function readJson(request: Request, limit = 10 * 1024 * 1024): Promise<any> {
+  const text = (await readBody(request, limit)).toString('utf8')
+  if (text.trim() === '') return undefined
+  try {
+    return JSON.parse(text)
+  } catch {
+    throw new Refusal(400, { code: 'PGRST102', message: 'Empty or invalid json', details: null, hint: null })
+  }
+}
+
+export function toRequest(message: IncomingMessage, origin: string): Request {
+  const headers = new Headers()
+  for (const [name, value] of Object.entries(message.headers)) {
+    if (value !== undefined) headers.set(name, Array.isArray(value) ? value.join(', ') : value)
+  }
+  const method = message.method ?? 'GET'
+  const body = method === 'GET' || method === 'HEAD' ? undefined : (Readable.toWeb(message) as ReadableStream)
+  return new Request(new URL(message.url ?? '/', origin), { method, headers, body, duplex: 'half' } as RequestInit)
+}
+
+export async function send(response: Response, to: ServerResponse): Promise<void> {
+  to.writeHead(response.status, [...response.headers].flat())
+  if (response.body)
+    for await (const chunk of response.body) if (!to.write(chunk)) await new Promise((go) => to.once('drain', go))
+  to.end()
+}

@@ -1,0 +1,92 @@
+import { readFile } from 'node:fs/promises'
+import { extname, join, normalize } from 'node:path'
+import { promisify } from 'node:util'
+import { brotliCompress, constants } from 'node:zlib'
+import type { Settings } from './settings'
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.webmanifest': 'application/manifest+json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.txt': 'text/plain; charset=utf-8',
+}
+const PACKABLE = /^(text|application|image\/svg)/
+const pack = promisify(brotliCompress)
+
+/** What the pages may load: their own files and the services they talk to, nothing else. */
+export function contentPolicy(settings: Settings): string {
+  const services = settings.hosted ? ` ${settings.hosted.url} ${settings.hosted.url.replace(/^http/, 'ws')}` : ''
+  return [
+    `default-src 'self'`,
+    `connect-src 'self'${services}`,
+    `img-src 'self' data: blob:${services}`,
+    `media-src 'self' blob:${services}`,
+    `style-src 'self' 'unsafe-inline'`,
+    `frame-src 'self' blob:`,
+    `object-src 'none'`,
+    `base-uri 'self'`,
+    `form-action 'self'`,
+    `frame-ancestors 'self'`,
+  ].join('; ')
+}
+
+/** `WRENFOLD_CONFIG`, the deployment's settings as the pages read them. */
+export function configScript(settings: Settings, local: { url: string; key: string } | null): string {
+  const { environment } = settings
+  const service = settings.hosted ?? local
+  const config = {
+    SUPABASE_URL: service?.url ?? '',
+    SUPABASE_ANON_KEY: service?.key ?? '',
+    CLIENT_BASE: environment.CLIENT_BASE ?? local?.url ?? '',
+    SUPPORT_EMAIL: environment.SUPPORT_EMAIL ?? '',
+    ADS: {
+      GA4_ID: environment.GA4_ID ?? '',
+      META_PIXEL_ID: environment.META_PIXEL_ID ?? '',
+      GOOGLE_ADS_ID: environment.GOOGLE_ADS_ID ?? '',
+      GOOGLE_ADS_LABEL: environment.GOOGLE_ADS_LABEL ?? '',
+    },
+  }
+  return `window.WRENFOLD_CONFIG = ${JSON.stringify(config).replaceAll('<', '\\u003c')}\n`
+}
+
+/** Serves the built pages. Files with a hash in their name never change; everything else is asked for again each time. */
+export function pageServer(folder: string, policy: string): (path: string, accepts: string) => Promise<Response> {
+  const held = new Map<string, Promise<{ plain: Buffer; packed: Buffer | null }>>()
+  const read = async (file: string) => {
+    const plain = await readFile(file)
+    const packable = PACKABLE.test(TYPES[extname(file)] ?? '') && plain.length > 1000
+    const packed = packable ? await pack(plain, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }) : null
+    return { plain, packed }
+  }
+  return async (path, accepts) => {
+    const file = join(folder, normalize(path === '/' ? '/index.html' : path))
+    if (!held.has(file)) held.set(file, read(file))
+    let content: { plain: Buffer; packed: Buffer | null }
+    try {
+      content = await (held.get(file) as Promise<typeof content>)
+    } catch {
+      held.delete(file)
+      return new Response('There is no such page.', {
+        status: 404,
+        headers: { 'content-type': 'text/plain; charset=utf-8' },
+      })
+    }
+    const packed = accepts.includes('br') ? content.packed : null
+    const headers: Record<string, string> = {
+      'content-type': TYPES[extname(file)] ?? 'application/octet-stream',
+      'cache-control': path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+      'x-content-type-options': 'nosniff',
+      'referrer-policy': 'strict-origin-when-cross-origin',
+    }
+    if (extname(file) === '.html') headers['content-security-policy'] = policy
+    if (packed) headers['content-encoding'] = 'br'
+    if (content.packed) headers.vary = 'accept-encoding'
+    return new Response(new Uint8Array(packed ?? content.plain), { headers })
+  }
+}

@@ -1,0 +1,119 @@
+-- People and the businesses they work for. A business is known by its owner's profile id.
+
+-- One row a person. It needs no sign-in user: crew without a login, an owner's further businesses
+-- and the demo business have profiles too.
+create table if not exists profiles (
+  id uuid primary key default gen_random_uuid(),
+  role text,
+  employer uuid references profiles,
+  staff_role text,
+  is_agency boolean not null default false,
+  active boolean default true,
+  managed boolean default false,
+  review_status text,
+  reviewed_at timestamptz,
+  created_at timestamptz not null default now(),
+  email text,
+  full_name text,
+  business text,
+  phone text,
+  dob date,
+  avatar_url text,
+  sms_consent boolean,
+  country text,
+  first_name text,
+  last_name text,
+  address text,
+  emergency_name text,
+  emergency_phone text,
+  job_title text,
+  employment_type text,
+  employment_status text,
+  hire_date date,
+  trade text,
+  level text,
+  pay_rate numeric,
+  bill_rate numeric,
+  pay_type text,
+  salary_amount numeric,
+  salary_basis text,
+  pay_cadence text,
+  pay_adjustments jsonb,
+  overtime_eligible boolean,
+  is_lead boolean,
+  certifications text,
+  license_no text,
+  license_expiry date,
+  worker_notes text,
+  resume_path text,
+  capacity_hours numeric,
+  is_apprentice boolean,
+  is_journeyman boolean,
+  is_master boolean,
+  cert_expiry date,
+  cert_no text,
+  ticket_number text,
+  mentor_id uuid references profiles on delete set null,
+  supervisor uuid references profiles on delete set null
+);
+create index if not exists profiles_employer on profiles (employer, role);
+create index if not exists profiles_email on profiles (lower(email));
+
+-- Further businesses of one owner.
+create table if not exists owner_accounts (
+  owner_user uuid not null references profiles on delete cascade,
+  client_id uuid not null references profiles on delete cascade,
+  primary key (owner_user, client_id)
+);
+
+-- An agent's client businesses: the link gives access to their books.
+create table if not exists agency_relationships (
+  id uuid primary key default gen_random_uuid(),
+  bookkeeper_id uuid not null references profiles on delete cascade,
+  client_id uuid not null references profiles on delete cascade,
+  created_at timestamptz not null default now(),
+  onboarding_status text not null default 'live',
+  unique (bookkeeper_id, client_id),
+  check (bookkeeper_id <> client_id)
+);
+create index if not exists agency_relationships_client on agency_relationships (client_id);
+
+-- The people of an agent's firm, and the clients each of them was given.
+create table if not exists agency_staff (
+  id uuid primary key default gen_random_uuid(),
+  agency_user_id uuid not null references profiles on delete cascade,
+  user_id uuid references profiles on delete cascade,
+  email text not null,
+  role text not null,
+  status text not null default 'invited',
+  created_at timestamptz not null default now()
+);
+create unique index if not exists agency_staff_email on agency_staff (agency_user_id, lower(email));
+create index if not exists agency_staff_user on agency_staff (user_id);
+
+create table if not exists agency_staff_clients (
+  staff_id uuid not null references agency_staff on delete cascade,
+  client_id uuid not null references profiles on delete cascade,
+  primary key (staff_id, client_id)
+);
+
+-- Invitations, claimed by a sign-up with the invited address.
+create table if not exists staff_invites (
+  id uuid primary key default gen_random_uuid(),
+  employer uuid not null references profiles on delete cascade,
+  email text not null,
+  staff_role text not null,
+  created_at timestamptz not null default now()
+);
+create index if not exists staff_invites_email on staff_invites (lower(email));
+
+create table if not exists worker_invites (
+  id uuid primary key default gen_random_uuid(),
+  employer uuid not null references profiles on delete cascade,
+  email text not null,
+  trade text,
+  level text,
+  pay_rate numeric,
+  created_at timestamptz not null default now()
+);
+create index if not exists worker_invites_email on worker_invites (lower(email));

@@ -1,0 +1,24 @@
+import { randomBytes } from 'node:crypto'
+import type { Connection, Database } from '../database'
+import type { Settings } from '../settings'
+import { people } from './people'
+import { logins } from './world'
+
+/** What the demo businesses hold, area by area; later ones may name rows of earlier ones. */
+const AREAS: ((connection: Connection, password: string) => Promise<void>)[] = [people]
+
+/** Fills a new database with the demo businesses, once. Answers what to print about the sign-ins. */
+export async function plantDemo(database: Database, settings: Settings): Promise<string[]> {
+  const planted = await database.query(`select from local.facts where name = 'demo'`)
+  if (planted.count > 0) return []
+  const password = settings.demoPassword ?? randomBytes(9).toString('base64url')
+  await database.transaction(async (connection) => {
+    for (const area of AREAS) await area(connection, password)
+    await connection.query(`insert into local.facts values ('demo', now()::text)`)
+  })
+  return [
+    '',
+    `Demo sign-ins, all with the password ${password}`,
+    ...Object.keys(logins).map((name) => `  ${name}@demo.test`),
+  ]
+}

@@ -1,0 +1,33 @@
+import { resolve } from 'node:path'
+
+export interface Settings {
+  port: number
+  /** Database, files and keys of the local backend. */
+  data: string
+  /** A Postgres server in place of the embedded one. */
+  databaseUrl: string | null
+  demo: boolean
+  demoPassword: string | null
+  /** A hosted service: the pages talk to it and no local backend runs. */
+  hosted: { url: string; key: string } | null
+  environment: Record<string, string | undefined>
+}
+
+export function readSettings(environment: Record<string, string | undefined> = process.env): Settings {
+  const port = Number(environment.PORT || 8080)
+  if (!Number.isInteger(port) || port < 0 || port > 65535)
+    throw new Error(`PORT is not a port number: ${environment.PORT}`)
+  const url = environment.SUPABASE_URL
+  const key = environment.SUPABASE_ANON_KEY
+  if (Boolean(url) !== Boolean(key))
+    throw new Error('SUPABASE_URL and SUPABASE_ANON_KEY go together: set both or neither.')
+  return {
+    port,
+    data: resolve(environment.WRENFOLD_DATA || '.data'),
+    databaseUrl: environment.DATABASE_URL || null,
+    demo: environment.WRENFOLD_DEMO !== '0',
+    demoPassword: environment.WRENFOLD_DEMO_PASSWORD || null,
+    hosted: url && key ? { url, key } : null,
+    environment,
+  }
+}

@@ -1,0 +1,46 @@
+import { spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+
+const SOURCES = ['src', 'public', 'backend', 'build', 'vite.config.ts', 'vite.server.config.ts', 'package-lock.json']
+
+export function run(command, args, options = {}) {
+  const { status, error } = spawnSync(command, args, {
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+    ...options,
+  })
+  if (error) throw error
+  if (status !== 0) process.exit(status ?? 1)
+}
+
+function* filesOf(path) {
+  if (!statSync(path).isDirectory()) yield path
+  else for (const entry of readdirSync(path).sort()) yield* filesOf(join(path, entry))
+}
+
+function versionOf(paths) {
+  const hash = createHash('sha256')
+  for (const path of paths) for (const file of filesOf(path)) hash.update(file).update(readFileSync(file))
+  return hash.digest('hex')
+}
+
+/** Does the work only when what it depends on has changed since the last time. */
+function once(stamp, paths, work) {
+  const version = versionOf(paths)
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === version) return
+  work()
+  mkdirSync(dirname(stamp), { recursive: true })
+  writeFileSync(stamp, version)
+}
+
+export function install() {
+  once('node_modules/.wrenfold', ['package-lock.json'], () =>
+    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']),
+  )
+}
+
+export function build() {
+  once('dist/version', SOURCES, () => run('npm', ['run', '--silent', 'build', '--', '--logLevel', 'error']))
+}

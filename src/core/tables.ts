@@ -1,0 +1,1667 @@
+// Written by `npm run types` from the database. Do not edit.
+
+export type Json = any
+
+type Table<Row> = { Row: Row; Insert: Partial<Row>; Update: Partial<Row>; Relationships: [] }
+
+export interface Database {
+  public: {
+    Tables: {
+      acquisition_ledger: Table<{
+        attributed_at: string | null
+        channel: string
+        client_id: string | null
+        consented: boolean | null
+        expires_at: string | null
+        fee_accrued: number | null
+        fee_schedule_version: number | null
+        flags: string[] | null
+        id: string
+        job_id: string | null
+        new_customer: boolean | null
+        referrer_id: string | null
+        revenue_attributed: number | null
+        reward_accrued: number | null
+        service: string | null
+        source_code: string | null
+        status: string | null
+        trade: string | null
+      }>
+      admin_audit: Table<{
+        action: string
+        actor: string | null
+        actor_name: string | null
+        actor_role: string | null
+        created_at: string | null
+        detail: Json | null
+        id: string
+        module: string | null
+        owner: string | null
+        target_id: string | null
+        target_label: string | null
+        target_type: string | null
+      }>
+      affiliate_applications: Table<{
+        address: string | null
+        background: string | null
+        city: string | null
+        country: string | null
+        created_at: string | null
+        email: string | null
+        email_confirmed: boolean | null
+        full_name: string | null
+        id: string
+        invited_by_code: string | null
+        photo_url: string | null
+        postal_code: string | null
+        region: string | null
+        resume_url: string | null
+        state_region: string | null
+        status: string | null
+      }>
+      affiliate_commissions: Table<{
+        affiliate_id: string
+        amount: number
+        created_at: string | null
+        id: string
+        payout_id: string | null
+        period: string
+        source: string
+        subject_id: string | null
+        subject_type: string | null
+      }>
+      affiliate_messages: Table<{
+        affiliate_user_id: string
+        body: string
+        created_at: string | null
+        id: string
+        read_at: string | null
+        sender: string
+      }>
+      affiliate_payouts: Table<{
+        affiliate_id: string
+        amount: number
+        created_at: string | null
+        id: string
+        method: string | null
+        recorded_by: string | null
+        reference: string | null
+      }>
+      affiliate_profiles: Table<{
+        agreement_accepted_at: string | null
+        agreement_version: string | null
+        brand_color: string | null
+        brand_logo_url: string | null
+        brand_name: string | null
+        code: string
+        email: string | null
+        is_active: boolean | null
+        joined_at: string | null
+        kyc_country: string | null
+        kyc_dob: string | null
+        kyc_id1_path: string | null
+        kyc_id1_type: string | null
+        kyc_id2_path: string | null
+        kyc_id2_type: string | null
+        kyc_legal_name: string | null
+        kyc_notes: string | null
+        kyc_status: string | null
+        kyc_submitted_at: string | null
+        kyc_video_path: string | null
+        payout_email: string | null
+        payout_method: string | null
+        payout_note: string | null
+        sponsor_id: string | null
+        user_id: string
+      }>
+      affiliate_referrals: Table<{
+        affiliate_id: string
+        churn_reason: string | null
+        churned_at: string | null
+        code: string | null
+        created_at: string | null
+        id: string
+        source: string | null
+        subject_id: string
+        subject_type: string
+        winback_note: string | null
+        winback_status: string | null
+      }>
+      agency_accounts: Table<{
+        agent_type: string | null
+        biz_doc_path: string | null
+        brand_color: string | null
+        brand_logo: string | null
+        brand_name: string | null
+        dir_bio: string | null
+        dir_opt_in: boolean | null
+        dir_region: string | null
+        dir_specialties: string | null
+        dir_website: string | null
+        firm_name: string | null
+        kyc_notes: string | null
+        kyc_status: string | null
+        kyc_submitted_at: string | null
+        owner_id_path: string | null
+        owner_photo_path: string | null
+        proof_doc_path: string | null
+        referred_by_code: string | null
+        user_id: string
+      }>
+      agency_applications: Table<{
+        biz_doc_path: string | null
+        city: string | null
+        contact_name: string | null
+        country: string | null
+        created_at: string | null
+        email: string
+        email_confirmed: boolean | null
+        est_clients: number | null
+        firm_name: string
+        id: string
+        is_invited: boolean | null
+        message: string | null
+        owner_id_path: string | null
+        owner_photo_path: string | null
+        phone: string | null
+        proof_doc_path: string | null
+        state: string | null
+        status: string | null
+        user_id: string | null
+        website: string | null
+      }>
+      agency_relationships: Table<{
+        bookkeeper_id: string
+        client_id: string
+        created_at: string | null
+        id: string
+        onboarding_status: string | null
+      }>
+      agency_staff: Table<{
+        agency_user_id: string
+        created_at: string | null
+        email: string
+        id: string
+        role: string
+        status: string | null
+        user_id: string | null
+      }>
+      agency_staff_clients: Table<{
+        client_id: string
+        staff_id: string
+      }>
+      agent_promotion_requests: Table<{
+        affiliate_id: string
+        created_at: string | null
+        decided_at: string | null
+        decided_by: string | null
+        id: string
+        note: string | null
+        status: string | null
+      }>
+      app_settings: Table<{
+        address: string | null
+        budget_alert_threshold_percentage: number | null
+        business_name: string | null
+        city: string | null
+        contact_email: string | null
+        contact_phone: string | null
+        country: string | null
+        currency: string | null
+        default_geofence_radius_meters: number | null
+        default_pay_url: string | null
+        gst_number: string | null
+        id: number
+        logo_url: string | null
+        pay_instructions: string | null
+        postal_code: string | null
+        primary_color: string | null
+        province: string | null
+        pwa_banner_enabled: boolean | null
+        pwa_banner_text: string | null
+        sms_enabled: boolean | null
+        tagline: string | null
+        updated_at: string | null
+      }>
+      business_credentials: Table<{
+        client_id: string
+        kind: string
+        note: string | null
+        number: string | null
+        photo: string | null
+        updated_at: string | null
+        verified_status: string | null
+      }>
+      callbacks: Table<{
+        assigned_to: string | null
+        billable: boolean
+        created_by: string | null
+        customer_name: string | null
+        description: string | null
+        employer: string
+        id: string
+        invoice_id: string | null
+        job_id: string | null
+        reported_on: string | null
+        resolution: string | null
+        resolved_on: string | null
+        status: string
+        title: string
+        warranty_id: string | null
+      }>
+      change_orders: Table<{
+        amount: number | null
+        created_at: string | null
+        created_by: string | null
+        customer_name: string | null
+        decided_at: string | null
+        description: string | null
+        employer: string
+        est_hours: number | null
+        est_materials: string | null
+        id: string
+        job_id: string | null
+        photos: string[] | null
+        requested_by: string | null
+        share_token: string | null
+        signed_at: string | null
+        signer_name: string | null
+        status: string | null
+        title: string
+        work_stalled: boolean | null
+      }>
+      chat_channels: Table<{
+        employer: string | null
+        id: string
+        job_id: string
+        name: string | null
+        type: string
+      }>
+      chat_members: Table<{
+        channel_id: string
+        last_read_at: string | null
+        user_id: string
+      }>
+      chat_messages: Table<{
+        body: string | null
+        channel_id: string
+        created_at: string | null
+        deleted_at: string | null
+        id: string
+        media_url: string | null
+        sender: string
+      }>
+      client_referrals: Table<{
+        code: string | null
+        created_at: string | null
+        credited_at: string | null
+        id: number
+        referred_client_id: string
+        referrer_client_id: string
+      }>
+      client_settings: Table<{
+        accent_color: string | null
+        address: string | null
+        allow_worker_referrals: boolean | null
+        auto_lunch: boolean | null
+        auto_lunch_deduct_min: number | null
+        auto_lunch_threshold_min: number | null
+        brand_color: string | null
+        brand_logo_align: string | null
+        brand_logo_url: string | null
+        brand_name: string | null
+        business_name: string | null
+        city: string | null
+        client_id: string
+        contact_email: string | null
+        contact_phone: string | null
+        country: string | null
+        currency: string | null
+        custom_taxes: Json | null
+        date_format: string | null
+        default_labor_markup: number | null
+        default_notes: string | null
+        default_pay_url: string | null
+        default_tax_pct: number | null
+        default_tc: string | null
+        default_terms: string | null
+        estimate_prefix: string | null
+        expense_categories: string[] | null
+        geofence_radius_m: number | null
+        gst_number: string | null
+        gst_rate: number | null
+        hidden_modules: string[] | null
+        home_share_enabled: boolean | null
+        industry_pack: string | null
+        intake_token: string | null
+        invoice_prefix: string | null
+        lock_date: string | null
+        logo_url: string | null
+        marketplace_cities: string[] | null
+        marketplace_city: string | null
+        marketplace_country: string | null
+        marketplace_email_jobs: boolean | null
+        marketplace_region: string | null
+        marketplace_trades: string[] | null
+        mileage_rate: number | null
+        next_estimate_no: number | null
+        next_invoice_no: number | null
+        ot_daily_double: number | null
+        ot_daily_reg: number | null
+        ot_enabled: boolean | null
+        pay_instructions: string | null
+        payment_terms: Json | null
+        payroll_warehouse_from: string | null
+        postal_code: string | null
+        primary_trade: string | null
+        province: string | null
+        pst_rate: number | null
+        referral_code: string | null
+        referred_by_code: string | null
+        reminder_days: number | null
+        reminders_enabled: boolean | null
+        report_show_travel: boolean | null
+        service_areas: string[] | null
+        stripe_account_id: string | null
+        stripe_charges_enabled: boolean | null
+        tagline: string | null
+        trade_mode: string | null
+        updated_at: string | null
+        worker_can_invoice: boolean | null
+      }>
+      cohort_targets: Table<{
+        business: string | null
+        city: string | null
+        contacted_at: string | null
+        created_at: string | null
+        demo_at: string | null
+        email: string | null
+        id: string
+        lost_reason: string | null
+        name: string | null
+        note: string | null
+        phone: string | null
+        region: string | null
+        source: string | null
+        status: string | null
+        trade: string | null
+      }>
+      connection_fee_schedules: Table<{
+        cashout_min: number | null
+        cooling_days: number | null
+        enabled: boolean | null
+        fee_cap: number | null
+        note: string | null
+        published_at: string | null
+        published_by: string | null
+        terms_version: string | null
+        tiers: Json
+        version: number
+        window_days: number | null
+      }>
+      contractor_labour_signals: Table<{
+        client_id: string
+        gap_cost: string | null
+        gap_frequency: string | null
+        last_gap: string | null
+        notes: string | null
+        trade: string | null
+        updated_at: string | null
+      }>
+      cost_requests: Table<{
+        amount: number
+        created_at: string
+        decided_at: string | null
+        decided_by: string | null
+        employer: string
+        expense_id: string | null
+        id: string
+        job_id: string
+        movement_id: string | null
+        note: string | null
+        receipt: string | null
+        status: string
+        vendor: string | null
+      }>
+      customers: Table<{
+        address: string | null
+        city: string | null
+        company: string | null
+        country: string | null
+        created_at: string | null
+        credit_limit: number | null
+        currency: string | null
+        customer_ref: string | null
+        customer_type: string | null
+        email: string | null
+        first_name: string | null
+        gst_number: string | null
+        id: string
+        industry: string | null
+        job_title: string | null
+        last_name: string | null
+        mobile: string | null
+        name: string
+        notes: string | null
+        opening_balance: number | null
+        owner: string
+        payment_method: string | null
+        payment_terms: string | null
+        phone: string | null
+        portal_token: string | null
+        postal_code: string | null
+        province: string | null
+        salutation: string | null
+        ship_address: string | null
+        ship_city: string | null
+        ship_country: string | null
+        ship_postal: string | null
+        ship_province: string | null
+        sms_consent: boolean | null
+        sms_consent_at: string | null
+        source: string | null
+        tax_exempt: boolean | null
+        website: string | null
+      }>
+      deliveries: Table<{
+        address: string | null
+        created_at: string
+        customer_id: string | null
+        customer_name: string | null
+        delivered_at: string | null
+        dest_lat: number | null
+        dest_lng: number | null
+        dest_type: string
+        dispatched_at: string | null
+        driver_staff_id: string | null
+        employer: string
+        failed_reason: string | null
+        id: string
+        job_id: string | null
+        notes: string | null
+        proof_note: string | null
+        proof_photo: string | null
+        proof_required: string | null
+        proof_signature: string | null
+        ref: string
+        source_location_id: string
+        status: string
+      }>
+      delivery_items: Table<{
+        delivery_id: string
+        id: string
+        line_no: number
+        material_id: string
+        packed: boolean
+        picked_qty: number
+        qty: number
+        short_by: string | null
+        short_from_qty: number | null
+        short_reason: string | null
+      }>
+      document_shares: Table<{
+        created_by: string | null
+        doc_id: string | null
+        doc_number: string | null
+        doc_type: string
+        id: string
+        owner: string
+        recipient_email: string | null
+        recipient_name: string | null
+        share_token: string
+        shared_at: string | null
+        view_count: number | null
+        viewed_at: string | null
+      }>
+      equipment: Table<{
+        assigned_job: string | null
+        assigned_to: string | null
+        category: string | null
+        created_by: string | null
+        employer: string
+        id: string
+        identifier: string | null
+        location: string | null
+        name: string
+        next_service: string | null
+        notes: string | null
+        purchase_cost: number | null
+        status: string
+      }>
+      equipment_log: Table<{
+        action: string
+        at: string
+        by_uid: string | null
+        employer: string
+        equipment_id: string
+        id: string
+        job_id: string | null
+        note: string | null
+        worker: string | null
+      }>
+      estimates: Table<{
+        adjustment: number | null
+        amount: number | null
+        category_line: string | null
+        chosen_option: number | null
+        classified_by: string | null
+        converted_invoice: string | null
+        created_at: string | null
+        customer_address: string | null
+        customer_email: string | null
+        customer_id: string | null
+        customer_name: string | null
+        customer_notes: string | null
+        customer_phone: string | null
+        deposit_billed: number | null
+        discount_amount: number | null
+        discount_pct: number | null
+        gst_amount: number | null
+        gst_pct: number | null
+        id: string
+        issued_on: string | null
+        job_id: string | null
+        line_items: Json | null
+        number: string | null
+        options: Json | null
+        owner: string
+        response_name: string | null
+        sent_at: string | null
+        share_token: string | null
+        shipping: number | null
+        status: string | null
+        sub_total: number | null
+        subject: string | null
+        tax_2_amount: number | null
+        tax_2_name: string | null
+        tax_2_pct: number | null
+        tax_name: string | null
+        tax_total: number | null
+        terms: string | null
+        terms_conditions: string | null
+        trade_key: string | null
+        trade_service_id: string | null
+        valid_until: string | null
+      }>
+      expenses: Table<{
+        amount: number
+        approved: boolean | null
+        billable: boolean | null
+        billed: boolean | null
+        billed_invoice: string | null
+        category: string | null
+        client_id: string
+        created_at: string | null
+        created_by: string | null
+        customer_id: string | null
+        customer_name: string | null
+        edited_at: string | null
+        edited_by: string | null
+        id: string
+        job_id: string | null
+        note: string | null
+        purchase_order_id: string
+        receipt_data: string | null
+        receipt_path: string | null
+        spent_on: string
+        tax_amount: number | null
+        vendor: string | null
+      }>
+      flha: Table<{
+        assessment_date: string | null
+        control_measures: string | null
+        created_at: string | null
+        created_by: string
+        employer: string
+        gps_lat: number | null
+        gps_lng: number | null
+        id: string
+        job_id: string | null
+        risks: string[] | null
+        site_label: string | null
+        status: string | null
+        submitted_at: string | null
+        submitted_by: string | null
+      }>
+      flha_ack: Table<{
+        employer: string
+        flha_id: string
+        read_at: string | null
+        signature: string | null
+        signed_at: string | null
+        worker: string
+      }>
+      global_skus: Table<{
+        barcode: string
+        category: string | null
+        id: string
+        name: string
+      }>
+      growth_excluded_tenants: Table<{
+        client_id: string
+        created_at: string | null
+        reason: string | null
+      }>
+      home_links: Table<{
+        client_id: string
+        created_at: string | null
+        customer_id: string | null
+        homeowner_id: string
+        id: string
+      }>
+      homeowner_connection_acceptances: Table<{
+        accepted_at: string | null
+        accepted_by: string | null
+        client_id: string
+        fee_schedule_version: number
+        id: string
+        metadata: Json | null
+        terms_version: string
+        withdrawn_at: string | null
+      }>
+      homeowner_link_opens: Table<{
+        code: string
+        created_at: string | null
+        id: number
+      }>
+      homeowner_payouts: Table<{
+        amount: number
+        created_at: string | null
+        id: string
+        method: string | null
+        recorded_by: string | null
+        reference: string | null
+        referrer_id: string
+      }>
+      homeowner_referrals: Table<{
+        contractor_email: string | null
+        contractor_name: string | null
+        id: string
+        linked_at: string | null
+        linked_client_id: string | null
+        logged_at: string | null
+        note: string | null
+        referrer_id: string
+      }>
+      homeowner_referrers: Table<{
+        code: string
+        created_at: string | null
+        email: string | null
+        id: string
+        name: string | null
+        payout_email: string | null
+        payout_method: string | null
+      }>
+      homeowner_rewards: Table<{
+        amount: number
+        available_at: string | null
+        id: string
+        ledger_id: string
+        payout_id: string | null
+        referrer_id: string
+        status: string | null
+      }>
+      incidents: Table<{
+        category: string | null
+        corrective_action: string | null
+        description: string | null
+        employer: string
+        id: string
+        job_id: string | null
+        kind: string | null
+        lost_time: boolean | null
+        occurred_at: string | null
+        photo: string | null
+        reported_by: string | null
+        resolved_at: string | null
+        severity: string | null
+        status: string | null
+        worker: string | null
+      }>
+      invoice_payments: Table<{
+        amount: number
+        created_at: string | null
+        id: string
+        invoice_id: string
+        method: string | null
+        note: string | null
+        owner: string
+        paid_on: string | null
+        recorded_by: string | null
+      }>
+      invoices: Table<{
+        adjustment: number | null
+        amount: number
+        amount_paid: number
+        attachments: Json | null
+        category_line: string | null
+        classified_by: string | null
+        created_at: string | null
+        customer_address: string | null
+        customer_email: string | null
+        customer_id: string | null
+        customer_name: string | null
+        customer_notes: string | null
+        customer_phone: string | null
+        description: string | null
+        discount_amount: number | null
+        discount_pct: number | null
+        due_on: string | null
+        gst_amount: number | null
+        gst_pct: number | null
+        id: string
+        issued_on: string | null
+        job_id: string | null
+        line_items: Json
+        number: string
+        order_number: string | null
+        owner: string
+        paid_on: string | null
+        pay_url: string | null
+        payment_method: string | null
+        reminded_at: string | null
+        salesperson: string | null
+        sent_at: string | null
+        share_token: string | null
+        shipping: number | null
+        status: string | null
+        sub_total: number | null
+        subject: string | null
+        tax_2_amount: number | null
+        tax_2_name: string | null
+        tax_2_pct: number | null
+        tax_name: string | null
+        tax_total: number | null
+        terms: string | null
+        terms_conditions: string | null
+        trade_key: string | null
+        trade_service_id: string | null
+      }>
+      items: Table<{
+        bundle_items: Json | null
+        category: string | null
+        cost_price: number | null
+        description: string | null
+        id: string
+        is_active: boolean | null
+        is_gst_eligible: boolean | null
+        is_pst_eligible: boolean | null
+        item_type: string | null
+        material_id: string | null
+        name: string
+        owner: string
+        rate: number | null
+        sku: string | null
+        tax_mode: string | null
+        tax_pct: number | null
+        track_inventory: boolean | null
+        unit: string | null
+      }>
+      job_crew: Table<{
+        employer: string
+        id: string
+        job_id: string
+        worker: string
+      }>
+      jobs: Table<{
+        active: boolean
+        address: string | null
+        arrived_at: string | null
+        assigned_to: string | null
+        budget_by_code: Json | null
+        budget_hours: number | null
+        classified_by: string | null
+        client_confirmed_at: string | null
+        client_confirmed_by: string | null
+        closed: boolean | null
+        contract_value: number | null
+        created_at: string
+        customer_id: string | null
+        customer_name: string | null
+        drawn_amount: number | null
+        employer: string
+        en_route_at: string | null
+        en_route_eta_min: number | null
+        geofence_radius_m: number | null
+        homeowner_code: string | null
+        id: string
+        lat: number | null
+        lead_worker: string | null
+        lng: number | null
+        name: string
+        notes: string | null
+        phase: number | null
+        photo_after: string | null
+        photo_before: string | null
+        progress: number | null
+        progress_token: string | null
+        report: Json | null
+        report_at: string | null
+        report_by: string | null
+        required_specialties: string[] | null
+        schedule_ack_at: string | null
+        schedule_ack_by: string | null
+        scheduled_date: string | null
+        scheduled_end_time: string | null
+        scheduled_start_time: string | null
+        source_estimate_id: string | null
+        source_quote_id: string | null
+        start_date: string | null
+        status: string | null
+        target_completion_date: string | null
+        trade_key: string | null
+        trade_service_id: string | null
+        visit_no: string | null
+        warranty_months: number | null
+        warranty_start: string | null
+        weekly_update_email: string | null
+        work_done_at: string | null
+      }>
+      marketplace_acceptances: Table<{
+        accepted_at: string | null
+        accepted_by: string | null
+        client_id: string
+        fee_schedule_version: number
+        id: string
+        metadata: Json | null
+        terms_version: string
+        withdrawn_at: string | null
+      }>
+      marketplace_connections: Table<{
+        client_id: string
+        created_at: string | null
+        fee_amount: number | null
+        fee_schedule_version: number | null
+        fee_status: string
+        id: string
+        job_id: string
+        outcome: string | null
+        outcome_note: string | null
+        paid_at: string | null
+        paid_reference: string | null
+        unlocked: boolean | null
+        withdrawn_at: string | null
+      }>
+      marketplace_fee_schedules: Table<{
+        bands: Json
+        currency: string | null
+        enabled: boolean | null
+        note: string | null
+        published_at: string | null
+        published_by: string | null
+        terms_version: string | null
+        version: number
+      }>
+      marketplace_homeowners: Table<{
+        created_at: string | null
+        email: string | null
+        id: string
+        name: string | null
+        phone: string | null
+        verified_at: string | null
+      }>
+      marketplace_interests: Table<{
+        client_id: string
+        created_at: string | null
+        job_id: string
+        message: string | null
+        quote_high: number | null
+        quote_low: number | null
+        withdrawn_at: string | null
+      }>
+      marketplace_job_matches: Table<{
+        client_id: string
+        job_id: string
+        opened_at: string | null
+      }>
+      marketplace_jobs: Table<{
+        address: string | null
+        budget_band: string | null
+        city: string | null
+        country: string | null
+        created_at: string | null
+        details: string | null
+        expires_at: string | null
+        fixture: string | null
+        homeowner_id: string
+        id: string
+        issue_other: string | null
+        issues: Json | null
+        photos: string[] | null
+        postal: string | null
+        preferred_date: string | null
+        region: string | null
+        service_id: string | null
+        status: string | null
+        timing: string | null
+        title: string
+        trade_key: string
+      }>
+      marketplace_messages: Table<{
+        body: string
+        connection_id: string
+        created_at: string | null
+        id: string
+        sender: string
+      }>
+      marketplace_outbox: Table<{
+        attempts: number | null
+        created_at: string | null
+        error: string | null
+        event: string
+        id: string
+        payload: Json | null
+        status: string | null
+        to_email: string
+      }>
+      marketplace_services: Table<{
+        client_id: string
+        service_id: string
+      }>
+      marketplace_trades: Table<{
+        active: boolean | null
+        key: string
+        label_en: string
+        label_fr: string | null
+        pack: string | null
+        sort: number | null
+      }>
+      materials: Table<{
+        active: boolean
+        avg_cost: number | null
+        barcode: string | null
+        category: string | null
+        employer: string
+        id: string
+        name: string
+        preferred_supplier_id: string | null
+        qty_on_hand: number | null
+        reorder_level: number | null
+        unit: string | null
+      }>
+      message_replies: Table<{
+        author_id: string
+        body: string
+        created_at: string | null
+        from_admin: boolean
+        id: string
+        message_id: string
+      }>
+      messages: Table<{
+        body: string | null
+        client_id: string | null
+        created_at: string | null
+        email: string | null
+        from_admin: boolean | null
+        id: string
+        name: string | null
+        status: string | null
+        subject: string | null
+        type: string
+      }>
+      mileage_logs: Table<{
+        amount: number | null
+        employer: string
+        from_label: string | null
+        id: string
+        job_id: string | null
+        km: number
+        log_date: string
+        purpose: string | null
+        reimbursed_at: string | null
+        to_label: string | null
+        worker: string
+      }>
+      notifications: Table<{
+        body: string | null
+        created_at: string | null
+        id: string
+        link: string | null
+        read_at: string | null
+        recipient: string
+        title: string
+      }>
+      owner_accounts: Table<{
+        client_id: string
+        owner_user: string
+      }>
+      page_views: Table<{
+        day: string
+        page: string
+        visitor: string
+      }>
+      pay_records: Table<{
+        id: string
+      }>
+      payroll_runs: Table<{
+        id: string
+      }>
+      permits: Table<{
+        authority: string | null
+        created_at: string | null
+        created_by: string | null
+        employer: string
+        expiry_date: string | null
+        id: string
+        issued_date: string | null
+        job_id: string | null
+        permit_number: string | null
+        permit_type: string | null
+        pulled_by: string | null
+        status: string | null
+      }>
+      profiles: Table<{
+        active: boolean | null
+        address: string | null
+        avatar_url: string | null
+        bill_rate: number | null
+        business: string | null
+        capacity_hours: number | null
+        cert_expiry: string | null
+        cert_no: string | null
+        certifications: string | null
+        country: string | null
+        created_at: string | null
+        dob: string | null
+        email: string | null
+        emergency_name: string | null
+        emergency_phone: string | null
+        employer: string | null
+        employment_status: string | null
+        employment_type: string | null
+        first_name: string | null
+        full_name: string | null
+        hire_date: string | null
+        id: string
+        is_agency: boolean | null
+        is_apprentice: boolean | null
+        is_journeyman: boolean | null
+        is_lead: boolean | null
+        is_master: boolean | null
+        job_title: string | null
+        last_name: string | null
+        level: string | null
+        license_expiry: string | null
+        license_no: string | null
+        managed: boolean | null
+        mentor_id: string | null
+        overtime_eligible: boolean | null
+        pay_adjustments: Json | null
+        pay_cadence: string | null
+        pay_rate: number | null
+        pay_type: string | null
+        phone: string | null
+        resume_path: string | null
+        review_status: string | null
+        reviewed_at: string | null
+        role: string
+        salary_amount: number | null
+        salary_basis: string | null
+        sms_consent: boolean | null
+        staff_role: string | null
+        supervisor: string | null
+        ticket_number: string | null
+        trade: string | null
+        worker_notes: string | null
+      }>
+      project_docs: Table<{
+        created_at: string | null
+        employer: string
+        file_name: string | null
+        file_path: string | null
+        id: string
+        job_id: string
+        kind: string
+        note: string | null
+        title: string | null
+      }>
+      punch_items: Table<{
+        assigned_to: string | null
+        created_at: string | null
+        description: string | null
+        done_at: string | null
+        done_by: string | null
+        done_photo: string | null
+        employer: string
+        id: string
+        job_id: string
+        reviewed_at: string | null
+        reviewed_by: string | null
+        status: string | null
+        title: string
+      }>
+      purchase_order_lines: Table<{
+        confirmed_at: string | null
+        confirmed_qty: number | null
+        confirmed_unit_cost: number | null
+        created_at: string
+        employer: string
+        fulfilment: string | null
+        id: string
+        material_id: string | null
+        name: string
+        po_id: string
+        qty: number
+        qty_received: number
+        unit: string | null
+        unit_cost: number
+      }>
+      purchase_orders: Table<{
+        amount: number | null
+        created_at: string
+        created_by: string | null
+        decided_at: string | null
+        decided_by_name: string | null
+        description: string | null
+        employer: string
+        expected_date: string | null
+        expense_id: string | null
+        id: string
+        items: Json | null
+        job_id: string | null
+        notes: string | null
+        ordered_at: string | null
+        po_number: string | null
+        receipt_path: string | null
+        received_at: string | null
+        status: string
+        supplier_id: string | null
+        vendor: string | null
+      }>
+      push_subscriptions: Table<{
+        auth: string
+        endpoint: string
+        p256dh: string
+        user_agent: string | null
+        user_id: string
+      }>
+      quote_requests: Table<{
+        address: string | null
+        created_at: string
+        customer_name: string
+        email: string
+        homeowner_code: string | null
+        id: string
+        message: string | null
+        owner: string
+        phone: string | null
+        service: string
+        status: string
+        trade_key: string | null
+        trade_service_id: string | null
+      }>
+      rate_cards: Table<{
+        employer: string
+        id: string
+        level: string
+        rate: number | null
+        trade: string | null
+      }>
+      recurring_invoices: Table<{
+        active: boolean | null
+        amount: number | null
+        category: string | null
+        customer_name: string | null
+        frequency: string | null
+        gst_pct: number | null
+        id: string
+        last_created: string | null
+        line_items: Json | null
+        next_run: string | null
+        owner: string
+        pst_pct: number | null
+        subject: string | null
+      }>
+      referral_clicks: Table<{
+        code: string
+        created_at: string | null
+        id: number
+        path: string | null
+        source: string | null
+      }>
+      reports: Table<{
+        created_at: string | null
+        file_path: string | null
+        file_url: string | null
+        id: string
+        owner: string
+        period: string | null
+        title: string
+      }>
+      reviews: Table<{
+        city: string | null
+        company: string | null
+        created_at: string | null
+        email: string | null
+        featured: boolean | null
+        id: string
+        name: string | null
+        quote: string | null
+        rating: number | null
+        reviewed_at: string | null
+        reviewed_by: string | null
+        status: string | null
+        trade: string | null
+      }>
+      safety_ack: Table<{
+        employer: string
+        ppe_confirmed: boolean | null
+        read_at: string | null
+        safety_item: string
+        signature: string | null
+        signed_at: string | null
+        worker: string
+      }>
+      safety_checkins: Table<{
+        due_at: string
+        employer: string
+        ended_at: string | null
+        id: string
+        interval_min: number | null
+        last_ok_at: string | null
+        lat: number | null
+        lng: number | null
+        started_at: string | null
+        status: string
+        worker: string
+      }>
+      safety_items: Table<{
+        actions: string | null
+        active: boolean | null
+        body: string | null
+        created_at: string | null
+        employer: string
+        hazards: string | null
+        id: string
+        job_id: string | null
+        kind: string | null
+        ppe: string[] | null
+        presented_by: string | null
+        status: string | null
+        submitted_at: string | null
+        submitted_by: string | null
+        title: string
+        topic_date: string | null
+      }>
+      sales_receipts: Table<{
+        amount: number
+        customer_id: string | null
+        customer_name: string | null
+        gst_amount: number | null
+        gst_pct: number | null
+        id: string
+        method: string | null
+        note: string | null
+        number: string | null
+        owner: string
+        pst_pct: number | null
+        received_on: string | null
+        source_invoice_id: string
+        sub_total: number | null
+        tax_2_amount: number | null
+        tax_mode: string | null
+      }>
+      scan_log: Table<{
+        barcode: string
+        client_id: string | null
+        created_at: string
+        employer: string
+        id: string
+        matched: boolean
+        scanned_by: string | null
+      }>
+      service_schedules: Table<{
+        active: boolean
+        address: string | null
+        auto_invoice: boolean | null
+        bill_period: string | null
+        created_at: string
+        customer_id: string | null
+        customer_name: string
+        day_of_month: number | null
+        employer: string
+        frequency: string
+        id: string
+        lat: number | null
+        lng: number | null
+        notes: string | null
+        price: number | null
+        start_date: string | null
+        title: string | null
+        weekday: number | null
+        worker: string | null
+      }>
+      service_visits: Table<{
+        checklist: Json | null
+        completed_at: string | null
+        employer: string
+        id: string
+        invoiced: boolean
+        lat: number | null
+        lng: number | null
+        moved_to: string | null
+        notes: string | null
+        photo: string | null
+        photo_before: string | null
+        price: number | null
+        schedule_id: string
+        start_lat: number | null
+        start_lng: number | null
+        started_at: string | null
+        status: string
+        visit_date: string
+        worker: string | null
+      }>
+      site_content: Table<{
+        key: string
+        updated_at: string | null
+        updated_by: string | null
+        value: string | null
+      }>
+      site_logs: Table<{
+        change_request: boolean | null
+        created_by: string | null
+        delay_detail: string | null
+        delays: string | null
+        employer: string
+        hazards: string | null
+        id: string
+        incident_detail: string | null
+        inspection_passed: boolean | null
+        job_id: string | null
+        labor: Json | null
+        log_date: string | null
+        material_delay: boolean | null
+        photos: string[] | null
+        safety_incident: boolean | null
+        source: string | null
+        weather: string | null
+        work_done: string | null
+      }>
+      specialist_endorsements: Table<{
+        employer_id: string
+        expiry_date: string | null
+        id: string
+        is_verified: boolean | null
+        profile_id: string
+        ticket_number: string | null
+        type: string
+      }>
+      staff_invites: Table<{
+        created_at: string | null
+        email: string
+        employer: string
+        id: string
+        staff_role: string
+      }>
+      stock_levels: Table<{
+        employer: string
+        location_id: string
+        material_id: string
+        on_hand: number
+        reorder_level: number | null
+      }>
+      stock_locations: Table<{
+        employer: string
+        id: string
+        job_id: string | null
+        kind: string
+        lat: number | null
+        lng: number | null
+        name: string
+      }>
+      stock_movements: Table<{
+        created_at: string
+        created_by: string | null
+        delta: number
+        employer: string
+        id: string
+        job_id: string | null
+        kind: string
+        location_id: string | null
+        material_id: string
+        note: string | null
+        reviewed_at: string | null
+        reviewed_by: string | null
+        to_location_id: string | null
+        unit_cost: number | null
+      }>
+      submittals: Table<{
+        created_at: string | null
+        employer: string
+        id: string
+        job_id: string
+        spec_section: string | null
+        status: string | null
+        title: string
+      }>
+      suppliers: Table<{
+        account_number: string | null
+        active: boolean
+        email: string | null
+        employer: string
+        id: string
+        name: string
+        phone: string | null
+      }>
+      tenant_activity_log: Table<{
+        actor_name: string | null
+        actor_role: string | null
+        created_at: string | null
+        description: string | null
+        module: string | null
+        tenant_id: string | null
+      }>
+      time_entries: Table<{
+        active_break_start: string | null
+        approved: boolean | null
+        approved_at: string | null
+        approved_by: string | null
+        attest_signature: string | null
+        attested_at: string | null
+        billed: boolean | null
+        billed_invoice: string | null
+        breaks: Json | null
+        breaks_taken: boolean | null
+        clock_in: string
+        clock_out: string | null
+        correction_notes: string | null
+        cost_category: string | null
+        edited_at: string | null
+        edited_by: string | null
+        employer: string
+        flagged_review: boolean | null
+        geo_distance: number | null
+        geo_flag: boolean | null
+        hours_accurate: boolean | null
+        id: string
+        in_lat: number | null
+        in_lng: number | null
+        injured: boolean | null
+        job_id: string | null
+        note: string | null
+        out_lat: number | null
+        out_lng: number | null
+        task_id: string | null
+        task_notes: string | null
+        worker: string
+        worker_added: boolean | null
+      }>
+      trade_services: Table<{
+        active: boolean | null
+        client_id: string | null
+        id: string
+        key: string
+        label_en: string
+        label_fr: string | null
+        sort: number | null
+        trade_key: string
+      }>
+      vertical_change_requests: Table<{
+        client_id: string
+        created_at: string | null
+        decided_at: string | null
+        from_pack: string | null
+        id: string
+        note: string | null
+        requester_id: string | null
+        status: string | null
+        to_pack: string
+      }>
+      warehouse_shifts: Table<{
+        clock_in: string
+        clock_out: string | null
+        employer: string
+        id: string
+        in_lat: number | null
+        in_lng: number | null
+        location_id: string | null
+        off_site: boolean | null
+        out_lat: number | null
+        out_lng: number | null
+        payroll_action: string | null
+        payroll_note: string | null
+        person_id: string | null
+        staff_id: string
+      }>
+      warehouse_staff: Table<{
+        active: boolean
+        employer: string
+        id: string
+        location_id: string | null
+        name: string
+        pay_rate: number | null
+        role: string
+        user_id: string
+      }>
+      warranties: Table<{
+        category_line: string | null
+        coverage: string | null
+        created_at: string
+        created_by: string | null
+        customer_name: string | null
+        employer: string
+        expiry_date: string | null
+        id: string
+        item: string
+        job_id: string | null
+        start_date: string | null
+        status: string
+        terms: string | null
+        trade_key: string | null
+        trade_service_id: string | null
+      }>
+      webhook_events: Table<{
+        created_at: string | null
+        detail: string | null
+        id: number
+        source: string | null
+        status: string | null
+        type: string | null
+      }>
+      work_orders: Table<{
+        client_name: string | null
+        client_signature: string | null
+        client_signed_at: string | null
+        completed_at: string | null
+        created_at: string
+        created_by: string | null
+        customer_name: string | null
+        decided_at: string | null
+        decided_by_name: string | null
+        employer: string
+        id: string
+        job_id: string | null
+        line_items: Json | null
+        note: string | null
+        photo: string | null
+        photo_after: string | null
+        photo_path: string | null
+        photos: Json | null
+        source_estimate_id: string | null
+        status: string
+        title: string | null
+      }>
+      worker_certs: Table<{
+        employer: string
+        expires_on: string | null
+        id: string
+        issued_on: string | null
+        name: string
+        number: string | null
+        photo: string | null
+        worker: string
+      }>
+      worker_invites: Table<{
+        created_at: string | null
+        email: string
+        employer: string
+        id: string
+        level: string | null
+        pay_rate: number | null
+        trade: string | null
+      }>
+      worker_payments: Table<{
+        amount: number
+        employer: string
+        id: string
+        method: string | null
+        note: string | null
+        paid_on: string | null
+        period_end: string | null
+        period_start: string | null
+        recorded_by: string | null
+        return_confirmed_at: string | null
+        return_reason: string | null
+        return_requested_at: string | null
+        void_reason: string | null
+        voided: boolean | null
+        voided_at: string | null
+        voided_by: string | null
+        worker: string
+        worker_confirmed_at: string | null
+      }>
+      worker_tasks: Table<{
+        actual_hours: number | null
+        assigned_by: string | null
+        budget_hours: number | null
+        category: string | null
+        client_email: string | null
+        client_name: string | null
+        client_notes: string | null
+        completed_at: string | null
+        completed_signed: boolean | null
+        completion_notes: string | null
+        created_at: string | null
+        created_by: string | null
+        description: string | null
+        doc_name: string | null
+        doc_path: string | null
+        done_at: string | null
+        done_by: string | null
+        due_date: string | null
+        employer: string
+        id: string
+        job_id: string | null
+        location: string | null
+        origin: string | null
+        photo_after: string | null
+        photo_before: string | null
+        priority: string | null
+        recurrence_rule: string | null
+        request_token: string | null
+        required_specialty: string | null
+        reviewed_at: string | null
+        reviewed_by: string | null
+        status: string
+        steps: Json | null
+        title: string
+        worker: string | null
+      }>
+    }
+    Views: { [name: string]: never }
+    Functions: { [name: string]: { Args: any; Returns: any } }
+    Enums: { [name: string]: never }
+    CompositeTypes: { [name: string]: never }
+  }
+}

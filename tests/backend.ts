@@ -1,0 +1,91 @@
+import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { cp, mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import { inject, onTestFinished } from 'vitest'
+import WebSocket from 'ws'
+import type { Context } from '../backend/context'
+import { openDatabase } from '../backend/database'
+import { type Demo, idOf } from '../backend/seed/world'
+import { startServer } from '../backend/server'
+import { readSettings } from '../backend/settings'
+import { makeToken } from '../backend/tokens'
+import type { Database as Tables } from '../src/core/tables'
+
+export { idOf } from '../backend/seed/world'
+export { PASSWORD } from './setup'
+
+export type Client = SupabaseClient<Tables>
+
+export interface TestBackend {
+  url: string
+  context: Context
+  /** The official client, signed in as a demo person, or as nobody. `actFor` names the business in `x-wf-as`. */
+  client(who?: Demo, options?: { actFor?: string }): Client
+  /** SQL with the rights of the database's owner, to prepare and to look. */
+  sql<T = Record<string, any>>(text: string, values?: unknown[]): Promise<T[]>
+  close(): Promise<void>
+}
+
+/** An access token as the sign-in service gives it. */
+export function tokenOf(context: Context, who: Demo): string {
+  const exp = Math.floor(Date.now() / 1000) + 3600
+  return makeToken(
+    { sub: idOf(who), email: `${who}@demo.test`, role: 'authenticated', aud: 'authenticated', exp },
+    context.secret,
+  )
+}
+
+/**
+ * A backend of its own with the demo in it, on a free port. Pages are served from the last build.
+ * With TEST_DATABASE_URL (a Postgres server) it runs there, in a database of its own.
+ */
+export async function startBackend(environment: Record<string, string> = {}): Promise<TestBackend> {
+  const data = await mkdtemp(join(tmpdir(), 'wrenfold-'))
+  const server = process.env.TEST_DATABASE_URL
+  const name = `wrenfold_${randomUUID().slice(0, 8)}`
+  let databaseUrl = ''
+  if (server) {
+    const admin = await openDatabase({ url: server })
+    await admin.query(`create database ${name} template wrenfold_prepared`)
+    await admin.close()
+    databaseUrl = Object.assign(new URL(server), { pathname: `/${name}` }).href
+  } else {
+    await cp(inject('prepared'), join(data, 'database'), { recursive: true })
+  }
+  const settings = readSettings({ PORT: '0', WRENFOLD_DATA: data, DATABASE_URL: databaseUrl, ...environment })
+  settings.port = 0
+  const running = await startServer(settings, { pages: resolve(existsSync('dist/app') ? 'dist/app' : 'public') })
+  const context = running.context as Context
+  return {
+    url: running.url,
+    context,
+    client(who, { actFor } = {}) {
+      return createClient<Tables>(running.url, context.keys.anon, {
+        auth: { persistSession: false, autoRefreshToken: false, detectSessionInUrl: false },
+        global: { headers: actFor ? { 'x-wf-as': actFor } : {} },
+        realtime: { transport: WebSocket as any },
+        ...(who && { accessToken: async () => tokenOf(context, who) }),
+      })
+    },
+    sql: async <T>(text: string, values?: unknown[]) => (await context.database.query<T>(text, values)).rows,
+    async close() {
+      await running.close()
+      await rm(data, { recursive: true, force: true })
+      if (server) {
+        const admin = await openDatabase({ url: server })
+        await admin.query(`drop database ${name} with (force)`)
+        await admin.close()
+      }
+    },
+  }
+}
+
+/** A backend for one test, gone when the test is over. */
+export async function backendForTest(environment?: Record<string, string>): Promise<TestBackend> {
+  const backend = await startBackend(environment)
+  onTestFinished(() => backend.close())
+  return backend
+}

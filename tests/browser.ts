@@ -1,0 +1,76 @@
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { expect, onTestFinished } from 'vitest'
+import type { Demo } from '../backend/seed/world'
+import { findChromium } from '../scripts/tools.mjs'
+import { idOf, type TestBackend, tokenOf } from './backend'
+
+let running: Promise<Browser> | undefined
+
+function browser(): Promise<Browser> {
+  running ??= chromium.launch({
+    executablePath: findChromium() ?? undefined,
+    args: [
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-sync',
+      '--disable-quic',
+      '--no-first-run',
+    ],
+  })
+  return running
+}
+
+export const PHONE: BrowserContextOptions = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true }
+
+export interface OpenOptions extends BrowserContextOptions {
+  /** Signed in as this demo person before the page loads. */
+  as?: Demo
+  /** Errors of the page that the test provokes; any other fails it. */
+  expectedErrors?: RegExp
+}
+
+/**
+ * Opens a page of the running backend, as `dashboard.html#view-invoices`. An error in the browser's console fails the test.
+ */
+export async function openPage(backend: TestBackend, path: string, options: OpenOptions = {}): Promise<Page> {
+  const { as, expectedErrors, ...rest } = options
+  const context = await (await browser()).newContext({
+    viewport: { width: 1280, height: 800 },
+    locale: 'en-CA',
+    ...rest,
+  })
+  if (as) {
+    const session = {
+      access_token: tokenOf(backend.context, as),
+      refresh_token: 'none',
+      token_type: 'bearer',
+      expires_in: 3600,
+      expires_at: Math.floor(Date.now() / 1000) + 3600,
+      user: {
+        id: idOf(as),
+        email: `${as}@demo.test`,
+        aud: 'authenticated',
+        role: 'authenticated',
+        app_metadata: {},
+        user_metadata: {},
+      },
+    }
+    // The name under which the client keeps its session: the first label of the service's host.
+    const key = `sb-${new URL(backend.url).hostname.split('.')[0]}-auth-token`
+    await context.addInitScript(
+      ([name, value]) => void (localStorage.getItem(name!) ?? localStorage.setItem(name!, value!)),
+      [key, JSON.stringify(session)],
+    )
+  }
+  const page = await context.newPage()
+  const errors: string[] = []
+  const note = (text: string) => void (expectedErrors?.test(text) || errors.push(text))
+  page.on('pageerror', (error) => note(String(error)))
+  page.on('console', (message) => message.type() === 'error' && note(`${message.text()} (${message.location().url})`))
+  onTestFinished(async () => {
+    await context.close()
+    expect(errors, 'errors in the browser').toEqual([])
+  })
+  await page.goto(new URL(path, `${backend.url}/app/`).href)
+  return page
+}

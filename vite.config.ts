@@ -1,0 +1,23 @@
+import { readdirSync } from 'node:fs'
+import { resolve } from 'node:path'
+import { defineConfig } from 'vite'
+import { includes } from './build/includes'
+
+const root = resolve(import.meta.dirname, 'public')
+const pages = readdirSync(root).filter((name) => name.endsWith('.html'))
+
+// The pages: every .html in public/ becomes one, served under /app/. What lies in public/static/ is served as it is.
+export default defineConfig({
+  root,
+  base: '/app/',
+  publicDir: resolve(root, 'static'),
+  plugins: [includes()],
+  build: {
+    outDir: resolve(import.meta.dirname, 'dist/app'),
+    emptyOutDir: true,
+    target: ['chrome125', 'safari18', 'firefox132'],
+    modulePreload: { polyfill: false },
+    assetsInlineLimit: 0,
+    rolldownOptions: { input: pages.map((name) => resolve(root, name)) },
+  },
+})

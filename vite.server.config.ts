@@ -1,0 +1,13 @@
+import { resolve } from 'node:path'
+import { defineConfig } from 'vite'
+
+// The local backend, as one file that Node.js runs without a compiler.
+export default defineConfig({
+  publicDir: false,
+  build: {
+    ssr: resolve(import.meta.dirname, 'backend/main.ts'),
+    outDir: resolve(import.meta.dirname, 'dist/server'),
+    emptyOutDir: true,
+    target: 'node20',
+  },
+})

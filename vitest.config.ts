@@ -1,0 +1,12 @@
+import { defineConfig } from 'vitest/config'
+
+export default defineConfig({
+  test: {
+    include: ['{src,backend,tests,build}/**/*.test.ts'],
+    globalSetup: 'tests/global.ts',
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    // A page in Chromium and a database each: more at once only makes all of them slow.
+    maxWorkers: 6,
+  },
+})
