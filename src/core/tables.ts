@@ -7,6 +7,26 @@ type Table<Row> = { Row: Row; Insert: Partial<Row>; Update: Partial<Row>; Relati
 export interface Database {
   public: {
     Tables: {
+      acquisition_ledger: Table<{
+        attributed_at: string | null
+        channel: string
+        client_id: string | null
+        consented: boolean | null
+        expires_at: string | null
+        fee_accrued: number | null
+        fee_schedule_version: number | null
+        flags: string[] | null
+        id: string
+        job_id: string | null
+        new_customer: boolean | null
+        referrer_id: string | null
+        revenue_attributed: number | null
+        reward_accrued: number | null
+        service: string | null
+        source_code: string | null
+        status: string | null
+        trade: string | null
+      }>
       admin_audit: Table<{
         action: string
         actor: string | null
@@ -20,6 +40,135 @@ export interface Database {
         target_id: string | null
         target_label: string | null
         target_type: string | null
+      }>
+      affiliate_applications: Table<{
+        address: string | null
+        background: string | null
+        city: string | null
+        country: string | null
+        created_at: string | null
+        email: string | null
+        email_confirmed: boolean | null
+        full_name: string | null
+        id: string
+        invited_by_code: string | null
+        photo_url: string | null
+        postal_code: string | null
+        region: string | null
+        resume_url: string | null
+        state_region: string | null
+        status: string | null
+      }>
+      affiliate_commissions: Table<{
+        affiliate_id: string
+        amount: number
+        created_at: string | null
+        id: string
+        payout_id: string | null
+        period: string
+        source: string
+        subject_id: string | null
+        subject_type: string | null
+      }>
+      affiliate_messages: Table<{
+        affiliate_user_id: string
+        body: string
+        created_at: string | null
+        id: string
+        read_at: string | null
+        sender: string
+      }>
+      affiliate_payouts: Table<{
+        affiliate_id: string
+        amount: number
+        created_at: string | null
+        id: string
+        method: string | null
+        recorded_by: string | null
+        reference: string | null
+      }>
+      affiliate_profiles: Table<{
+        agreement_accepted_at: string | null
+        agreement_version: string | null
+        brand_color: string | null
+        brand_logo_url: string | null
+        brand_name: string | null
+        code: string
+        email: string | null
+        is_active: boolean | null
+        joined_at: string | null
+        kyc_country: string | null
+        kyc_dob: string | null
+        kyc_id1_path: string | null
+        kyc_id1_type: string | null
+        kyc_id2_path: string | null
+        kyc_id2_type: string | null
+        kyc_legal_name: string | null
+        kyc_notes: string | null
+        kyc_status: string | null
+        kyc_submitted_at: string | null
+        kyc_video_path: string | null
+        payout_email: string | null
+        payout_method: string | null
+        payout_note: string | null
+        sponsor_id: string | null
+        user_id: string
+      }>
+      affiliate_referrals: Table<{
+        affiliate_id: string
+        churn_reason: string | null
+        churned_at: string | null
+        code: string | null
+        created_at: string | null
+        id: string
+        source: string | null
+        subject_id: string
+        subject_type: string
+        winback_note: string | null
+        winback_status: string | null
+      }>
+      agency_accounts: Table<{
+        agent_type: string | null
+        biz_doc_path: string | null
+        brand_color: string | null
+        brand_logo: string | null
+        brand_name: string | null
+        dir_bio: string | null
+        dir_opt_in: boolean | null
+        dir_region: string | null
+        dir_specialties: string | null
+        dir_website: string | null
+        firm_name: string | null
+        kyc_notes: string | null
+        kyc_status: string | null
+        kyc_submitted_at: string | null
+        owner_id_path: string | null
+        owner_photo_path: string | null
+        proof_doc_path: string | null
+        referred_by_code: string | null
+        user_id: string
+      }>
+      agency_applications: Table<{
+        biz_doc_path: string | null
+        city: string | null
+        contact_name: string | null
+        country: string | null
+        created_at: string | null
+        email: string
+        email_confirmed: boolean | null
+        est_clients: number | null
+        firm_name: string
+        id: string
+        is_invited: boolean | null
+        message: string | null
+        owner_id_path: string | null
+        owner_photo_path: string | null
+        phone: string | null
+        proof_doc_path: string | null
+        state: string | null
+        status: string | null
+        user_id: string | null
+        website: string | null
       }>
       agency_relationships: Table<{
         bookkeeper_id: string
@@ -40,6 +189,15 @@ export interface Database {
       agency_staff_clients: Table<{
         client_id: string
         staff_id: string
+      }>
+      agent_promotion_requests: Table<{
+        affiliate_id: string
+        created_at: string | null
+        decided_at: string | null
+        decided_by: string | null
+        id: string
+        note: string | null
+        status: string | null
       }>
       app_settings: Table<{
         address: string | null
@@ -65,6 +223,32 @@ export interface Database {
         tagline: string | null
         updated_at: string | null
       }>
+      business_credentials: Table<{
+        client_id: string
+        kind: string
+        note: string | null
+        number: string | null
+        photo: string | null
+        updated_at: string | null
+        verified_status: string | null
+      }>
+      callbacks: Table<{
+        assigned_to: string | null
+        billable: boolean
+        created_by: string | null
+        customer_name: string | null
+        description: string | null
+        employer: string
+        id: string
+        invoice_id: string | null
+        job_id: string | null
+        reported_on: string | null
+        resolution: string | null
+        resolved_on: string | null
+        status: string
+        title: string
+        warranty_id: string | null
+      }>
       change_orders: Table<{
         amount: number | null
         created_at: string | null
@@ -85,6 +269,35 @@ export interface Database {
         status: string | null
         title: string
         work_stalled: boolean | null
+      }>
+      chat_channels: Table<{
+        employer: string | null
+        id: string
+        job_id: string
+        name: string | null
+        type: string
+      }>
+      chat_members: Table<{
+        channel_id: string
+        last_read_at: string | null
+        user_id: string
+      }>
+      chat_messages: Table<{
+        body: string | null
+        channel_id: string
+        created_at: string | null
+        deleted_at: string | null
+        id: string
+        media_url: string | null
+        sender: string
+      }>
+      client_referrals: Table<{
+        code: string | null
+        created_at: string | null
+        credited_at: string | null
+        id: number
+        referred_client_id: string
+        referrer_client_id: string
       }>
       client_settings: Table<{
         accent_color: string | null
@@ -156,6 +369,60 @@ export interface Database {
         updated_at: string | null
         worker_can_invoice: boolean | null
       }>
+      cohort_targets: Table<{
+        business: string | null
+        city: string | null
+        contacted_at: string | null
+        created_at: string | null
+        demo_at: string | null
+        email: string | null
+        id: string
+        lost_reason: string | null
+        name: string | null
+        note: string | null
+        phone: string | null
+        region: string | null
+        source: string | null
+        status: string | null
+        trade: string | null
+      }>
+      connection_fee_schedules: Table<{
+        cashout_min: number | null
+        cooling_days: number | null
+        enabled: boolean | null
+        fee_cap: number | null
+        note: string | null
+        published_at: string | null
+        published_by: string | null
+        terms_version: string | null
+        tiers: Json
+        version: number
+        window_days: number | null
+      }>
+      contractor_labour_signals: Table<{
+        client_id: string
+        gap_cost: string | null
+        gap_frequency: string | null
+        last_gap: string | null
+        notes: string | null
+        trade: string | null
+        updated_at: string | null
+      }>
+      cost_requests: Table<{
+        amount: number
+        created_at: string
+        decided_at: string | null
+        decided_by: string | null
+        employer: string
+        expense_id: string | null
+        id: string
+        job_id: string
+        movement_id: string | null
+        note: string | null
+        receipt: string | null
+        status: string
+        vendor: string | null
+      }>
       customers: Table<{
         address: string | null
         city: string | null
@@ -196,6 +463,42 @@ export interface Database {
         tax_exempt: boolean | null
         website: string | null
       }>
+      deliveries: Table<{
+        address: string | null
+        created_at: string
+        customer_id: string | null
+        customer_name: string | null
+        delivered_at: string | null
+        dest_lat: number | null
+        dest_lng: number | null
+        dest_type: string
+        dispatched_at: string | null
+        driver_staff_id: string | null
+        employer: string
+        failed_reason: string | null
+        id: string
+        job_id: string | null
+        notes: string | null
+        proof_note: string | null
+        proof_photo: string | null
+        proof_required: string | null
+        proof_signature: string | null
+        ref: string
+        source_location_id: string
+        status: string
+      }>
+      delivery_items: Table<{
+        delivery_id: string
+        id: string
+        line_no: number
+        material_id: string
+        packed: boolean
+        picked_qty: number
+        qty: number
+        short_by: string | null
+        short_from_qty: number | null
+        short_reason: string | null
+      }>
       document_shares: Table<{
         created_by: string | null
         doc_id: string | null
@@ -209,6 +512,32 @@ export interface Database {
         shared_at: string | null
         view_count: number | null
         viewed_at: string | null
+      }>
+      equipment: Table<{
+        assigned_job: string | null
+        assigned_to: string | null
+        category: string | null
+        created_by: string | null
+        employer: string
+        id: string
+        identifier: string | null
+        location: string | null
+        name: string
+        next_service: string | null
+        notes: string | null
+        purchase_cost: number | null
+        status: string
+      }>
+      equipment_log: Table<{
+        action: string
+        at: string
+        by_uid: string | null
+        employer: string
+        equipment_id: string
+        id: string
+        job_id: string | null
+        note: string | null
+        worker: string | null
       }>
       estimates: Table<{
         adjustment: number | null
@@ -277,6 +606,117 @@ export interface Database {
         spent_on: string
         tax_amount: number | null
         vendor: string | null
+      }>
+      flha: Table<{
+        assessment_date: string | null
+        control_measures: string | null
+        created_at: string | null
+        created_by: string
+        employer: string
+        gps_lat: number | null
+        gps_lng: number | null
+        id: string
+        job_id: string | null
+        risks: string[] | null
+        site_label: string | null
+        status: string | null
+        submitted_at: string | null
+        submitted_by: string | null
+      }>
+      flha_ack: Table<{
+        employer: string
+        flha_id: string
+        read_at: string | null
+        signature: string | null
+        signed_at: string | null
+        worker: string
+      }>
+      global_skus: Table<{
+        barcode: string
+        category: string | null
+        id: string
+        name: string
+      }>
+      growth_excluded_tenants: Table<{
+        client_id: string
+        created_at: string | null
+        reason: string | null
+      }>
+      home_links: Table<{
+        client_id: string
+        created_at: string | null
+        customer_id: string | null
+        homeowner_id: string
+        id: string
+      }>
+      homeowner_connection_acceptances: Table<{
+        accepted_at: string | null
+        accepted_by: string | null
+        client_id: string
+        fee_schedule_version: number
+        id: string
+        metadata: Json | null
+        terms_version: string
+        withdrawn_at: string | null
+      }>
+      homeowner_link_opens: Table<{
+        code: string
+        created_at: string | null
+        id: number
+      }>
+      homeowner_payouts: Table<{
+        amount: number
+        created_at: string | null
+        id: string
+        method: string | null
+        recorded_by: string | null
+        reference: string | null
+        referrer_id: string
+      }>
+      homeowner_referrals: Table<{
+        contractor_email: string | null
+        contractor_name: string | null
+        id: string
+        linked_at: string | null
+        linked_client_id: string | null
+        logged_at: string | null
+        note: string | null
+        referrer_id: string
+      }>
+      homeowner_referrers: Table<{
+        code: string
+        created_at: string | null
+        email: string | null
+        id: string
+        name: string | null
+        payout_email: string | null
+        payout_method: string | null
+      }>
+      homeowner_rewards: Table<{
+        amount: number
+        available_at: string | null
+        id: string
+        ledger_id: string
+        payout_id: string | null
+        referrer_id: string
+        status: string | null
+      }>
+      incidents: Table<{
+        category: string | null
+        corrective_action: string | null
+        description: string | null
+        employer: string
+        id: string
+        job_id: string | null
+        kind: string | null
+        lost_time: boolean | null
+        occurred_at: string | null
+        photo: string | null
+        reported_by: string | null
+        resolved_at: string | null
+        severity: string | null
+        status: string | null
+        worker: string | null
       }>
       invoice_payments: Table<{
         amount: number
@@ -417,6 +857,148 @@ export interface Database {
         weekly_update_email: string | null
         work_done_at: string | null
       }>
+      marketplace_acceptances: Table<{
+        accepted_at: string | null
+        accepted_by: string | null
+        client_id: string
+        fee_schedule_version: number
+        id: string
+        metadata: Json | null
+        terms_version: string
+        withdrawn_at: string | null
+      }>
+      marketplace_connections: Table<{
+        client_id: string
+        created_at: string | null
+        fee_amount: number | null
+        fee_schedule_version: number | null
+        fee_status: string
+        id: string
+        job_id: string
+        outcome: string | null
+        outcome_note: string | null
+        paid_at: string | null
+        paid_reference: string | null
+        unlocked: boolean | null
+        withdrawn_at: string | null
+      }>
+      marketplace_fee_schedules: Table<{
+        bands: Json
+        currency: string | null
+        enabled: boolean | null
+        note: string | null
+        published_at: string | null
+        published_by: string | null
+        terms_version: string | null
+        version: number
+      }>
+      marketplace_homeowners: Table<{
+        created_at: string | null
+        email: string | null
+        id: string
+        name: string | null
+        phone: string | null
+        verified_at: string | null
+      }>
+      marketplace_interests: Table<{
+        client_id: string
+        created_at: string | null
+        job_id: string
+        message: string | null
+        quote_high: number | null
+        quote_low: number | null
+        withdrawn_at: string | null
+      }>
+      marketplace_job_matches: Table<{
+        client_id: string
+        job_id: string
+        opened_at: string | null
+      }>
+      marketplace_jobs: Table<{
+        address: string | null
+        budget_band: string | null
+        city: string | null
+        country: string | null
+        created_at: string | null
+        details: string | null
+        expires_at: string | null
+        fixture: string | null
+        homeowner_id: string
+        id: string
+        issue_other: string | null
+        issues: Json | null
+        photos: string[] | null
+        postal: string | null
+        preferred_date: string | null
+        region: string | null
+        service_id: string | null
+        status: string | null
+        timing: string | null
+        title: string
+        trade_key: string
+      }>
+      marketplace_messages: Table<{
+        body: string
+        connection_id: string
+        created_at: string | null
+        id: string
+        sender: string
+      }>
+      marketplace_outbox: Table<{
+        attempts: number | null
+        created_at: string | null
+        error: string | null
+        event: string
+        id: string
+        payload: Json | null
+        status: string | null
+        to_email: string
+      }>
+      marketplace_services: Table<{
+        client_id: string
+        service_id: string
+      }>
+      marketplace_trades: Table<{
+        active: boolean | null
+        key: string
+        label_en: string
+        label_fr: string | null
+        pack: string | null
+        sort: number | null
+      }>
+      materials: Table<{
+        active: boolean
+        avg_cost: number | null
+        barcode: string | null
+        category: string | null
+        employer: string
+        id: string
+        name: string
+        preferred_supplier_id: string | null
+        qty_on_hand: number | null
+        reorder_level: number | null
+        unit: string | null
+      }>
+      message_replies: Table<{
+        author_id: string
+        body: string
+        created_at: string | null
+        from_admin: boolean
+        id: string
+        message_id: string
+      }>
+      messages: Table<{
+        body: string | null
+        client_id: string | null
+        created_at: string | null
+        email: string | null
+        from_admin: boolean | null
+        id: string
+        name: string | null
+        status: string | null
+        subject: string | null
+        type: string
+      }>
       mileage_logs: Table<{
         amount: number | null
         employer: string
@@ -430,9 +1012,23 @@ export interface Database {
         to_label: string | null
         worker: string
       }>
+      notifications: Table<{
+        body: string | null
+        created_at: string | null
+        id: string
+        link: string | null
+        read_at: string | null
+        recipient: string
+        title: string
+      }>
       owner_accounts: Table<{
         client_id: string
         owner_user: string
+      }>
+      page_views: Table<{
+        day: string
+        page: string
+        visitor: string
       }>
       pay_records: Table<{
         employer: string
@@ -536,6 +1132,51 @@ export interface Database {
         status: string | null
         title: string
       }>
+      purchase_order_lines: Table<{
+        confirmed_at: string | null
+        confirmed_qty: number | null
+        confirmed_unit_cost: number | null
+        created_at: string
+        employer: string
+        fulfilment: string | null
+        id: string
+        material_id: string | null
+        name: string
+        po_id: string
+        qty: number
+        qty_received: number
+        unit: string | null
+        unit_cost: number
+      }>
+      purchase_orders: Table<{
+        amount: number | null
+        created_at: string
+        created_by: string | null
+        decided_at: string | null
+        decided_by_name: string | null
+        description: string | null
+        employer: string
+        expected_date: string | null
+        expense_id: string | null
+        id: string
+        items: Json | null
+        job_id: string | null
+        notes: string | null
+        ordered_at: string | null
+        po_number: string | null
+        receipt_path: string | null
+        received_at: string | null
+        status: string
+        supplier_id: string | null
+        vendor: string | null
+      }>
+      push_subscriptions: Table<{
+        auth: string
+        endpoint: string
+        p256dh: string
+        user_agent: string | null
+        user_id: string
+      }>
       quote_requests: Table<{
         address: string | null
         created_at: string
@@ -573,6 +1214,13 @@ export interface Database {
         pst_pct: number | null
         subject: string | null
       }>
+      referral_clicks: Table<{
+        code: string
+        created_at: string | null
+        id: number
+        path: string | null
+        source: string | null
+      }>
       reports: Table<{
         created_at: string | null
         file_path: string | null
@@ -581,6 +1229,61 @@ export interface Database {
         owner: string
         period: string | null
         title: string
+      }>
+      reviews: Table<{
+        city: string | null
+        company: string | null
+        created_at: string | null
+        email: string | null
+        featured: boolean | null
+        id: string
+        name: string | null
+        quote: string | null
+        rating: number | null
+        reviewed_at: string | null
+        reviewed_by: string | null
+        status: string | null
+        trade: string | null
+      }>
+      safety_ack: Table<{
+        employer: string
+        ppe_confirmed: boolean | null
+        read_at: string | null
+        safety_item: string
+        signature: string | null
+        signed_at: string | null
+        worker: string
+      }>
+      safety_checkins: Table<{
+        due_at: string
+        employer: string
+        ended_at: string | null
+        id: string
+        interval_min: number | null
+        last_ok_at: string | null
+        lat: number | null
+        lng: number | null
+        started_at: string | null
+        status: string
+        worker: string
+      }>
+      safety_items: Table<{
+        actions: string | null
+        active: boolean | null
+        body: string | null
+        created_at: string | null
+        employer: string
+        hazards: string | null
+        id: string
+        job_id: string | null
+        kind: string | null
+        ppe: string[] | null
+        presented_by: string | null
+        status: string | null
+        submitted_at: string | null
+        submitted_by: string | null
+        title: string
+        topic_date: string | null
       }>
       sales_receipts: Table<{
         amount: number
@@ -599,6 +1302,63 @@ export interface Database {
         sub_total: number | null
         tax_2_amount: number | null
         tax_mode: string | null
+      }>
+      scan_log: Table<{
+        barcode: string
+        client_id: string | null
+        created_at: string
+        employer: string
+        id: string
+        matched: boolean
+        scanned_by: string | null
+      }>
+      service_schedules: Table<{
+        active: boolean
+        address: string | null
+        auto_invoice: boolean | null
+        bill_period: string | null
+        created_at: string
+        customer_id: string | null
+        customer_name: string
+        day_of_month: number | null
+        employer: string
+        frequency: string
+        id: string
+        lat: number | null
+        lng: number | null
+        notes: string | null
+        price: number | null
+        start_date: string | null
+        title: string | null
+        weekday: number | null
+        worker: string | null
+      }>
+      service_visits: Table<{
+        checklist: Json | null
+        completed_at: string | null
+        employer: string
+        id: string
+        invoiced: boolean
+        lat: number | null
+        lng: number | null
+        moved_to: string | null
+        notes: string | null
+        photo: string | null
+        photo_before: string | null
+        price: number | null
+        schedule_id: string
+        start_lat: number | null
+        start_lng: number | null
+        started_at: string | null
+        status: string
+        visit_date: string
+        worker: string | null
+      }>
+      site_content: Table<{
+        key: string
+        updated_at: string | null
+        updated_by: string | null
+        value: string | null
       }>
       site_logs: Table<{
         change_request: boolean | null
@@ -620,12 +1380,53 @@ export interface Database {
         weather: string | null
         work_done: string | null
       }>
+      specialist_endorsements: Table<{
+        employer_id: string
+        expiry_date: string | null
+        id: string
+        is_verified: boolean | null
+        profile_id: string
+        ticket_number: string | null
+        type: string
+      }>
       staff_invites: Table<{
         created_at: string
         email: string
         employer: string
         id: string
         staff_role: string
+      }>
+      stock_levels: Table<{
+        employer: string
+        location_id: string
+        material_id: string
+        on_hand: number
+        reorder_level: number | null
+      }>
+      stock_locations: Table<{
+        employer: string
+        id: string
+        job_id: string | null
+        kind: string
+        lat: number | null
+        lng: number | null
+        name: string
+      }>
+      stock_movements: Table<{
+        created_at: string
+        created_by: string | null
+        delta: number
+        employer: string
+        id: string
+        job_id: string | null
+        kind: string
+        location_id: string | null
+        material_id: string
+        note: string | null
+        reviewed_at: string | null
+        reviewed_by: string | null
+        to_location_id: string | null
+        unit_cost: number | null
       }>
       submittals: Table<{
         created_at: string | null
@@ -635,6 +1436,15 @@ export interface Database {
         spec_section: string | null
         status: string | null
         title: string
+      }>
+      suppliers: Table<{
+        account_number: string | null
+        active: boolean
+        email: string | null
+        employer: string
+        id: string
+        name: string
+        phone: string | null
       }>
       tenant_activity_log: Table<{
         actor_name: string | null
@@ -680,6 +1490,16 @@ export interface Database {
         worker: string
         worker_added: boolean | null
       }>
+      trade_services: Table<{
+        active: boolean | null
+        client_id: string | null
+        id: string
+        key: string
+        label_en: string
+        label_fr: string | null
+        sort: number | null
+        trade_key: string
+      }>
       vertical_change_requests: Table<{
         client_id: string
         created_at: string | null
@@ -690,6 +1510,80 @@ export interface Database {
         requester_id: string | null
         status: string | null
         to_pack: string
+      }>
+      warehouse_shifts: Table<{
+        clock_in: string
+        clock_out: string | null
+        employer: string
+        id: string
+        in_lat: number | null
+        in_lng: number | null
+        location_id: string | null
+        off_site: boolean | null
+        out_lat: number | null
+        out_lng: number | null
+        payroll_action: string | null
+        payroll_note: string | null
+        person_id: string | null
+        staff_id: string
+      }>
+      warehouse_staff: Table<{
+        active: boolean
+        employer: string
+        id: string
+        location_id: string | null
+        name: string
+        pay_rate: number | null
+        role: string
+        user_id: string
+      }>
+      warranties: Table<{
+        category_line: string | null
+        coverage: string | null
+        created_at: string
+        created_by: string | null
+        customer_name: string | null
+        employer: string
+        expiry_date: string | null
+        id: string
+        item: string
+        job_id: string | null
+        start_date: string | null
+        status: string
+        terms: string | null
+        trade_key: string | null
+        trade_service_id: string | null
+      }>
+      webhook_events: Table<{
+        created_at: string | null
+        detail: string | null
+        id: number
+        source: string | null
+        status: string | null
+        type: string | null
+      }>
+      work_orders: Table<{
+        client_name: string | null
+        client_signature: string | null
+        client_signed_at: string | null
+        completed_at: string | null
+        created_at: string
+        created_by: string | null
+        customer_name: string | null
+        decided_at: string | null
+        decided_by_name: string | null
+        employer: string
+        id: string
+        job_id: string | null
+        line_items: Json | null
+        note: string | null
+        photo: string | null
+        photo_after: string | null
+        photo_path: string | null
+        photos: Json | null
+        source_estimate_id: string | null
+        status: string
+        title: string | null
       }>
       worker_certs: Table<{
         employer: string
