@@ -1,0 +1,59 @@
+import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import { guardMoneyWrites } from './money-guard'
+import type { Database } from './tables'
+import { toast } from './toast'
+
+export interface Configuration {
+  SUPABASE_URL?: string
+  SUPABASE_ANON_KEY?: string
+  CLIENT_BASE?: string
+  SUPPORT_EMAIL?: string
+  ADS?: { GA4_ID?: string; META_PIXEL_ID?: string; GOOGLE_ADS_ID?: string; GOOGLE_ADS_LABEL?: string }
+}
+
+export type Client = SupabaseClient<Database>
+
+declare global {
+  interface Window {
+    WRENFOLD_CONFIG?: Configuration
+  }
+}
+
+const configuration: Configuration = window.WRENFOLD_CONFIG ?? {}
+
+export const configured = isConfigured(configuration)
+
+/** The page's one client. Missing on a page without a backend: sign-in forms test for it and call `notConfigured`. */
+export const supa = guardMoneyWrites(connect()) as Client
+
+/** Start of every link for a business's customers. */
+export const CLIENT_BASE = (configuration.CLIENT_BASE || window.location.origin).replace(/\/+$/, '')
+
+export const SUPPORT_EMAIL = configuration.SUPPORT_EMAIL || 'support@wrenfold.example'
+
+export function notConfigured(): void {
+  const text = 'Portal not connected yet. See SETUP-PORTAL.md.'
+  const line = document.getElementById('msg')
+  if (line) {
+    line.className = 'msg err'
+    line.textContent = text
+  } else toast(text)
+}
+
+export function isConfigured({ SUPABASE_URL: url, SUPABASE_ANON_KEY: key }: Configuration): boolean {
+  return Boolean(url && !url.includes('YOUR-PROJECT') && key && !key.includes('YOUR-ANON'))
+}
+
+/** The business that the page's address asks to act for. The backend decides whether the caller may. */
+export function actingFor(query: string): string | null {
+  const business = new URLSearchParams(query).get('as')
+  return business && /^[0-9a-f-]{36}$/i.test(business) ? business : null
+}
+
+function connect(): Client | null {
+  if (!configured) return null
+  const business = actingFor(window.location.search)
+  return createClient<Database>(configuration.SUPABASE_URL!, configuration.SUPABASE_ANON_KEY!, {
+    global: business ? { headers: { 'x-wf-as': business } } : {},
+  })
+}

@@ -1,0 +1,58 @@
+const amounts = new Intl.NumberFormat(undefined, {
+  minimumFractionDigits: 2,
+  maximumFractionDigits: 2,
+  signDisplay: 'negative',
+})
+const dates = new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'short', day: 'numeric' })
+const times = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' })
+
+/** An amount in the business's currency, as lists and screens show it. */
+export function money(amount: number | string | null | undefined): string {
+  const { __ccy: symbol } = window as { __ccy?: string }
+  return (symbol || '$') + amounts.format(Number(amount ?? 0))
+}
+
+/** An amount as the invoice and estimate builders and their documents show it: always in "$", never grouped. */
+export function invMoney(value: unknown): string {
+  return `$${(Math.round((Number(value) || 0) * 100) / 100).toFixed(2)}`
+}
+
+export function fmtDate(value: string | number | Date | null | undefined): string {
+  const date = readDate(value)
+  return date ? dates.format(date) : '—'
+}
+
+export function fmtTime(value: string | number | Date | null | undefined): string {
+  const date = readDate(value)
+  return date ? times.format(date) : '—'
+}
+
+/** Today's local date as YYYY-MM-DD. */
+export function today10(now = new Date()): string {
+  const two = (number: number) => String(number).padStart(2, '0')
+  return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
+}
+
+/** What a date from the database means here: a bare date is that day's local midnight, anything else an instant. */
+export function readDate(value: string | number | Date | null | undefined): Date | null {
+  if (value == null || value === '') return null
+  const day = typeof value === 'string' && /^(\d{4})-(\d\d)-(\d\d)$/.exec(value)
+  const date = day ? new Date(Number(day[1]), Number(day[2]) - 1, Number(day[3])) : new Date(value)
+  return Number.isNaN(date.getTime()) ? null : date
+}
+
+/** An invoice's status as people see it. Overdue is a matter of today's date and never stored. */
+export function effStatus<Status extends string | null | undefined>(
+  invoice: { status?: Status; due_on?: string | null },
+  today = today10(),
+): Status | 'overdue' {
+  const late = invoice.status === 'unpaid' && invoice.due_on && invoice.due_on.slice(0, 10) < today
+  return late ? 'overdue' : (invoice.status as Status)
+}
+
+export function stockLabel(quantity: unknown, reorder?: unknown): string {
+  if (quantity == null) return ''
+  const stock = Number(quantity) || 0
+  const level = Number(reorder) || 0
+  return `${stock} in stock${level > 0 && stock <= level ? ' ⚠ low' : ''}`
+}

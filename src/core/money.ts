@@ -1,0 +1,9 @@
+/**
+ * Cents, half away from zero. Writing the product out with four decimals first brings 0.25 × 8.54,
+ * which the machine holds a hair below 2.135, back to the tie it is on paper.
+ */
+export function money2(value: unknown): number {
+  const amount = Number(value) || 0
+  const cents = Math.round(Number((Math.abs(amount) * 100).toFixed(4)))
+  return amount < 0 && cents > 0 ? -cents / 100 : cents / 100
+}

@@ -1,0 +1,60 @@
+import { focusable, keepTabInside } from './focus'
+
+const CLOSING = /^(cancel|close|annuler|fermer|×|✕|✖)$/i
+
+/**
+ * Gives every full-screen overlay that a module adds to the page the manners of a dialog:
+ * the keyboard stays inside, Escape closes it and the focus goes back to where it was.
+ */
+export function watchOverlays(): void {
+  for (const element of document.body.children) adopt(element)
+  new MutationObserver((changes) => {
+    for (const { addedNodes } of changes) addedNodes.forEach(adopt)
+  }).observe(document.body, { childList: true, subtree: true })
+}
+
+function adopt(node: Node): void {
+  // A division with neither class nor style can't be fixed to the window; asking for its place would cost a layout.
+  if (!(node instanceof HTMLDivElement) || !(node.className || node.id || node.getAttribute('style'))) return
+  if (node.dataset.ovhandled || !coversWindow(node)) return
+  node.dataset.ovhandled = '1'
+  const before = document.activeElement as HTMLElement | null
+  node.addEventListener('keydown', (event) => onKey(node, event))
+  if (!node.hasAttribute('tabindex')) node.tabIndex = -1
+  node.focus({ preventScroll: true })
+  if (!node.hasAttribute('role')) node.setAttribute('role', 'dialog')
+  node.setAttribute('aria-modal', 'true')
+  whenGone(node, () => before?.isConnected && before.focus())
+}
+
+function coversWindow(element: HTMLElement): boolean {
+  const style = getComputedStyle(element)
+  if (style.position !== 'fixed' || style.display === 'none') return false
+  if (Number.parseFloat(style.top) !== 0 || Number.parseFloat(style.left) !== 0) return false
+  const { width, height } = element.getBoundingClientRect()
+  return width >= window.innerWidth * 0.9 && height >= window.innerHeight * 0.9
+}
+
+function onKey(overlay: HTMLElement, event: KeyboardEvent): void {
+  if (event.key === 'Tab') keepTabInside(overlay, event)
+  const close = event.key === 'Escape' && closingControl(overlay)
+  if (!close) return
+  event.preventDefault()
+  event.stopPropagation()
+  close.click()
+}
+
+/** The overlay's own way out. One without any stays open: closing may lose what only its code can keep. */
+function closingControl(overlay: HTMLElement): HTMLElement | undefined {
+  const named = overlay.querySelector<HTMLElement>('[data-ovclose], [data-cancel], .dlg-cancel')
+  return named ?? focusable(overlay).find((control) => CLOSING.test(control.textContent?.trim() ?? ''))
+}
+
+function whenGone(element: HTMLElement, then: () => void): void {
+  const watch = new MutationObserver(() => {
+    if (element.isConnected) return
+    watch.disconnect()
+    then()
+  })
+  if (element.parentNode) watch.observe(element.parentNode, { childList: true })
+}

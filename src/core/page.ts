@@ -1,0 +1,30 @@
+export function $<Kind extends HTMLElement = HTMLElement>(id: string): Kind | null {
+  return document.getElementById(id) as Kind | null
+}
+
+/** The count on a menu entry or tab, hidden while there is nothing to count. */
+export function setBadge(id: string, count: number | null | undefined): void {
+  const badge = $(id)
+  if (!badge) return
+  badge.textContent = String(count ?? 0)
+  badge.hidden = !(Number(count) > 0)
+  badge.style.display = badge.hidden ? 'none' : ''
+}
+
+/** A text of the interface in the chosen language. */
+export function T(key: string, fallback: string): string {
+  const { WrenfoldI18n: translation } = window as { WrenfoldI18n?: { t(key: string): string } }
+  try {
+    return translation ? translation.t(key) : fallback
+  } catch {
+    return fallback
+  }
+}
+
+/** A secret that can't be guessed, for links and ids. */
+export function randToken(): string {
+  return [...crypto.getRandomValues(new Uint8Array(16))]
+    .map((byte, place) => (place === 6 ? (byte & 0x0f) | 0x40 : place === 8 ? (byte & 0x3f) | 0x80 : byte))
+    .map((byte) => byte.toString(16).padStart(2, '0'))
+    .join('')
+}
