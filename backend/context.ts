@@ -15,11 +15,17 @@ export interface Context {
   files: string
 }
 
+/** Where a request comes from: the network address, and whether that is the machine the server runs on. */
+export interface Sender {
+  address: string
+  here: boolean
+}
+
 /**
  * One service behind the HTTP server. `path` is what follows the service's own prefix, beginning with "/".
  * The caller has been read from the request's token before: a forged or expired one never gets here.
  */
 export type Service = (
   request: Request,
-  call: { path: string; url: URL; caller: Caller; context: Context },
+  call: { path: string; url: URL; caller: Caller; sender: Sender; context: Context },
 ) => Promise<Response>

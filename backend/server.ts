@@ -4,10 +4,10 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { auth } from './auth/service'
-import type { Context, Service } from './context'
+import type { Context, Sender, Service } from './context'
 import { type Database, openDatabase } from './database'
 import { functions } from './functions/service'
-import { json, Refusal, send, toRequest } from './http'
+import { json, Refusal, send, senderOf, toRequest } from './http'
 import { configScript, contentPolicy, pageServer } from './pages'
 import { outbox } from './providers/outbox-page'
 import { query } from './query/service'
@@ -71,7 +71,7 @@ export async function startServer(
   const page = pageServer(pages, contentPolicy(settings))
   let config = ''
 
-  async function answer(request: Request, fromHere: boolean): Promise<Response> {
+  async function answer(request: Request, sender: Sender): Promise<Response> {
     const url = new URL(request.url)
     if (url.pathname === '/health') return json({ ok: true })
     if (url.pathname === '/') return new Response(null, { status: 302, headers: { location: '/app/' } })
@@ -83,22 +83,21 @@ export async function startServer(
     if (url.pathname.startsWith('/app/')) {
       return page(decodeURIComponent(url.pathname.slice(4)), request.headers.get('accept-encoding') ?? '')
     }
-    if (context && fromHere && /^\/outbox(\/|$)/.test(url.pathname)) return outbox(request, context)
+    if (context && sender.here && /^\/outbox(\/|$)/.test(url.pathname)) return outbox(request, context)
     const prefix = context && Object.keys(SERVICES).find((start) => url.pathname.startsWith(`${start}/`))
     if (!prefix) return new Response('There is nothing here.', { status: 404 })
     if (request.method === 'OPTIONS') return new Response(null, { status: 204, headers: OPEN })
     const caller = readCaller(request, context.secret)
-    const response = await SERVICES[prefix]!(request, { path: url.pathname.slice(prefix.length), url, caller, context })
+    const path = url.pathname.slice(prefix.length)
+    const response = await SERVICES[prefix]!(request, { path, url, caller, sender, context })
     for (const [name, value] of Object.entries(OPEN)) response.headers.set(name, value)
     return response
   }
 
   const server = createServer(async (message, to) => {
-    const remote = message.socket.remoteAddress ?? ''
-    const fromHere = /^(::ffff:)?127\.|^::1$/.test(remote)
     try {
       const request = toRequest(message, origin)
-      await send(await answer(request, fromHere).catch(refused), to)
+      await send(await answer(request, senderOf(message)).catch(refused), to)
     } catch (error) {
       // The client went away, or sent what isn't a request.
       if (!to.headersSent) to.writeHead(error instanceof TypeError || error instanceof URIError ? 400 : 500)
@@ -107,7 +106,7 @@ export async function startServer(
   })
   await new Promise<void>((done, fail) => server.once('error', fail).listen(settings.port, done))
   const origin = `http://localhost:${(server.address() as AddressInfo).port}`
-  if (context) context.origin = settings.environment.WRENFOLD_ORIGIN ?? origin
+  if (context) context.origin = settings.environment.WRENFOLD_ORIGIN?.replace(/\/+$/, '') || origin
   config = configScript(settings, context && { url: context.origin, key: context.keys.anon })
   const stopFeeds = context ? await feeds(server, context) : async () => {}
 

@@ -1,5 +1,84 @@
+import { html, type Markup } from '../../src/core/html'
 import type { Context } from '../context'
+import { json } from '../http'
+import styles from './outbox.css?inline'
+import { brand, localPage } from './page'
 
-export async function outbox(_request: Request, _context: Context): Promise<Response> {
-  return new Response('')
+interface Message {
+  id: string
+  kind: 'mail' | 'text'
+  recipient: string
+  reply_to: string | null
+  subject: string | null
+  body: string
+  created_at: Date
+}
+
+/** What would have been sent, newest first: `/outbox`, one message at `/outbox/<id>`, all of it for tests at `/outbox?json`. */
+export async function outbox(request: Request, context: Context): Promise<Response> {
+  const url = new URL(request.url)
+  const { rows } = await context.database.query<Message>(
+    'select id::text, kind, recipient, reply_to, subject, body, created_at from local.outbox order by outbox.id desc limit 300',
+  )
+  if (url.searchParams.has('json')) return json(rows)
+  const id = url.pathname.split('/')[2]
+  const opened = rows.find((message) => message.id === id)
+  return localPage(
+    'Outbox',
+    html`<div class="outbox ${id && 'opened'}">
+      <header><a href="/outbox" class="brand">${brand}</a><p>Mails and texts stay here instead of being sent.</p></header>
+      <nav aria-label="Messages">${list(rows, id)}</nav>
+      <main>${opened ? message(opened) : nothing(rows.length > 0, id)}</main>
+    </div>`,
+    { styles },
+  )
+}
+
+function list(messages: Message[], opened: string | undefined): Markup {
+  return html`<ul class="sent">${messages.map(
+    ({ id, kind, recipient, subject, body, created_at }) => html`<li>
+      <a href="/outbox/${id}" ${id === opened && html`aria-current="page"`}>
+        <b>${kind === 'mail' ? subject : body}</b>${time(created_at)}
+        <span>${kind === 'mail' ? 'Mail' : 'Text'} to ${recipient}</span>
+      </a>
+    </li>`,
+  )}</ul>`
+}
+
+function message({ kind, recipient, reply_to, subject, body, created_at }: Message): Markup {
+  return html`<div class="letter-head">
+      <a class="back" href="/outbox">← All messages</a>
+      <h1>${kind === 'mail' ? subject : 'Text message'}</h1>
+      <dl>
+        <dt>To</dt><dd>${recipient}</dd>
+        ${reply_to && html`<dt>Replies to</dt><dd>${reply_to}</dd>`}
+        <dt>Written</dt><dd>${time(created_at)}</dd>
+      </dl>
+    </div>
+    ${
+      kind === 'mail'
+        ? html`<iframe class="letter" title="The mail" sandbox="allow-popups allow-popups-to-escape-sandbox" srcdoc="${`<base target="_blank">${body}`}"></iframe>`
+        : html`<p class="bubble">${withLinks(body)}</p>`
+    }`
+}
+
+function nothing(any: boolean, asked: string | undefined): Markup {
+  if (asked)
+    return html`<div class="empty"><b>This message is no longer kept.</b><a href="/outbox">All messages</a></div>`
+  return any
+    ? html`<div class="empty"><b>Choose a message</b>Its links work: confirmations, resets and customer pages open in a new tab.</div>`
+    : html`<div class="empty"><b>Nothing has been sent yet</b>Sign up, invite somebody or send an invoice, and it appears here.</div>`
+}
+
+function withLinks(text: string): (string | Markup)[] {
+  return text
+    .split(/(https?:\/\/[^\s<>"]*[^\s<>".,;:!?)])/)
+    .map((part, i) => (i % 2 ? html`<a href="${part}" target="_blank" rel="noopener">${part}</a>` : part))
+}
+
+function time(at: Date): Markup {
+  const today = at.toDateString() === new Date().toDateString()
+  const format: Intl.DateTimeFormatOptions = { hour: 'numeric', minute: '2-digit' }
+  if (!today) Object.assign(format, { month: 'short', day: 'numeric' })
+  return html`<time datetime="${at.toISOString()}">${at.toLocaleString('en-CA', format)}</time>`
 }

@@ -1,0 +1,89 @@
+import type { Context } from '../context'
+import type { Caller } from '../database'
+import { json } from '../http'
+import { type AuthCall, AuthFailure } from './call'
+import { addressOf, issueToken } from './links'
+import { mailEmailChange } from './mails'
+import { limitMails, readChallenge } from './password'
+import { checkPassword, hashPassword } from './passwords'
+import { returnAddress } from './return-address'
+import { endSessions } from './sessions'
+import { describeUser, readEmail, readNewPassword, readUserData, type User, userByEmail, userById } from './users'
+
+/** The signed-in person, as long as account and session exist. */
+export async function account({ caller, context }: AuthCall): Promise<Response> {
+  return json(describeUser(await signedIn(caller, context)))
+}
+
+/** Changes password, e-mail or the own details. A new e-mail address waits for its confirmation. */
+export async function changeAccount(call: AuthCall): Promise<Response> {
+  const { body, query, caller, context } = call
+  const user = await signedIn(caller, context)
+  const email = body.email == null ? user.email : readEmail(body.email)
+  const password = body.password == null ? null : readNewPassword(body.password)
+  if (email !== user.email && (await userByEmail(context.database, email))) {
+    throw new AuthFailure(422, 'email_exists', 'A user with this email address has already been registered')
+  }
+  if (password && (await checkPassword(password, user.encrypted_password))) {
+    throw new AuthFailure(422, 'same_password', 'New password should be different from the old password.')
+  }
+  if (body.data != null) {
+    await context.database.query(
+      'update auth.users set raw_user_meta_data = raw_user_meta_data || $2::jsonb, updated_at = now() where id = $1',
+      [user.id, readUserData(body.data)],
+    )
+  }
+  if (password) await setPassword(context, user, password, sessionOf(caller))
+  if (email !== user.email) {
+    limitMails(call, 'email_change', email)
+    const token = await issueToken(context, {
+      purpose: 'email_change',
+      user_id: user.id,
+      email,
+      code_challenge: readChallenge(body),
+    })
+    const returnTo = returnAddress(context, query.get('redirect_to'))
+    await mailEmailChange(context, email, addressOf(context, token, 'email_change', returnTo))
+  }
+  const changed = describeUser((await userById(context.database, user.id)) as User)
+  return json(email === user.email ? changed : { ...changed, new_email: email, email_change_sent_at: new Date() })
+}
+
+export async function signOut({ query, caller, context }: AuthCall): Promise<Response> {
+  const user = await signedIn(caller, context)
+  const scope = query.get('scope') ?? 'global'
+  if (scope !== 'global' && scope !== 'local' && scope !== 'others') {
+    throw new AuthFailure(400, 'validation_failed', `Unsupported logout scope "${scope}"`)
+  }
+  await endSessions(context, user.id, sessionOf(caller), scope)
+  return new Response(null, { status: 204 })
+}
+
+/** Whoever knew the old password, or holds a reset mail from before, is out. */
+async function setPassword(context: Context, user: User, password: string, session: string | null): Promise<void> {
+  const providers = [...new Set([...(user.raw_app_meta_data.providers ?? []), 'email'])]
+  await context.database.query(
+    `with old as (delete from auth.links where user_id = $1 and purpose in ('recovery', 'invite', 'signup'))
+     update auth.users set encrypted_password = $2, raw_app_meta_data = raw_app_meta_data || $3::jsonb, updated_at = now()
+     where id = $1`,
+    [user.id, await hashPassword(password), { providers }],
+  )
+  await endSessions(context, user.id, session, 'others')
+}
+
+async function signedIn(caller: Caller, context: Context): Promise<User> {
+  if (caller.role !== 'authenticated') {
+    throw new AuthFailure(401, 'no_authorization', 'This endpoint requires a valid Bearer token')
+  }
+  const user = await userById(context.database, String(caller.claims.sub))
+  if (!user) throw new AuthFailure(403, 'user_not_found', 'User from sub claim in JWT does not exist')
+  const session = sessionOf(caller)
+  if (session && (await context.database.query('select from auth.sessions where id = $1', [session])).count === 0) {
+    throw new AuthFailure(403, 'session_not_found', 'Session from session_id claim in JWT does not exist')
+  }
+  return user
+}
+
+function sessionOf(caller: Caller): string | null {
+  return typeof caller.claims.session_id === 'string' ? caller.claims.session_id : null
+}

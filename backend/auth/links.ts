@@ -1,0 +1,53 @@
+import { createHash, randomBytes } from 'node:crypto'
+import type { Context } from '../context'
+
+export type Purpose = 'signup' | 'invite' | 'recovery' | 'email_change' | 'code'
+
+export interface Link {
+  purpose: Purpose
+  user_id: string
+  email: string | null
+  encrypted_password: string | null
+  code_challenge: string | null
+}
+
+const HOURS: Record<Purpose, number> = { signup: 24, invite: 7 * 24, recovery: 1, email_change: 24, code: 0.1 }
+
+/** Keeps what a one-time token stands for and answers the token. */
+export async function issueToken(context: Context, link: Partial<Link> & Pick<Link, 'purpose' | 'user_id'>) {
+  const token = randomBytes(24).toString('base64url')
+  await context.database.query(
+    `with old as (delete from auth.links where expires_at < now())
+     insert into auth.links (token_hash, purpose, user_id, email, encrypted_password, code_challenge, expires_at)
+     values ($1, $2, $3, $4, $5, $6, now() + $7 * interval '1 hour')`,
+    [
+      hashOf(token),
+      link.purpose,
+      link.user_id,
+      link.email ?? null,
+      link.encrypted_password ?? null,
+      link.code_challenge ?? null,
+      HOURS[link.purpose],
+    ],
+  )
+  return token
+}
+
+/** The address that a mail carries: following it does what the link is for and leads on to the return address. */
+export function addressOf(context: Context, token: string, purpose: Purpose, returnTo: string): string {
+  const query = new URLSearchParams({ token, type: purpose, redirect_to: returnTo })
+  return `${context.origin}/auth/v1/verify?${query}`
+}
+
+/** What the token stands for, once. */
+export async function redeemToken(context: Context, token: string): Promise<Link | undefined> {
+  const { rows } = await context.database.query<Link>(
+    'delete from auth.links where token_hash = $1 and expires_at > now() returning *',
+    [hashOf(token)],
+  )
+  return rows[0]
+}
+
+function hashOf(token: string): string {
+  return createHash('sha256').update(token).digest('base64url')
+}

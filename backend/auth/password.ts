@@ -1,0 +1,125 @@
+import { createHmac } from 'node:crypto'
+import type { Context } from '../context'
+import { json } from '../http'
+import { type Limit, refund, spend } from '../limits'
+import { type AuthCall, AuthFailure } from './call'
+import { addressOf, issueToken, type Purpose } from './links'
+import { mailConfirmation, mailKnownAccount, mailPasswordReset } from './mails'
+import { checkPassword, hashPassword } from './passwords'
+import { returnAddress } from './return-address'
+import { openSession, type Session } from './sessions'
+import { createUser, describeUser, readEmail, readNewPassword, readUserData, type User, userByEmail } from './users'
+
+/** Signing up is answered alike whether the address has an account or not: only a mail to it tells. */
+export async function signUp(call: AuthCall): Promise<Response> {
+  const { body, query, context } = call
+  const email = readEmail(body.email)
+  const encrypted_password = await hashPassword(readNewPassword(body.password))
+  const data = readUserData(body.data)
+  limitMails(call, 'signup', email)
+  const user = (await userByEmail(context.database, email)) ?? (await createUser(context.database, { email, data }))
+  // A known account gets an entry as well: whoever signs in next with this password learns nothing from the answer.
+  const token = await issueToken(context, {
+    purpose: 'signup',
+    user_id: user.id,
+    encrypted_password,
+    code_challenge: readChallenge(body),
+  })
+  if (user.email_confirmed_at) await mailKnownAccount(context, email)
+  else {
+    const returnTo = returnAddress(context, query.get('redirect_to'))
+    await mailConfirmation(context, email, addressOf(context, token, 'signup', returnTo))
+  }
+  return json(describeSignUp(context, user, email, data))
+}
+
+export async function signInWithPassword({ body, sender, context }: AuthCall): Promise<Session> {
+  const email = typeof body.email === 'string' ? body.email.trim().toLowerCase() : ''
+  const password = typeof body.password === 'string' ? body.password : ''
+  const limits = guesses(sender.address, email)
+  if (spend(context, limits) > 0) throw tooManyRequests()
+  const user = await userByEmail(context.database, email)
+  const right = await checkPassword(password, user?.encrypted_password ?? null)
+  if (user && right && user.email_confirmed_at) {
+    refund(context, limits)
+    return openSession(context, user.id)
+  }
+  const waiting = await context.database.query<{ encrypted_password: string }>(
+    `select encrypted_password from auth.links where user_id = $1 and purpose = 'signup' and expires_at > now()
+     order by created_at desc limit 1`,
+    [user?.id ?? null],
+  )
+  if (await checkPassword(password, waiting.rows[0]?.encrypted_password ?? null)) {
+    throw new AuthFailure(400, 'email_not_confirmed', 'Email not confirmed')
+  }
+  throw new AuthFailure(400, 'invalid_credentials', 'Invalid login credentials')
+}
+
+/** Asks for a reset mail; whether there is such an account isn't said. */
+export async function recover(call: AuthCall): Promise<Response> {
+  const { body, query, context } = call
+  const email = readEmail(body.email)
+  limitMails(call, 'recovery', email)
+  const user = await userByEmail(context.database, email)
+  if (user) {
+    const token = await issueToken(context, {
+      purpose: 'recovery',
+      user_id: user.id,
+      code_challenge: readChallenge(body),
+    })
+    const returnTo = returnAddress(context, query.get('redirect_to'))
+    await mailPasswordReset(context, email, addressOf(context, token, 'recovery', returnTo))
+  }
+  return json({})
+}
+
+/** A known account shows the same as a new one, and an id that says nothing. */
+function describeSignUp(context: Context, user: User, email: string, data: Record<string, unknown>) {
+  const hidden = createHmac('sha256', context.secret).update(`sign-up ${email}`).digest('hex')
+  const now = new Date()
+  const shown = describeUser({
+    id: user.email_confirmed_at ? hidden.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12}).*/, '$1-$2-4$3-8$4-$5') : user.id,
+    email,
+    encrypted_password: null,
+    email_confirmed_at: null,
+    raw_app_meta_data: { provider: 'email', providers: ['email'] },
+    raw_user_meta_data: data,
+    created_at: now,
+    updated_at: now,
+  })
+  return { ...shown, confirmation_sent_at: now }
+}
+
+/** The challenge that only the asking device can answer, when the client exchanges codes. */
+export function readChallenge(body: Record<string, unknown>): string | null {
+  if (typeof body.code_challenge !== 'string' || !body.code_challenge) return null
+  const method = String(body.code_challenge_method ?? 'plain').toLowerCase()
+  return `${method} ${body.code_challenge}`
+}
+
+/** Mails to one address come at human pace, and one caller cannot write to the whole world. */
+export function limitMails({ context, sender }: AuthCall, purpose: Purpose, email: string): void {
+  const wait = spend(context, [
+    { key: `mail ${purpose} ${email}`, most: 3, seconds: 300 },
+    { key: `mails of ${sender.address}`, most: 60, seconds: 3600 },
+  ])
+  if (wait === 0) return
+  const message = `For security purposes, you can only request this after ${wait} seconds.`
+  throw new AuthFailure(429, 'over_email_send_rate_limit', message)
+}
+
+/**
+ * Failed sign-ins. The tight limit holds for one address from one place, so nobody can lock a person out from elsewhere;
+ * the last one slows down guessing from many places at once.
+ */
+function guesses(sender: string, email: string): Limit[] {
+  return [
+    { key: `guesses of ${sender} for ${email}`, most: 10, seconds: 300 },
+    { key: `guesses of ${sender}`, most: 50, seconds: 300 },
+    { key: `guesses for ${email}`, most: 300, seconds: 3600 },
+  ]
+}
+
+function tooManyRequests(): AuthFailure {
+  return new AuthFailure(429, 'over_request_rate_limit', 'Too many attempts. Wait a few minutes, then try again.')
+}

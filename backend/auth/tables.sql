@@ -1,0 +1,27 @@
+-- What the sign-in service keeps beside the users.
+
+create table if not exists auth.sessions (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references auth.users on delete cascade,
+  -- Counts the refresh tokens given out; only the newest is good.
+  generation int not null default 0,
+  created_at timestamptz not null default now(),
+  refreshed_at timestamptz not null default now()
+);
+create index if not exists sessions_user on auth.sessions (user_id);
+
+-- What works once: mailed links, and the codes that a page exchanges for a session. The token itself is not kept.
+create table if not exists auth.links (
+  token_hash text primary key,
+  purpose text not null check (purpose in ('signup', 'invite', 'recovery', 'email_change', 'code')),
+  user_id uuid not null references auth.users on delete cascade,
+  -- The new address of an e-mail change.
+  email text,
+  -- The password chosen at sign-up. It becomes the user's with the confirmation, so whoever signed up first
+  -- with a foreign address has no way in after its owner confirmed.
+  encrypted_password text,
+  code_challenge text,
+  created_at timestamptz not null default now(),
+  expires_at timestamptz not null
+);
+create index if not exists links_user on auth.links (user_id, purpose);

@@ -1,0 +1,36 @@
+import type { Context } from './context'
+
+/** At most so many uses of the key within so many seconds. */
+export interface Limit {
+  key: string
+  most: number
+  seconds: number
+}
+
+const uses = new WeakMap<Context, Map<string, { count: number; until: number }>>()
+
+/** Counts one more use. Answers the seconds to wait when a limit has been reached, and counts nothing then; else 0. */
+export function spend(context: Context, limits: Limit[], now = Date.now()): number {
+  if (!uses.has(context)) uses.set(context, new Map())
+  const counted = uses.get(context)!
+  if (counted.size > 10_000) for (const [key, { until }] of counted) if (until <= now) counted.delete(key)
+  const current = limits.map(({ key, seconds }) => {
+    const entry = counted.get(key)
+    return entry && entry.until > now ? entry : { count: 0, until: now + seconds * 1000 }
+  })
+  const wait = Math.max(0, ...current.map(({ count, until }, i) => (count >= limits[i]!.most ? until - now : 0)))
+  if (wait > 0) return Math.ceil(wait / 1000)
+  for (const [i, entry] of current.entries()) {
+    entry.count++
+    counted.set(limits[i]!.key, entry)
+  }
+  return 0
+}
+
+/** Takes a use back that turned out harmless. */
+export function refund(context: Context, limits: Limit[]): void {
+  for (const { key } of limits) {
+    const entry = uses.get(context)?.get(key)
+    if (entry && entry.count > 0) entry.count--
+  }
+}
