@@ -1,0 +1,22 @@
+import { supa } from './client'
+
+export interface SignedIn {
+  id: string
+  email?: string
+}
+
+/**
+ * Who is signed in on this device, told without a network. The client itself answers "nobody" while it can't
+ * renew a session that has run out, which is every session after an hour without signal.
+ */
+export function personOnDevice(): SignedIn | null {
+  try {
+    // biome-ignore lint/complexity/useLiteralKeys: the client keeps the name of its storage to itself
+    return JSON.parse(localStorage.getItem(supa['storageKey']) ?? 'null')?.user ?? null
+  } catch {
+    return null
+  }
+}
+
+/** Who the page was opened for. Somebody else may sign in from another tab while it stays open. */
+export const openedFor = personOnDevice()?.id

@@ -1,0 +1,68 @@
+import { openDialog } from '../dialog'
+import { draw, html, type Markup } from '../html'
+import { openedFor, personOnDevice } from '../person'
+import { isOwn, isWaiting, type QueuedWrite } from './queue'
+import { ZBQ } from './store'
+
+/** Writes that are just being sent for the first time: not worth a word unless they fail. */
+const underWay = new Set<string>()
+
+export async function keepOffBadge<Result>(id: string, sending: Promise<Result>): Promise<Result> {
+  underWay.add(id)
+  return sending.finally(() => underWay.delete(id))
+}
+
+/** Tells the person what waits on this device and what the database refused. Other people's writes are theirs to see. */
+export async function updateSyncBadge(): Promise<void> {
+  const writes = await ownWrites()
+  const refused = writes.filter((write) => !isWaiting(write)).length
+  const waiting = writes.length - refused
+  const entries = refused > 1 ? 'entries were' : 'entry was'
+  const refusedText = html`<i data-ic="warn"></i><span class="pic">⚠ </span>${refused} saved-offline ${entries} refused — tap to see why`
+  const waitingText = html`<i data-ic="clock"></i><span class="pic">⏳ </span>${waiting} saved offline — will sync when online`
+  show('sync-refused', 'button', refused, refusedText)
+  show('sync-badge', 'div', waiting, waitingText)
+}
+
+async function ownWrites(): Promise<QueuedWrite[]> {
+  const person = personOnDevice()?.id ?? openedFor
+  return (await ZBQ.all()).filter((write) => isOwn(write, person) && !underWay.has(write.id))
+}
+
+function show(id: string, kind: 'button' | 'div', count: number, text: Markup): void {
+  const existing = document.getElementById(id)
+  if (!count) existing?.remove()
+  if (!count) return
+  const badge = existing ?? document.createElement(kind)
+  draw(badge, text)
+  if (existing) return
+  badge.id = id
+  if (kind === 'button') badge.addEventListener('click', explainRefused)
+  host().append(badge)
+}
+
+function host(): HTMLElement {
+  const existing = document.getElementById('sync-badges')
+  if (existing) return existing
+  const made = document.createElement('div')
+  made.id = 'sync-badges'
+  made.setAttribute('role', 'status')
+  document.body.append(made)
+  return made
+}
+
+async function explainRefused(): Promise<void> {
+  const refused = (await ownWrites()).filter((write) => !isWaiting(write))
+  const reasons = refused.map(
+    ({ table, rejected }) => `• ${table === 'time_entries' ? 'Time entry' : table} — ${rejected?.message}`,
+  )
+  const confirmed = await openDialog({
+    title: "These weren't saved",
+    note: `${reasons.join('\n')}\n\nThey did NOT reach the office. Tell your office, then remove them from this phone.`,
+    okText: 'Remove from this phone',
+    cancelText: 'Keep for now',
+  })
+  if (!confirmed) return
+  for (const { id } of refused) await ZBQ.remove(id)
+  await updateSyncBadge()
+}

@@ -1,0 +1,88 @@
+import { supa } from '../client'
+import { personOnDevice } from '../person'
+import { type Failure, isRefusal, type NewWrite, type Row } from './queue'
+import { put, read, remove } from './store'
+
+export type Outcome = { sent: true } | { refused: Failure } | { waits: Failure }
+
+/** A connection that accepts a request and never answers counts as none. */
+const PATIENCE = 120_000
+/** Longer than any request lasts: whoever holds a row's turn by then is a page that the phone has put to sleep. */
+const LONGEST_TURN = 180_000
+
+/**
+ * Sends one stored write and settles it in the store: gone when the backend has it, marked when the database
+ * refuses it, unchanged otherwise. Another page may be sending it too, so each row has one sender at a time,
+ * who looks first whether the write still waits.
+ */
+export async function deliver(id: string, row: string): Promise<Outcome> {
+  try {
+    return await inTurn(row, async () => {
+      const write = await read(id)
+      if (!write) return { sent: true }
+      if (write.rejected) return { refused: write.rejected }
+      const failure = await send(write)
+      if (!failure) await remove(id)
+      else if (isRefusal(failure)) {
+        const rejected = { message: failure.message || 'Refused', code: failure.code ?? '', at: Date.now() }
+        await put({ ...write, rejected })
+        return { refused: failure }
+      }
+      return failure ? { waits: failure } : { sent: true }
+    })
+  } catch (error) {
+    return { waits: { message: String(error) } }
+  }
+}
+
+/** Writes a row as the person who made it, or not at all. */
+export async function send({ table, payload, conflict, user }: NewWrite): Promise<Failure | null> {
+  const signal = AbortSignal.timeout(PATIENCE)
+  try {
+    // Past the guard of money tables: it would tell people that a write was lost which waits here.
+    const rows = supa.schema('public').from(table as 'time_entries')
+    const write = rows.upsert(payload as Row, conflict ? { onConflict: conflict } : {}).abortSignal(signal)
+    if (user) {
+      const token = await Promise.race([tokenOf(user), aborted(signal)])
+      if (!token) return { message: 'The person who made this is not signed in.' }
+      write.setHeader('Authorization', `Bearer ${token}`)
+    }
+    return (await write).error
+  } catch (error) {
+    return { message: String(error) }
+  }
+}
+
+async function tokenOf(person: string): Promise<string | null> {
+  if (personOnDevice()?.id !== person) return null
+  const { session } = (await supa.auth.getSession()).data
+  return session?.user.id === person ? session.access_token : null
+}
+
+function aborted(signal: AbortSignal): Promise<null> {
+  return new Promise((resolve) => signal.addEventListener('abort', () => resolve(null)))
+}
+
+const turns = new Map<string, Promise<unknown>>()
+
+/** One after another for each row, over all pages of the device. */
+export async function inTurn<Result>(row: string, work: () => Promise<Result>): Promise<Result> {
+  // Browsers offer locks to pages on secure addresses only; the others at least keep order within the page.
+  if (!navigator.locks) {
+    const mine = (turns.get(row) ?? Promise.resolve()).then(work, work)
+    turns.set(row, mine)
+    return mine
+  }
+  const name = `wrenfold-sync ${row}`
+  let begun = false
+  const turn = () => {
+    begun = true
+    return work()
+  }
+  try {
+    return await navigator.locks.request(name, { signal: AbortSignal.timeout(LONGEST_TURN) }, turn)
+  } catch (error) {
+    if (begun) throw error
+    return navigator.locks.request(name, { steal: true }, turn)
+  }
+}

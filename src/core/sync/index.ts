@@ -1,0 +1,30 @@
+import { publish } from '../namespace'
+import { updateSyncBadge } from './badges'
+import { isRefusal } from './queue'
+import { cachedFetch, mergeQueuedAcks } from './reads'
+import { flushSync, isOffline, wireOfflineSync } from './replay'
+import { ZBQ } from './store'
+import { insertResilient } from './tolerant-insert'
+import { qUpsert } from './write'
+
+/** Work without signal: writes that wait on the device and the last good copy of what was read. */
+const sync = {
+  qUpsert,
+  flushSync,
+  updateSyncBadge,
+  wireOfflineSync,
+  _isOffline: isOffline,
+  _isRefusal: isRefusal,
+  cachedFetch,
+  mergeQueuedAcks,
+  _insertResilient: insertResilient,
+  ZBQ,
+}
+
+type Sync = typeof sync
+
+declare module '../namespace' {
+  interface Namespace extends Sync {}
+}
+
+publish(sync)

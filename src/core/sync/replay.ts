@@ -1,0 +1,62 @@
+import { personOnDevice } from '../person'
+import { updateSyncBadge } from './badges'
+import { deliver } from './delivery'
+import { due, rowOf } from './queue'
+import { ZBQ } from './store'
+
+declare global {
+  interface Window {
+    __syncWired?: boolean
+  }
+}
+
+let running: Promise<void> | null = null
+
+export function isOffline(): boolean {
+  return navigator.onLine === false
+}
+
+/** Sends what waits, oldest first, each write once. A call while the page is already sending changes nothing. */
+export async function flushSync(): Promise<void> {
+  if (running || isOffline()) return
+  running = replay()
+  await running
+  void updateSyncBadge()
+}
+
+/** Sends what waits now and after every time without a connection. */
+export function wireOfflineSync(): void {
+  if (window.__syncWired) return
+  window.__syncWired = true
+  window.addEventListener('online', startAnew)
+  // A connection that was there but carried nothing comes back without an event.
+  document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && startAnew())
+  void flushSync()
+  void updateSyncBadge()
+}
+
+/** Writes that failed in a replay still under way get another try after it. */
+async function startAnew(): Promise<void> {
+  await running
+  await flushSync()
+}
+
+async function replay(): Promise<void> {
+  const tried = new Set<string>()
+  const held = new Set<string>()
+  try {
+    for (;;) {
+      // Views go on saving meanwhile: what they put behind older writes is sent in the same replay.
+      const writes = due(await ZBQ.all(), personOnDevice()?.id, tried)
+      if (!writes.length) return
+      for (const write of writes) {
+        if (isOffline()) return
+        tried.add(write.id)
+        const row = rowOf(write)
+        if (!held.has(row) && 'waits' in (await deliver(write.id, row))) held.add(row)
+      }
+    }
+  } finally {
+    running = null
+  }
+}

@@ -1,0 +1,83 @@
+import { randToken } from '../page'
+import { openedFor, personOnDevice } from '../person'
+import { keepOffBadge, updateSyncBadge } from './badges'
+import { deliver, inTurn, type Outcome, send } from './delivery'
+import { type Failure, isRefusal, maker, type NewWrite, type Row, rowOf } from './queue'
+import { flushSync, isOffline } from './replay'
+import { append, remove } from './store'
+
+/** `error`: nothing was saved. Otherwise the backend has the row (`online`) or the device keeps it until it can be sent (`queued`). */
+export interface Saved {
+  error: Failure | null
+  online?: true
+  queued?: true
+  refused?: true
+}
+
+/** How long somebody stands before a pressed button while the write is already safe on the device. */
+const LONGEST_WAIT = 10_000
+
+const NOT_SAVED =
+  'This was not saved. This device has no room left to keep it until it can be sent. ' +
+  'Free up some space or find a signal, then try again.'
+
+/**
+ * Writes one row, with or without a connection. The device stores it first and sends it from there, so an app
+ * closed in the middle loses nothing, and a newer write never overtakes an older one of the same row.
+ */
+export async function qUpsert(table: string, payload: Row, conflict?: string): Promise<Saved> {
+  try {
+    const write = compose(table, payload, conflict)
+    const { stored, behind } = await append(write)
+    if (isOffline() || behind) {
+      void flushSync()
+      void updateSyncBadge()
+      return stored ? { error: null, queued: true } : { error: { message: NOT_SAVED } }
+    }
+    return stored ? await sendStored(write) : await sendUnstored(write)
+  } catch (error) {
+    return { error: { message: (error as Error)?.message || "This couldn't be saved." } }
+  }
+}
+
+/** A copy, because the caller may go on changing its row. */
+function compose(table: string, payload: Row, conflict?: string): NewWrite {
+  const write: NewWrite = { id: randToken(), table, payload: structuredClone(payload) }
+  if (conflict) write.conflict = conflict
+  const user = maker(payload, openedFor, personOnDevice()?.id)
+  if (user) write.user = user
+  return write
+}
+
+async function sendStored(write: NewWrite): Promise<Saved> {
+  const delivery = keepOffBadge(write.id, deliver(write.id, rowOf(write)))
+  const outcome = await Promise.race([delivery, pause(LONGEST_WAIT)])
+  if (!outcome) {
+    void delivery.then(settled)
+    return { error: null, queued: true }
+  }
+  // The caller tells the person at once; only refusals that nobody waits for stay in the store.
+  if ('refused' in outcome) await remove(write.id)
+  return settled(outcome)
+}
+
+async function sendUnstored(write: NewWrite): Promise<Saved> {
+  const failure = await inTurn(rowOf(write), () => send(write))
+  if (!failure) return settled({ sent: true })
+  return isRefusal(failure) ? settled({ refused: failure }) : { error: { message: NOT_SAVED } }
+}
+
+function settled(outcome: Outcome): Saved {
+  if ('sent' in outcome) {
+    void flushSync()
+    return { error: null, online: true }
+  }
+  void updateSyncBadge()
+  if ('waits' in outcome) return { error: null, queued: true }
+  const { message, code } = outcome.refused
+  return { error: { message: message || "This couldn't be saved.", code }, refused: true }
+}
+
+function pause(milliseconds: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds))
+}
