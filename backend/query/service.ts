@@ -1,6 +1,46 @@
 import type { Service } from '../context'
+import type { Caller, Database } from '../database'
 import { Refusal } from '../http'
+import { forget } from './catalogue'
+import { refusalOf } from './errors'
+import { callProcedure } from './procedures'
+import { readRows } from './read'
+import { deleteRows, insertRows, updateRows } from './write'
 
-export const query: Service = async () => {
-  throw new Refusal(501, { message: 'not built yet' })
+/** One request to the tables and procedures of the database. */
+export interface Query {
+  request: Request
+  /** The table or the procedure. */
+  name: string
+  parameters: URLSearchParams
+  /** Wishes of the client: `return=representation`, `count=exact` … */
+  prefers: Set<string>
+  caller: Caller
+  database: Database
+}
+
+export const query: Service = async (request, { path, url, caller, context: { database } }) => {
+  const profile = request.headers.get('accept-profile') ?? request.headers.get('content-profile') ?? 'public'
+  if (profile !== 'public') {
+    const message = 'The schema must be one of the following: public'
+    throw new Refusal(406, { code: 'PGRST106', message, details: null, hint: null })
+  }
+  const [, procedure, name] = decodeURIComponent(path).match(/^\/(rpc\/)?([^/]+)$/) ?? []
+  if (!name) throw new Refusal(404, { code: 'PGRST125', message: 'Invalid path specified in request URL' })
+  const prefers = new Set((request.headers.get('prefer') ?? '').split(',').map((wish) => wish.trim()))
+  const asked: Query = { request, name, parameters: url.searchParams, prefers, caller, database }
+  try {
+    return await (procedure ? callProcedure : handlerOf(request.method))(asked)
+  } catch (error) {
+    if (/^42/.test((error as { code?: string }).code ?? '')) forget(database, name)
+    throw refusalOf(error, caller)
+  }
+}
+
+function handlerOf(method: string): (query: Query) => Promise<Response> {
+  if (method === 'GET' || method === 'HEAD') return readRows
+  if (method === 'POST') return insertRows
+  if (method === 'PATCH') return updateRows
+  if (method === 'DELETE') return deleteRows
+  throw new Refusal(405, { code: 'PGRST117', message: `Unsupported HTTP method: ${method}`, details: null, hint: null })
 }

@@ -1,0 +1,39 @@
+import { Refusal, readBody } from '../http'
+
+/** What the client sent, as it stands, and the names in it. */
+export interface Given {
+  text: string
+  columns: string[]
+}
+
+/** Photos and signatures may lie in a row as text. */
+const LARGEST = 20 * 1024 * 1024
+
+/** Reads an object, or a list of objects that all have the same names unless `listed` says which count. */
+export async function readGiven(
+  request: Request,
+  { many = false, listed = null }: { many?: boolean; listed?: string[] | null } = {},
+): Promise<Given> {
+  const text = (await readBody(request, LARGEST)).toString('utf8').trim() || '{}'
+  let body: unknown
+  try {
+    body = JSON.parse(text)
+  } catch {
+    throw refuse('Empty or invalid json')
+  }
+  const rows = many && Array.isArray(body) ? body : [body]
+  if (!rows.every((row) => row !== null && typeof row === 'object' && !Array.isArray(row))) {
+    throw refuse(many ? 'The body is neither an object nor a list of objects' : 'The body is not an object')
+  }
+  if (listed) return { text, columns: listed }
+  const columns = Object.keys(rows[0] ?? {})
+  const alike = rows.every((row) => {
+    return Object.keys(row).length === columns.length && columns.every((column) => Object.hasOwn(row, column))
+  })
+  if (!alike) throw refuse('All object keys must match')
+  return { text, columns }
+}
+
+function refuse(message: string): Refusal {
+  return new Refusal(400, { code: 'PGRST102', message, details: null, hint: null })
+}

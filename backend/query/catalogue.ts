@@ -1,0 +1,136 @@
+import type { Database } from '../database'
+
+export interface Column {
+  /** The type as SQL writes it, for values to compare with. */
+  type: string
+  /** The same with its length or precision, for values to store. */
+  storedType: string
+  /** SQL of the default. */
+  standard: string | null
+}
+
+/** Whatever has rows: a table, a view, the answer of a procedure. */
+export interface Relation {
+  name: string
+  columns: Map<string, Column>
+  /** The columns of the primary key. */
+  key: string[]
+}
+
+export interface Procedure {
+  name: string
+  parameters: { name: string; type: string; required: boolean }[]
+  answers: 'nothing' | 'value' | 'row'
+  many: boolean
+  readOnly: boolean
+  row: Relation
+}
+
+interface Known {
+  relations: Map<string, Relation>
+  procedures: Map<string, Procedure[]>
+}
+
+const known = new WeakMap<Database, Known>()
+
+/**
+ * What the database says of a table. It is asked again when the table or one of the needed columns isn't known:
+ * it may have been made a moment ago.
+ */
+export async function findRelation(database: Database, name: string, needed: string[]): Promise<Relation | undefined> {
+  const { relations } = knownOf(database)
+  const kept = relations.get(name)
+  if (kept && needed.every((column) => kept.columns.has(column))) return kept
+  const { rows } = await database.query(RELATION, [name])
+  if (!rows[0]) {
+    relations.delete(name)
+    return undefined
+  }
+  const relation = { name, columns: new Map(rows[0].columns), key: rows[0].key } as Relation
+  relations.set(name, relation)
+  return relation
+}
+
+/** The procedures of a name that take these parameters. */
+export async function findProcedures(database: Database, name: string, given: string[]): Promise<Procedure[]> {
+  const { procedures } = knownOf(database)
+  const fitting = (all: Procedure[] = []) => all.filter((procedure) => fits(procedure, given))
+  const kept = fitting(procedures.get(name))
+  if (kept.length) return kept
+  const { rows } = await database.query(PROCEDURES, [name])
+  const found = rows.map((row) => procedureOf(name, row.procedure))
+  if (found.length) procedures.set(name, found)
+  return fitting(found)
+}
+
+/** After a refusal that a change of the schema may explain. */
+export function forget(database: Database, name: string): void {
+  knownOf(database).relations.delete(name)
+  knownOf(database).procedures.delete(name)
+}
+
+function knownOf(database: Database): Known {
+  let all = known.get(database)
+  if (!all) known.set(database, (all = { relations: new Map(), procedures: new Map() }))
+  return all
+}
+
+function fits({ parameters }: Procedure, given: string[]): boolean {
+  return (
+    given.every((name) => parameters.some((parameter) => parameter.name === name)) &&
+    parameters.every((parameter) => !parameter.required || given.includes(parameter.name))
+  )
+}
+
+function procedureOf(name: string, row: any): Procedure {
+  const all = row.arguments as { name: string; mode: string; type: string }[]
+  const inputs = all.filter(({ mode }) => 'ibv'.includes(mode))
+  const outputs = all.filter(({ mode }) => 'obt'.includes(mode)).map(({ name, type }) => [name, columnOf(type)])
+  const columns = new Map<string, Column>(outputs.length ? outputs : row.columns)
+  return {
+    name,
+    parameters: inputs.map(({ name, type }, at) => ({ name, type, required: at < inputs.length - row.defaults })),
+    answers: row.type === 'void' ? 'nothing' : columns.size ? 'row' : 'value',
+    many: row.many,
+    readOnly: row.volatility !== 'v',
+    row: { name, columns, key: [] },
+  }
+}
+
+function columnOf(type: string): Column {
+  return { type, storedType: type, standard: null }
+}
+
+// A type modifier of -1 names the type without length in a form that can be read back: `bpchar`, not `character`.
+const COLUMNS = `
+  select json_agg(json_build_array(a.attname, json_build_object(
+    'type', format_type(a.atttypid, -1),
+    'storedType', format_type(a.atttypid, a.atttypmod),
+    'standard', case when a.attgenerated = '' then pg_get_expr(d.adbin, d.adrelid) end)) order by a.attnum)
+  from pg_attribute a
+  left join pg_attrdef d on d.adrelid = a.attrelid and d.adnum = a.attnum
+  where a.attnum > 0 and not a.attisdropped and a.attrelid =`
+
+const RELATION = `
+  select coalesce((${COLUMNS} c.oid), '[]') as columns, (
+    select coalesce(json_agg(a.attname order by a.attnum), '[]')
+    from pg_index i join pg_attribute a on a.attrelid = i.indrelid and a.attnum = any (i.indkey)
+    where i.indrelid = c.oid and i.indisprimary) as key
+  from pg_class c
+  where c.relnamespace = 'public'::regnamespace and c.relname = $1 and c.relkind in ('r', 'p', 'v', 'm')`
+
+const PROCEDURES = `
+  select json_build_object(
+    'arguments', (
+      select coalesce(json_agg(json_build_object(
+        'name', coalesce(p.proargnames[at], ''),
+        'mode', coalesce(p.proargmodes[at]::text, 'i'),
+        'type', format_type(argument, -1)) order by at), '[]')
+      from unnest(coalesce(p.proallargtypes, p.proargtypes::oid[])) with ordinality as arguments (argument, at)),
+    'defaults', p.pronargdefaults,
+    'type', t.typname,
+    'many', p.proretset,
+    'volatility', p.provolatile,
+    'columns', coalesce((${COLUMNS} nullif(t.typrelid, 0)), '[]')) as procedure
+  from pg_proc p join pg_type t on t.oid = p.prorettype
+  where p.pronamespace = 'public'::regnamespace and p.proname = $1 and p.prokind = 'f' and t.typname not like '%trigger'`

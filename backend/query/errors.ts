@@ -1,0 +1,46 @@
+import type { Caller } from '../database'
+import { Refusal } from '../http'
+
+// The first entry that the code of an error begins with decides; what isn't listed is the request's fault.
+const STATUSES: [string, number][] = [
+  ['08', 503],
+  ['09', 500],
+  ['0L', 403],
+  ['0P', 403],
+  ['23503', 409],
+  ['23505', 409],
+  ['25006', 405],
+  ['25', 500],
+  ['28', 403],
+  ['2D', 500],
+  ['38', 500],
+  ['39', 500],
+  ['3B', 500],
+  ['40', 500],
+  ['42883', 404],
+  ['42P01', 404],
+  ['42P17', 500],
+  ['53', 503],
+  ['54', 500],
+  ['55', 500],
+  ['57', 500],
+  ['58', 500],
+  ['F0', 500],
+  ['HV', 500],
+  ['P0001', 400],
+  ['P0', 500],
+  ['XX', 500],
+]
+
+/** What the database refused, with the status that goes with its code. Anything else is a fault of ours. */
+export function refusalOf(error: unknown, caller: Caller): unknown {
+  const { code, message, detail, hint } = error as Record<string, string | undefined>
+  if (error instanceof Refusal || !/^[0-9A-Z]{5}$/.test(code ?? '')) return error
+  const status =
+    code === '42501'
+      ? caller.role === 'anon'
+        ? 401
+        : 403
+      : (STATUSES.find(([start]) => code!.startsWith(start))?.[1] ?? 400)
+  return new Refusal(status, { code: code!, message: message ?? '', details: detail ?? null, hint: hint ?? null })
+}

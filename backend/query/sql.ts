@@ -1,0 +1,96 @@
+import { Refusal } from '../http'
+import type { Column, Relation } from './catalogue'
+import { type Asked, type Condition, columnsIn, type Order, type Selected } from './grammar'
+
+/** Gives a value to the statement and answers the SQL that stands for it. */
+export type Give = (value: string | string[], type: string) => string
+
+const COMPARED: Record<string, string> = { eq: '=', neq: '<>', gt: '>', gte: '>=', lt: '<', lte: '<=' }
+const CONTAINED: Record<string, string> = { cs: '@>', cd: '<@', ov: '&&' }
+const MATCHED: Record<string, string> = { like: 'like', ilike: 'ilike' }
+const STATES: Record<string, string> = {
+  null: 'null',
+  not_null: 'not null',
+  true: 'true',
+  false: 'false',
+  unknown: 'unknown',
+}
+
+/** Values travel beside the statement as text and become what the column holds inside the database. */
+export function giver(): { give: Give; values: unknown[] } {
+  const values: unknown[] = []
+  const give: Give = (value, type) => {
+    const list = Array.isArray(value) ? '[]' : ''
+    return `$${values.push(value)}::text${list}::${type}${list}`
+  }
+  return { give, values }
+}
+
+export function quoted(name: string): string {
+  return `"${name.replaceAll('"', '""')}"`
+}
+
+/** Every column that the request names, so that the catalogue can look for new ones. */
+export function columnsOf(asked: Asked): string[] {
+  const named = [...asked.selected.filter(({ column }) => column !== '*'), ...asked.order]
+  return [...named.map(({ column }) => column), ...columnsIn(asked.conditions)]
+}
+
+export function columnList(selected: Selected[], relation: Relation): string {
+  return selected
+    .map(({ column, alias }) => {
+      if (column === '*') return 'target.*'
+      return alias ? `${known(column, relation)} as ${quoted(alias)}` : known(column, relation)
+    })
+    .join(', ')
+}
+
+export function whereClause(conditions: Condition[], relation: Relation, give: Give): string {
+  if (!conditions.length) return ''
+  return ` where ${conditions.map((condition) => conditionSql(condition, relation, give)).join(' and ')}`
+}
+
+export function orderClause(order: Order[], relation: Relation): string {
+  if (!order.length) return ''
+  const parts = order.map(({ column, descending, nulls }) => {
+    return `${known(column, relation)}${descending ? ' desc' : ''}${nulls ? ` nulls ${nulls}` : ''}`
+  })
+  return ` order by ${parts.join(', ')}`
+}
+
+function conditionSql(condition: Condition, relation: Relation, give: Give): string {
+  const sql =
+    'junction' in condition
+      ? `(${condition.conditions.map((inner) => conditionSql(inner, relation, give)).join(` ${condition.junction} `)})`
+      : comparison(condition, relation, give)
+  return condition.negated ? `not (${sql})` : sql
+}
+
+function comparison(condition: Extract<Condition, { column: string }>, relation: Relation, give: Give): string {
+  const { operator } = condition
+  const column = known(condition.column, relation)
+  const { type } = relation.columns.get(condition.column) as Column
+  if (operator === 'in') return `${column} = any (${give(condition.value, type)})`
+  const value = condition.value as string
+  if (operator in COMPARED) return `${column} ${COMPARED[operator]} ${give(value, type)}`
+  if (operator in CONTAINED) return `${column} ${CONTAINED[operator]} ${give(value, type)}`
+  if (operator in MATCHED) return `${column} ${MATCHED[operator]} ${give(value.replaceAll('*', '%'), 'text')}`
+  const state = value.toLowerCase()
+  if (operator === 'is' && state in STATES) return `${column} is ${STATES[state]}`
+  throw new Refusal(400, {
+    code: 'PGRST100',
+    message: `"failed to parse filter (${operator}.${value.slice(0, 200)})" (line 1, column 1)`,
+    details: operator === 'is' ? 'expecting null, not_null, true, false or unknown' : `unknown operator "${operator}"`,
+    hint: null,
+  })
+}
+
+function known(column: string, relation: Relation): string {
+  if (relation.columns.has(column)) return `target.${quoted(column)}`
+  throw new Refusal(400, {
+    code: '42703',
+    message: `column ${relation.name}.${column} does not exist`,
+    details: null,
+    hint: null,
+  })
+}

@@ -1,0 +1,104 @@
+import { Refusal } from '../http'
+import { answerRows, checkRows, type Found, PACKED } from './answer'
+import { readGiven } from './body'
+import type { Relation } from './catalogue'
+import { type Asked, readAsked, readNames } from './grammar'
+import { findTable } from './read'
+import type { Query } from './service'
+import { columnList, columnsOf, type Give, giver, quoted, whereClause } from './sql'
+
+export async function insertRows(query: Query): Promise<Response> {
+  const { request, parameters, prefers } = query
+  const listed = parameters.get('columns')
+  const { text, columns } = await readGiven(request, { many: true, listed: listed === null ? null : readNames(listed) })
+  const conflict = readNames(parameters.get('on_conflict') ?? '')
+  return change(query, [...columns, ...conflict], (relation, _asked, give) => {
+    const rows = `jsonb_array_elements(${give(text.startsWith('[') ? text : `[${text}]`, 'jsonb')}) as element`
+    const record = columns.length ? `, jsonb_to_record(element) as given (${definitions(columns, relation)})` : ''
+    const values = columns.map((column) => {
+      const standard = prefers.has('missing=default') && relation.columns.get(column)?.standard
+      const value = `given.${quoted(column)}`
+      return standard ? `case when element ? ${give(column, 'text')} then ${value} else ${standard} end` : value
+    })
+    return `insert into ${tableOf(relation)} ${columns.length ? `(${columns.map(quoted).join(', ')})` : ''}
+      select ${values.join(', ')} from ${rows}${record}${conflictClause(prefers, conflict, columns, relation)}`
+  })
+}
+
+export async function updateRows(query: Query): Promise<Response> {
+  const { text, columns } = await readGiven(query.request)
+  return change(query, columns, (relation, asked, give) => {
+    const where = chosenRows('UPDATE', asked, relation, give)
+    // An empty change touches no row, yet is no fault.
+    if (!columns.length) return `delete from ${tableOf(relation)}${where} and false`
+    const values = columns.map((column) => `${quoted(column)} = given.${quoted(column)}`).join(', ')
+    const source = `jsonb_to_record(${give(text, 'jsonb')}) as given (${definitions(columns, relation)})`
+    return `update ${tableOf(relation)} set ${values} from ${source}${where}`
+  })
+}
+
+export async function deleteRows(query: Query): Promise<Response> {
+  return change(query, [], (relation, asked, give) => {
+    return `delete from ${tableOf(relation)}${chosenRows('DELETE', asked, relation, give)}`
+  })
+}
+
+async function change(
+  query: Query,
+  written: string[],
+  statement: (relation: Relation, asked: Asked, give: Give) => string,
+): Promise<Response> {
+  const { request, parameters, prefers, caller, database } = query
+  const asked = readAsked(parameters, null)
+  const relation = await findTable(query, [...columnsOf(asked), ...written])
+  requireColumns(written, relation)
+  const shown = prefers.has('return=representation')
+  const { give, values } = giver()
+  // Only what is shown may be returned: the caller need not have the right to read the rest.
+  const sql = `with found as (
+    ${statement(relation, asked, give)}
+    returning ${shown ? columnList(asked.selected, relation) : '1'})
+    select ${shown ? PACKED : 'null as body, count(*)::int as rows'} from found`
+  const found = await database.as(caller, async (connection) => {
+    const { rows } = await connection.query<Found>(sql, values)
+    checkRows(request, rows[0]!)
+    return rows[0]!
+  })
+  const made = request.method === 'POST' ? 201 : null
+  if (shown) return answerRows(request, { ...found, total: found.rows }, { status: made ?? 200 })
+  return new Response(null, { status: made ?? 204, headers: { 'content-range': `*/${found.rows}` } })
+}
+
+function requireColumns(names: string[], relation: Relation): void {
+  const missing = names.find((name) => !relation.columns.has(name))
+  if (missing === undefined) return
+  throw new Refusal(400, {
+    code: 'PGRST204',
+    message: `Could not find the '${missing}' column of '${relation.name}' in the schema cache`,
+    details: null,
+    hint: null,
+  })
+}
+
+function tableOf(relation: Relation): string {
+  return `public.${quoted(relation.name)} as target`
+}
+
+function definitions(columns: string[], relation: Relation): string {
+  return columns.map((column) => `${quoted(column)} ${relation.columns.get(column)!.storedType}`).join(', ')
+}
+
+function conflictClause(prefers: Set<string>, conflict: string[], columns: string[], relation: Relation): string {
+  const merge = prefers.has('resolution=merge-duplicates')
+  if (!merge && !prefers.has('resolution=ignore-duplicates')) return ''
+  const target = (conflict.length ? conflict : relation.key).map(quoted).join(', ')
+  if (!target) return ''
+  if (!merge || !columns.length) return ` on conflict (${target}) do nothing`
+  return ` on conflict (${target}) do update set ${columns.map((column) => `${quoted(column)} = excluded.${quoted(column)}`).join(', ')}`
+}
+
+/** Every row of a table at once is never meant: the filter was forgotten. */
+function chosenRows(verb: 'UPDATE' | 'DELETE', asked: Asked, relation: Relation, give: Give): string {
+  if (asked.conditions.length) return whereClause(asked.conditions, relation, give)
+  throw new Refusal(400, { code: '21000', message: `${verb} requires a WHERE clause`, details: null, hint: null })
+}
