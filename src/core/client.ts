@@ -7,6 +7,7 @@ export interface Configuration {
   SUPABASE_URL?: string
   SUPABASE_ANON_KEY?: string
   CLIENT_BASE?: string
+  APP_BASE?: string
   SUPPORT_EMAIL?: string
   ADS?: { GA4_ID?: string; META_PIXEL_ID?: string; GOOGLE_ADS_ID?: string; GOOGLE_ADS_LABEL?: string }
 }
@@ -28,6 +29,9 @@ export const supa = guardMoneyWrites(connect()) as Client
 
 /** Start of every link for a business's customers. */
 export const CLIENT_BASE = (configuration.CLIENT_BASE || window.location.origin).replace(/\/+$/, '')
+
+/** Where the crew and the office reach the application itself: the start of the links in their invitations. */
+export const APP_BASE = (configuration.APP_BASE || window.location.origin).replace(/\/+$/, '')
 
 export const SUPPORT_EMAIL = configuration.SUPPORT_EMAIL || 'support@wrenfold.example'
 

@@ -1,17 +1,37 @@
+import { wireAIDrafts } from './ai/drafts'
+import { aiPicture } from './ai/picture'
+import { logAdmin, logAudit } from './audit'
+import { applyBranding, renderGlobalBanner } from './branding'
+import { openJobBudgets } from './budgets'
+import { registerItems } from './catalogue'
 import { CLIENT_BASE, configured, notConfigured, SUPPORT_EMAIL, supa } from './client'
 import * as constants from './constants'
+import { custIdFor, rememberMethod } from './customers'
 import { openDialog } from './dialog'
+import { donut } from './donut'
 import { diag, keepErrors, recordDiag } from './errors'
 import { effStatus, fmtDate, fmtTime, invMoney, money, stockLabel, today10 } from './format'
 import * as hours from './hours'
 import { esc } from './html'
+import { mountChipFilter } from './lists/chips'
+import { downloadCSV } from './lists/csv'
+import { formPage } from './lists/form-page'
+import { mountListSearch } from './lists/search'
+import { mountAliasFill, myAlias, notifyEmail, notifySms, notifySmsConsent, sendInviteEmail } from './messages'
 import { money2 } from './money'
 import { publish } from './namespace'
 import { watchOverlays } from './overlays'
 import { $, randToken, setBadge, T } from './page'
+import { askMethod } from './payment-method'
 import { appSettings, pageAll } from './reading'
+import { agendaSort, certGap, nnRoute } from './route'
+import { setupShareModal } from './share/dialog'
+import { openShare } from './share/share'
 import { answerMarkedClicks, wireCameras } from './shims'
+import { installTheme, setTheme } from './theme'
+import { editTimeCard } from './time-card'
 import { toast } from './toast'
+import { applyHiddenModules, lazyView, runViewLoaders } from './views'
 
 /** What every page with a console offers its modules. Load it before them. */
 const { COST_CODES: _ownUse, ...tables } = constants
@@ -52,6 +72,38 @@ const core = {
   _dlg: openDialog,
   toast,
   wireCameras,
+  logAdmin,
+  logAudit,
+  lazyView,
+  _runViewLoaders: runViewLoaders,
+  renderGlobalBanner,
+  applyHiddenModules,
+  applyBranding,
+  setTheme,
+  notifyEmail,
+  myAlias,
+  mountAliasFill,
+  notifySms,
+  notifySmsConsent,
+  sendInviteEmail,
+  custIdFor,
+  rememberMethod,
+  askMethod,
+  registerItems,
+  _editTimeCard: editTimeCard,
+  _agendaSort: agendaSort,
+  _nnRoute: nnRoute,
+  _certGap: certGap,
+  mountChipFilter,
+  mountListSearch,
+  formPage,
+  downloadCSV,
+  openJobBudgets,
+  donut,
+  wireAIDrafts,
+  _aiImg: aiPicture,
+  openShare,
+  setupShareModal,
 }
 
 type Core = typeof core
@@ -61,8 +113,12 @@ declare module './namespace' {
 }
 
 publish(core)
-keepErrors()
-watchOverlays()
-answerMarkedClicks()
 // Browsers let people silence the native dialogs of a page; later errors would then be lost.
 window.alert = toast
+for (const install of [keepErrors, watchOverlays, answerMarkedClicks, installTheme]) {
+  try {
+    install()
+  } catch (error) {
+    console.warn('A part of the page could not start', error)
+  }
+}

@@ -27,6 +27,21 @@ function adopt(node: Node): void {
   whenGone(node, () => before?.isConnected && before.focus())
 }
 
+/** The same for an overlay that lies in the page's markup and is shown by taking away its `hidden`. */
+export function mindOverlay(overlay: HTMLElement): void {
+  let before: HTMLElement | null = null
+  overlay.dataset.ovhandled = '1'
+  overlay.tabIndex = -1
+  overlay.addEventListener('keydown', (event) => onKey(overlay, event))
+  new MutationObserver(() => {
+    if (overlay.hidden) before?.isConnected && before.focus()
+    else {
+      before = document.activeElement as HTMLElement | null
+      overlay.focus({ preventScroll: true })
+    }
+  }).observe(overlay, { attributeFilter: ['hidden'] })
+}
+
 function coversWindow(element: HTMLElement): boolean {
   const style = getComputedStyle(element)
   if (style.position !== 'fixed' || style.display === 'none') return false

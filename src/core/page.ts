@@ -28,3 +28,10 @@ export function randToken(): string {
     .map((byte) => byte.toString(16).padStart(2, '0'))
     .join('')
 }
+
+/** Shows a view of the console through the frame's switch. False on a page without the frame. */
+export function showView(view: string): boolean {
+  const { __showView: show } = window as { __showView?: (view: string) => void }
+  show?.(view)
+  return Boolean(show)
+}

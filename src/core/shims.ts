@@ -1,4 +1,4 @@
-import { $ } from './page'
+import { $, showView } from './page'
 
 /** Markup that works without code of its own: `data-print`, `data-selectall` and `data-goview`. */
 export function answerMarkedClicks(): void {
@@ -10,12 +10,7 @@ export function answerMarkedClicks(): void {
     const { print, selectall, goview } = marked.dataset
     if (print !== undefined) window.print()
     else if (selectall !== undefined) (marked as HTMLInputElement).select?.()
-    else if (goview) {
-      const { __showView: showView } = window as { __showView?: (view: string) => unknown }
-      if (!showView) return
-      event.preventDefault()
-      showView(goview)
-    }
+    else if (goview && showView(goview)) event.preventDefault()
   })
 }
 

@@ -1,0 +1,176 @@
+import { supa } from '../client'
+import { today10 } from '../format'
+import { callFunction } from '../functions'
+import { html } from '../html'
+import { pictured } from '../label'
+import { $, showView } from '../page'
+import { toast } from '../toast'
+import { type Bill, expenseFields, invoiceLines } from './bill'
+import { closeOverlay, showOverlay } from './overlay'
+import { aiPicture } from './picture'
+import { reviewMarkup } from './review'
+
+declare global {
+  interface Window {
+    __aiScanBusy?: boolean
+  }
+}
+
+export function offerBillScan(view: HTMLElement | null): void {
+  if (!view || view.querySelector('[data-ai-scan]')) return
+  const button = document.createElement('button')
+  button.type = 'button'
+  button.className = 'mini ai-scan'
+  button.dataset.aiScan = '1'
+  button.innerHTML = pictured('camera', '📷 Scan a bill / receipt').text
+  const heading = view.querySelector('h1, h2')
+  if (heading) heading.after(button)
+  else view.prepend(button)
+}
+
+/** Photographs a bill, has it read and offers what can be made of it. */
+export function scanBill(): void {
+  if (window.__aiScanBusy) return
+  const input = $<HTMLInputElement>('ai-scan-input') ?? pictureInput()
+  input.value = ''
+  input.onchange = () => input.files?.[0] && read(input.files[0])
+  input.click()
+}
+
+function pictureInput(): HTMLInputElement {
+  const input = document.createElement('input')
+  input.type = 'file'
+  input.id = 'ai-scan-input'
+  input.accept = 'image/*'
+  input.setAttribute('capture', 'environment')
+  input.hidden = true
+  document.body.append(input)
+  return input
+}
+
+async function read(photo: File): Promise<void> {
+  if (window.__aiScanBusy) return
+  window.__aiScanBusy = true
+  try {
+    showOverlay(html`<section class="dlg ai-scan-panel">
+      <h2>${pictured('camera', '📷 Reading the invoice…')}</h2>
+      <p class="note" role="status">Extracting vendor, line items and totals — a few seconds.</p>
+    </section>`)
+    const { dataUrl, mime } = await aiPicture(photo, 1600)
+    const { answer, failure } = await callFunction('ai-assist', { task: 'extract_invoice', image: dataUrl, mime })
+    if (answer?.ok === true && answer.data) review(answer.data)
+    else showUnreadable(answer?.error || failure || 'Try a clearer, flatter photo.')
+  } catch (error) {
+    closeOverlay()
+    toast(`Scan failed: ${(error as Error).message}`)
+  } finally {
+    window.__aiScanBusy = false
+  }
+}
+
+function showUnreadable(reason: string): void {
+  const overlay = showOverlay(html`<section class="dlg ai-scan-panel">
+    <h2>Couldn’t read it</h2>
+    <p class="msg err" role="alert">${reason}</p>
+    <footer><button type="button" class="btn" data-ovclose>OK</button></footer>
+  </section>`)
+  overlay.onclick = (event) => void ((event.target as Element).closest('[data-ovclose]') && closeOverlay())
+}
+
+function review(bill: Bill): void {
+  const overlay = showOverlay(reviewMarkup(bill))
+  let saving = false
+  overlay.onclick = async (event) => {
+    const action = (event.target as Element).closest<HTMLElement>('[data-make], [data-cancel]')
+    if (!action || saving) return
+    if (action.dataset.make !== 'invoice') closeOverlay()
+    if (action.dataset.make === 'expense') fillExpense(bill)
+    if (action.dataset.make !== 'invoice') return
+    saving = true
+    await makeInvoice(bill, overlay.querySelector<HTMLElement>('.msg')!)
+    saving = false
+  }
+}
+
+/** Fills the expense form from the bill. The person checks it and saves. */
+export function fillExpense(bill: Bill): void {
+  showView('view-expenses')
+  const { __expenseReveal: reveal } = window as { __expenseReveal?: { openForm?(): void } }
+  reveal?.openForm?.()
+  for (const [id, value] of Object.entries(expenseFields(bill))) {
+    const field = $<HTMLInputElement>(id)
+    if (!field) continue
+    field.value = value
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  }
+  const categories = $<HTMLSelectElement>('c-exp-cat')
+  const material = [...(categories?.options ?? [])].find((option) => /material/i.test(option.value))
+  if (categories && material) categories.value = material.value
+  const vendor = $('c-exp-vendor')
+  vendor?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+  vendor?.focus({ preventScroll: true })
+  toast('Expense pre-filled from the photo — review the amount & category, then tap Add expense.')
+}
+
+/** Saves the bill's lines as a draft invoice without a customer. */
+export async function makeInvoice(bill: Bill, message: HTMLElement): Promise<void> {
+  const say = (text: string, style = '') => {
+    message.className = `msg ${style}`
+    message.textContent = text
+  }
+  const owner = window.__shareOwner || window.__auditActor
+  if (!owner) return say("Couldn't determine your account.", 'err')
+  const { lines, subtotal } = invoiceLines(bill)
+  if (lines.length === 0) return say('No line items to invoice.', 'err')
+  say('Creating draft invoice…')
+  const next = await nextNumber(owner)
+  if ('failure' in next) return say(`Couldn't create invoice: ${next.failure}`, 'err')
+  const { number, counter } = next
+  const { error } = await supa.from('invoices').insert({
+    owner,
+    number,
+    customer_name: null,
+    issued_on: bill.date || today10(),
+    subject: `From scanned invoice${bill.invoice_no ? ` #${bill.invoice_no}` : ''}`,
+    line_items: lines,
+    sub_total: subtotal,
+    amount: subtotal,
+    tax_total: 0,
+    gst_pct: 0,
+    gst_amount: 0,
+    discount_pct: 0,
+    discount_amount: 0,
+    shipping: 0,
+    adjustment: 0,
+    amount_paid: 0,
+    tax_name: null,
+    status: 'draft',
+  })
+  if (error) return say(`Couldn't create invoice: ${error.message}`, 'err')
+  if (counter !== null) {
+    await supa
+      .from('client_settings')
+      .update({ next_invoice_no: counter + 1 })
+      .eq('client_id', owner)
+  }
+  closeOverlay()
+  showView('view-invoices')
+  toast(`Draft invoice ${number} created from the photo — open it in Invoices to set the customer & send.`)
+}
+
+type NextNumber = { number: string; counter: number | null } | { failure: string }
+
+/** The next invoice number; `counter` only where it came from the stored counter, which the caller then moves on. */
+async function nextNumber(owner: string): Promise<NextNumber> {
+  const [settings, allocated] = await Promise.all([
+    supa.from('client_settings').select('invoice_prefix, next_invoice_no').eq('client_id', owner).maybeSingle(),
+    supa.rpc('allocate_invoice_no', { p_owner: owner }),
+  ])
+  const format = (n: number) => `${settings.data?.invoice_prefix ?? 'INV-'}${String(n).padStart(6, '0')}`
+  const taken = allocated.error ? null : allocated.data
+  if (typeof taken?.n === 'number') return { number: taken.number || format(taken.n), counter: null }
+  // Counting from 1 because nothing could be read would give out a number twice.
+  if (settings.error) return { failure: settings.error.message }
+  const counter = settings.data?.next_invoice_no || 1
+  return { number: format(counter), counter }
+}

@@ -1,0 +1,37 @@
+import { $ } from './page'
+import { appSettings, type PlatformSettings } from './reading'
+
+declare global {
+  interface Window {
+    /** The platform's details as documents fall back on them. */
+    __settings?: PlatformSettings | null
+  }
+}
+
+/** Puts the platform's name, logo and colour on the page. */
+export async function applyBranding(): Promise<void> {
+  const settings = await appSettings()
+  if (Object.keys(settings).length === 0) return
+  window.__settings = settings
+  const { business_name: name, logo_url: logo, primary_color: colour } = settings
+  if (name) for (const element of document.querySelectorAll('.bz-name')) element.textContent = name
+  if (logo) for (const image of document.querySelectorAll<HTMLImageElement>('img.bz-logo')) image.src = logo
+  if (colour && CSS.supports('color', colour)) {
+    document.documentElement.style.setProperty('--teal', colour)
+    document.documentElement.style.setProperty('--teal-dark', colour)
+  }
+}
+
+/** The operator's notice over every page, as long as it is switched on and says something. */
+export function renderGlobalBanner(settings: PlatformSettings | null | undefined): void {
+  const text = settings?.pwa_banner_enabled && settings.pwa_banner_text
+  const shown = $('global-system-banner')
+  if (!text) {
+    shown?.remove()
+    return
+  }
+  const banner = shown ?? document.createElement('div')
+  banner.id = 'global-system-banner'
+  banner.textContent = text
+  if (!shown) document.body.prepend(banner)
+}

@@ -1,0 +1,87 @@
+import { supa } from './client'
+import { COST_CODES } from './constants'
+import { draw, html } from './html'
+import { pictured } from './label'
+import { mindOverlay } from './overlays'
+import { $ } from './page'
+
+let closing = 0
+
+/** Opens the labour budget of a job: estimated hours for each cost code. */
+export async function openJobBudgets(jobId: string, name?: string | null): Promise<void> {
+  const modal = $('jb-modal')
+  const save = $<HTMLButtonElement>('jb-save')
+  if (!modal || !save) return
+  wire(modal, save)
+  clearTimeout(closing)
+  modal.dataset.job = jobId
+  draw($('jb-title'), pictured('clock', `⏱ Labour budget — ${name || 'Project'}`))
+  draw($('jb-rows'), html``)
+  say('Loading…')
+  save.disabled = true
+  modal.hidden = false
+
+  const { data, error } = await supa.from('jobs').select('budget_by_code').eq('id', jobId).single()
+  if (modal.dataset.job !== jobId) return
+  if (error) {
+    // An empty form saved over the budget would wipe it.
+    say(`The saved budget couldn't be read, so it can't be changed now: ${error.message}`, 'err')
+    return
+  }
+  drawRows(data.budget_by_code ?? {})
+  say('')
+  save.disabled = false
+  $('jb-rows')?.querySelector('input')?.focus()
+}
+
+/** Codes with hours and their sum; null for a budget without any. */
+export function budgetOf(hours: Record<string, unknown>) {
+  const entries = Object.entries(hours).flatMap(([code, value]): [string, number][] => {
+    const number = Number(value)
+    return number > 0 && Number.isFinite(number) ? [[code, number]] : []
+  })
+  const total = Math.round(entries.reduce((sum, [, number]) => sum + number, 0) * 100) / 100
+  return { budget_by_code: total ? Object.fromEntries(entries) : null, budget_hours: total || null }
+}
+
+function drawRows(saved: Record<string, number>): void {
+  draw(
+    $('jb-rows'),
+    html`${COST_CODES.map(
+      (code, place) => html`<div class="field budget-row"><label for="jb-code-${place}">${code}</label>
+        <input type="number" id="jb-code-${place}" data-code="${code}" min="0" step="1" placeholder="0"
+          inputmode="decimal" value="${saved[code]}"></div>`,
+    )}`,
+  )
+}
+
+function wire(modal: HTMLElement, save: HTMLButtonElement): void {
+  if (modal.dataset.wired) return
+  modal.dataset.wired = '1'
+  mindOverlay(modal)
+  modal.addEventListener('click', (event) => {
+    const target = event.target as Element
+    if (target === modal || target.closest('#jb-cancel')) modal.hidden = true
+  })
+  save.addEventListener('click', () => store(modal, save))
+}
+
+async function store(modal: HTMLElement, save: HTMLButtonElement): Promise<void> {
+  const jobId = modal.dataset.job!
+  const inputs = [...modal.querySelectorAll<HTMLInputElement>('#jb-rows input')]
+  const budget = budgetOf(Object.fromEntries(inputs.map((input) => [input.dataset.code, input.value])))
+  save.disabled = true
+  say('Saving…')
+  const { error } = await supa.from('jobs').update(budget).eq('id', jobId)
+  save.disabled = false
+  if (error) return say(`Couldn't save: ${error.message}`, 'err')
+  say(`Saved ✓ — ${budget.budget_hours ?? 0} h total. Burn shows in the job-costing report.`, 'ok')
+  closing = window.setTimeout(() => (modal.hidden = true), 1000)
+}
+
+function say(text: string, style = ''): void {
+  const line = $('jb-msg')
+  if (!line) return
+  line.className = `msg ${style}`
+  line.textContent = text
+}

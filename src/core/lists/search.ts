@@ -1,0 +1,69 @@
+import { today10 } from '../format'
+import { draw, html } from '../html'
+import { pictured } from '../label'
+import { downloadCSV } from './csv'
+import { isShown, type ListHandle, mark, mountOnList, recordRows } from './rows'
+
+export interface SearchOptions {
+  listId: string
+  placeholder?: string
+  /** Start of the file's name; without it the list offers no export. */
+  exportName?: string
+}
+
+/** A search over the rows of a table as they are drawn, and the export of what it shows. */
+export function mountListSearch(options: SearchOptions): ListHandle | undefined {
+  const { listId, placeholder = 'Search this list…', exportName } = options
+  return mountOnList('search', listId, (body, bar) => {
+    bar.className = 'cat-toolbar no-print'
+    draw(
+      bar,
+      html`<label class="find"><i data-ic=search></i>
+        <input type="search" placeholder="${placeholder}" aria-label="${placeholder}" autocomplete="off"></label>
+        ${
+          exportName &&
+          html`<button type="button" class="mini end" title="Download the rows shown here as a spreadsheet (CSV)">
+            ${pictured('download', '⬇ Export CSV')}</button>`
+        }
+        <p class="msg" role="status"></p>`,
+    )
+    const input = bar.querySelector('input')!
+    const note = bar.querySelector('.msg')!
+    const filter = () => {
+      const query = input.value.trim().toLowerCase()
+      const rows = recordRows(body)
+      let hits = 0
+      for (const row of rows) {
+        const found = textOf(row).includes(query)
+        mark(row, 'data-searchhide', !found)
+        if (found) hits++
+      }
+      note.textContent = rows.length > 0 && hits === 0 ? `Nothing in this list matches “${input.value.trim()}”.` : ''
+    }
+    input.addEventListener('input', filter)
+    bar.querySelector('button')?.addEventListener('click', () => {
+      downloadCSV(`${exportName}-${today10()}.csv`, shownCells(body))
+    })
+    return filter
+  })
+}
+
+function textOf(row: HTMLElement): string {
+  return (row.textContent ?? '').toLowerCase()
+}
+
+/** Heads and rows as they are on screen, without the column of actions. */
+export function shownCells(body: HTMLElement): string[][] {
+  const heads = [...body.closest('table')!.querySelectorAll('thead th')].map(cellText)
+  const named = heads.flatMap((head, place) => (head && !/action/i.test(head) ? place : []))
+  const kept = named.length > 0 ? named : heads.map((_head, place) => place)
+  const rows = recordRows(body).filter((row) => isShown(row) && row.querySelector('td'))
+  return [
+    kept.map((place) => heads[place] || `Col ${place + 1}`),
+    ...rows.map((row) => kept.map((place) => (row.children[place] ? cellText(row.children[place]) : ''))),
+  ]
+}
+
+function cellText(cell: Element): string {
+  return (cell.textContent ?? '').replace(/\s+/g, ' ').trim()
+}

@@ -1,0 +1,8 @@
+import { CLIENT_BASE } from '../client'
+
+/** The pages that a business's customer opens with a token, without signing in. */
+export type CustomerPage = 'estimate' | 'share' | 'co' | 'progress' | 'quote' | 'request' | 'account'
+
+export function customerLink(page: CustomerPage, token: string): string {
+  return `${CLIENT_BASE}/app/${page}.html?t=${encodeURIComponent(token)}`
+}

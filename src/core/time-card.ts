@@ -1,0 +1,117 @@
+import { supa } from './client'
+import { openDialog } from './dialog'
+import { readDate, today10 } from './format'
+import type { Database } from './tables'
+
+type TimeEntry = Database['public']['Tables']['time_entries']['Row']
+
+export interface TimeCardOptions {
+  jobs?: { id: string; name: string | null }[]
+  isNew?: boolean
+  workerId?: string | null
+  employer?: string | null
+  workerName?: string | null
+  actorId?: string | null
+  actorName?: string | null
+}
+
+const NOTES_LENGTH = 1000
+
+/**
+ * Lets a supervisor correct a shift, or add one for somebody without the app. Resolves with the backend's
+ * answer, or with null when nothing was written. Whether the save is allowed is the backend's decision.
+ */
+export async function editTimeCard(entry: Partial<TimeEntry> | null, options: TimeCardOptions = {}) {
+  const { jobs = [], workerId, employer, workerName, actorId, actorName } = options
+  const isNew = Boolean(options.isNew || !entry?.id)
+  const before = { in: localInput(entry?.clock_in), out: localInput(entry?.clock_out) }
+  const values = await openDialog({
+    title: isNew ? `➕ Add a shift${workerName ? ` — ${workerName}` : ''}` : '✏️ Edit time card',
+    note: isNew
+      ? 'Log a completed shift for this crew member — it flows straight into payroll. Recorded with your name for the pay trail.'
+      : 'Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.',
+    okText: isNew ? 'Add shift' : 'Save changes',
+    fields: [
+      { name: 'in', label: 'Clock in', type: 'datetime-local', value: before.in, required: true },
+      {
+        name: 'out',
+        label: 'Clock out',
+        type: 'datetime-local',
+        value: before.out,
+        hint: isNew
+          ? "leave blank only if they're still on the clock"
+          : 'leave blank if the worker is still on the clock',
+      },
+      {
+        name: 'job',
+        label: 'Job',
+        type: 'select',
+        value: entry?.job_id,
+        options: [
+          { value: '', label: '— No specific job —' },
+          ...jobs.map(({ id, name }) => ({ value: id, label: name ?? '' })),
+        ],
+      },
+      { name: 'cost', label: 'Cost code (optional)', value: entry?.cost_category },
+      {
+        name: 'reason',
+        label: isNew ? 'Note (optional)' : 'Reason for this change',
+        type: 'textarea',
+        required: !isNew,
+        placeholder: isNew
+          ? 'e.g. Paper timesheet from the field for Tuesday'
+          : 'e.g. Worker forgot to clock out — set to the actual finish time confirmed on site',
+      },
+    ],
+    validate: timesFault,
+  })
+  if (!values || (isNew && !workerId)) return null
+
+  // A time left as it was keeps its seconds, which the field doesn't show.
+  const instant = (name: 'in' | 'out') => {
+    const untouched = values[name] === before[name] && entry?.[name === 'in' ? 'clock_in' : 'clock_out']
+    return values[name] ? new Date(untouched || values[name]).toISOString() : null
+  }
+  const row: Partial<TimeEntry> = {
+    clock_in: instant('in')!,
+    clock_out: instant('out'),
+    job_id: values.job || null,
+    cost_category: values.cost.trim() || null,
+    task_notes: stampedNotes(entry?.task_notes, { isNew, actorName, reason: values.reason }),
+    flagged_review: false,
+    edited_by: actorId || window.__auditActor || null,
+    edited_at: new Date().toISOString(),
+    ...(isNew && { worker: workerId!, ...(employer && { employer }) }),
+  }
+  const write = (content: Partial<TimeEntry>) =>
+    isNew ? supa.from('time_entries').insert(content) : supa.from('time_entries').update(content).eq('id', entry!.id!)
+  const result = await write(row)
+  if (!/task_notes|column|schema/i.test(result.error?.message ?? '')) return result
+  const { task_notes: _unknown, ...rest } = row
+  return write(rest)
+}
+
+function timesFault(values: Record<string, any>): string | null {
+  const start = Date.parse(values.in)
+  const end = Date.parse(values.out)
+  if (Number.isNaN(start)) return 'Enter a valid clock-in time.'
+  if (values.out && Number.isNaN(end)) return 'Enter a valid clock-out time.'
+  return end <= start ? 'Clock-out must be after clock-in.' : null
+}
+
+/** The shift's notes with a line on who changed it, when and why. */
+function stampedNotes(
+  notes: string | null | undefined,
+  { isNew, actorName, reason }: { isNew: boolean; actorName?: string | null; reason: string },
+): string {
+  const by = actorName ? `by ${actorName} ` : ''
+  const why = reason.trim() ? `: ${reason.trim()}` : ''
+  const stamp = `${isNew ? '➕ Added ' : '✏️ Adjusted '}${by}(${new Date().toLocaleString()})${why}`
+  return [notes?.trim(), stamp].filter(Boolean).join(' · ').slice(0, NOTES_LENGTH)
+}
+
+/** An instant as a date-time field takes it: local, to the minute. */
+function localInput(value: string | null | undefined): string {
+  const date = readDate(value)
+  return date ? `${today10(date)}T${date.toTimeString().slice(0, 5)}` : ''
+}

@@ -1,0 +1,49 @@
+import { $ } from './page'
+
+type Loader = () => unknown
+
+const waiting = new Map<string, Loader[]>()
+const loaded = new Set<string>()
+
+/** Registers what fills a view. It runs when the view is first shown, or now when it is showing already. */
+export function lazyView(elementId: string, loader: Loader, condition?: unknown): void {
+  const element = condition === false ? null : $(elementId)
+  if (!element) return
+  const view = element.closest('.view')
+  if (view?.id && !loaded.has(view.id) && !view.classList.contains('active')) {
+    waiting.set(view.id, [...(waiting.get(view.id) ?? []), loader])
+    return
+  }
+  if (view?.id) loaded.add(view.id)
+  run(loader, view?.id ?? '')
+}
+
+/** Called by the frame each time it shows a view. */
+export function runViewLoaders(viewId: string | null | undefined): void {
+  if (!viewId || loaded.has(viewId)) return
+  loaded.add(viewId)
+  const loaders = waiting.get(viewId) ?? []
+  waiting.delete(viewId)
+  for (const loader of loaders) run(loader, viewId)
+}
+
+/** Hides the side menu's entries of the views and groups in the list and shows all others. */
+export function applyHiddenModules(hidden: unknown): void {
+  if (!Array.isArray(hidden)) return
+  for (const link of document.querySelectorAll<HTMLElement>('.side-menu [data-view]')) {
+    const item = link.closest('li')
+    if (item && !item.dataset.group) item.style.display = hidden.includes(link.dataset.view) ? 'none' : ''
+  }
+  for (const group of document.querySelectorAll<HTMLElement>('.side-menu li[data-group]')) {
+    group.style.display = hidden.includes(group.dataset.group) ? 'none' : ''
+  }
+}
+
+function run(loader: Loader, viewId: string): void {
+  const failed = (error: unknown) => console.error(`lazyView ${viewId}`, error)
+  try {
+    Promise.resolve(loader()).catch(failed)
+  } catch (error) {
+    failed(error)
+  }
+}
