@@ -52,7 +52,9 @@ async function readFields(request: Request): Promise<Record<string, unknown>> {
   const text = (await readBody(request, 100_000)).toString('utf8')
   try {
     const fields = text.trim() ? JSON.parse(text) : {}
-    if (fields && typeof fields === 'object' && !Array.isArray(fields)) return fields
+    // The database cannot keep a zero character.
+    const sound = fields && typeof fields === 'object' && !Array.isArray(fields) && !text.includes('\\u0000')
+    if (sound) return fields
   } catch {}
   throw new AuthFailure(400, 'bad_json', 'Could not read the request: it is not a JSON object')
 }

@@ -95,9 +95,7 @@ export function readNewPassword(value: unknown): string {
 /** What a person says of themselves at sign-up. It decides no rights. */
 export function readUserData(value: unknown): Record<string, unknown> {
   const data = value ?? {}
-  const text = JSON.stringify(data)
-  // The database cannot keep a zero character.
-  if (typeof data !== 'object' || Array.isArray(data) || text.includes('\\u0000') || text.length > 20_000) {
+  if (typeof data !== 'object' || Array.isArray(data) || JSON.stringify(data).length > 20_000) {
     throw new AuthFailure(400, 'validation_failed', 'Invalid user data')
   }
   return data as Record<string, unknown>

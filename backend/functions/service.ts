@@ -1,6 +1,45 @@
 import type { Service } from '../context'
-import { Refusal } from '../http'
+import { json, readBody } from '../http'
+import { aiAssist } from './ai-assist'
+import { Failure, type ServerFunction } from './function'
+import { ownerAddBusiness } from './owner-add-business'
+import { sendEmail } from './send-email'
+import { sendSms } from './send-sms'
 
-export const functions: Service = async () => {
-  throw new Refusal(501, { message: 'not built yet' })
+const FUNCTIONS: Record<string, ServerFunction> = {
+  'ai-assist': aiAssist,
+  'owner-add-business': ownerAddBusiness,
+  'send-email': sendEmail,
+  'send-sms': sendSms,
+}
+
+/** Calls a server-side function by its name. Pages read a failure from the answer, so it is no failed request. */
+export const functions: Service = async (request, { path, url, caller, sender, context }) => {
+  const name = path.slice(1)
+  const run = Object.hasOwn(FUNCTIONS, name) && FUNCTIONS[name]
+  if (!run) return json({ code: 'NOT_FOUND', message: 'Requested function was not found' }, 404)
+  const text = (await readBody(request, 10 * 1024 * 1024)).toString('utf8')
+  try {
+    const answer = await run({ caller, body: readFields(text), text, url, sender, context })
+    return answer instanceof Response ? answer : json(answer)
+  } catch (error) {
+    if (error instanceof Failure) return json({ ok: false, error: error.message, ...error.more })
+    const { code, message } = error as Error & { code?: string }
+    // What a procedure refuses, it says in words for people.
+    if (code === 'P0001' || code === '42501') return json({ ok: false, error: message })
+    console.error(error)
+    return json({ ok: false, error: 'Something went wrong on our side. Please try again.' })
+  }
+}
+
+function readFields(text: string): Record<string, unknown> {
+  let fields: unknown = {}
+  try {
+    if (text.trim()) fields = JSON.parse(text)
+  } catch {
+    // A body of another kind is for the function to read.
+  }
+  // The database cannot keep a zero character.
+  if (text.includes('\\u0000')) throw new Failure('The text holds a character that can’t be sent.')
+  return fields && typeof fields === 'object' && !Array.isArray(fields) ? (fields as Record<string, unknown>) : {}
 }

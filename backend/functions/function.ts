@@ -1,0 +1,45 @@
+import type { Context, Sender } from '../context'
+import type { Caller } from '../database'
+
+export interface FunctionCall {
+  caller: Caller
+  /** The fields of a JSON body; empty when there is none. */
+  body: Record<string, unknown>
+  /** The body as it came, for callers that sign it. */
+  text: string
+  url: URL
+  sender: Sender
+  context: Context
+}
+
+/** What a page calls by name. It answers an object, or a whole response where the caller is no page. */
+export type ServerFunction = (call: FunctionCall) => Promise<object | Response>
+
+/** Ends a function with `ok` false and a text that the page shows as it stands. */
+export class Failure extends Error {
+  constructor(
+    message: string,
+    readonly more: object = {},
+  ) {
+    super(message)
+  }
+}
+
+export interface Person {
+  id: string
+  operator: boolean
+  /** The businesses the person works in, as owner, office, agent or crew: the named one when the request names one. */
+  businesses: string[]
+}
+
+/** Who calls. Nobody signed in, or a suspended account, ends the function. */
+export async function personOf({ caller, context }: Pick<FunctionCall, 'caller' | 'context'>): Promise<Person> {
+  const { rows } = await context.database.as(caller, (connection) =>
+    connection.query<Person>(
+      `select wf.person() as id, wf.operator() as operator, array_remove(wf.businesses('read') || wf.crew_of(), null) as businesses`,
+    ),
+  )
+  const person = rows[0]
+  if (caller.role !== 'authenticated' || !person?.id) throw new Failure('Please sign in first.')
+  return person
+}

@@ -1,0 +1,33 @@
+import { Failure, personOf, type ServerFunction } from './function'
+
+const PACKS = ['trade', 'gc', 'cleaning', 'landscaping', 'homecare', 'security']
+
+/** Makes a further business of the caller, with the country and currency of the first one. */
+export const ownerAddBusiness: ServerFunction = async (call) => {
+  const name = typeof call.body.business_name === 'string' ? call.body.business_name.trim() : ''
+  const pack = call.body.industry_pack
+  const { id: owner } = await personOf(call)
+  // Not `wf.may`: the request may name another of the owner's businesses.
+  const own = await call.context.database.as(call.caller, (connection) =>
+    connection.query(`select from wf.places() where business = $1 and 'own' = any (rights)`, [owner]),
+  )
+  if (own.count === 0) throw new Failure('Only business owners can add another business.')
+  if (!name) throw new Failure('Enter a business name.')
+  if (!PACKS.includes(String(pack))) throw new Failure('Choose a type of work.')
+  const client_id = await call.context.database.transaction(async (connection) => {
+    const { rows } = await connection.query<{ id: string }>(
+      `insert into profiles (role, business) values ('client', $1) returning id`,
+      [name],
+    )
+    const { id } = rows[0]!
+    await connection.query(
+      `insert into client_settings (client_id, business_name, industry_pack, country, currency)
+       select $1, $2, $3, first.country, first.currency from profiles left join client_settings first on first.client_id = profiles.id
+       where profiles.id = $4`,
+      [id, name, pack, owner],
+    )
+    await connection.query('insert into owner_accounts (owner_user, client_id) values ($1, $2)', [owner, id])
+    return id
+  })
+  return { ok: true, client_id }
+}

@@ -1,0 +1,39 @@
+import { spend } from '../limits'
+import { isMailAddress, sendMail } from '../providers/messages'
+import { Failure, type FunctionCall, type Person, personOf, type ServerFunction } from './function'
+
+/** Sends one mail for a signed-in person, from the platform's own address. */
+export const sendEmail: ServerFunction = async (call) => {
+  const { to, subject, html, replyTo } = call.body
+  const person = await personOf(call)
+  if (typeof to !== 'string' || !isMailAddress(to.trim())) throw new Failure('That isn’t an email address.')
+  if (typeof subject !== 'string' || !subject.trim()) throw new Failure('The email has no subject.')
+  if (typeof html !== 'string' || !html.trim()) throw new Failure('The email has no text.')
+  if (replyTo && !(await mayReplyTo(call, person, String(replyTo).trim()))) {
+    throw new Failure('Replies can only go to your private address or the contact email of your business.')
+  }
+  if (spend(call.context, [{ key: `emails of ${person.id}`, most: 300, seconds: 3600 }]) > 0) {
+    throw new Failure('You have sent a lot of emails in the last hour. Wait a while, then send the rest.')
+  }
+  await sendMail(call.context, {
+    to: to.trim(),
+    // A line break would begin another header.
+    subject: subject.replace(/\s+/g, ' ').trim(),
+    html,
+    replyTo: replyTo ? String(replyTo).trim() : null,
+  })
+  return { ok: true }
+}
+
+async function mayReplyTo({ caller, context }: FunctionCall, person: Person, address: string): Promise<boolean> {
+  if (!isMailAddress(address)) return false
+  const contact = await context.database.query(
+    'select from client_settings where client_id = any ($1) and lower(trim(contact_email)) = lower($2)',
+    [person.businesses, address],
+  )
+  if (contact.count > 0) return true
+  const { rows } = await context.database.as(caller, (connection) =>
+    connection.query<{ alias: string | null }>('select my_alias() as alias'),
+  )
+  return rows[0]?.alias?.toLowerCase() === address.toLowerCase()
+}

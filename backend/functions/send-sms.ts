@@ -1,0 +1,31 @@
+import { spend } from '../limits'
+import { sendText } from '../providers/messages'
+import { Failure, personOf, type ServerFunction } from './function'
+
+const LONGEST = 1000
+
+/** Sends one text message for a signed-in person, while the platform has texting switched on. */
+export const sendSms: ServerFunction = async (call) => {
+  const { to, body } = call.body
+  const { context } = call
+  const person = await personOf(call)
+  if (typeof to !== 'string' || !isPhone(to)) throw new Failure('That isn’t a phone number.')
+  if (typeof body !== 'string' || !body.trim()) throw new Failure('The text message is empty.')
+  if (body.length > LONGEST) throw new Failure(`A text message can have at most ${LONGEST} characters.`)
+  // Operators try their carrier out before they switch texting on for everybody.
+  if (!person.operator) {
+    const { rows } = await context.database.query('select sms_enabled from app_settings where id = 1')
+    if (rows[0]?.sms_enabled !== true) {
+      throw new Failure('Text messaging isn’t switched on yet.', { skipped: 'SMS disabled (super-admin setting off)' })
+    }
+  }
+  const payer = person.operator ? person.id : (person.businesses[0] ?? person.id)
+  if (spend(context, [{ key: `texts of ${payer}`, most: 300, seconds: 3600 }]) > 0) {
+    throw new Failure('Your business has sent a lot of texts in the last hour. Wait a while, then send the rest.')
+  }
+  return { ok: true, ...(await sendText(context, { to: to.trim(), body })) }
+}
+
+function isPhone(text: string): boolean {
+  return /^[\d\s()+./-]+$/.test(text) && /^\d{7,15}$/.test(text.replace(/\D/g, ''))
+}

@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest'
+import { backendForTest, idOf, type TestBackend } from '../../tests/backend'
+
+const outbox = (backend: TestBackend) =>
+  backend.sql('select kind, recipient, reply_to, subject, body from local.outbox order by id')
+const GOOD = { to: 'dana@marlow.test', subject: 'Your invoice', html: '<p>Hello</p>' }
+
+test('only a signed-in, active person sends mail, to one address, with replies to their own business', async () => {
+  const backend = await backendForTest()
+  await backend.sql(
+    `insert into client_settings (client_id, contact_email) values ($1, 'office@holt.test'), ($2, 'mail@other.test')
+     on conflict (client_id) do update set contact_email = excluded.contact_email`,
+    [idOf('owner'), idOf('other')],
+  )
+  await backend.sql(
+    'create or replace function my_alias() returns text language sql as $$ select $a$h7@wrenfold.test$a$ $$',
+  )
+  const send = async (who: 'owner' | 'crew' | undefined, change: object) =>
+    (await backend.client(who).functions.invoke('send-email', { body: { ...GOOD, ...change } })).data
+  for (const [who, change, ok] of [
+    [undefined, {}, false],
+    ['owner', { to: 'a@b.test, c@d.test' }, false],
+    ['owner', { to: 'a@b.test\nbcc:c@d.test' }, false],
+    ['owner', { to: null }, false],
+    ['owner', { html: '' }, false],
+    ['owner', { replyTo: 'mail@other.test' }, false],
+    ['owner', { replyTo: 'Office@holt.test' }, true],
+    ['crew', { replyTo: 'h7@wrenfold.test' }, true],
+    ['owner', { subject: 'One\r\nBcc: two' }, true],
+  ] as const) {
+    expect([who, change, await send(who, change)]).toMatchObject([who, change, { ok }])
+  }
+  expect(await outbox(backend)).toMatchObject([
+    { recipient: GOOD.to, reply_to: 'Office@holt.test', body: GOOD.html },
+    { reply_to: 'h7@wrenfold.test' },
+    { subject: 'One Bcc: two' },
+  ])
+  await backend.sql('update profiles set active = false where id = $1', [idOf('owner')])
+  expect(await send('owner', {})).toEqual({ ok: false, error: 'Please sign in first.' })
+})
+
+test('texts go out while the platform has them switched on; an operator may always try', async () => {
+  const backend = await backendForTest()
+  const send = async (who: 'owner' | 'boss' | undefined, body: object) =>
+    (await backend.client(who).functions.invoke('send-sms', { body })).data
+  const text = { to: '+1 (403) 555-0142', body: 'On our way' }
+  await backend.sql('insert into app_settings (id) values (1) on conflict (id) do update set sms_enabled = null')
+  expect(await send('owner', text)).toMatchObject({ ok: false, skipped: expect.any(String), error: expect.any(String) })
+  expect(await send('boss', text)).toMatchObject({ ok: true, id: expect.any(String) })
+  await backend.sql('update app_settings set sms_enabled = true')
+  expect(await send('owner', text)).toMatchObject({ ok: true })
+  expect(await send('owner', { ...text, to: 'Dana' })).toMatchObject({ ok: false })
+  expect(await send(undefined, text)).toMatchObject({ ok: false })
+  expect(await outbox(backend)).toHaveLength(2)
+})
+
+test('an owner adds a business, whole or not at all', async () => {
+  const backend = await backendForTest()
+  const add = async (who: 'owner' | 'office' | 'crew', body: object) =>
+    (await backend.client(who).functions.invoke('owner-add-business', { body })).data
+  const count = async () => (await backend.sql('select count(*)::int as n from profiles'))[0]!.n
+  const before = await count()
+  const firm = { business_name: ' Holt Cleaning ', industry_pack: 'cleaning' }
+  expect(await add('owner', { ...firm, business_name: '  ' })).toEqual({ ok: false, error: 'Enter a business name.' })
+  expect(await add('owner', { ...firm, industry_pack: 'piracy' })).toMatchObject({ ok: false })
+  expect(await add('office', firm)).toMatchObject({ ok: false })
+  expect(await add('crew', firm)).toMatchObject({ ok: false })
+  expect(await count()).toBe(before)
+  const made = await add('owner', firm)
+  expect(made).toMatchObject({ ok: true })
+  expect(
+    await backend.sql(
+      `select business_name, industry_pack, owner_user from client_settings join owner_accounts using (client_id) where client_id = $1`,
+      [made.client_id],
+    ),
+  ).toEqual([{ business_name: 'Holt Cleaning', industry_pack: 'cleaning', owner_user: idOf('owner') }])
+  // The new business is one of the owner's own from now on.
+  const { data } = await backend
+    .client('owner', { actFor: made.client_id })
+    .functions.invoke('owner-add-business', { body: firm })
+  expect(data).toMatchObject({ ok: true })
+})
+
+test('an unknown function is no function', async () => {
+  const backend = await backendForTest()
+  for (const name of ['constructor', 'nothing']) {
+    const { error } = await backend.client('owner').functions.invoke(name)
+    expect(error?.context.status).toBe(404)
+  }
+})
