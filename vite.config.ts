@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { defineConfig } from 'vite'
 import { includes } from './build/includes'
+import { serviceWorker } from './build/service-worker'
 
 const root = resolve(import.meta.dirname, 'public')
 const pages = readdirSync(root).filter((name) => name.endsWith('.html'))
@@ -11,7 +12,7 @@ export default defineConfig({
   root,
   base: '/app/',
   publicDir: resolve(root, 'static'),
-  plugins: [includes()],
+  plugins: [includes(), serviceWorker()],
   build: {
     outDir: resolve(import.meta.dirname, 'dist/app'),
     emptyOutDir: true,

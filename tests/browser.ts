@@ -37,6 +37,8 @@ export async function openPage(backend: TestBackend, path: string, options: Open
   const context = await (await browser()).newContext({
     viewport: { width: 1280, height: 800 },
     locale: 'en-CA',
+    // A worker that takes over reloads the page once, in the middle of whatever a test does.
+    serviceWorkers: 'block',
     ...rest,
   })
   if (as) {

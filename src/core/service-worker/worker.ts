@@ -1,0 +1,131 @@
+import type { Configuration } from '../client'
+import { noticeOf } from './notifications'
+import type { FetchEvent, WorkerScope } from './platform'
+import { handlingOf, pageKey } from './requests'
+
+/** Both are put in by the build. */
+declare const RELEASE: string
+declare const SHELL: string[]
+
+const worker = self as unknown as WorkerScope
+const app = new URL('./', self.location.href).href
+const crewPage = new URL('worker.html', app).href
+const cacheName = `wrenfold-v${RELEASE}`
+const live = servicesToLeaveAlone()
+
+/** How long a page waits for a connection that says nothing when there is a copy to show. */
+const PATIENCE = 5000
+
+worker.addEventListener('install', (event) => {
+  void worker.skipWaiting()
+  // Without the list the cache fills as pages are used.
+  event.waitUntil(openCache().then((cache) => cache.addAll(SHELL).catch(() => {})))
+})
+
+worker.addEventListener('activate', (event) => {
+  event.waitUntil(forgetOldReleases().then(() => worker.clients.claim()))
+})
+
+worker.addEventListener('fetch', (event) => {
+  const { method, url, mode, destination } = event.request
+  const isPage = mode === 'navigate' || destination === 'document'
+  const handling = handlingOf({ method, url, isPage }, app, live)
+  if (handling === 'page') event.respondWith(answerPage(event))
+  if (handling === 'file') event.respondWith(answerFile(event))
+  if (handling === 'foreign') event.respondWith(answerForeign(event))
+})
+
+worker.addEventListener('push', (event) => {
+  const { title, body, tag, url } = noticeOf(event.data?.text())
+  const again = tag ? { tag, renotify: true } : {}
+  event.waitUntil(
+    worker.registration.showNotification(title, {
+      body,
+      icon: 'logo.svg',
+      badge: 'favicon.svg',
+      data: { url },
+      ...again,
+    }),
+  )
+})
+
+worker.addEventListener('notificationclick', (event) => {
+  event.notification.close()
+  event.waitUntil(goTo(new URL(event.notification.data?.url || './', app).href))
+})
+
+function openCache(): Promise<Cache> {
+  return caches.open(cacheName)
+}
+
+async function forgetOldReleases(): Promise<void> {
+  const names = await caches.keys()
+  await Promise.all(names.filter((name) => name !== cacheName).map((name) => caches.delete(name)))
+}
+
+/** The current release when the network answers, else the copy, else the crew page. */
+async function answerPage(event: FetchEvent): Promise<Response> {
+  const cache = await openCache()
+  const key = pageKey(event.request.url)
+  const fresh = fetch(event.request).then((response) => {
+    if (response.status === 200) event.waitUntil(cache.put(key, response.clone()))
+    return response
+  })
+  event.waitUntil(fresh.catch(() => {}))
+  const copyInstead = new Promise<void>((resolve) => setTimeout(resolve, PATIENCE)).then(() => cache.match(key))
+  try {
+    return (await Promise.race([fresh, copyInstead])) ?? (await fresh)
+  } catch {
+    return (await cache.match(key)) ?? (await cache.match(crewPage)) ?? Response.error()
+  }
+}
+
+/** The copy at once, renewed for the next time. */
+async function answerFile(event: FetchEvent): Promise<Response> {
+  const cache = await openCache()
+  const fresh = fetch(event.request).then(async (response) => {
+    if (response.status === 200 && response.type === 'basic')
+      event.waitUntil(cache.put(event.request, response.clone()))
+    return response
+  })
+  event.waitUntil(fresh.catch(() => {}))
+  return (await cache.match(event.request)) ?? fresh
+}
+
+/** Somebody else's files are kept until the next release. */
+async function answerForeign(event: FetchEvent): Promise<Response> {
+  const cache = await openCache()
+  const copy = await cache.match(event.request)
+  if (copy) return copy
+  const response = await fetch(event.request)
+  if (response.status === 200) event.waitUntil(cache.put(event.request, response.clone()))
+  return response
+}
+
+/** An open window of the app switches by itself; only without one a new window opens. */
+async function goTo(url: string): Promise<void> {
+  const windows = await worker.clients.matchAll({ type: 'window', includeUncontrolled: true })
+  const open = windows.find((window) => window.url.includes('/app/'))
+  if (!open) {
+    await worker.clients.openWindow(url)
+    return
+  }
+  try {
+    open.postMessage({ type: 'wf-push-nav', url })
+  } finally {
+    await open.focus().catch(() => {})
+  }
+}
+
+/** The deployment's settings are a script for pages, which call their scope `window`. */
+function servicesToLeaveAlone(): string[] {
+  const scope = self as unknown as { window: unknown; WRENFOLD_CONFIG?: Configuration }
+  scope.window = self
+  try {
+    importScripts('config.js')
+  } catch {
+    // The backend is known by its paths.
+  }
+  const { STREETS_URL, MM_URL } = (scope.WRENFOLD_CONFIG ?? {}) as Record<string, string | undefined>
+  return [STREETS_URL, MM_URL].filter(Boolean).map((address) => new URL(address as string, app).href)
+}
