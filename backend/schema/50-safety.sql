@@ -1,41 +1,163 @@
--- First columns; rights follow.
+-- Safety: hazard assessments, toolbox talks, incidents and the lone-worker timer. The crew signs, the office reads.
 
+-- Hazards that the crew assessed before work; on a job everybody signs them to clock in.
 create table if not exists flha (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
   job_id uuid,
   assessment_date date,
-  created_at timestamptz default now(),
-  created_by uuid not null,
-  risks text[],
+  created_at timestamptz not null default now(),
+  created_by uuid not null references profiles,
+  risks text[] default '{}',
   control_measures text,
-  status text,
+  status text not null default 'pending' check (status in ('pending', 'submitted')),
   gps_lat numeric,
   gps_lng numeric,
   site_label text,
   submitted_at timestamptz,
-  submitted_by uuid
+  submitted_by uuid references profiles,
+  unique (id, employer),
+  foreign key (job_id, employer) references jobs (id, employer)
 );
+create index if not exists flha_newest on flha (employer, created_at desc);
+create index if not exists flha_job on flha (job_id, assessment_date);
+
 alter table flha enable row level security;
+drop policy if exists "The office reads assessments" on flha;
+create policy "The office reads assessments" on flha for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The crew reads its employer's assessments" on flha;
+create policy "The crew reads its employer's assessments" on flha for select
+  using (employer = (select wf.crew_of())
+    and (job_id is not null or created_by = any ((select wf.selves())::uuid[])));
+drop policy if exists "The crew files assessments" on flha;
+create policy "The crew files assessments" on flha for insert
+  with check (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
+    and status = 'pending' and submitted_at is null);
+drop policy if exists "Who filed an assessment or leads the job submits it" on flha;
+create policy "Who filed an assessment or leads the job submits it" on flha for update
+  using (employer = (select wf.crew_of())
+    and (created_by = any ((select wf.selves())::uuid[]) or job_id = any ((select wf.led_jobs())::uuid[])))
+  with check (status = 'submitted' and submitted_by = any ((select wf.selves())::uuid[]));
+create or replace trigger crew_submits before update on flha for each row when (current_user = 'authenticated')
+  execute function wf.limit_crew('status', 'submitted_at', 'submitted_by');
+
+-- A signature stays: neither a later reading nor a repeated write clears it.
+create or replace function wf.keep_signature() returns trigger language plpgsql as $$
+begin
+  new.read_at := coalesce(new.read_at, old.read_at);
+  new.signed_at := coalesce(new.signed_at, old.signed_at);
+  new.signature := coalesce(nullif(new.signature, ''), old.signature);
+  return new;
+end $$;
 
 create table if not exists flha_ack (
   flha_id uuid not null,
-  worker uuid not null,
+  worker uuid not null references profiles,
+  employer uuid not null references profiles on delete cascade,
+  read_at timestamptz,
   signed_at timestamptz,
   signature text,
-  employer uuid not null,
-  read_at timestamptz
+  primary key (flha_id, worker),
+  foreign key (flha_id, employer) references flha (id, employer) on delete cascade
 );
-alter table flha_ack enable row level security;
+create index if not exists flha_ack_employer on flha_ack (employer, signed_at);
+create or replace trigger keep_signature before update on flha_ack for each row execute function wf.keep_signature();
 
+alter table flha_ack enable row level security;
+drop policy if exists "The office reads who signed assessments" on flha_ack;
+create policy "The office reads who signed assessments" on flha_ack for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The crew signs assessments" on flha_ack;
+create policy "The crew signs assessments" on flha_ack
+  using (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]));
+drop policy if exists "Who filed an assessment or leads the job sees who signed" on flha_ack;
+create policy "Who filed an assessment or leads the job sees who signed" on flha_ack for select
+  using (employer = (select wf.crew_of()) and exists (
+    select from flha where flha.id = flha_id
+      and (created_by = any ((select wf.selves())::uuid[]) or job_id = any ((select wf.led_jobs())::uuid[]))));
+revoke delete on flha_ack from anon, authenticated;
+
+-- Toolbox talks and checklists; today's are signed at the clock-in.
+create table if not exists safety_items (
+  id uuid primary key default gen_random_uuid(),
+  employer uuid not null references profiles on delete cascade,
+  active boolean not null default true,
+  topic_date date,
+  job_id uuid,
+  title text not null,
+  kind text default 'toolbox',
+  presented_by text,
+  status text default 'submitted' check (status in ('pending', 'submitted')),
+  hazards text,
+  body text,
+  ppe text[],
+  actions text,
+  created_at timestamptz not null default now(),
+  submitted_at timestamptz,
+  submitted_by uuid references profiles on delete set null,
+  unique (id, employer),
+  foreign key (job_id, employer) references jobs (id, employer)
+);
+create index if not exists safety_items_newest on safety_items (employer, created_at desc);
+create index if not exists safety_items_day on safety_items (employer, topic_date) where active;
+
+alter table safety_items enable row level security;
+drop policy if exists "The office reads safety items" on safety_items;
+create policy "The office reads safety items" on safety_items for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office works on safety items" on safety_items;
+create policy "The office works on safety items" on safety_items
+  using (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The crew reads its employer's safety items" on safety_items;
+create policy "The crew reads its employer's safety items" on safety_items for select
+  using (employer = (select wf.crew_of()) and active);
+drop policy if exists "Crew leads post safety items for their jobs" on safety_items;
+create policy "Crew leads post safety items for their jobs" on safety_items for insert
+  with check (employer = (select wf.crew_of()) and job_id = any ((select wf.led_jobs())::uuid[]) and status = 'pending');
+drop policy if exists "Crew leads submit the safety items of their jobs" on safety_items;
+create policy "Crew leads submit the safety items of their jobs" on safety_items for update
+  using (employer = (select wf.crew_of()) and job_id = any ((select wf.led_jobs())::uuid[]))
+  with check (status = 'submitted' and submitted_by = any ((select wf.selves())::uuid[]));
+create or replace trigger crew_submits before update on safety_items for each row when (current_user = 'authenticated')
+  execute function wf.limit_crew('status', 'submitted_at', 'submitted_by');
+
+create table if not exists safety_ack (
+  safety_item uuid not null,
+  worker uuid not null references profiles,
+  employer uuid not null references profiles on delete cascade,
+  read_at timestamptz,
+  signed_at timestamptz,
+  signature text,
+  ppe_confirmed boolean,
+  primary key (safety_item, worker),
+  foreign key (safety_item, employer) references safety_items (id, employer) on delete cascade
+);
+create index if not exists safety_ack_employer on safety_ack (employer, signed_at);
+create or replace trigger keep_signature before update on safety_ack for each row execute function wf.keep_signature();
+
+alter table safety_ack enable row level security;
+drop policy if exists "The office reads who signed safety items" on safety_ack;
+create policy "The office reads who signed safety items" on safety_ack for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The crew signs safety items" on safety_ack;
+create policy "The crew signs safety items" on safety_ack
+  using (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]));
+drop policy if exists "Crew leads see who signed on their jobs" on safety_ack;
+create policy "Crew leads see who signed on their jobs" on safety_ack for select
+  using (employer = (select wf.crew_of())
+    and exists (select from safety_items where id = safety_item and job_id = any ((select wf.led_jobs())::uuid[])));
+revoke delete on safety_ack from anon, authenticated;
+
+-- Injuries, near misses and hazards: the crew reports, the office answers.
 create table if not exists incidents (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
-  status text,
-  occurred_at timestamptz,
+  employer uuid not null references profiles on delete cascade,
+  status text not null default 'open' check (lower(status) in ('open', 'resolved', 'closed')),
+  occurred_at timestamptz default now(),
   job_id uuid,
-  worker uuid,
-  reported_by uuid,
+  worker uuid references profiles,
+  reported_by uuid references profiles on delete set null,
   kind text,
   category text,
   severity text,
@@ -43,53 +165,60 @@ create table if not exists incidents (
   description text,
   corrective_action text,
   resolved_at timestamptz,
-  photo text
+  photo text,
+  foreign key (job_id, employer) references jobs (id, employer)
 );
+create index if not exists incidents_newest on incidents (employer, occurred_at desc);
+create index if not exists incidents_worker on incidents (worker);
+
 alter table incidents enable row level security;
+drop policy if exists "The office reads incidents" on incidents;
+create policy "The office reads incidents" on incidents for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office works on incidents" on incidents;
+create policy "The office works on incidents" on incidents
+  using (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The crew reads its own reports" on incidents;
+create policy "The crew reads its own reports" on incidents for select
+  using (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]));
+drop policy if exists "The crew reports incidents" on incidents;
+create policy "The crew reports incidents" on incidents for insert
+  with check (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[])
+    and status = 'open' and corrective_action is null and resolved_at is null);
+revoke delete on incidents from anon, authenticated;
 
-create table if not exists safety_items (
-  id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
-  active boolean default true,
-  topic_date date,
-  job_id uuid,
-  title text not null,
-  kind text default 'toolbox',
-  presented_by text,
-  status text,
-  hazards text,
-  body text,
-  ppe text[],
-  actions text,
-  created_at timestamptz default now(),
-  submitted_at timestamptz,
-  submitted_by uuid
-);
-alter table safety_items enable row level security;
-
-create table if not exists safety_ack (
-  safety_item uuid not null,
-  worker uuid not null,
-  signed_at timestamptz,
-  signature text,
-  ppe_confirmed boolean,
-  employer uuid not null,
-  read_at timestamptz
-);
-alter table safety_ack enable row level security;
-
+-- The timer of a crew member who works alone. Only the backend's own sweep calls one overdue.
 create table if not exists safety_checkins (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
+  worker uuid not null references profiles on delete cascade,
+  status text not null default 'active' check (status in ('active', 'overdue', 'ended')),
+  interval_min integer default 60 check (interval_min > 0),
   due_at timestamptz not null,
-  status text not null,
-  worker uuid not null,
-  interval_min integer default 60,
   last_ok_at timestamptz,
-  started_at timestamptz default now(),
+  started_at timestamptz not null default now(),
   ended_at timestamptz,
   lat numeric,
   lng numeric
 );
-alter table safety_checkins enable row level security;
+create index if not exists safety_checkins_newest on safety_checkins (employer, started_at desc);
+create index if not exists safety_checkins_worker on safety_checkins (worker, started_at desc);
+create index if not exists safety_checkins_due on safety_checkins (due_at) where status = 'active';
 
+alter table safety_checkins enable row level security;
+drop policy if exists "The office reads check-ins" on safety_checkins;
+create policy "The office reads check-ins" on safety_checkins for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office ends check-ins" on safety_checkins;
+create policy "The office ends check-ins" on safety_checkins for update
+  using (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The crew reads its own check-ins" on safety_checkins;
+create policy "The crew reads its own check-ins" on safety_checkins for select
+  using (worker = any ((select wf.selves())::uuid[]));
+drop policy if exists "The crew starts check-ins" on safety_checkins;
+create policy "The crew starts check-ins" on safety_checkins for insert
+  with check (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]) and status = 'active');
+drop policy if exists "The crew keeps its check-ins running until they end" on safety_checkins;
+create policy "The crew keeps its check-ins running until they end" on safety_checkins for update
+  using (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]) and status <> 'ended')
+  with check (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]) and status <> 'overdue');

@@ -1,116 +1,268 @@
--- First columns; rights follow.
+-- Service: repeating visits, tools, warranties and callbacks.
 
+-- A plan says whom to visit, where, how often and at what price. It is ended, never deleted.
 create table if not exists service_schedules (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
-  title text,
-  worker uuid,
-  start_date date,
-  weekday integer,
-  day_of_month integer default 1,
-  auto_invoice boolean default false,
-  bill_period text,
+  employer uuid not null references profiles on delete cascade,
+  customer_id uuid,
   customer_name text not null,
   address text,
-  customer_id uuid,
   lat numeric,
   lng numeric,
+  title text,
   notes text,
-  frequency text not null,
-  active boolean not null default true,
+  worker uuid references profiles on delete set null,
+  frequency text not null check (frequency in ('weekly', 'biweekly', 'semimonthly', 'monthly')),
+  weekday integer check (weekday between 0 and 6),
+  day_of_month integer default 1 check (day_of_month between 1 and 31),
+  start_date date,
   price numeric,
-  created_at timestamptz not null default now()
+  auto_invoice boolean not null default false,
+  bill_period text check (bill_period in ('per_visit', 'weekly', 'monthly')),
+  active boolean not null default true,
+  created_at timestamptz not null default now(),
+  unique (id, employer),
+  foreign key (customer_id, employer) references customers (id, owner) on delete set null (customer_id)
 );
-alter table service_schedules enable row level security;
+create index if not exists service_schedules_newest on service_schedules (employer, created_at desc);
+create index if not exists service_schedules_worker on service_schedules (worker) where active;
 
+alter table service_schedules enable row level security;
+drop policy if exists "The office reads service plans" on service_schedules;
+create policy "The office reads service plans" on service_schedules for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office works on service plans" on service_schedules;
+create policy "The office works on service plans" on service_schedules
+  using (employer = any ((select wf.businesses('work'))::uuid[]));
+revoke delete on service_schedules from anon, authenticated;
+
+create or replace view crew_service_schedules with (security_barrier) as
+  select id, employer, customer_id, customer_name, address, lat, lng, title, notes, worker, frequency, weekday,
+    day_of_month, start_date, active, created_at
+  from service_schedules where employer = (select wf.crew_of()) and active;
+revoke all on crew_service_schedules from anon, authenticated;
+grant select on crew_service_schedules to authenticated;
+
+-- One planned date of a plan, once something happened to it. `visit_date` is the planned date, also after a move.
 create table if not exists service_visits (
   id uuid primary key default gen_random_uuid(),
   schedule_id uuid not null,
   visit_date date not null,
-  checklist jsonb,
-  invoiced boolean not null default false,
-  employer uuid not null,
-  status text not null default 'planned',
+  employer uuid not null references profiles on delete cascade,
+  moved_to date,
+  worker uuid references profiles on delete set null,
+  status text not null default 'planned' check (status in ('planned', 'started', 'done', 'skipped')),
   started_at timestamptz,
+  start_lat numeric,
+  start_lng numeric,
+  photo_before text,
   completed_at timestamptz,
-  price numeric,
   lat numeric,
   lng numeric,
-  notes text,
   photo text,
-  photo_before text,
-  moved_to date,
-  worker uuid,
-  start_lat numeric,
-  start_lng numeric
+  notes text,
+  checklist jsonb,
+  price numeric,
+  invoiced boolean not null default false,
+  unique (schedule_id, visit_date),
+  foreign key (schedule_id, employer) references service_schedules (id, employer) on delete cascade
 );
-alter table service_visits enable row level security;
+create index if not exists service_visits_day on service_visits (employer, visit_date desc);
+create index if not exists service_visits_unbilled on service_visits (employer) where status = 'done' and not invoiced;
 
+alter table service_visits enable row level security;
+drop policy if exists "The office reads visits" on service_visits;
+create policy "The office reads visits" on service_visits for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office works on visits" on service_visits;
+create policy "The office works on visits" on service_visits
+  using (employer = any ((select wf.businesses('work'))::uuid[]));
+
+-- The crew reads all visits of its employer, so that it sees what was given to somebody else, and writes its own.
+create or replace view crew_service_visits with (security_barrier) as
+  select id, schedule_id, visit_date, employer, moved_to, worker, status, started_at, start_lat, start_lng, photo_before,
+    completed_at, lat, lng, photo, notes, checklist
+  from service_visits where employer = (select wf.crew_of())
+  with check option;
+revoke all on crew_service_visits from anon, authenticated;
+grant select, delete,
+  insert (schedule_id, visit_date, employer, worker, status, started_at, start_lat, start_lng, photo_before, completed_at,
+    lat, lng, photo, notes, checklist),
+  update (schedule_id, visit_date, employer, worker, status, started_at, start_lat, start_lng, photo_before, completed_at,
+    lat, lng, photo, notes, checklist)
+  on crew_service_visits to authenticated;
+
+create or replace function wf.own_visits_only() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  visit service_visits := coalesce(old, new);
+  holder uuid;
+begin
+  if wf.crew_of() is not null then
+    select coalesce(v.worker, s.worker) into holder from service_schedules s
+    left join service_visits v on v.schedule_id = s.id and v.visit_date = visit.visit_date
+    where s.id = visit.schedule_id;
+    if holder is null or holder <> all (wf.selves()) then
+      raise exception 'This visit is somebody else''s.' using errcode = '42501';
+    elsif tg_op = 'DELETE' and visit.invoiced then
+      raise exception 'This visit has been billed and can''t be undone.' using errcode = '42501';
+    end if;
+  end if;
+  return coalesce(new, old);
+end $$;
+create or replace trigger own_visits_only before insert or update or delete on service_visits
+  for each row when (current_user = 'authenticated') execute function wf.own_visits_only();
+
+-- Tools and machines, and who holds them. They are retired, never deleted.
 create table if not exists equipment (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
   name text not null,
-  status text not null default 'available',
-  next_service date,
   category text,
   identifier text,
   location text,
+  status text not null default 'available' check (status in ('available', 'in_use', 'maintenance', 'retired', 'lost')),
+  assigned_to uuid references profiles on delete set null,
+  assigned_job uuid,
+  next_service date,
   purchase_cost numeric,
   notes text,
-  assigned_to uuid,
-  assigned_job uuid,
-  created_by uuid
+  created_by uuid references profiles on delete set null,
+  unique (id, employer),
+  foreign key (assigned_job, employer) references jobs (id, employer) on delete set null (assigned_job)
 );
-alter table equipment enable row level security;
+create index if not exists equipment_name on equipment (employer, name);
+create index if not exists equipment_holder on equipment (assigned_to) where status = 'in_use';
 
+alter table equipment enable row level security;
+drop policy if exists "The office reads equipment" on equipment;
+create policy "The office reads equipment" on equipment for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office works on equipment" on equipment;
+create policy "The office works on equipment" on equipment
+  using (employer = any ((select wf.businesses('work'))::uuid[]));
+revoke delete on equipment from anon, authenticated;
+
+create or replace view crew_equipment with (security_barrier) as
+  select id, employer, name, category, identifier, location, status, assigned_to, assigned_job, next_service, notes
+  from equipment where employer = (select wf.crew_of())
+  with check option;
+revoke all on crew_equipment from anon, authenticated;
+grant select, update (status, assigned_to, assigned_job) on crew_equipment to authenticated;
+
+-- The crew takes what is free and returns what it holds.
+create or replace function wf.take_or_return() returns trigger language plpgsql as $$
+declare
+  me uuid[];
+begin
+  if wf.crew_of() is null then return new; end if;
+  me := wf.selves();
+  if (old.status = 'available' or (old.status = 'in_use' and old.assigned_to = any (me)))
+    and new.assigned_job is null
+    and ((new.status = 'in_use' and new.assigned_to = any (me)) or (new.status = 'available' and new.assigned_to is null))
+  then return new; end if;
+  raise exception 'Somebody else has this item, or it is out of service.' using errcode = '42501';
+end $$;
+create or replace trigger take_or_return before update on equipment
+  for each row when (current_user = 'authenticated') execute function wf.take_or_return();
+
+-- What happened to an item; written once, never changed.
 create table if not exists equipment_log (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
   equipment_id uuid not null,
   action text not null,
-  at timestamptz not null default now(),
-  by_uid uuid,
-  worker uuid,
+  at timestamptz not null default clock_timestamp(),
+  by_uid uuid references profiles on delete set null,
+  worker uuid references profiles on delete set null,
   job_id uuid,
-  note text
+  note text,
+  foreign key (equipment_id, employer) references equipment (id, employer) on delete cascade,
+  foreign key (job_id, employer) references jobs (id, employer) on delete set null (job_id)
 );
+create index if not exists equipment_log_newest on equipment_log (equipment_id, at desc);
+create index if not exists equipment_log_business on equipment_log (employer, at desc);
+
 alter table equipment_log enable row level security;
+drop policy if exists "The office reads the equipment log" on equipment_log;
+create policy "The office reads the equipment log" on equipment_log for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office adds to the equipment log" on equipment_log;
+create policy "The office adds to the equipment log" on equipment_log for insert
+  with check (employer = any ((select wf.businesses('work'))::uuid[]) and by_uid = (select wf.person()));
+drop policy if exists "The crew logs what it takes and returns" on equipment_log;
+create policy "The crew logs what it takes and returns" on equipment_log for insert
+  with check (employer = (select wf.crew_of()) and by_uid = (select wf.person()) and worker = any ((select wf.selves())::uuid[]));
 
 create table if not exists warranties (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
   item text not null,
-  expiry_date date,
-  status text not null default 'active',
   customer_name text,
   job_id uuid,
   start_date date,
+  expiry_date date,
   coverage text,
   terms text,
-  created_by uuid,
-  created_at timestamptz not null default now(),
+  status text not null default 'active' check (status in ('active', 'void')),
   category_line text,
   trade_key text,
-  trade_service_id text
+  trade_service_id text,
+  created_by uuid references profiles on delete set null,
+  created_at timestamptz not null default now(),
+  unique (id, employer),
+  foreign key (job_id, employer) references jobs (id, employer) on delete set null (job_id)
 );
-alter table warranties enable row level security;
+create index if not exists warranties_newest on warranties (employer, created_at desc);
 
+alter table warranties enable row level security;
+drop policy if exists "The office reads warranties" on warranties;
+create policy "The office reads warranties" on warranties for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office works on warranties" on warranties;
+create policy "The office works on warranties" on warranties
+  using (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The crew reads what is covered" on warranties;
+create policy "The crew reads what is covered" on warranties for select
+  using (employer = (select wf.crew_of()));
+
+-- A problem that a customer reported after the work was done.
 create table if not exists callbacks (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
   title text not null,
-  status text not null default 'open',
-  reported_on date,
+  description text,
   customer_name text,
   warranty_id uuid,
   job_id uuid,
-  assigned_to uuid,
+  assigned_to uuid references profiles on delete set null,
+  status text not null default 'open' check (status in ('open', 'scheduled', 'in_progress', 'resolved', 'closed')),
+  reported_on date default current_date,
   billable boolean not null default false,
-  description text,
   resolution text,
   resolved_on date,
-  invoice_id uuid,
-  created_by uuid
+  invoice_id uuid references invoices on delete set null,
+  created_by uuid references profiles on delete set null,
+  foreign key (warranty_id, employer) references warranties (id, employer) on delete set null (warranty_id),
+  foreign key (job_id, employer) references jobs (id, employer) on delete set null (job_id)
 );
-alter table callbacks enable row level security;
+create index if not exists callbacks_newest on callbacks (employer, reported_on desc);
+create index if not exists callbacks_assigned on callbacks (assigned_to, reported_on desc);
 
+alter table callbacks enable row level security;
+drop policy if exists "The office reads callbacks" on callbacks;
+create policy "The office reads callbacks" on callbacks for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office works on callbacks" on callbacks;
+create policy "The office works on callbacks" on callbacks
+  using (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The crew reads the callbacks it was given" on callbacks;
+create policy "The crew reads the callbacks it was given" on callbacks for select
+  using (employer = (select wf.crew_of()) and assigned_to = any ((select wf.selves())::uuid[]));
+drop policy if exists "The crew resolves the callbacks it was given" on callbacks;
+create policy "The crew resolves the callbacks it was given" on callbacks for update
+  using (employer = (select wf.crew_of()) and assigned_to = any ((select wf.selves())::uuid[])
+    and status not in ('resolved', 'closed'))
+  with check (employer = (select wf.crew_of()));
+create or replace trigger crew_resolves before update on callbacks for each row when (current_user = 'authenticated')
+  execute function wf.limit_crew('status', 'resolution', 'resolved_on');

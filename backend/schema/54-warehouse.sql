@@ -1,147 +1,288 @@
--- First columns; rights follow.
+-- Stock, purchasing, deliveries and the crew's requests. Quantities and average costs change through the stock
+-- procedures only.
 
 create table if not exists suppliers (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
   name text not null,
   email text,
   phone text,
   account_number text,
-  active boolean not null default true
+  active boolean not null default true,
+  unique (id, employer)
 );
+create index if not exists suppliers_name on suppliers (employer, name);
+
 alter table suppliers enable row level security;
+drop policy if exists "The office reads suppliers" on suppliers;
+create policy "The office reads suppliers" on suppliers for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office works on suppliers" on suppliers;
+create policy "The office works on suppliers" on suppliers
+  using (employer = any ((select wf.businesses('work'))::uuid[]));
+revoke delete on suppliers from anon, authenticated;
 
 create table if not exists materials (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
-  qty_on_hand numeric default 0,
-  reorder_level numeric default 0,
+  employer uuid not null references profiles on delete cascade,
   name text not null,
   unit text,
-  avg_cost numeric,
-  active boolean not null default true,
   category text,
   barcode text,
-  preferred_supplier_id uuid
+  qty_on_hand numeric not null default 0,
+  reorder_level numeric default 0,
+  avg_cost numeric,
+  preferred_supplier_id uuid,
+  active boolean not null default true,
+  unique (id, employer),
+  foreign key (preferred_supplier_id, employer) references suppliers (id, employer)
 );
-alter table materials enable row level security;
+create index if not exists materials_name on materials (employer, name);
+create index if not exists materials_barcode on materials (employer, barcode) where barcode is not null;
 
+alter table materials enable row level security;
+drop policy if exists "The office reads materials" on materials;
+create policy "The office reads materials" on materials for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office works on materials" on materials;
+create policy "The office works on materials" on materials
+  using (employer = any ((select wf.businesses('work'))::uuid[]));
+revoke insert, update on materials from anon, authenticated;
+grant insert (id, employer, name, unit, category, barcode, reorder_level, preferred_supplier_id, active),
+  update (id, employer, name, unit, category, barcode, reorder_level, preferred_supplier_id, active)
+  on materials to authenticated;
+
+create or replace view crew_materials with (security_barrier) as
+  select id, employer, name, unit, category, barcode, active
+  from materials where employer = (select wf.crew_of()) and active;
+revoke all on crew_materials from anon, authenticated;
+grant select on crew_materials to authenticated;
+
+-- Warehouses, vehicles and job sites that hold stock. Pages only move a location's pin.
 create table if not exists stock_locations (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
   name text not null,
-  kind text not null,
+  kind text not null check (kind in ('warehouse', 'jobsite', 'vehicle')),
   job_id uuid,
   lat numeric,
-  lng numeric
+  lng numeric,
+  unique (id, employer),
+  foreign key (job_id, employer) references jobs (id, employer) on delete set null (job_id)
 );
+create index if not exists stock_locations_business on stock_locations (employer, name);
+create unique index if not exists stock_locations_job on stock_locations (job_id);
+
 alter table stock_locations enable row level security;
+drop policy if exists "The office reads stock locations" on stock_locations;
+create policy "The office reads stock locations" on stock_locations for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office pins stock locations" on stock_locations;
+create policy "The office pins stock locations" on stock_locations for update
+  using (employer = any ((select wf.businesses('work'))::uuid[]));
+revoke insert, update, delete on stock_locations from anon, authenticated;
+grant update (lat, lng) on stock_locations to authenticated;
 
 create table if not exists stock_levels (
   location_id uuid not null,
   material_id uuid not null,
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
   on_hand numeric not null default 0,
-  reorder_level numeric
+  reorder_level numeric,
+  primary key (location_id, material_id),
+  foreign key (location_id, employer) references stock_locations (id, employer),
+  foreign key (material_id, employer) references materials (id, employer)
 );
+create index if not exists stock_levels_material on stock_levels (material_id);
+create index if not exists stock_levels_business on stock_levels (employer);
 alter table stock_levels enable row level security;
+revoke all on stock_levels from anon, authenticated;
 
+-- Every change of stock. A transfer is one row that names both locations.
 create table if not exists stock_movements (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
   material_id uuid not null,
   delta numeric not null,
   kind text not null,
-  job_id uuid,
-  note text,
-  created_at timestamptz not null default now(),
+  unit_cost numeric,
   location_id uuid,
   to_location_id uuid,
-  created_by uuid,
-  unit_cost numeric,
+  job_id uuid,
+  note text,
+  created_by uuid references profiles on delete set null,
+  created_at timestamptz not null default clock_timestamp(),
   reviewed_at timestamptz,
-  reviewed_by uuid
+  reviewed_by uuid references profiles on delete set null,
+  unique (id, employer),
+  foreign key (material_id, employer) references materials (id, employer),
+  foreign key (location_id, employer) references stock_locations (id, employer),
+  foreign key (to_location_id, employer) references stock_locations (id, employer),
+  foreign key (job_id, employer) references jobs (id, employer)
 );
-alter table stock_movements enable row level security;
+create index if not exists stock_movements_newest on stock_movements (employer, created_at desc);
+create index if not exists stock_movements_material on stock_movements (material_id, created_at desc);
+create index if not exists stock_movements_job on stock_movements (job_id) where job_id is not null;
 
+alter table stock_movements enable row level security;
+drop policy if exists "The office reads stock movements" on stock_movements;
+create policy "The office reads stock movements" on stock_movements for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+revoke insert, update, delete on stock_movements from anon, authenticated;
+
+-- Orders to suppliers. The crew's requests begin here as `pending_office`; the older register knew open, received, closed.
 create table if not exists purchase_orders (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
-  status text not null,
-  created_at timestamptz not null default now(),
+  employer uuid not null references profiles on delete cascade,
+  po_number text,
+  supplier_id uuid,
+  vendor text,
   job_id uuid,
+  description text,
   items jsonb default '[]',
   amount numeric default 0,
-  vendor text,
-  description text,
+  status text not null check (status in
+    ('draft', 'pending_office', 'ordered', 'partial', 'received', 'rejected', 'open', 'closed')),
+  notes text,
+  expected_date date,
+  ordered_at timestamptz,
+  received_at timestamptz,
+  receipt_path text,
+  expense_id uuid references expenses on delete set null,
   decided_by_name text,
   decided_at timestamptz,
-  received_at timestamptz,
-  expense_id uuid,
-  receipt_path text,
-  po_number text,
-  ordered_at timestamptz,
-  expected_date date,
-  notes text,
-  supplier_id uuid,
-  created_by uuid
+  created_by uuid references profiles on delete set null,
+  created_at timestamptz not null default now(),
+  unique (id, employer),
+  foreign key (supplier_id, employer) references suppliers (id, employer),
+  foreign key (job_id, employer) references jobs (id, employer)
 );
-alter table purchase_orders enable row level security;
+create index if not exists purchase_orders_newest on purchase_orders (employer, created_at desc);
+create index if not exists purchase_orders_job on purchase_orders (job_id);
+create index if not exists purchase_orders_creator on purchase_orders (created_by, created_at desc);
+create unique index if not exists purchase_orders_expense on purchase_orders (expense_id);
 
+alter table purchase_orders enable row level security;
+drop policy if exists "The office reads purchase orders" on purchase_orders;
+create policy "The office reads purchase orders" on purchase_orders for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office works on purchase orders" on purchase_orders;
+create policy "The office works on purchase orders" on purchase_orders
+  using (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The crew reads its own requests" on purchase_orders;
+create policy "The crew reads its own requests" on purchase_orders for select
+  using (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[]));
+drop policy if exists "The crew requests materials" on purchase_orders;
+create policy "The crew requests materials" on purchase_orders for insert
+  with check (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
+    and status = 'pending_office' and expense_id is null);
+drop policy if exists "The crew edits a request until the office acts on it" on purchase_orders;
+create policy "The crew edits a request until the office acts on it" on purchase_orders for update
+  using (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[]) and status = 'pending_office')
+  with check (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
+    and status = 'pending_office' and expense_id is null);
+
+-- Lines made in one statement keep their order, hence the clock's time.
 create table if not exists purchase_order_lines (
   id uuid primary key default gen_random_uuid(),
   po_id uuid not null,
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
   material_id uuid,
   name text not null,
   unit text,
   qty numeric not null default 0,
   unit_cost numeric not null default 0,
   qty_received numeric not null default 0,
-  fulfilment text,
+  fulfilment text check (fulfilment in ('stock', 'direct')),
   confirmed_qty numeric,
   confirmed_unit_cost numeric,
   confirmed_at timestamptz,
-  created_at timestamptz not null default clock_timestamp()
+  created_at timestamptz not null default clock_timestamp(),
+  foreign key (po_id, employer) references purchase_orders (id, employer) on delete cascade,
+  foreign key (material_id, employer) references materials (id, employer)
 );
-alter table purchase_order_lines enable row level security;
+create index if not exists purchase_order_lines_order on purchase_order_lines (po_id, created_at);
+create index if not exists purchase_order_lines_material on purchase_order_lines (material_id);
 
+alter table purchase_order_lines enable row level security;
+drop policy if exists "The office reads order lines" on purchase_order_lines;
+create policy "The office reads order lines" on purchase_order_lines for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office adds order lines" on purchase_order_lines;
+create policy "The office adds order lines" on purchase_order_lines for insert
+  with check (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The office changes order lines" on purchase_order_lines;
+create policy "The office changes order lines" on purchase_order_lines for update
+  using (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The office removes the lines of a draft" on purchase_order_lines;
+create policy "The office removes the lines of a draft" on purchase_order_lines for delete
+  using (employer = any ((select wf.businesses('work'))::uuid[])
+    and exists (select from purchase_orders where purchase_orders.id = po_id and status = 'draft'));
+revoke insert, update on purchase_order_lines from anon, authenticated;
+grant insert (id, po_id, employer, material_id, name, unit, qty, unit_cost, qty_received, fulfilment),
+  update (material_id, name, unit, qty, unit_cost, qty_received, fulfilment)
+  on purchase_order_lines to authenticated;
+
+-- The people of the warehouse and their shifts. Pay is written here and read by payroll alone.
 create table if not exists warehouse_staff (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
-  user_id uuid not null,
-  role text not null,
-  active boolean not null default true,
+  employer uuid not null references profiles on delete cascade,
+  user_id uuid references profiles on delete set null,
   name text not null,
+  role text not null check (role in ('receiver', 'picker', 'driver', 'supervisor')),
   location_id uuid,
-  pay_rate numeric default 0
+  pay_rate numeric default 0,
+  active boolean not null default true,
+  unique (id, employer),
+  foreign key (location_id, employer) references stock_locations (id, employer)
 );
+-- Pages recognise the refusal by this name.
+create unique index if not exists one_active_row_per_login on warehouse_staff (user_id) where active and user_id is not null;
+create index if not exists warehouse_staff_business on warehouse_staff (employer);
+
 alter table warehouse_staff enable row level security;
+drop policy if exists "The office reads the warehouse roster" on warehouse_staff;
+create policy "The office reads the warehouse roster" on warehouse_staff for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office keeps the warehouse roster" on warehouse_staff;
+create policy "The office keeps the warehouse roster" on warehouse_staff
+  using (employer = any ((select wf.businesses('work'))::uuid[]))
+  with check (employer = any ((select wf.businesses('work'))::uuid[]) and (user_id is null or wf.works_for(user_id, employer)));
+revoke select, delete on warehouse_staff from anon, authenticated;
+grant select (id, employer, user_id, name, role, location_id, active) on warehouse_staff to authenticated;
 
 create table if not exists warehouse_shifts (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
   staff_id uuid not null,
-  person_id uuid,
+  person_id uuid references profiles on delete set null,
   location_id uuid,
-  clock_in timestamptz not null,
+  clock_in timestamptz not null default now(),
   clock_out timestamptz,
   in_lat numeric,
   in_lng numeric,
   out_lat numeric,
   out_lng numeric,
-  off_site boolean default false,
-  payroll_action text,
-  payroll_note text
+  off_site boolean not null default false,
+  payroll_action text check (payroll_action in ('assign', 'include', 'exclude')),
+  payroll_note text,
+  check (clock_out >= clock_in),
+  foreign key (staff_id, employer) references warehouse_staff (id, employer),
+  foreign key (location_id, employer) references stock_locations (id, employer)
 );
+create unique index if not exists warehouse_shifts_open on warehouse_shifts (staff_id) where clock_out is null;
+create index if not exists warehouse_shifts_person on warehouse_shifts (person_id, clock_in desc);
+create index if not exists warehouse_shifts_business on warehouse_shifts (employer, clock_in desc);
 alter table warehouse_shifts enable row level security;
+revoke all on warehouse_shifts from anon, authenticated;
 
 create table if not exists deliveries (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
   ref text not null,
-  status text not null default 'pending',
-  dest_type text not null,
+  status text not null default 'pending' check (status in
+    ('pending', 'picking', 'packed', 'out_for_delivery', 'delivered', 'failed', 'cancelled')),
+  dest_type text not null check (dest_type in ('jobsite', 'customer')),
   job_id uuid,
   customer_id uuid,
   customer_name text,
@@ -150,7 +291,7 @@ create table if not exists deliveries (
   dest_lng numeric,
   source_location_id uuid not null,
   driver_staff_id uuid,
-  proof_required text,
+  proof_required text check (proof_required in ('photo', 'signature', 'both', 'none')),
   notes text,
   dispatched_at timestamptz,
   delivered_at timestamptz,
@@ -158,35 +299,50 @@ create table if not exists deliveries (
   proof_photo text,
   proof_signature text,
   proof_note text,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  unique (id, employer),
+  unique (employer, ref),
+  foreign key (job_id, employer) references jobs (id, employer),
+  foreign key (customer_id, employer) references customers (id, owner) on delete set null (customer_id),
+  foreign key (source_location_id, employer) references stock_locations (id, employer),
+  foreign key (driver_staff_id, employer) references warehouse_staff (id, employer)
 );
+create index if not exists deliveries_newest on deliveries (employer, created_at desc);
+create index if not exists deliveries_driver on deliveries (driver_staff_id) where driver_staff_id is not null;
 alter table deliveries enable row level security;
+revoke all on deliveries from anon, authenticated;
 
 create table if not exists delivery_items (
   id uuid primary key default gen_random_uuid(),
-  delivery_id uuid not null,
-  material_id uuid not null,
+  delivery_id uuid not null references deliveries on delete cascade,
+  material_id uuid not null references materials,
+  line_no integer not null,
   qty numeric not null,
   picked_qty numeric not null default 0,
   packed boolean not null default false,
   short_from_qty numeric,
   short_reason text,
-  short_by uuid,
-  line_no integer not null
+  short_by uuid references profiles on delete set null,
+  unique (delivery_id, line_no)
 );
+create index if not exists delivery_items_material on delivery_items (material_id);
 alter table delivery_items enable row level security;
+revoke all on delivery_items from anon, authenticated;
 
+-- Work done beyond the plan, raised in the field and billed by the office. The id is made on the device, so a write
+-- that is sent twice lands once.
 create table if not exists work_orders (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
   job_id uuid,
-  created_by uuid,
+  created_by uuid references profiles on delete set null,
   customer_name text,
   title text,
-  line_items jsonb default '[]',
+  line_items jsonb not null default '[]',
   note text,
-  status text not null default 'pending_review',
-  source_estimate_id uuid,
+  status text not null default 'pending_review' check (status in
+    ('pending_review', 'partially_invoiced', 'fully_invoiced', 'rejected')),
+  source_estimate_id uuid references estimates on delete set null,
   created_at timestamptz not null default now(),
   completed_at timestamptz,
   photo text,
@@ -197,43 +353,108 @@ create table if not exists work_orders (
   client_name text,
   client_signed_at timestamptz,
   decided_by_name text,
-  decided_at timestamptz
+  decided_at timestamptz,
+  foreign key (job_id, employer) references jobs (id, employer)
 );
-alter table work_orders enable row level security;
+create index if not exists work_orders_queue on work_orders (employer, status, created_at desc);
+create index if not exists work_orders_creator on work_orders (created_by, created_at desc);
+create index if not exists work_orders_job on work_orders (job_id);
 
+-- A line once billed stays billed, whatever an older copy of the order says.
+create or replace function wf.keep_billed_lines() returns trigger language plpgsql as $$
+begin
+  if exists (
+    select from jsonb_array_elements(old.line_items) before
+    where (before ->> 'billed')::boolean and not exists (
+      select from jsonb_array_elements(new.line_items) after
+      where after ->> 'id' = before ->> 'id' and (after ->> 'billed')::boolean
+        and after ->> 'invoice_id' is not distinct from before ->> 'invoice_id'))
+  then
+    raise exception 'This work order was changed meanwhile. Reopen it and try again.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+create or replace trigger keep_billed_lines before update of line_items on work_orders
+  for each row execute function wf.keep_billed_lines();
+
+-- The device repeats a write until it hears back: a row that the same person already sent stays as the office has it.
+create or replace function wf.skip_repeated_order() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if wf.crew_of() is not null and exists (
+    select from work_orders where id = new.id and employer = new.employer and created_by = new.created_by
+      and created_by = any (wf.selves()))
+  then return null; end if;
+  return new;
+end $$;
+create or replace trigger skip_repeated_order before insert on work_orders
+  for each row when (current_user = 'authenticated') execute function wf.skip_repeated_order();
+
+alter table work_orders enable row level security;
+drop policy if exists "The office reads work orders" on work_orders;
+create policy "The office reads work orders" on work_orders for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office works on work orders" on work_orders;
+create policy "The office works on work orders" on work_orders
+  using (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The crew raises unpriced work orders" on work_orders;
+create policy "The crew raises unpriced work orders" on work_orders for insert
+  with check (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
+    and status = 'pending_review' and not jsonb_path_exists(line_items, '$[*] ? (@.rate != null || @.billed == true)'));
+drop policy if exists "The crew reads its work orders until the office prices them" on work_orders;
+create policy "The crew reads its work orders until the office prices them" on work_orders for select
+  using (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
+    and status = 'pending_review' and not jsonb_path_exists(line_items, '$[*] ? (@.rate != null || @.billed == true)'));
+
+create or replace view crew_work_orders with (security_barrier) as
+  select id, employer, job_id, created_by, customer_name, title,
+    (select coalesce(jsonb_agg(line - 'rate' - 'billed' - 'invoice_id'), '[]') from jsonb_array_elements(line_items) line) as line_items,
+    note, status, created_at, completed_at, photo, photo_path, photo_after, photos,
+    client_signature, client_name, client_signed_at, decided_by_name, decided_at
+  from work_orders where employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[]);
+revoke all on crew_work_orders from anon, authenticated;
+grant select on crew_work_orders to authenticated;
+
+-- Costs that wait for the office to post them to a job.
 create table if not exists cost_requests (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
   job_id uuid not null,
   movement_id uuid,
   vendor text,
   amount numeric not null,
   note text,
   receipt text,
-  status text not null default 'waiting',
-  decided_by uuid,
+  status text not null default 'waiting' check (status in ('waiting', 'approved', 'rejected')),
+  decided_by uuid references profiles on delete set null,
   decided_at timestamptz,
-  expense_id uuid,
-  created_at timestamptz not null default now()
+  expense_id uuid references expenses on delete set null,
+  created_at timestamptz not null default now(),
+  foreign key (job_id, employer) references jobs (id, employer),
+  foreign key (movement_id, employer) references stock_movements (id, employer)
 );
+create index if not exists cost_requests_newest on cost_requests (employer, status, created_at desc);
 alter table cost_requests enable row level security;
+revoke all on cost_requests from anon, authenticated;
 
 create table if not exists scan_log (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null,
+  employer uuid not null references profiles on delete cascade,
   barcode text not null,
   matched boolean not null,
-  scanned_by uuid,
-  created_at timestamptz not null default now(),
-  client_id uuid
+  scanned_by uuid references profiles on delete set null,
+  created_at timestamptz not null default now()
 );
+create index if not exists scan_log_newest on scan_log (employer, created_at desc);
 alter table scan_log enable row level security;
+revoke all on scan_log from anon, authenticated;
 
+-- Known goods by barcode, for every business; the operator keeps them.
 create table if not exists global_skus (
   id uuid primary key default gen_random_uuid(),
-  barcode text not null,
+  barcode text not null unique,
   name text not null,
   category text
 );
 alter table global_skus enable row level security;
-
+revoke all on global_skus from anon, authenticated;

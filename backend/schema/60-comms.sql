@@ -1,73 +1,136 @@
--- First columns; rights follow.
+-- Team chat, the bell, push messages and the support desk.
 
 create table if not exists chat_channels (
   id uuid primary key default gen_random_uuid(),
   type text not null,
-  employer uuid,
-  job_id uuid not null,
+  employer uuid references profiles on delete cascade,
+  job_id uuid references jobs on delete cascade,
   name text
 );
+create unique index if not exists chat_channels_job on chat_channels (job_id);
+create index if not exists chat_channels_business on chat_channels (employer);
 alter table chat_channels enable row level security;
+revoke all on chat_channels from anon, authenticated;
 
 create table if not exists chat_members (
-  channel_id uuid not null,
-  user_id uuid not null,
-  last_read_at timestamptz
+  channel_id uuid not null references chat_channels on delete cascade,
+  user_id uuid not null references profiles on delete cascade,
+  last_read_at timestamptz,
+  primary key (channel_id, user_id)
 );
-alter table chat_members enable row level security;
+create index if not exists chat_members_user on chat_members (user_id);
 
+-- The channels that the signed-in person is a member of.
+create or replace function wf.chats() returns uuid[]
+language sql stable security definer set search_path = public as $$
+  select coalesce(array_agg(channel_id), '{}') from chat_members where user_id = wf.person()
+$$;
+grant execute on function wf.chats to anon, authenticated, service_role;
+
+alter table chat_members enable row level security;
+drop policy if exists "Members see who else is in their channels" on chat_members;
+create policy "Members see who else is in their channels" on chat_members for select
+  using (channel_id = any ((select wf.chats())::uuid[]));
+revoke insert, update, delete on chat_members from anon, authenticated;
+
+-- A deleted message stays readable for members, so that the live feed can tell them that it is gone.
 create table if not exists chat_messages (
   id uuid primary key default gen_random_uuid(),
-  channel_id uuid not null,
-  sender uuid not null,
+  channel_id uuid not null references chat_channels on delete cascade,
+  sender uuid not null references profiles on delete cascade,
   body text,
   media_url text,
-  created_at timestamptz default now(),
+  created_at timestamptz not null default clock_timestamp(),
   deleted_at timestamptz
 );
+create index if not exists chat_messages_newest on chat_messages (channel_id, created_at desc);
+
 alter table chat_messages enable row level security;
+drop policy if exists "Members read the messages of their channels" on chat_messages;
+create policy "Members read the messages of their channels" on chat_messages for select
+  using (channel_id = any ((select wf.chats())::uuid[]));
+revoke insert, update, delete on chat_messages from anon, authenticated;
 
-create table if not exists messages (
-  id uuid primary key default gen_random_uuid(),
-  type text not null,
-  client_id uuid,
-  from_admin boolean default false,
-  name text,
-  email text,
-  subject text,
-  body text,
-  status text default 'open',
-  created_at timestamptz default now()
-);
-alter table messages enable row level security;
-
-create table if not exists message_replies (
-  id uuid primary key default gen_random_uuid(),
-  message_id uuid not null,
-  author_id uuid not null,
-  from_admin boolean not null default false,
-  body text not null,
-  created_at timestamptz default now()
-);
-alter table message_replies enable row level security;
-
+-- What the bell shows. The backend files it; its reader only marks it read.
 create table if not exists notifications (
   id uuid primary key default gen_random_uuid(),
-  recipient uuid not null,
+  recipient uuid not null references profiles on delete cascade,
   title text not null,
   body text,
   link text,
   read_at timestamptz,
-  created_at timestamptz default now()
+  created_at timestamptz not null default now()
 );
+create index if not exists notifications_newest on notifications (recipient, created_at desc);
+create index if not exists notifications_unread on notifications (recipient) where read_at is null;
+
 alter table notifications enable row level security;
+drop policy if exists "People read their own notifications" on notifications;
+create policy "People read their own notifications" on notifications for select using (recipient = (select wf.person()));
+drop policy if exists "People mark their own notifications read" on notifications;
+create policy "People mark their own notifications read" on notifications for update using (recipient = (select wf.person()));
+revoke insert, update, delete on notifications from anon, authenticated;
+grant update (read_at) on notifications to authenticated;
 
 create table if not exists push_subscriptions (
-  endpoint text not null,
-  user_id uuid not null,
+  endpoint text primary key,
+  user_id uuid not null references profiles on delete cascade,
   p256dh text not null,
   auth text not null,
-  user_agent text
+  user_agent text check (length(user_agent) <= 180)
 );
+create index if not exists push_subscriptions_user on push_subscriptions (user_id);
 alter table push_subscriptions enable row level security;
+revoke all on push_subscriptions from anon, authenticated;
 
+-- Heads of the threads between a business, or a visitor of the website, and the people who run the platform.
+create table if not exists messages (
+  id uuid primary key default gen_random_uuid(),
+  type text not null check (type in ('support', 'contact')),
+  client_id uuid references profiles on delete cascade,
+  from_admin boolean not null default false,
+  name text,
+  email text,
+  subject text,
+  body text,
+  status text not null default 'open' check (status in ('open', 'closed')),
+  created_at timestamptz not null default now()
+);
+create index if not exists messages_newest on messages (type, created_at desc);
+create index if not exists messages_business on messages (client_id, created_at desc);
+
+alter table messages enable row level security;
+drop policy if exists "Businesses read their support threads" on messages;
+create policy "Businesses read their support threads" on messages for select
+  using (client_id = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "Businesses ask for support" on messages;
+create policy "Businesses ask for support" on messages for insert
+  with check (client_id = any ((select wf.businesses('work'))::uuid[])
+    and type = 'support' and not from_admin and status = 'open');
+drop policy if exists "Operators work on every thread" on messages;
+create policy "Operators work on every thread" on messages using ((select wf.operator()));
+revoke update, delete on messages from anon, authenticated;
+grant update (status) on messages to authenticated;
+
+create table if not exists message_replies (
+  id uuid primary key default gen_random_uuid(),
+  message_id uuid not null references messages on delete cascade,
+  author_id uuid not null references profiles on delete cascade,
+  from_admin boolean not null default false,
+  body text not null,
+  created_at timestamptz not null default clock_timestamp()
+);
+create index if not exists message_replies_thread on message_replies (message_id, created_at);
+
+alter table message_replies enable row level security;
+drop policy if exists "Who reads a thread reads its replies" on message_replies;
+create policy "Who reads a thread reads its replies" on message_replies for select
+  using (exists (select from messages where messages.id = message_id));
+drop policy if exists "Businesses reply in their threads" on message_replies;
+create policy "Businesses reply in their threads" on message_replies for insert
+  with check (author_id = (select wf.person()) and not from_admin and exists (
+    select from messages where messages.id = message_id and client_id = any ((select wf.businesses('work'))::uuid[])));
+drop policy if exists "Operators reply in every thread" on message_replies;
+create policy "Operators reply in every thread" on message_replies for insert
+  with check (author_id = (select wf.person()) and (select wf.operator()));
+revoke update, delete on message_replies from anon, authenticated;

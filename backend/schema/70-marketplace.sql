@@ -1,50 +1,72 @@
--- First columns; rights follow.
+-- Homeowners' jobs, the businesses that answer them, and what an introduction costs. Apart from the lists of trades
+-- and services everything goes through procedures.
 
 create table if not exists marketplace_trades (
   key text primary key,
   label_en text not null,
   label_fr text,
-  active boolean default true,
+  active boolean not null default true,
   sort integer,
   pack text
 );
 alter table marketplace_trades enable row level security;
+drop policy if exists "Everybody reads the trades in use" on marketplace_trades;
+create policy "Everybody reads the trades in use" on marketplace_trades for select using (active);
+drop policy if exists "Administrators keep the trades" on marketplace_trades;
+create policy "Administrators keep the trades" on marketplace_trades using ((select wf.admin()));
 
+-- Kinds of work within a trade. Those without a business are the platform's own list.
 create table if not exists trade_services (
   id uuid primary key default gen_random_uuid(),
-  trade_key text not null,
+  trade_key text not null references marketplace_trades on update cascade,
   key text not null,
   label_en text not null,
   label_fr text,
-  client_id uuid,
-  active boolean default true,
-  sort integer
+  client_id uuid references profiles on delete cascade,
+  active boolean not null default true,
+  sort integer,
+  unique nulls not distinct (client_id, trade_key, key)
 );
-alter table trade_services enable row level security;
+create index if not exists trade_services_trade on trade_services (trade_key, sort);
 
+alter table trade_services enable row level security;
+drop policy if exists "Signed-in people read the platform's services" on trade_services;
+create policy "Signed-in people read the platform's services" on trade_services for select
+  using (client_id is null and (select wf.person()) is not null);
+drop policy if exists "People read the services of their business" on trade_services;
+create policy "People read the services of their business" on trade_services for select
+  using (client_id = any ((select wf.businesses('read'))::uuid[]) or client_id = (select wf.crew_of()));
+drop policy if exists "Administrators keep the platform's services" on trade_services;
+create policy "Administrators keep the platform's services" on trade_services
+  using (client_id is null and (select wf.admin()));
+
+-- Fees are published as versions and never edited: a business pays by the one it accepted.
 create table if not exists marketplace_fee_schedules (
-  version integer not null,
-  enabled boolean default false,
-  currency text default 'CAD',
+  version integer primary key,
+  enabled boolean not null default false,
+  currency text not null default 'CAD',
   bands jsonb not null,
-  terms_version text default 'mkt-v0-draft',
+  terms_version text not null default 'mkt-v0-draft',
   note text,
-  published_by uuid,
-  published_at timestamptz default now()
+  published_by uuid references profiles on delete set null,
+  published_at timestamptz not null default now()
 );
 alter table marketplace_fee_schedules enable row level security;
+revoke all on marketplace_fee_schedules from anon, authenticated;
 
 create table if not exists marketplace_acceptances (
   id uuid primary key default gen_random_uuid(),
-  client_id uuid not null,
-  accepted_by uuid,
-  accepted_at timestamptz default now(),
+  client_id uuid not null references profiles on delete cascade,
+  accepted_by uuid references profiles on delete set null,
+  accepted_at timestamptz not null default now(),
   terms_version text not null,
-  fee_schedule_version integer not null,
+  fee_schedule_version integer not null references marketplace_fee_schedules,
   metadata jsonb,
   withdrawn_at timestamptz
 );
+create unique index if not exists marketplace_acceptances_valid on marketplace_acceptances (client_id) where withdrawn_at is null;
 alter table marketplace_acceptances enable row level security;
+revoke all on marketplace_acceptances from anon, authenticated;
 
 create table if not exists marketplace_homeowners (
   id uuid primary key default gen_random_uuid(),
@@ -52,19 +74,19 @@ create table if not exists marketplace_homeowners (
   email text,
   phone text,
   verified_at timestamptz,
-  created_at timestamptz default now()
+  created_at timestamptz not null default now()
 );
+create index if not exists marketplace_homeowners_email on marketplace_homeowners (lower(email));
 alter table marketplace_homeowners enable row level security;
+revoke all on marketplace_homeowners from anon, authenticated;
 
 create table if not exists marketplace_jobs (
   id uuid primary key default gen_random_uuid(),
-  created_at timestamptz default now(),
-  expires_at timestamptz,
-  status text default 'open',
-  homeowner_id uuid not null,
+  homeowner_id uuid not null references marketplace_homeowners on delete cascade,
+  status text not null default 'open' check (status in ('open', 'connected', 'hired', 'closed', 'expired')),
   title text not null,
-  trade_key text not null,
-  service_id uuid,
+  trade_key text not null references marketplace_trades on update cascade,
+  service_id uuid references trade_services on delete set null,
   fixture text,
   issues jsonb,
   issue_other text,
@@ -77,201 +99,263 @@ create table if not exists marketplace_jobs (
   address text,
   postal text,
   details text,
-  photos text[]
+  photos text[],
+  created_at timestamptz not null default now(),
+  expires_at timestamptz
 );
+create index if not exists marketplace_jobs_board on marketplace_jobs (trade_key, created_at desc) where status = 'open';
+create index if not exists marketplace_jobs_homeowner on marketplace_jobs (homeowner_id);
 alter table marketplace_jobs enable row level security;
+revoke all on marketplace_jobs from anon, authenticated;
 
+-- The businesses that a job was shown to.
 create table if not exists marketplace_job_matches (
-  job_id uuid not null,
-  client_id uuid not null,
-  opened_at timestamptz
+  job_id uuid not null references marketplace_jobs on delete cascade,
+  client_id uuid not null references profiles on delete cascade,
+  opened_at timestamptz,
+  primary key (job_id, client_id)
 );
+create index if not exists marketplace_job_matches_business on marketplace_job_matches (client_id);
 alter table marketplace_job_matches enable row level security;
+revoke all on marketplace_job_matches from anon, authenticated;
 
 create table if not exists marketplace_interests (
-  job_id uuid not null,
-  client_id uuid not null,
+  job_id uuid not null references marketplace_jobs on delete cascade,
+  client_id uuid not null references profiles on delete cascade,
   message text,
   quote_low numeric,
   quote_high numeric,
-  created_at timestamptz default now(),
-  withdrawn_at timestamptz
+  created_at timestamptz not null default now(),
+  withdrawn_at timestamptz,
+  primary key (job_id, client_id)
 );
+create index if not exists marketplace_interests_business on marketplace_interests (client_id);
 alter table marketplace_interests enable row level security;
+revoke all on marketplace_interests from anon, authenticated;
 
+-- The homeowner chose a business: once the fee is settled it sees whom to call.
 create table if not exists marketplace_connections (
   id uuid primary key default gen_random_uuid(),
-  job_id uuid not null,
-  client_id uuid not null,
-  created_at timestamptz default now(),
-  fee_amount numeric default 0,
-  fee_schedule_version integer,
-  fee_status text not null,
-  unlocked boolean default false,
-  outcome text,
+  job_id uuid not null references marketplace_jobs on delete cascade,
+  client_id uuid not null references profiles on delete cascade,
+  fee_amount numeric not null default 0,
+  fee_schedule_version integer references marketplace_fee_schedules,
+  fee_status text not null check (fee_status in ('due', 'paid', 'waived')),
+  unlocked boolean not null default false,
+  outcome text check (outcome in ('', 'quoted', 'hired', 'lost')),
   outcome_note text,
   paid_reference text,
   paid_at timestamptz,
-  withdrawn_at timestamptz
+  created_at timestamptz not null default now(),
+  withdrawn_at timestamptz,
+  unique (job_id, client_id)
 );
+create index if not exists marketplace_connections_business on marketplace_connections (client_id, created_at desc);
 alter table marketplace_connections enable row level security;
+revoke all on marketplace_connections from anon, authenticated;
 
 create table if not exists marketplace_messages (
   id uuid primary key default gen_random_uuid(),
-  connection_id uuid not null,
-  sender text not null,
+  connection_id uuid not null references marketplace_connections on delete cascade,
+  sender text not null check (sender in ('contractor', 'homeowner')),
   body text not null,
-  created_at timestamptz default now()
+  created_at timestamptz not null default clock_timestamp()
 );
+create index if not exists marketplace_messages_thread on marketplace_messages (connection_id, created_at);
 alter table marketplace_messages enable row level security;
+revoke all on marketplace_messages from anon, authenticated;
 
 create table if not exists marketplace_outbox (
   id uuid primary key default gen_random_uuid(),
-  created_at timestamptz default now(),
   event text not null,
   to_email text not null,
   payload jsonb,
-  status text default 'pending',
-  attempts integer default 0,
-  error text
+  status text not null default 'pending' check (status in ('pending', 'sent', 'failed')),
+  attempts integer not null default 0,
+  error text,
+  created_at timestamptz not null default now()
 );
+create index if not exists marketplace_outbox_waiting on marketplace_outbox (created_at) where status = 'pending';
 alter table marketplace_outbox enable row level security;
+revoke all on marketplace_outbox from anon, authenticated;
 
+-- The work that a business does, as it ticked it for the marketplace.
 create table if not exists marketplace_services (
-  client_id uuid not null,
-  service_id uuid not null
+  client_id uuid not null references profiles on delete cascade,
+  service_id uuid not null references trade_services on delete cascade,
+  primary key (client_id, service_id)
 );
+create index if not exists marketplace_services_service on marketplace_services (service_id);
 alter table marketplace_services enable row level security;
+revoke all on marketplace_services from anon, authenticated;
 
-create table if not exists connection_fee_schedules (
-  version integer not null,
-  enabled boolean default false,
-  tiers jsonb not null,
-  fee_cap numeric default 0,
-  window_days integer default 90,
-  cooling_days integer default 14,
-  cashout_min numeric default 25,
-  terms_version text default 'v0-draft',
-  note text,
-  published_by uuid,
-  published_at timestamptz default now()
-);
-alter table connection_fee_schedules enable row level security;
-
-create table if not exists acquisition_ledger (
-  id uuid primary key default gen_random_uuid(),
-  client_id uuid,
-  status text,
-  revenue_attributed numeric,
-  fee_accrued numeric,
-  job_id uuid,
-  new_customer boolean,
-  channel text not null,
-  referrer_id uuid,
-  source_code text,
-  trade text,
-  service text,
-  consented boolean,
-  reward_accrued numeric,
-  flags text[],
-  fee_schedule_version integer,
-  attributed_at timestamptz default now(),
-  expires_at timestamptz
-);
-alter table acquisition_ledger enable row level security;
-
-create table if not exists homeowner_connection_acceptances (
-  id uuid primary key default gen_random_uuid(),
-  client_id uuid not null,
-  accepted_by uuid,
-  accepted_at timestamptz default now(),
-  terms_version text not null,
-  fee_schedule_version integer not null,
-  metadata jsonb,
-  withdrawn_at timestamptz
-);
-alter table homeowner_connection_acceptances enable row level security;
-
-create table if not exists homeowner_link_opens (
-  id bigint primary key,
-  code text not null,
-  created_at timestamptz default now()
-);
-alter table homeowner_link_opens enable row level security;
-
-create table if not exists homeowner_referrers (
-  id uuid primary key default gen_random_uuid(),
-  code text not null,
-  name text,
-  email text,
-  payout_method text,
-  payout_email text,
-  created_at timestamptz default now()
-);
-alter table homeowner_referrers enable row level security;
-
-create table if not exists homeowner_payouts (
-  id uuid primary key default gen_random_uuid(),
-  referrer_id uuid not null,
-  amount numeric not null,
-  method text,
-  reference text,
-  recorded_by uuid,
-  created_at timestamptz default now()
-);
-alter table homeowner_payouts enable row level security;
-
-create table if not exists homeowner_referrals (
-  id uuid primary key default gen_random_uuid(),
-  referrer_id uuid not null,
-  contractor_name text,
-  contractor_email text,
-  note text,
-  logged_at timestamptz,
-  linked_client_id uuid,
-  linked_at timestamptz
-);
-alter table homeowner_referrals enable row level security;
-
-create table if not exists homeowner_rewards (
-  id uuid primary key default gen_random_uuid(),
-  referrer_id uuid not null,
-  ledger_id uuid not null,
-  amount numeric not null,
-  status text default 'pending',
-  available_at timestamptz,
-  payout_id uuid
-);
-alter table homeowner_rewards enable row level security;
-
-create table if not exists home_links (
-  id uuid primary key default gen_random_uuid(),
-  client_id uuid not null,
-  homeowner_id uuid not null,
-  customer_id uuid,
-  created_at timestamptz default now()
-);
-alter table home_links enable row level security;
-
+-- Licence, insurance and workers' compensation, with their private photos.
 create table if not exists business_credentials (
-  client_id uuid not null,
-  kind text not null,
-  number text,
+  client_id uuid not null references profiles on delete cascade,
+  kind text not null check (kind in ('licence', 'insurance', 'wcb')),
+  number text check (length(number) <= 80),
   photo text,
   verified_status text,
   note text,
-  updated_at timestamptz default now()
+  updated_at timestamptz not null default now(),
+  primary key (client_id, kind)
 );
 alter table business_credentials enable row level security;
+revoke all on business_credentials from anon, authenticated;
 
+-- What a contractor answers about being short of hands.
 create table if not exists contractor_labour_signals (
-  client_id uuid not null,
+  client_id uuid primary key references profiles on delete cascade,
   last_gap text,
   gap_frequency text,
   gap_cost text,
   trade text,
-  notes text,
-  updated_at timestamptz
+  notes text check (length(notes) <= 500),
+  updated_at timestamptz default now()
 );
 alter table contractor_labour_signals enable row level security;
+drop policy if exists "People keep their own answers" on contractor_labour_signals;
+create policy "People keep their own answers" on contractor_labour_signals using (client_id = (select wf.person()));
+revoke delete on contractor_labour_signals from anon, authenticated;
 
+-- Homeowners who recommend a business: fees of the connections they bring, and their share.
+create table if not exists connection_fee_schedules (
+  version integer primary key,
+  enabled boolean not null default false,
+  tiers jsonb not null,
+  fee_cap numeric not null default 0,
+  window_days integer not null default 90,
+  cooling_days integer not null default 14,
+  cashout_min numeric not null default 25,
+  terms_version text not null default 'v0-draft',
+  note text,
+  published_by uuid references profiles on delete set null,
+  published_at timestamptz not null default now()
+);
+alter table connection_fee_schedules enable row level security;
+revoke all on connection_fee_schedules from anon, authenticated;
+
+create table if not exists homeowner_connection_acceptances (
+  id uuid primary key default gen_random_uuid(),
+  client_id uuid not null references profiles on delete cascade,
+  accepted_by uuid references profiles on delete set null,
+  accepted_at timestamptz not null default now(),
+  terms_version text not null,
+  fee_schedule_version integer not null references connection_fee_schedules,
+  metadata jsonb,
+  withdrawn_at timestamptz
+);
+create unique index if not exists homeowner_connection_acceptances_valid
+  on homeowner_connection_acceptances (client_id) where withdrawn_at is null;
+alter table homeowner_connection_acceptances enable row level security;
+revoke all on homeowner_connection_acceptances from anon, authenticated;
+
+create table if not exists homeowner_referrers (
+  id uuid primary key default gen_random_uuid(),
+  code text not null unique check (code ~ '^HM[0-9]{6}$'),
+  name text,
+  email text,
+  payout_method text,
+  payout_email text,
+  created_at timestamptz not null default now()
+);
+create index if not exists homeowner_referrers_email on homeowner_referrers (lower(email));
+alter table homeowner_referrers enable row level security;
+revoke all on homeowner_referrers from anon, authenticated;
+
+create table if not exists homeowner_referrals (
+  id uuid primary key default gen_random_uuid(),
+  referrer_id uuid not null references homeowner_referrers on delete cascade,
+  contractor_name text,
+  contractor_email text,
+  note text,
+  logged_at timestamptz,
+  linked_client_id uuid references profiles on delete set null,
+  linked_at timestamptz
+);
+create index if not exists homeowner_referrals_referrer on homeowner_referrals (referrer_id);
+alter table homeowner_referrals enable row level security;
+revoke all on homeowner_referrals from anon, authenticated;
+
+create table if not exists homeowner_link_opens (
+  id bigint generated by default as identity primary key,
+  code text not null,
+  created_at timestamptz not null default now()
+);
+create index if not exists homeowner_link_opens_code on homeowner_link_opens (code, created_at);
+alter table homeowner_link_opens enable row level security;
+revoke all on homeowner_link_opens from anon, authenticated;
+
+-- Who brought which customer to which business, over every channel; written by the backend only.
+create table if not exists acquisition_ledger (
+  id uuid primary key default gen_random_uuid(),
+  channel text not null,
+  client_id uuid references profiles on delete cascade,
+  referrer_id uuid,
+  source_code text,
+  job_id uuid references jobs on delete set null,
+  trade text,
+  service text,
+  status text,
+  new_customer boolean,
+  consented boolean,
+  revenue_attributed numeric,
+  fee_accrued numeric,
+  reward_accrued numeric,
+  flags text[],
+  fee_schedule_version integer references connection_fee_schedules,
+  attributed_at timestamptz not null default now(),
+  expires_at timestamptz
+);
+create index if not exists acquisition_ledger_business on acquisition_ledger (client_id, attributed_at desc);
+create index if not exists acquisition_ledger_newest on acquisition_ledger (attributed_at desc);
+create index if not exists acquisition_ledger_job on acquisition_ledger (job_id) where job_id is not null;
+
+alter table acquisition_ledger enable row level security;
+drop policy if exists "Businesses read their homeowner connections" on acquisition_ledger;
+create policy "Businesses read their homeowner connections" on acquisition_ledger for select
+  using (channel = 'homeowner' and client_id = any ((select wf.businesses('books'))::uuid[]));
+drop policy if exists "The super-admin reads the ledger" on acquisition_ledger;
+create policy "The super-admin reads the ledger" on acquisition_ledger for select using ((select wf.super_admin()));
+revoke insert, update, delete on acquisition_ledger from anon, authenticated;
+
+create table if not exists homeowner_payouts (
+  id uuid primary key default gen_random_uuid(),
+  referrer_id uuid not null references homeowner_referrers,
+  amount numeric not null,
+  method text,
+  reference text,
+  recorded_by uuid references profiles on delete set null,
+  created_at timestamptz not null default now()
+);
+create index if not exists homeowner_payouts_referrer on homeowner_payouts (referrer_id);
+alter table homeowner_payouts enable row level security;
+revoke all on homeowner_payouts from anon, authenticated;
+
+create table if not exists homeowner_rewards (
+  id uuid primary key default gen_random_uuid(),
+  referrer_id uuid not null references homeowner_referrers,
+  ledger_id uuid not null references acquisition_ledger on delete cascade,
+  amount numeric not null,
+  status text not null default 'pending' check (status in ('pending', 'cooling', 'available', 'paid', 'reversed')),
+  available_at timestamptz,
+  payout_id uuid references homeowner_payouts
+);
+create index if not exists homeowner_rewards_referrer on homeowner_rewards (referrer_id, status);
+create index if not exists homeowner_rewards_ledger on homeowner_rewards (ledger_id);
+alter table homeowner_rewards enable row level security;
+revoke all on homeowner_rewards from anon, authenticated;
+
+-- A business's customer who keeps a home file.
+create table if not exists home_links (
+  id uuid primary key default gen_random_uuid(),
+  client_id uuid not null references profiles on delete cascade,
+  homeowner_id uuid not null references marketplace_homeowners on delete cascade,
+  customer_id uuid,
+  created_at timestamptz not null default now(),
+  unique (client_id, homeowner_id),
+  foreign key (customer_id, client_id) references customers (id, owner) on delete set null (customer_id)
+);
+create index if not exists home_links_homeowner on home_links (homeowner_id);
+alter table home_links enable row level security;
+revoke all on home_links from anon, authenticated;

@@ -8,7 +8,7 @@ export interface Database {
   public: {
     Tables: {
       acquisition_ledger: Table<{
-        attributed_at: string | null
+        attributed_at: string
         channel: string
         client_id: string | null
         consented: boolean | null
@@ -46,7 +46,7 @@ export interface Database {
         background: string | null
         city: string | null
         country: string | null
-        created_at: string | null
+        created_at: string
         email: string | null
         email_confirmed: boolean | null
         full_name: string | null
@@ -62,7 +62,7 @@ export interface Database {
       affiliate_commissions: Table<{
         affiliate_id: string
         amount: number
-        created_at: string | null
+        created_at: string
         id: string
         payout_id: string | null
         period: string
@@ -73,7 +73,7 @@ export interface Database {
       affiliate_messages: Table<{
         affiliate_user_id: string
         body: string
-        created_at: string | null
+        created_at: string
         id: string
         read_at: string | null
         sender: string
@@ -81,7 +81,7 @@ export interface Database {
       affiliate_payouts: Table<{
         affiliate_id: string
         amount: number
-        created_at: string | null
+        created_at: string
         id: string
         method: string | null
         recorded_by: string | null
@@ -95,8 +95,8 @@ export interface Database {
         brand_name: string | null
         code: string
         email: string | null
-        is_active: boolean | null
-        joined_at: string | null
+        is_active: boolean
+        joined_at: string
         kyc_country: string | null
         kyc_dob: string | null
         kyc_id1_path: string | null
@@ -105,7 +105,7 @@ export interface Database {
         kyc_id2_type: string | null
         kyc_legal_name: string | null
         kyc_notes: string | null
-        kyc_status: string | null
+        kyc_status: string
         kyc_submitted_at: string | null
         kyc_video_path: string | null
         payout_email: string | null
@@ -119,13 +119,13 @@ export interface Database {
         churn_reason: string | null
         churned_at: string | null
         code: string | null
-        created_at: string | null
+        created_at: string
         id: string
         source: string | null
         subject_id: string
         subject_type: string
         winback_note: string | null
-        winback_status: string | null
+        winback_status: string
       }>
       agency_accounts: Table<{
         agent_type: string | null
@@ -134,13 +134,13 @@ export interface Database {
         brand_logo: string | null
         brand_name: string | null
         dir_bio: string | null
-        dir_opt_in: boolean | null
+        dir_opt_in: boolean
         dir_region: string | null
         dir_specialties: string | null
         dir_website: string | null
         firm_name: string | null
         kyc_notes: string | null
-        kyc_status: string | null
+        kyc_status: string
         kyc_submitted_at: string | null
         owner_id_path: string | null
         owner_photo_path: string | null
@@ -153,20 +153,20 @@ export interface Database {
         city: string | null
         contact_name: string | null
         country: string | null
-        created_at: string | null
+        created_at: string
         email: string
-        email_confirmed: boolean | null
+        email_confirmed: boolean
         est_clients: number | null
         firm_name: string
         id: string
-        is_invited: boolean | null
+        is_invited: boolean
         message: string | null
         owner_id_path: string | null
         owner_photo_path: string | null
         phone: string | null
         proof_doc_path: string | null
         state: string | null
-        status: string | null
+        status: string
         user_id: string | null
         website: string | null
       }>
@@ -192,12 +192,12 @@ export interface Database {
       }>
       agent_promotion_requests: Table<{
         affiliate_id: string
-        created_at: string | null
+        created_at: string
         decided_at: string | null
         decided_by: string | null
         id: string
         note: string | null
-        status: string | null
+        status: string
       }>
       app_settings: Table<{
         address: string | null
@@ -229,7 +229,7 @@ export interface Database {
         note: string | null
         number: string | null
         photo: string | null
-        updated_at: string | null
+        updated_at: string
         verified_status: string | null
       }>
       callbacks: Table<{
@@ -273,7 +273,7 @@ export interface Database {
       chat_channels: Table<{
         employer: string | null
         id: string
-        job_id: string
+        job_id: string | null
         name: string | null
         type: string
       }>
@@ -285,7 +285,7 @@ export interface Database {
       chat_messages: Table<{
         body: string | null
         channel_id: string
-        created_at: string | null
+        created_at: string
         deleted_at: string | null
         id: string
         media_url: string | null
@@ -293,7 +293,7 @@ export interface Database {
       }>
       client_referrals: Table<{
         code: string | null
-        created_at: string | null
+        created_at: string
         credited_at: string | null
         id: number
         referred_client_id: string
@@ -373,7 +373,7 @@ export interface Database {
         business: string | null
         city: string | null
         contacted_at: string | null
-        created_at: string | null
+        created_at: string
         demo_at: string | null
         email: string | null
         id: string
@@ -383,21 +383,21 @@ export interface Database {
         phone: string | null
         region: string | null
         source: string | null
-        status: string | null
+        status: string
         trade: string | null
       }>
       connection_fee_schedules: Table<{
-        cashout_min: number | null
-        cooling_days: number | null
-        enabled: boolean | null
-        fee_cap: number | null
+        cashout_min: number
+        cooling_days: number
+        enabled: boolean
+        fee_cap: number
         note: string | null
-        published_at: string | null
+        published_at: string
         published_by: string | null
-        terms_version: string | null
+        terms_version: string
         tiers: Json
         version: number
-        window_days: number | null
+        window_days: number
       }>
       contractor_labour_signals: Table<{
         client_id: string
@@ -422,6 +422,87 @@ export interface Database {
         receipt: string | null
         status: string
         vendor: string | null
+      }>
+      crew_equipment: Table<{
+        assigned_job: string | null
+        assigned_to: string | null
+        category: string | null
+        employer: string | null
+        id: string | null
+        identifier: string | null
+        location: string | null
+        name: string | null
+        next_service: string | null
+        notes: string | null
+        status: string | null
+      }>
+      crew_materials: Table<{
+        active: boolean | null
+        barcode: string | null
+        category: string | null
+        employer: string | null
+        id: string | null
+        name: string | null
+        unit: string | null
+      }>
+      crew_service_schedules: Table<{
+        active: boolean | null
+        address: string | null
+        created_at: string | null
+        customer_id: string | null
+        customer_name: string | null
+        day_of_month: number | null
+        employer: string | null
+        frequency: string | null
+        id: string | null
+        lat: number | null
+        lng: number | null
+        notes: string | null
+        start_date: string | null
+        title: string | null
+        weekday: number | null
+        worker: string | null
+      }>
+      crew_service_visits: Table<{
+        checklist: Json | null
+        completed_at: string | null
+        employer: string | null
+        id: string | null
+        lat: number | null
+        lng: number | null
+        moved_to: string | null
+        notes: string | null
+        photo: string | null
+        photo_before: string | null
+        schedule_id: string | null
+        start_lat: number | null
+        start_lng: number | null
+        started_at: string | null
+        status: string | null
+        visit_date: string | null
+        worker: string | null
+      }>
+      crew_work_orders: Table<{
+        client_name: string | null
+        client_signature: string | null
+        client_signed_at: string | null
+        completed_at: string | null
+        created_at: string | null
+        created_by: string | null
+        customer_name: string | null
+        decided_at: string | null
+        decided_by_name: string | null
+        employer: string | null
+        id: string | null
+        job_id: string | null
+        line_items: Json | null
+        note: string | null
+        photo: string | null
+        photo_after: string | null
+        photo_path: string | null
+        photos: Json | null
+        status: string | null
+        title: string | null
       }>
       customers: Table<{
         address: string | null
@@ -610,7 +691,7 @@ export interface Database {
       flha: Table<{
         assessment_date: string | null
         control_measures: string | null
-        created_at: string | null
+        created_at: string
         created_by: string
         employer: string
         gps_lat: number | null
@@ -619,7 +700,7 @@ export interface Database {
         job_id: string | null
         risks: string[] | null
         site_label: string | null
-        status: string | null
+        status: string
         submitted_at: string | null
         submitted_by: string | null
       }>
@@ -639,18 +720,18 @@ export interface Database {
       }>
       growth_excluded_tenants: Table<{
         client_id: string
-        created_at: string | null
+        created_at: string
         reason: string | null
       }>
       home_links: Table<{
         client_id: string
-        created_at: string | null
+        created_at: string
         customer_id: string | null
         homeowner_id: string
         id: string
       }>
       homeowner_connection_acceptances: Table<{
-        accepted_at: string | null
+        accepted_at: string
         accepted_by: string | null
         client_id: string
         fee_schedule_version: number
@@ -661,12 +742,12 @@ export interface Database {
       }>
       homeowner_link_opens: Table<{
         code: string
-        created_at: string | null
+        created_at: string
         id: number
       }>
       homeowner_payouts: Table<{
         amount: number
-        created_at: string | null
+        created_at: string
         id: string
         method: string | null
         recorded_by: string | null
@@ -685,7 +766,7 @@ export interface Database {
       }>
       homeowner_referrers: Table<{
         code: string
-        created_at: string | null
+        created_at: string
         email: string | null
         id: string
         name: string | null
@@ -699,7 +780,7 @@ export interface Database {
         ledger_id: string
         payout_id: string | null
         referrer_id: string
-        status: string | null
+        status: string
       }>
       incidents: Table<{
         category: string | null
@@ -715,7 +796,7 @@ export interface Database {
         reported_by: string | null
         resolved_at: string | null
         severity: string | null
-        status: string | null
+        status: string
         worker: string | null
       }>
       invoice_payments: Table<{
@@ -858,7 +939,7 @@ export interface Database {
         work_done_at: string | null
       }>
       marketplace_acceptances: Table<{
-        accepted_at: string | null
+        accepted_at: string
         accepted_by: string | null
         client_id: string
         fee_schedule_version: number
@@ -869,8 +950,8 @@ export interface Database {
       }>
       marketplace_connections: Table<{
         client_id: string
-        created_at: string | null
-        fee_amount: number | null
+        created_at: string
+        fee_amount: number
         fee_schedule_version: number | null
         fee_status: string
         id: string
@@ -879,21 +960,21 @@ export interface Database {
         outcome_note: string | null
         paid_at: string | null
         paid_reference: string | null
-        unlocked: boolean | null
+        unlocked: boolean
         withdrawn_at: string | null
       }>
       marketplace_fee_schedules: Table<{
         bands: Json
-        currency: string | null
-        enabled: boolean | null
+        currency: string
+        enabled: boolean
         note: string | null
-        published_at: string | null
+        published_at: string
         published_by: string | null
-        terms_version: string | null
+        terms_version: string
         version: number
       }>
       marketplace_homeowners: Table<{
-        created_at: string | null
+        created_at: string
         email: string | null
         id: string
         name: string | null
@@ -902,7 +983,7 @@ export interface Database {
       }>
       marketplace_interests: Table<{
         client_id: string
-        created_at: string | null
+        created_at: string
         job_id: string
         message: string | null
         quote_high: number | null
@@ -919,7 +1000,7 @@ export interface Database {
         budget_band: string | null
         city: string | null
         country: string | null
-        created_at: string | null
+        created_at: string
         details: string | null
         expires_at: string | null
         fixture: string | null
@@ -932,7 +1013,7 @@ export interface Database {
         preferred_date: string | null
         region: string | null
         service_id: string | null
-        status: string | null
+        status: string
         timing: string | null
         title: string
         trade_key: string
@@ -940,18 +1021,18 @@ export interface Database {
       marketplace_messages: Table<{
         body: string
         connection_id: string
-        created_at: string | null
+        created_at: string
         id: string
         sender: string
       }>
       marketplace_outbox: Table<{
-        attempts: number | null
-        created_at: string | null
+        attempts: number
+        created_at: string
         error: string | null
         event: string
         id: string
         payload: Json | null
-        status: string | null
+        status: string
         to_email: string
       }>
       marketplace_services: Table<{
@@ -959,7 +1040,7 @@ export interface Database {
         service_id: string
       }>
       marketplace_trades: Table<{
-        active: boolean | null
+        active: boolean
         key: string
         label_en: string
         label_fr: string | null
@@ -975,14 +1056,14 @@ export interface Database {
         id: string
         name: string
         preferred_supplier_id: string | null
-        qty_on_hand: number | null
+        qty_on_hand: number
         reorder_level: number | null
         unit: string | null
       }>
       message_replies: Table<{
         author_id: string
         body: string
-        created_at: string | null
+        created_at: string
         from_admin: boolean
         id: string
         message_id: string
@@ -990,12 +1071,12 @@ export interface Database {
       messages: Table<{
         body: string | null
         client_id: string | null
-        created_at: string | null
+        created_at: string
         email: string | null
-        from_admin: boolean | null
+        from_admin: boolean
         id: string
         name: string | null
-        status: string | null
+        status: string
         subject: string | null
         type: string
       }>
@@ -1014,7 +1095,7 @@ export interface Database {
       }>
       notifications: Table<{
         body: string | null
-        created_at: string | null
+        created_at: string
         id: string
         link: string | null
         read_at: string | null
@@ -1216,7 +1297,7 @@ export interface Database {
       }>
       referral_clicks: Table<{
         code: string
-        created_at: string | null
+        created_at: string
         id: number
         path: string | null
         source: string | null
@@ -1233,9 +1314,9 @@ export interface Database {
       reviews: Table<{
         city: string | null
         company: string | null
-        created_at: string | null
+        created_at: string
         email: string | null
-        featured: boolean | null
+        featured: boolean
         id: string
         name: string | null
         quote: string | null
@@ -1263,15 +1344,15 @@ export interface Database {
         last_ok_at: string | null
         lat: number | null
         lng: number | null
-        started_at: string | null
+        started_at: string
         status: string
         worker: string
       }>
       safety_items: Table<{
         actions: string | null
-        active: boolean | null
+        active: boolean
         body: string | null
-        created_at: string | null
+        created_at: string
         employer: string
         hazards: string | null
         id: string
@@ -1305,7 +1386,6 @@ export interface Database {
       }>
       scan_log: Table<{
         barcode: string
-        client_id: string | null
         created_at: string
         employer: string
         id: string
@@ -1315,7 +1395,7 @@ export interface Database {
       service_schedules: Table<{
         active: boolean
         address: string | null
-        auto_invoice: boolean | null
+        auto_invoice: boolean
         bill_period: string | null
         created_at: string
         customer_id: string | null
@@ -1491,7 +1571,7 @@ export interface Database {
         worker_added: boolean | null
       }>
       trade_services: Table<{
-        active: boolean | null
+        active: boolean
         client_id: string | null
         id: string
         key: string
@@ -1519,7 +1599,7 @@ export interface Database {
         in_lat: number | null
         in_lng: number | null
         location_id: string | null
-        off_site: boolean | null
+        off_site: boolean
         out_lat: number | null
         out_lng: number | null
         payroll_action: string | null
@@ -1535,7 +1615,7 @@ export interface Database {
         name: string
         pay_rate: number | null
         role: string
-        user_id: string
+        user_id: string | null
       }>
       warranties: Table<{
         category_line: string | null
@@ -1555,7 +1635,7 @@ export interface Database {
         trade_service_id: string | null
       }>
       webhook_events: Table<{
-        created_at: string | null
+        created_at: string
         detail: string | null
         id: number
         source: string | null
@@ -1575,7 +1655,7 @@ export interface Database {
         employer: string
         id: string
         job_id: string | null
-        line_items: Json | null
+        line_items: Json
         note: string | null
         photo: string | null
         photo_after: string | null

@@ -1,0 +1,92 @@
+-- Stored files: their buckets, and who may put in and take out what. The first folder of a path says whose a file is.
+
+insert into storage.buckets (id, name, public, file_size_limit, allowed_mime_types) values
+  ('avatars', 'avatars', true, 3145728, '{image/png,image/jpeg,image/webp,image/gif}'),
+  ('branding', 'branding', true, 3145728, '{image/*}'),
+  ('documents', 'documents', false, null, null),
+  ('project-docs', 'project-docs', false, 26214400, null),
+  ('kyc-docs', 'kyc-docs', false, 62914560, '{image/*,application/pdf,video/*}'),
+  ('agency-docs', 'agency-docs', false, null, null),
+  ('partner-uploads', 'partner-uploads', false, null, null)
+on conflict (id) do update set public = excluded.public, file_size_limit = excluded.file_size_limit,
+  allowed_mime_types = excluded.allowed_mime_types;
+
+-- Pictures of people, and the papers that partners and firms prove themselves with, lie in a folder of their own.
+drop policy if exists "People keep files in their own folder" on storage.objects;
+create policy "People keep files in their own folder" on storage.objects
+  using (bucket_id in ('avatars', 'kyc-docs', 'agency-docs')
+    and (storage.foldername(name))[1] = (select wf.person())::text);
+drop policy if exists "The super-admin reads partners' papers" on storage.objects;
+create policy "The super-admin reads partners' papers" on storage.objects for select
+  using (bucket_id in ('kyc-docs', 'agency-docs', 'partner-uploads') and (select wf.super_admin()));
+
+-- Logos: a business's in its folder, the platform's outside of any.
+drop policy if exists "Businesses keep their logos" on storage.objects;
+create policy "Businesses keep their logos" on storage.objects
+  using (bucket_id = 'branding' and (storage.foldername(name))[1] = any ((select wf.businesses('work'))::text[]));
+drop policy if exists "Administrators keep the platform's logos" on storage.objects;
+create policy "Administrators keep the platform's logos" on storage.objects
+  using (bucket_id = 'branding' and name not like '%/%' and (select wf.admin()));
+
+-- Receipts, invoice attachments, résumés and posted reports.
+drop policy if exists "Who sees a business's books reads its documents" on storage.objects;
+create policy "Who sees a business's books reads its documents" on storage.objects for select
+  using (bucket_id = 'documents' and ((storage.foldername(name))[1] = any ((select wf.businesses('books'))::text[])
+    or exists (select from public.reports where file_path = storage.objects.name)));
+drop policy if exists "Who keeps a business's books files its documents" on storage.objects;
+create policy "Who keeps a business's books files its documents" on storage.objects for insert
+  with check (bucket_id = 'documents' and (storage.foldername(name))[1] = any ((select wf.businesses('money'))::text[]));
+drop policy if exists "Who keeps a business's books removes its documents" on storage.objects;
+create policy "Who keeps a business's books removes its documents" on storage.objects for delete
+  using (bucket_id = 'documents' and (storage.foldername(name))[1] = any ((select wf.businesses('money'))::text[]));
+
+-- The business of the person whose folder it is.
+create or replace function wf.employer_of(person text) returns uuid
+language sql stable security definer set search_path = public as $$
+  select coalesce(employer, id) from profiles
+  where id = case when person ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then person::uuid end
+$$;
+
+-- The folders of the jobs that the signed-in crew member works on.
+create or replace function wf.crew_folders() returns text[]
+language sql stable security definer set search_path = public as $$
+  select coalesce(array_agg('job_' || id), '{}') from jobs
+  where employer = wf.crew_of() and (lead_worker = any (wf.selves()) or assigned_to = any (wf.selves())
+    or exists (select from job_crew where job_id = jobs.id and worker = any (wf.selves())))
+$$;
+
+create or replace function wf.file_of_own_task(path text) returns boolean
+language sql stable security definer set search_path = public as $$
+  select exists (select from worker_tasks where doc_path = path and worker = any (wf.selves()))
+$$;
+
+-- Photos and papers of the work: <business>/job_<job>/…, <business>/wo_…, or <kind>/<person>/… from a phone.
+drop policy if exists "The office reads the files of its work" on storage.objects;
+create policy "The office reads the files of its work" on storage.objects for select
+  using (bucket_id = 'project-docs' and ((storage.foldername(name))[1] = any ((select wf.businesses('read'))::text[])
+    or wf.employer_of((storage.foldername(name))[2]) = any ((select wf.businesses('read'))::uuid[])));
+drop policy if exists "The office files papers of its work" on storage.objects;
+create policy "The office files papers of its work" on storage.objects for insert
+  with check (bucket_id = 'project-docs' and (storage.foldername(name))[1] = any ((select wf.businesses('work'))::text[]));
+drop policy if exists "The office removes papers of its work" on storage.objects;
+create policy "The office removes papers of its work" on storage.objects for delete
+  using (bucket_id = 'project-docs' and (storage.foldername(name))[1] = any ((select wf.businesses('work'))::text[]));
+
+drop policy if exists "People file photos under their own name" on storage.objects;
+create policy "People file photos under their own name" on storage.objects for insert
+  with check (bucket_id = 'project-docs' and (storage.foldername(name))[1] in ('visits', 'incidents', 'certs', 'receipts', 'field')
+    and (storage.foldername(name))[2] = (select wf.person())::text);
+drop policy if exists "The crew files photos of its employer's work" on storage.objects;
+create policy "The crew files photos of its employer's work" on storage.objects for insert
+  with check (bucket_id = 'project-docs' and (storage.foldername(name))[1] = (select wf.crew_of())::text);
+drop policy if exists "People read the photos they filed" on storage.objects;
+create policy "People read the photos they filed" on storage.objects for select
+  using (bucket_id = 'project-docs' and (select wf.person()) is not null
+    and (owner_id = (select wf.person())::text or (storage.foldername(name))[2] = (select wf.person())::text));
+drop policy if exists "The crew reads the files of its own work" on storage.objects;
+create policy "The crew reads the files of its own work" on storage.objects for select
+  using (bucket_id = 'project-docs' and (
+    ((storage.foldername(name))[1] = (select wf.crew_of())::text
+      and ((storage.foldername(name))[2] = any ((select wf.crew_folders())::text[]) or wf.file_of_own_task(name)))
+    or ((storage.foldername(name))[1] in ('visits', 'field')
+      and wf.employer_of((storage.foldername(name))[2]) = (select wf.crew_of()))));
