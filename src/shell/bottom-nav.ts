@@ -1,0 +1,86 @@
+import { draw, html, safe } from '../core/html'
+import { iconFor } from './icon-for'
+import { drawing } from './icons'
+import { labelOf, markCurrent, offeredLink, sideMenu, toggleDrawer, viewLinks } from './side-menu'
+
+const TABS = 4
+
+/** What people open most, over all roles; each console's menu decides which of these it has. */
+const PREFERRED = [
+  'view-overview',
+  'view-clock',
+  'view-pay',
+  'view-tasks',
+  'view-team-jobs',
+  'view-team-time',
+  'view-visits',
+  'view-invoices',
+  'view-estimates',
+  'view-expenses',
+  'view-team-tasks',
+  'view-timesheet',
+  'view-safety',
+  'view-team-safety',
+  'view-customers',
+  'view-clients',
+  'view-team-workers',
+  'view-workers',
+  'view-deliveries',
+  'view-warehouse',
+  'view-payments',
+  'view-recurring',
+  'view-billtime',
+]
+
+/** On phones: the four most used views and the menu, in reach of the thumb. */
+export function setUpBottomNavigation(): void {
+  const menu = sideMenu()
+  if (!menu || document.querySelector('.botnav')) return
+  const views = chooseViews()
+  if (!views.length) return
+  const bar = document.createElement('nav')
+  bar.className = 'botnav'
+  bar.setAttribute('aria-label', 'Primary')
+  draw(
+    bar,
+    html`${views.map((view) => tab(view))}
+      <button type="button" data-menu>${drawing('menu')}<span><span class="pic">☰ </span>Menu</span></button>`,
+  )
+  bar.addEventListener('click', (event) => {
+    const button = (event.target as Element).closest('button')
+    if (button?.dataset.menu !== undefined) openFromBelow()
+    else if (button) window.__showView?.(button.dataset.view as string)
+  })
+  document.body.append(bar)
+
+  const follow = () => {
+    const current = menu.querySelector<HTMLElement>('a[data-view].active')?.dataset.view
+    for (const button of bar.querySelectorAll('button'))
+      markCurrent(button, !!current && button.dataset.view === current)
+  }
+  // The marks in the menu tell what is shown; a view that is opened changes the address without an event.
+  new MutationObserver(follow).observe(menu, { subtree: true, attributeFilter: ['class'] })
+  follow()
+}
+
+/** The drawer stands before the page's content and this bar after it: the keyboard is taken along. */
+function openFromBelow(): void {
+  if (toggleDrawer()) document.querySelector<HTMLElement>('.sidebar :is(a, button)')?.focus({ preventScroll: true })
+}
+
+function chooseViews(): string[] {
+  const inMenu = viewLinks().map((link) => link.dataset.view as string)
+  const usable = (view: string) => offeredLink(view) && document.getElementById(view)
+  return [...new Set([...PREFERRED, ...inMenu])].filter(usable).slice(0, TABS)
+}
+
+function tab(view: string) {
+  const link = offeredLink(view) as HTMLElement
+  const label = labelOf(link)
+  return html`<button type="button" data-view="${view}">${tabIcon(link, label)}<span>${label}</span></button>`
+}
+
+function tabIcon(link: Element, label: string) {
+  const own = link.querySelector('svg')
+  return own ? safe(own.outerHTML) : html`${drawing(iconFor(label))}<span class="pic">•</span>`
+}

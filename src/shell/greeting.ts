@@ -1,0 +1,17 @@
+export function greeting(hour: number): string {
+  return hour < 12 ? 'Good morning' : hour < 18 ? 'Good afternoon' : 'Good evening'
+}
+
+export interface Names {
+  /** As the crew app greets: "there" while it knows no name. */
+  crew?: string | null
+  /** The side menu's line on who is signed in: "Dana Marlow · Owner". */
+  who?: string | null
+  actor?: string | null
+}
+
+export function firstName({ crew, who, actor }: Names): string {
+  const first = (text?: string | null) => text?.trim().split(/\s+/)[0] ?? ''
+  const greeted = first(crew)
+  return (/^there$/i.test(greeted) ? '' : greeted) || first(who?.split('·')[0]) || first(actor)
+}

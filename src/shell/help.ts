@@ -1,0 +1,59 @@
+import { draw, html, type Markup } from '../core/html'
+import { publish, WF } from '../core/namespace'
+import { topicsFor } from './help-topics'
+import { openModal } from './modal'
+
+declare module '../core/namespace' {
+  interface Namespace {
+    openHelp?: typeof openHelp
+  }
+}
+publish({ openHelp })
+addButton()
+
+/** Short answers to what most often goes wrong for this person, and the one way to reach somebody. */
+export function openHelp(): void {
+  if (document.querySelector('.help-sheet')) return
+  const dialog = document.createElement('dialog')
+  dialog.className = 'scrim'
+  dialog.setAttribute('aria-label', 'Help')
+  draw(dialog, sheet(WF.SUPPORT_EMAIL))
+  dialog.addEventListener('click', (event) => {
+    if (event.target === dialog || (event.target as Element).closest('[data-ovclose]')) dialog.close()
+  })
+  dialog.addEventListener('close', () => dialog.remove())
+  document.body.append(dialog)
+  openModal(dialog)
+  dialog.querySelector<HTMLElement>('[data-ovclose]')?.focus()
+}
+
+function sheet(address: string): Markup {
+  return html`<section class="sheet help-sheet">
+    <header><h2>Help</h2><button type="button" class="btn bare" data-ovclose aria-label="Close">×</button></header>
+    <p>The things that most often go wrong, and how to fix them.</p>
+    ${topicsFor(viewer()).map(({ q, a }) => html`<details><summary>${q}</summary><div>${a}</div></details>`)}
+    <section>
+      <h3>Still stuck?</h3>
+      <p>Write to <a href="mailto:${address}?subject=Wrenfold%20help">${address}</a>. We are a small team that answers its own e-mail; nobody is routed through a call centre. Weekdays, Pacific time.</p>
+      <p><small>Tell us what you were doing when it went wrong.</small></p>
+    </section>
+  </section>`
+}
+
+function viewer(): 'owner' | 'worker' {
+  const { __meRole: role } = window as { __meRole?: string }
+  return /worker/i.test(window.location.pathname) || role?.toLowerCase() === 'worker' ? 'worker' : 'owner'
+}
+
+function addButton(): void {
+  // Nobody is stuck yet at the doors, and the button would compete with the one that signs in.
+  const { pathname } = window.location
+  if (/\/(index(\.html)?)?$|worker-login/.test(pathname) || document.getElementById('wf-help')) return
+  const button = document.createElement('button')
+  button.type = 'button'
+  button.id = 'wf-help'
+  button.setAttribute('aria-label', 'Help')
+  button.textContent = '?'
+  button.addEventListener('click', openHelp)
+  document.body.append(button)
+}

@@ -1,0 +1,39 @@
+declare global {
+  interface Window {
+    /** Looks for wide tables under an element and lets them become cards on phones. */
+    WFAutoCard?: typeof cardTables
+  }
+}
+
+const TYPED = 'textarea, input:not([type="checkbox"], [type="radio"])'
+
+/** Watches the panels' tables from now on: whenever one gets other rows, they are labelled again. */
+export function keepTablesCarded(): void {
+  window.WFAutoCard = cardTables
+  cardTables()
+  const watch = new MutationObserver((changes) => {
+    const changed = new Set(changes.map(({ target }) => (target as Element).closest('table')))
+    for (const table of changed) if (table) cardTable(table)
+  })
+  for (const body of document.querySelectorAll('.panel table > tbody')) watch.observe(body, { childList: true })
+}
+
+export function cardTables(root: ParentNode = document): void {
+  for (const table of root.querySelectorAll<HTMLTableElement>('.panel table')) cardTable(table)
+}
+
+/** On a phone a row of five columns or more reads better as a card: the cells say their column, the first is the title. */
+function cardTable(table: HTMLTableElement): void {
+  const heads = [...(table.tHead?.querySelectorAll('th') ?? [])].map((head) => head.textContent?.trim() ?? '')
+  const bodies = [...table.tBodies]
+  if (table.classList.contains('nocard') || heads.length < 5 || bodies.some((body) => body.querySelector(TYPED))) return
+  table.classList.add('ac')
+  const title = Math.max(0, heads.findIndex(Boolean))
+  for (const { cells } of bodies.flatMap((body) => [...body.rows])) {
+    if (cells.length === 1 && cells[0]!.colSpan > 1) continue
+    for (const [column, cell] of [...cells].entries()) {
+      cell.dataset.label = heads[column] ?? ''
+      cell.classList.toggle('ac-title', column === title)
+    }
+  }
+}

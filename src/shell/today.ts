@@ -1,0 +1,200 @@
+import { draw, html, type Markup } from '../core/html'
+import { WF } from '../core/namespace'
+import { firstName, greeting } from './greeting'
+import { drawing, type IconName } from './icons'
+import { labelOf, markCurrent, offeredLink, sideMenu, viewLinks } from './side-menu'
+
+/** What the page's own views show already; the panel asks the backend nothing. */
+const SOURCES = ['invoices-body', 'recent-invoices', 'clock-status', 'week-hours', 'tasks-list']
+
+const QUICK: [view: string, label: string, words: RegExp, icon: IconName][] = [
+  ['view-invoices', 'New invoice', /new invoice/i, 'receipt'],
+  ['view-estimates', 'New estimate', /new estimate/i, 'doc'],
+  ['view-expenses', 'New expense', /new expense/i, 'card'],
+]
+
+const JUMPS = [
+  'view-overview',
+  'view-team-jobs',
+  'view-team-time',
+  'view-visits',
+  'view-invoices',
+  'view-estimates',
+  'view-expenses',
+  'view-customers',
+  'view-clients',
+  'view-team-workers',
+  'view-deliveries',
+  'view-warehouse',
+  'view-payments',
+  'view-settings',
+]
+
+/** The landing view of whoever has no other: what needs me today? */
+export function setUpToday(): void {
+  const menu = sideMenu()
+  const main = document.querySelector('.main')
+  if (!menu || !main || document.getElementById('view-today')) return
+  const section = addSection(main)
+  addLink(menu, section)
+  render(section)
+  const watch = new MutationObserver(() => render(section))
+  for (const id of SOURCES) {
+    const source = document.getElementById(id)
+    if (source) watch.observe(source, { childList: true, subtree: true, characterData: true })
+  }
+  // Names and rights that the console's start-up fills in without touching a source.
+  setTimeout(() => render(section), 700)
+  land()
+}
+
+function addSection(main: Element): HTMLElement {
+  const section = document.createElement('section')
+  section.className = 'view'
+  section.id = 'view-today'
+  section.addEventListener('click', (event) => {
+    const { go, create } = (event.target as Element).closest('button')?.dataset ?? {}
+    if (go) window.__showView?.(go)
+    const quick = QUICK.find(([view]) => view === create)
+    if (quick) window.__openCreate?.(quick[0], quick[2])
+  })
+  const banner = main.querySelector<HTMLElement>(':scope > #managed-banner')
+  if (banner?.checkVisibility()) banner.after(section)
+  else main.prepend(section)
+  return section
+}
+
+function addLink(menu: Element, section: Element): void {
+  const item = document.createElement('li')
+  draw(item, html`<a href="#view-today" data-view="view-today"><span class="ic">${drawing('calendar')}</span>Today</a>`)
+  const link = item.firstElementChild as HTMLElement
+  link.addEventListener('click', (event) => {
+    event.preventDefault()
+    window.__showView?.('view-today')
+  })
+  const first = viewLinks()[0]?.closest('li')
+  if (first) first.before(item)
+  else menu.append(item)
+  // The frame knows only the links it found at set-up.
+  new MutationObserver(() => markCurrent(link, section.classList.contains('active'))).observe(section, {
+    attributeFilter: ['class'],
+  })
+}
+
+/** Consoles with a home of their own open there, the others here; an address that names another view is left alone. */
+function land(): void {
+  if (!['', 'view-today', 'view-overview', 'view-clock'].includes(window.location.hash.slice(1))) return
+  const own = document.querySelector<HTMLElement>('.app-shell')?.dataset.landing
+  window.__showView?.(own && document.getElementById(own) ? own : 'view-today')
+}
+
+function render(section: HTMLElement): void {
+  const now = new Date()
+  const name = firstName({
+    crew: textOf('worker-name'),
+    who: textOf('who-name'),
+    actor: (window as { __auditActorName?: string }).__auditActorName,
+  })
+  const day = now.toLocaleDateString(undefined, { weekday: 'long', month: 'long', day: 'numeric' })
+  const cards = [moneyCard(), clockCard(), tasksCard(), quickCard()].filter((card) => card !== null)
+  const pressed = [...section.querySelectorAll('button')].indexOf(document.activeElement as HTMLButtonElement)
+  draw(
+    section,
+    html`<header class="hello"><div><h1>${greeting(now.getHours())}${name && `, ${name}`}</h1><p>${day}</p></div></header>
+      <div class="today">${cards.length ? cards : card('Welcome back.', html`<p>Use the menu to get started.</p>`)}${jumpCard()}</div>`,
+  )
+  // One filled button a screen: what the first card is about.
+  section.querySelector('.today .btn')?.classList.remove('quiet')
+  if (pressed >= 0) section.querySelectorAll('button')[pressed]?.focus({ preventScroll: true })
+}
+
+function card(title: string | Markup, content: Markup, width = ''): Markup {
+  return html`<section class="panel ${width}"><h2>${title}</h2>${content}</section>`
+}
+
+function goTo(view: string, label: string): Markup {
+  return html`<button type="button" class="btn quiet" data-go="${view}">${label}</button>`
+}
+
+/** A title whose pictograph is drawn as a line icon. */
+function signed(icon: IconName, pictograph: string, title: string): Markup {
+  return html`${drawing(icon)}<span class="pic">${pictograph} </span>${title}`
+}
+
+function moneyCard(): Markup | null {
+  const list = document.getElementById('invoices-body') ?? document.getElementById('recent-invoices')
+  if (!list) return null
+  const overdue = invoices(list, 'overdue')
+  const unpaid = invoices(list, 'unpaid')
+  if (!overdue.count && !unpaid.count)
+    return card(signed('check', '✅', 'You’re all caught up.'), html`<p>No overdue or unpaid invoices right now.</p>`)
+  return card(
+    'Money to chase',
+    html`${overdue.count > 0 && html`<p class="sum late"><b>${overdue.total}</b> ${overdue.count} ${overdue.count > 1 ? 'overdue invoices' : 'overdue invoice'}</p>`}
+      ${unpaid.count > 0 && html`<p class="sum"><b>${unpaid.total}</b> ${unpaid.count} awaiting payment</p>`}
+      ${goTo('view-invoices', 'Open invoices →')}`,
+  )
+}
+
+/** Each row of an invoice list carries its total as a plain number in `data-amount` and its state as the class of its pill. */
+function invoices(list: Element, state: string): { count: number; total: string } {
+  const rows = [...list.querySelectorAll<HTMLElement>(`tr:has(.pill.${state})`)]
+  const total = rows.reduce((sum, row) => sum + Number.parseFloat(row.dataset.amount ?? ''), 0)
+  return { count: rows.length, total: Number.isNaN(total) ? '—' : WF.money(total) }
+}
+
+function clockCard(): Markup | null {
+  const line = document.getElementById('clock-status')
+  if (!line) return null
+  const status = line.textContent?.trim() ?? ''
+  const actions = document.getElementById('clock-actions')
+  const working = (actions && getComputedStyle(actions).display !== 'none') || /in\b|working|on the clock/i.test(status)
+  const hours = textOf('week-hours')
+  const pay = hours && textOf('week-earn')
+  return card(
+    signed('clock', '⏱️', working ? 'On the clock' : 'Time clock'),
+    html`<p>${status || 'Ready when you are.'}</p>
+      ${hours && html`<p class="sum"><b>${hours}</b> hours this week</p>`}
+      ${pay && html`<p class="sum"><b>${pay}</b> est. pay this week</p>`}
+      ${goTo('view-clock', working ? 'Go to clock →' : 'Clock in →')}`,
+  )
+}
+
+function tasksCard(): Markup | null {
+  const open = document.querySelectorAll('#tasks-list [data-tkrow]:not([data-tkdone="1"])').length
+  if (!open) return null
+  return card(
+    signed('check', '✅', 'Your tasks'),
+    html`<p class="sum"><b>${open}</b> ${open > 1 ? 'open tasks' : 'open task'}</p>${goTo('view-tasks', 'Open tasks →')}`,
+  )
+}
+
+function quickCard(): Markup | null {
+  const offered = QUICK.filter(([view]) => document.getElementById(view) && offeredLink(view))
+  if (!window.__openCreate || !offered.length) return null
+  return card(
+    'Quick create',
+    html`<div class="acts">${offered.map(
+      ([view, label, , icon]) =>
+        html`<button type="button" class="mini" data-create="${view}">${drawing(icon)}${label}</button>`,
+    )}</div>`,
+  )
+}
+
+function jumpCard(): Markup | null {
+  const chips = JUMPS.map((view) => ({ view, label: labelOf(offeredLink(view)) }))
+    .filter(({ label }) => label)
+    .slice(0, 6)
+  if (!chips.length) return null
+  return card(
+    'Jump to',
+    html`<div class="acts">${chips.map(
+      ({ view, label }) => html`<button type="button" class="mini" data-go="${view}">${label}</button>`,
+    )}</div>`,
+    'all',
+  )
+}
+
+function textOf(id: string): string {
+  return document.getElementById(id)?.textContent?.trim() ?? ''
+}
