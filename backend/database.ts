@@ -38,14 +38,9 @@ export interface Database extends Connection {
 
 const BECOME = `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true), set_config('request.headers', $3, true)`
 
-async function actAs<T>(
-  connection: Connection,
-  caller: Caller,
-  work: (connection: Connection) => Promise<T>,
-): Promise<T> {
+function identityOf(caller: Caller): string[] {
   const claims = { ...caller.claims, role: caller.role }
-  await connection.query(BECOME, [caller.role, JSON.stringify(claims), JSON.stringify(caller.headers ?? {})])
-  return work(connection)
+  return [caller.role, JSON.stringify(claims), JSON.stringify(caller.headers ?? {})]
 }
 
 export async function openDatabase(options: { folder?: string; url?: string | null }): Promise<Database> {
@@ -69,14 +64,20 @@ async function openEmbedded(folder: string | undefined): Promise<Database> {
     ...connection(lite),
     execute: async (sql) => void (await lite.exec(sql)),
     transaction,
-    as: (caller, work) => transaction((inner) => actAs(inner, caller, work)),
+    as: (caller, work) =>
+      transaction(async (inner) => {
+        await inner.query(BECOME, identityOf(caller))
+        return work(inner)
+      }),
     listen: (channel, hear) => lite.listen(channel, hear),
     close: () => lite.close(),
   }
 }
 
 async function openServer(url: string): Promise<Database> {
-  const pool = new pg.Pool({ connectionString: url, max: 20 })
+  // Statements that needn't wait for each other's answers travel together.
+  const pool = new pg.Pool({ connectionString: url, max: 20, pipeline: true })
+  pool.on('connect', (client) => void client.query(`set timezone to 'UTC'`).catch(() => {}))
   // A connection that breaks while it is idle is replaced by the next query.
   pool.on('error', () => {})
   const connection = (executor: { query: pg.Pool['query'] }): Connection => ({
@@ -85,14 +86,20 @@ async function openServer(url: string): Promise<Database> {
       return { rows: rows as T[], count: rowCount ?? rows.length }
     },
   })
-  const transaction = async <T>(work: (connection: Connection) => Promise<T>): Promise<T> => {
+  const transaction = async <T>(work: (connection: Connection) => Promise<T>, caller?: Caller): Promise<T> => {
     const client = await pool.connect()
     let broken: Error | undefined
     try {
-      await client.query('begin')
-      const result = await work(connection(client as any))
+      // Once the first of these fails, the database refuses the others; the work is waited for in any case,
+      // so that none of its statements can follow the rollback.
+      const steps = await Promise.allSettled([
+        client.query('begin'),
+        caller && client.query(BECOME, identityOf(caller)),
+        work(connection(client as any)),
+      ])
+      for (const step of steps) if (step.status === 'rejected') throw step.reason
       await client.query('commit')
-      return result
+      return (steps[2] as PromiseFulfilledResult<T>).value
     } catch (error) {
       await client.query('rollback').catch((failure: Error) => {
         broken = failure
@@ -106,8 +113,8 @@ async function openServer(url: string): Promise<Database> {
     kind: 'server',
     ...connection(pool as any),
     execute: async (sql) => void (await pool.query(sql)),
-    transaction,
-    as: (caller, work) => transaction((inner) => actAs(inner, caller, work)),
+    transaction: (work) => transaction(work),
+    as: (caller, work) => transaction(work, caller),
     async listen(channel, hear) {
       const client = new pg.Client({ connectionString: url })
       await client.connect()

@@ -1,50 +1,39 @@
+import type { Connection } from '../database'
 import { Refusal } from '../http'
 
-/** What a statement answers: its rows as the JSON that the database built. */
-export interface Found {
-  /** The rows, separated by commas. */
-  body: string | null
-  rows: number
-  /** All rows that fulfil the conditions, when that was asked. */
-  total?: number | null
-}
+/** Each row as the JSON that the database built; it passes through untouched. */
+export type Rows = string[]
 
 const ONE_ROW = 'application/vnd.pgrst.object+json'
 
-/** SQL that turns the rows of `found` into what `Found` says. */
-export const PACKED = `string_agg(row_to_json(found)::text, ',') as body, count(*)::int as rows`
+/** Runs a statement that answers one column called `json`. */
+export async function fetchRows(connection: Connection, sql: string, values: unknown[]): Promise<Rows> {
+  const { rows } = await connection.query<{ json: string }>(sql, values)
+  return rows.map(({ json }) => json)
+}
 
 /** Refuses when one row was asked for and another number came: inside the transaction, so that a write is undone. */
-export function checkRows(request: Request, { rows }: Found): void {
-  if (!wantsOne(request) || rows === 1) return
+export function requireOne(request: Request, count: number): void {
+  if (!wantsOne(request) || count === 1) return
   throw new Refusal(406, {
     code: 'PGRST116',
     message: 'Cannot coerce the result to a single JSON object',
-    details: `The result contains ${rows} rows`,
+    details: `The result contains ${count} rows`,
     hint: null,
   })
 }
 
 export function answerRows(
   request: Request,
-  found: Found,
-  { offset = 0, status = 200, single = wantsOne(request) }: { offset?: number; status?: number; single?: boolean } = {},
+  rows: Rows,
+  { offset = 0, total = null, status = 200 }: { offset?: number; total?: number | null; status?: number } = {},
 ): Response {
-  const total = found.total ?? null
-  if (total !== null && offset > total) {
-    throw new Refusal(416, {
-      code: 'PGRST103',
-      message: 'Requested range not satisfiable',
-      details: `An offset of ${offset} was requested, but there are only ${total} rows.`,
-      hint: null,
-    })
-  }
-  const text = found.body ?? ''
-  return new Response(request.method === 'HEAD' ? null : single ? text : `[${text}]`, {
-    status: total !== null && found.rows < total ? 206 : status,
+  const one = wantsOne(request)
+  return new Response(one ? rows[0] : `[${rows.join(',')}]`, {
+    status,
     headers: {
-      'content-type': `${wantsOne(request) ? ONE_ROW : 'application/json'}; charset=utf-8`,
-      'content-range': `${found.rows ? `${offset}-${offset + found.rows - 1}` : '*'}/${total ?? '*'}`,
+      'content-type': `${one ? ONE_ROW : 'application/json'}; charset=utf-8`,
+      'content-range': `${rows.length ? `${offset}-${offset + rows.length - 1}` : '*'}/${total ?? '*'}`,
     },
   })
 }

@@ -1,5 +1,5 @@
 import { Refusal } from '../http'
-import { answerRows, checkRows, type Found } from './answer'
+import { answerRows, fetchRows, requireOne } from './answer'
 import { readGiven } from './body'
 import { findProcedures, type Procedure } from './catalogue'
 import { type Asked, parametersIn, readAsked } from './grammar'
@@ -18,16 +18,17 @@ export async function callProcedure(query: Query): Promise<Response> {
   const asked = readAsked(parameters, request.headers.get('range'), reading ? given : [])
   const { give, values } = giver()
   const call = body ? callWithBody(procedure, body, give) : callWithAddress(procedure, given, parameters, give)
-  const sql = statement(procedure, call, asked, give, query)
-  const found = await database.as(caller, async (connection) => {
+  const sql = statement(procedure, call, asked, give)
+  const rows = await database.as(caller, async (connection) => {
     // A read changes nothing, whatever the procedure tries.
     if (reading) await connection.query('set transaction read only')
-    const { rows } = await connection.query<Found>(sql, values)
-    if (procedure.answers === 'row') checkRows(request, rows[0]!)
-    return rows[0]!
+    const found = await fetchRows(connection, sql, values)
+    if (procedure.answers === 'row') requireOne(request, found.length)
+    return found
   })
   if (procedure.answers === 'nothing') return new Response(null, { status: 204 })
-  return answerRows(request, found, { offset: asked.offset, single: !procedure.many })
+  if (procedure.many) return answerRows(request, rows, asked)
+  return new Response(rows[0], { headers: { 'content-type': 'application/json; charset=utf-8' } })
 }
 
 async function findProcedure({ name, database }: Query, given: string[]): Promise<Procedure> {
@@ -59,15 +60,10 @@ function callWithAddress(procedure: Procedure, given: string[], parameters: URLS
   return `public.${quoted(procedure.name)}(${passed.join(', ')})`
 }
 
-/** The procedure runs once, however often its rows are looked at. */
-function statement(procedure: Procedure, call: string, asked: Asked, give: Give, query: Query): string {
-  if (procedure.answers === 'nothing') return `select null as body, count(*)::int as rows from ${call}`
-  if (procedure.answers === 'row') {
-    const rows = selectRows(asked, procedure.row, 'called as target', give, query)
-    return `with called as (select target.* from ${call} as target) ${rows}`
-  }
-  return `select string_agg(coalesce(to_json(value)::text, 'null'), ',') as body, count(*)::int as rows
-    from (select target.value from ${call} as target (value) limit ${MOST_ROWS}) as found`
+function statement(procedure: Procedure, call: string, asked: Asked, give: Give): string {
+  if (procedure.answers === 'nothing') return `select null as json from ${call}`
+  if (procedure.answers === 'row') return selectRows(asked, procedure.row, `${call} as target`, give)
+  return `select coalesce(to_json(target.value)::text, 'null') as json from ${call} as target (value) limit ${MOST_ROWS}`
 }
 
 function refuse(status: number, code: string, message: string): Refusal {

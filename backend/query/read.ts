@@ -1,5 +1,5 @@
 import { Refusal } from '../http'
-import { answerRows, checkRows, type Found, PACKED } from './answer'
+import { answerRows, fetchRows, requireOne } from './answer'
 import { findRelation, type Relation } from './catalogue'
 import { type Asked, readAsked } from './grammar'
 import type { Query } from './service'
@@ -9,33 +9,35 @@ import { columnList, columnsOf, type Give, giver, orderClause, quoted, whereClau
 export const MOST_ROWS = 1000
 
 export async function readRows(query: Query): Promise<Response> {
-  const { request, name, parameters, caller, database } = query
+  const { request, name, parameters, prefers, caller, database } = query
   const asked = readAsked(parameters, request.headers.get('range'))
   const relation = await findTable(query, columnsOf(asked))
-  const { give, values } = giver()
-  const sql = selectRows(asked, relation, `public.${quoted(name)} as target`, give, query)
-  const { rows } = await database.as(caller, (connection) => connection.query<Found>(sql, values))
-  checkRows(request, rows[0]!)
-  return answerRows(request, rows[0]!, asked)
+  const source = `public.${quoted(name)} as target`
+  const onlyCount = request.method === 'HEAD'
+  const counted = onlyCount || [...prefers].some((wish) => wish.startsWith('count='))
+  const [rows, total] = await database.as(caller, async (connection) => {
+    const { give, values } = giver()
+    const read = onlyCount ? [] : await fetchRows(connection, selectRows(asked, relation, source, give), values)
+    if (!counted) return [read, null]
+    const count = giver()
+    const where = whereClause(asked.conditions, relation, count.give)
+    const answer = await connection.query(`select count(*)::int as total from ${source}${where}`, count.values)
+    return [read, answer.rows[0]!.total as number]
+  })
+  if (total !== null && asked.offset > total) refuseOffset(asked.offset, total)
+  if (!onlyCount) requireOne(request, rows.length)
+  const partly = total !== null && rows.length < total
+  return answerRows(request, rows, { offset: asked.offset, total, status: partly ? 206 : 200 })
 }
 
 /** The statement that reads what was asked from a source of rows called `target`. */
-export function selectRows(
-  asked: Asked,
-  relation: Relation,
-  source: string,
-  give: Give,
-  { request, prefers }: Query,
-): string {
+export function selectRows(asked: Asked, relation: Relation, source: string, give: Give): string {
   const where = whereClause(asked.conditions, relation, give)
   const limit = give(String(Math.min(asked.limit ?? MOST_ROWS, MOST_ROWS)), 'bigint')
-  const offset = asked.offset ? ` offset ${give(String(asked.offset), 'bigint')}` : ''
-  const counted = [...prefers].some((wish) => wish.startsWith('count='))
-  const packed = request.method === 'HEAD' ? 'null as body, count(*)::int as rows' : PACKED
-  const total = counted ? `, (select count(*) from ${source}${where})::int as total` : ''
-  return `select ${packed}${total} from (
+  const offset = give(String(asked.offset), 'bigint')
+  return `select row_to_json(found)::text as json from (
     select ${columnList(asked.selected, relation)} from ${source}${where}${orderClause(asked.order, relation)}
-    limit ${limit}${offset}) as found`
+    limit ${limit} offset ${offset}) as found`
 }
 
 export async function findTable({ database, name }: Query, needed: string[]): Promise<Relation> {
@@ -45,6 +47,15 @@ export async function findTable({ database, name }: Query, needed: string[]): Pr
     code: 'PGRST205',
     message: `Could not find the table 'public.${name}' in the schema cache`,
     details: null,
+    hint: null,
+  })
+}
+
+function refuseOffset(offset: number, total: number): never {
+  throw new Refusal(416, {
+    code: 'PGRST103',
+    message: 'Requested range not satisfiable',
+    details: `An offset of ${offset} was requested, but there are only ${total} rows.`,
     hint: null,
   })
 }

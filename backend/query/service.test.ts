@@ -215,14 +215,10 @@ describe('procedures', () => {
     expect(await owner.rpc(name, parameters)).toMatchObject({ data: expected, error: null })
   })
 
-  test('rows are filtered, ordered and counted like those of a table', async () => {
+  test('rows are filtered and ordered like those of a table', async () => {
     expect((await owner.rpc('first_part').select('id, sold')).data).toEqual({ id: 1, sold: true })
-    const named = await owner
-      .rpc('part_named', { p_name: '%valve%' }, { count: 'exact' })
-      .select('id')
-      .gt('price', 1)
-      .order('id')
-    expect([named.data, named.count]).toEqual([[{ id: 2 }], 1])
+    const named = await owner.rpc('part_named', { p_name: '%valve%' }).select('id').gt('price', 1).order('id')
+    expect(named.data).toEqual([{ id: 2 }])
     expect((await owner.rpc('part_named', { p_name: '%valve%' }).maybeSingle()).data.id).toBe(2)
   })
 

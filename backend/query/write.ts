@@ -1,5 +1,5 @@
 import { Refusal } from '../http'
-import { answerRows, checkRows, type Found, PACKED } from './answer'
+import { answerRows, fetchRows, requireOne } from './answer'
 import { readGiven } from './body'
 import type { Relation } from './catalogue'
 import { type Asked, readAsked, readNames } from './grammar'
@@ -54,19 +54,25 @@ async function change(
   requireColumns(written, relation)
   const shown = prefers.has('return=representation')
   const { give, values } = giver()
-  // Only what is shown may be returned: the caller need not have the right to read the rest.
-  const sql = `with found as (
-    ${statement(relation, asked, give)}
-    returning ${shown ? columnList(asked.selected, relation) : '1'})
-    select ${shown ? PACKED : 'null as body, count(*)::int as rows'} from found`
-  const found = await database.as(caller, async (connection) => {
-    const { rows } = await connection.query<Found>(sql, values)
-    checkRows(request, rows[0]!)
-    return rows[0]!
-  })
+  const sql = statement(relation, asked, give)
   const made = request.method === 'POST' ? 201 : null
-  if (shown) return answerRows(request, { ...found, total: found.rows }, { status: made ?? 200 })
-  return new Response(null, { status: made ?? 204, headers: { 'content-range': `*/${found.rows}` } })
+  if (!shown) {
+    const changed = await database.as(caller, async (connection) => {
+      const { count } = await connection.query(sql, values)
+      requireOne(request, count)
+      return count
+    })
+    return new Response(null, { status: made ?? 204, headers: { 'content-range': `*/${changed}` } })
+  }
+  // Only what is shown is returned: the caller need not have the right to read the rest.
+  const returned = `with found as (${sql} returning ${columnList(asked.selected, relation)})
+    select row_to_json(found)::text as json from found`
+  const rows = await database.as(caller, async (connection) => {
+    const changed = await fetchRows(connection, returned, values)
+    requireOne(request, changed.length)
+    return changed
+  })
+  return answerRows(request, rows, { total: rows.length, status: made ?? 200 })
 }
 
 function requireColumns(names: string[], relation: Relation): void {
