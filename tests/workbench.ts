@@ -37,7 +37,7 @@ export async function workbench(backend: TestBackend, options: OpenOptions & { m
         configureServer: (server) =>
           void server.middlewares.use('/bench', (_request, response) => {
             response.setHeader('content-type', 'text/html')
-            response.end(`<!doctype html><html lang="en"><meta charset="utf-8"><title>Workbench</title><link rel="icon" href="data:,">
+            response.end(`<!doctype html><html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>Workbench</title><link rel="icon" href="data:,">
               <link rel="stylesheet" href="/src/styles/index.css"><script src="/app/config.js"></script>
               <script type="module">window.load = (path) => import(path)</script><body>${markup}</body></html>`)
           }),
