@@ -41,8 +41,8 @@ export async function authorize({ query, sender, context }: AuthCall): Promise<R
       <h1>Choose an account</h1>
       <p>This page stands in for Google on your own machine. No password is asked.</p>
       <ul class="accounts">${rows.map(choose)}</ul>
-      <div class="or">or another one</div>
       <form action="callback">
+        <div class="or">or another one</div>
         <input type="hidden" name="state" value="${state}">
         <div class="field"><label for="email">Email</label><input id="email" name="email" type="email" autocomplete="off" required></div>
         <div class="field"><label for="name">Name</label><input id="name" name="name" autocomplete="off"></div>
@@ -52,7 +52,7 @@ export async function authorize({ query, sender, context }: AuthCall): Promise<R
     </main>`,
     {
       styles:
-        '.accounts { display: grid; gap: var(--s-2); } .accounts .btn { justify-content: start; text-align: start; padding-block: var(--s-2); block-size: auto; }',
+        '.accounts { display: grid; gap: var(--s-2); margin-block-end: var(--s-4); } .accounts .btn { justify-content: start; text-align: start; } .accounts small { font-weight: 400; }',
     },
   )
 }

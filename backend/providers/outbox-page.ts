@@ -26,7 +26,7 @@ export async function outbox(request: Request, context: Context): Promise<Respon
   return localPage(
     'Outbox',
     html`<div class="outbox ${id && 'opened'}">
-      <header><a href="/outbox" class="brand">${brand}</a><p>Mails and texts stay here instead of being sent.</p></header>
+      <header><a href="/outbox" class="brand">${brand}</a><p><b>Outbox.</b> Mails and texts stay here instead of being sent.</p></header>
       <nav aria-label="Messages">${list(rows, id)}</nav>
       <main>${opened ? message(opened) : nothing(rows.length > 0, id)}</main>
     </div>`,

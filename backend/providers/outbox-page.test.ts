@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { backendForTest } from '../../tests/backend'
+import { openPage, PHONE } from '../../tests/browser'
+import { letter } from './letter'
+import { sendMail, sendText } from './messages'
+
+test('the outbox shows mails and texts, and their links lead on in a new tab', async () => {
+  const { context, ...backend } = await backendForTest()
+  const button = { label: 'Open', address: `${backend.url}/health` }
+  await sendMail(context, { to: 'dana@marlow.test', subject: 'Bill <b>', html: letter({ text: ['<i>'], button }) })
+  await sendText(context, { to: '+1 403 555 0142', body: `Pay here: ${backend.url}/health. <b>Thanks</b>` })
+  const page = await openPage({ context, ...backend }, '/outbox', PHONE)
+  await page.getByText('Bill <b>').click()
+  const [opened] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.frameLocator('iframe').getByRole('link', { name: 'Open' }).click(),
+  ])
+  expect(opened.url()).toBe(button.address)
+  await page.getByText('← All messages').click()
+  await page.getByText('Text to').click()
+  const link = page.getByRole('main').getByRole('link', { name: 'health' })
+  expect(await link.getAttribute('href')).toBe(button.address)
+  expect(await page.getByText('<b>Thanks</b>').last().isVisible()).toBe(true)
+})
+
+test('the outbox opens on this machine only', async () => {
+  const { url } = await backendForTest()
+  const status = async (headers: Record<string, string>) => (await fetch(`${url}/outbox?json`, { headers })).status
+  expect(await status({})).toBe(200)
+  expect(await status({ 'x-forwarded-for': '203.0.113.9' })).toBe(404)
+  const google = `${url}/auth/v1/authorize?provider=google`
+  expect((await fetch(google, { headers: { 'x-forwarded-for': '203.0.113.9' } })).status).toBe(400)
+})
