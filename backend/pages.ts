@@ -19,21 +19,50 @@ const TYPES: Record<string, string> = {
 const PACKABLE = /^(text|application|image\/svg)/
 const pack = promisify(brotliCompress)
 
-/** What the pages may load: their own files and the services they talk to, nothing else. */
-export function contentPolicy(settings: Settings): string {
-  const services = settings.hosted ? ` ${settings.hosted.url} ${settings.hosted.url.replace(/^http/, 'ws')}` : ''
-  return [
-    `default-src 'self'`,
-    `connect-src 'self'${services}`,
-    `img-src 'self' data: blob:${services}`,
-    `media-src 'self' blob:${services}`,
-    `style-src 'self' 'unsafe-inline'`,
-    `frame-src 'self' blob:`,
-    `object-src 'none'`,
-    `base-uri 'self'`,
-    `form-action 'self'`,
-    `frame-ancestors 'self'`,
-  ].join('; ')
+/** Where the advertising tags of the sign-up page come from. */
+const adScripts = ({ GOOGLE_TAG_URL, META_PIXEL_URL }: Settings['environment']) => ({
+  GOOGLE: GOOGLE_TAG_URL || 'https://www.googletagmanager.com/gtag/js',
+  META: META_PIXEL_URL || 'https://connect.facebook.net/en_US/fbevents.js',
+})
+
+// The tags load more from their vendors and report to them.
+const AD_HOSTS = [
+  'google.com',
+  'googletagmanager.com',
+  'google-analytics.com',
+  'analytics.google.com',
+  'googleadservices.com',
+  'doubleclick.net',
+  'facebook.net',
+  'facebook.com',
+].map((host) => `https://*.${host}`)
+
+/** What a page may load: its own files and the services it talks to, nothing else. Only the sign-up page is measured. */
+export function contentPolicy({ hosted, environment }: Settings): (path: string) => string {
+  const services = hosted ? ` ${hosted.url} ${hosted.url.replace(/^http/, 'ws')}` : ''
+  const translation = originsOf([environment.MM_URL ?? ''])
+  const measured = environment.GA4_ID || environment.META_PIXEL_ID
+  const tags = measured ? `${originsOf(Object.values(adScripts(environment)))} ${AD_HOSTS.join(' ')}` : ''
+  return (path) => {
+    const ads = path === '/' || path === '/index.html' ? tags : ''
+    return [
+      `default-src 'self'`,
+      `script-src 'self'${ads}`,
+      `connect-src 'self'${services}${translation}${ads}`,
+      `img-src 'self' data: blob:${services}${ads}`,
+      `media-src 'self' blob:${services}`,
+      `style-src 'self' 'unsafe-inline'`,
+      `frame-src 'self' blob:`,
+      `object-src 'none'`,
+      `base-uri 'self'`,
+      `form-action 'self'`,
+      `frame-ancestors 'self'`,
+    ].join('; ')
+  }
+}
+
+function originsOf(addresses: string[]): string {
+  return addresses.map((address) => (URL.canParse(address) ? ` ${new URL(address).origin}` : '')).join('')
 }
 
 /** `WRENFOLD_CONFIG`, the deployment's settings as the pages read them. */
@@ -45,18 +74,24 @@ export function configScript(settings: Settings, local: { url: string; key: stri
     SUPABASE_ANON_KEY: service?.key ?? '',
     CLIENT_BASE: environment.CLIENT_BASE ?? local?.url ?? '',
     SUPPORT_EMAIL: environment.SUPPORT_EMAIL ?? '',
+    SITE_URL: environment.SITE_URL ?? '',
+    MM_URL: environment.MM_URL ?? (local ? '/translation/get' : ''),
     ADS: {
       GA4_ID: environment.GA4_ID ?? '',
       META_PIXEL_ID: environment.META_PIXEL_ID ?? '',
       GOOGLE_ADS_ID: environment.GOOGLE_ADS_ID ?? '',
       GOOGLE_ADS_LABEL: environment.GOOGLE_ADS_LABEL ?? '',
     },
+    AD_SCRIPTS: adScripts(environment),
   }
   return `window.WRENFOLD_CONFIG = ${JSON.stringify(config).replaceAll('<', '\\u003c')}\n`
 }
 
 /** Serves the built pages. Files with a hash in their name never change; everything else is asked for again each time. */
-export function pageServer(folder: string, policy: string): (path: string, accepts: string) => Promise<Response> {
+export function pageServer(
+  folder: string,
+  policy: (path: string) => string,
+): (path: string, accepts: string) => Promise<Response> {
   const held = new Map<string, Promise<{ plain: Buffer; packed: Buffer | null }>>()
   const read = async (file: string) => {
     const plain = await readFile(file)
@@ -84,7 +119,7 @@ export function pageServer(folder: string, policy: string): (path: string, accep
       'x-content-type-options': 'nosniff',
       'referrer-policy': 'strict-origin-when-cross-origin',
     }
-    if (extname(file) === '.html') headers['content-security-policy'] = policy
+    if (extname(file) === '.html') headers['content-security-policy'] = policy(path)
     if (packed) headers['content-encoding'] = 'br'
     if (content.packed) headers.vary = 'accept-encoding'
     return new Response(new Uint8Array(packed ?? content.plain), { headers })

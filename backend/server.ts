@@ -10,18 +10,21 @@ import { functions } from './functions/service'
 import { json, Refusal, send, senderOf, toRequest } from './http'
 import { configScript, contentPolicy, pageServer } from './pages'
 import { outbox } from './providers/outbox-page'
+import { translation } from './providers/translation'
 import { query } from './query/service'
 import { feeds } from './realtime/service'
 import { applySchema } from './schema'
 import type { Settings } from './settings'
 import { storage } from './storage/service'
 import { makeToken, readCaller } from './tokens'
+import { website } from './website'
 
 const SERVICES: Record<string, Service> = {
   '/rest/v1': query,
   '/auth/v1': auth,
   '/storage/v1': storage,
   '/functions/v1': functions,
+  '/translation': translation,
 }
 
 // Pages of other origins may call the services, as with the hosted ones: what counts is the token, and no cookie is read.
@@ -74,7 +77,8 @@ export async function startServer(
   async function answer(request: Request, sender: Sender): Promise<Response> {
     const url = new URL(request.url)
     if (url.pathname === '/health') return json({ ok: true })
-    if (url.pathname === '/') return new Response(null, { status: 302, headers: { location: '/app/' } })
+    const outside = website(url, settings.environment.SITE_URL)
+    if (outside) return outside
     if (url.pathname === '/app/config.js') {
       return new Response(config, {
         headers: { 'content-type': 'text/javascript; charset=utf-8', 'cache-control': 'no-cache' },

@@ -1,0 +1,32 @@
+import { html } from '../src/core/html'
+import { brand, localPage } from './providers/page'
+
+const PAGES: Record<string, string> = {
+  '/': 'Wrenfold',
+  '/terms': 'Terms of Service',
+  '/privacy': 'Privacy Policy',
+  '/delete-account': 'Delete account & data',
+  '/download': 'Wrenfold on your phone',
+}
+
+/** The pages of the public website that the application links to. They lie outside, at `SITE_URL`. */
+export function website({ pathname, search }: URL, site?: string): Response | null {
+  const title = Object.hasOwn(PAGES, pathname) && PAGES[pathname]
+  if (!title) return null
+  if (site) return leadTo(new URL(pathname + search, site).href)
+  if (pathname === '/') return leadTo(`/app/${search}`)
+  return localPage(
+    title,
+    html`<main class="door">${brand}
+    <section class="fold">
+      <h1>${title}</h1>
+      <p>This page belongs to the public website, which this installation doesn’t have yet. Its address goes into the setting SITE_URL.</p>
+      <a class="btn full" href="/app/">Go to sign-in</a>
+    </section>
+    </main>`,
+  )
+}
+
+function leadTo(location: string): Response {
+  return new Response(null, { status: 302, headers: { location } })
+}

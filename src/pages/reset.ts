@@ -1,0 +1,8 @@
+import '../styles/index.css'
+import { initReset } from '../shell/sign-in/reset'
+
+initReset()
+import('../shell/i18n')
+import('../shell/app-shell')
+// The consoles need it next; meanwhile it brings the theme and keeps errors for support.
+import('../core')

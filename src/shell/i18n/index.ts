@@ -1,0 +1,61 @@
+import { getLang, keepChoice, needsNoTranslation, pageLanguage } from './choice'
+import { DICT, isLanguage, LANGS, textOf } from './dictionary'
+import { placePicker, showChoice } from './picker'
+import { applyTerminology, autoTranslate, paint, tryAgain, watchPage } from './translator'
+
+const WrenfoldI18n = {
+  t: (key: string, language: string = getLang()): string => textOf(key, language),
+  apply,
+  setLang,
+  getLang,
+  autoTranslate,
+  LANGS,
+  DICT,
+}
+
+declare global {
+  interface Window {
+    WrenfoldI18n?: typeof WrenfoldI18n
+  }
+}
+
+/** Puts the dictionary's texts into every element that carries a key. */
+function apply(asked: string = getLang()): void {
+  const language = isLanguage(asked) ? asked : 'en'
+  document.documentElement.lang = language === 'en' ? pageLanguage : language
+  for (const element of document.querySelectorAll<HTMLElement>('[data-i18n]')) {
+    element.textContent = textOf(element.dataset.i18n!, language) || element.textContent
+  }
+  for (const field of document.querySelectorAll<HTMLInputElement>('[data-i18n-ph]')) {
+    field.placeholder = textOf(field.dataset.i18nPh!, language) || field.placeholder
+  }
+  const select = document.getElementById('lang-select') as HTMLSelectElement | null
+  if (select) select.value = language
+}
+
+/** Makes a language the person's choice, here and on every later page. */
+function setLang(language: string): void {
+  keepChoice(language)
+  tryAgain()
+  apply(language)
+  applyTerminology()
+  window.dispatchEvent(new Event('wrenfold:langchange'))
+}
+
+function start(): void {
+  window.WrenfoldI18n = WrenfoldI18n
+  window.addEventListener('wrenfold:langchange', () => {
+    const language = getLang()
+    showChoice(language)
+    if (!needsNoTranslation(language)) paint(language)
+    autoTranslate(language)
+  })
+  placePicker(setLang)
+  // Once more for slots that the page's own scripts add while it starts.
+  setTimeout(() => placePicker(setLang))
+  apply()
+  if (!needsNoTranslation(getLang())) autoTranslate()
+  watchPage()
+}
+
+start()

@@ -1,0 +1,51 @@
+import { draw, html } from '../../core/html'
+import { getLang, pageLanguage } from './choice'
+import { LANGS } from './dictionary'
+
+type Choose = (language: string) => void
+
+/** A page of the public site has slots for the picker; everywhere else it floats in the corner. */
+export function placePicker(choose: Choose): void {
+  const slots = document.querySelectorAll('.sf-langslot, .sn-langslot')
+  for (const slot of slots) {
+    if (!slot.querySelector('.wf-langsel')) slot.append(makePicker(choose, slot.matches('.sf-langslot')))
+  }
+  if (slots.length || document.querySelector('.wrenfold-langbox')) return
+  const box = document.createElement('div')
+  box.className = 'wrenfold-langbox'
+  box.dataset.noTr = ''
+  box.append(makePicker(choose, false))
+  document.body.append(box)
+}
+
+export function showChoice(language: string): void {
+  for (const picker of document.querySelectorAll<HTMLSelectElement>('.wf-langsel')) picker.value = language
+}
+
+function makePicker(choose: Choose, dark: boolean): HTMLSelectElement {
+  const picker = document.createElement('select')
+  picker.className = dark ? 'wf-langsel dark' : 'wf-langsel'
+  picker.dataset.noTr = ''
+  picker.ariaLabel = 'Language'
+  draw(picker, html`${Object.entries(LANGS).map(([code, name]) => html`<option value="${code}">🌐 ${name}</option>`)}`)
+  picker.value = getLang()
+  picker.addEventListener('change', () => {
+    const language = picker.value
+    const better = betterPage(language)
+    choose(language)
+    if (better) window.location.href = better
+  })
+  return picker
+}
+
+/** The same page written in the language; for a French page also its English twin, since translation starts from English. */
+function betterPage(language: string): string | null {
+  if (language === pageLanguage) return null
+  return twin(language) ?? (pageLanguage.startsWith('fr') ? twin('en') : null)
+}
+
+function twin(language: string): string | null {
+  const link = document.querySelector<HTMLLinkElement>(`link[rel="alternate"][hreflang="${language}"]`)
+  const here = window.location.href.split('#')[0]
+  return link && link.href.split('#')[0] !== here ? link.href : null
+}

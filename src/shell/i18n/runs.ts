@@ -1,0 +1,49 @@
+/**
+ * The pieces of text on the page that machine translation may change. Each keeps the English it was first seen with
+ * for as long as it exists: that is looked up, and put back when English returns.
+ */
+const sources = new WeakMap<Text, string>()
+
+const NEVER = 'script, style, noscript, option, textarea, [data-i18n], [data-no-tr], .wrenfold-langbox, .wf-langsel'
+
+export function collectRuns(): Text[] {
+  const body = document.body
+  if (!body || body.closest(NEVER)) return []
+  const walker = document.createTreeWalker(body, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) => {
+    if (node instanceof Element) return node.matches(NEVER) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP
+    // A run that was translated before may hold no Latin letter any more.
+    if (sources.has(node as Text)) return NodeFilter.FILTER_ACCEPT
+    const text = node.nodeValue!.trim()
+    return text.length >= 2 && /[a-z]/i.test(text) ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP
+  })
+  const runs: Text[] = []
+  while (walker.nextNode()) runs.push(walker.currentNode as Text)
+  for (const run of runs) if (!sources.has(run)) sources.set(run, run.data.trim())
+  return runs
+}
+
+export function sourceOf(run: Text): string {
+  return sources.get(run)!
+}
+
+/** Gives every run the text that `wording` has for its source; blanks around it stay. */
+export function reword(runs: Text[], wording: (source: string) => string | undefined): void {
+  for (const run of runs) {
+    const now = run.data.trim()
+    const text = wording(sourceOf(run))
+    if (text !== undefined && now && text !== now) run.data = run.data.replace(now, () => text)
+  }
+}
+
+/** What is on the screen comes first; otherwise the page's order stays. */
+export function visibleFirst(runs: Text[]): Text[] {
+  const width = window.innerWidth || 1200
+  const height = window.innerHeight || 800
+  const visible = new Set(
+    runs.filter((run) => {
+      const box = run.parentElement!.getBoundingClientRect()
+      return box.right > 0 && box.bottom > 0 && box.left < width && box.top < height
+    }),
+  )
+  return [...visible, ...runs.filter((run) => !visible.has(run))]
+}

@@ -1,0 +1,122 @@
+import type { Configuration } from '../../core/client'
+import { WF } from '../../core/namespace'
+import { type Answer, judge } from './answer'
+import { hideBusy, showBusy } from './busy'
+import { keepTranslations, translations } from './cache'
+import { getLang, needsNoTranslation } from './choice'
+import { collectRuns, reword, sourceOf, visibleFirst } from './runs'
+
+// The free service refuses larger or faster bursts, and then for the rest of the day.
+const MM_MAX_PER_RUN = 2
+const MM_BATCH_GAP = 400
+const QUIET = 600
+
+let inFlight = false
+/** The service refused or can't be reached: nothing more is asked until another language is chosen. */
+let stopped = false
+/** The one run that is due; whoever schedules another replaces it. */
+let due: ReturnType<typeof setTimeout> | undefined
+
+declare module '../../core/client' {
+  interface Configuration {
+    /** Lookup address of the machine translation service. */
+    MM_URL?: string
+  }
+}
+
+/** Translates what the page shows and the device knows, and asks for the next few texts that it doesn't. */
+export async function autoTranslate(language: string = getLang()): Promise<void> {
+  if (inFlight) return
+  const runs = visibleFirst(collectRuns())
+  if (needsNoTranslation(language)) return showOriginal()
+  const known = translations(language)
+  paint(language)
+  if (stopped) return hideBusy()
+
+  const wanted = [...new Set(runs.map(sourceOf))].filter((text) => !known.has(text))
+  inFlight = true
+  try {
+    if (wanted.length) showBusy()
+    await ask(wanted.slice(0, MM_MAX_PER_RUN), language)
+  } finally {
+    inFlight = false
+    goOn(getLang())
+  }
+}
+
+/** Translates what views draw later, once the page has been quiet for a moment. */
+export function watchPage(): void {
+  const observer = new MutationObserver(() => {
+    if (getLang() !== 'en' && !inFlight) schedule(getLang(), QUIET)
+  })
+  observer.observe(document.body, { childList: true, characterData: true, subtree: true })
+}
+
+export function paint(language: string): void {
+  const known = translations(language)
+  reword(collectRuns(), (source) => known.get(source))
+}
+
+export function tryAgain(): void {
+  stopped = false
+}
+
+function showOriginal(): void {
+  reword(collectRuns(), (source) => source)
+  hideBusy()
+  applyTerminology()
+}
+
+/** Lays the wording of the business's trade over the texts that were just set. */
+export function applyTerminology(): void {
+  try {
+    const { _applyTerminology: apply } = WF as { _applyTerminology?: () => void }
+    apply?.()
+  } catch {}
+}
+
+async function ask(texts: string[], language: string): Promise<void> {
+  const answers = await Promise.all(texts.map((text) => request(text, language)))
+  const known = translations(language)
+  let learned = 0
+  for (const [place, answer] of answers.entries()) {
+    if (typeof answer !== 'object') continue
+    known.set(texts[place]!, answer.text)
+    learned++
+  }
+  if (learned) keepTranslations(language)
+  if (answers.includes('stop') || (texts.length > 0 && !learned)) stopped = true
+}
+
+async function request(text: string, language: string): Promise<Answer> {
+  const { MM_URL, SUPPORT_EMAIL = '' }: Configuration = window.WRENFOLD_CONFIG ?? {}
+  if (!MM_URL) return 'stop'
+  const address = new URL(MM_URL, window.location.href)
+  address.searchParams.set('q', text)
+  address.searchParams.set('langpair', `en|${language === 'zh' ? 'zh-CN' : language}`)
+  address.searchParams.set('de', (WF as { SUPPORT_EMAIL?: string }).SUPPORT_EMAIL ?? SUPPORT_EMAIL)
+  try {
+    const response = await fetch(address)
+    return judge(response.status, response.ok ? await response.json() : null, text, language)
+  } catch {
+    return 'nothing'
+  }
+}
+
+/** After a batch: the language may have changed while it was under way. */
+function goOn(language: string): void {
+  if (needsNoTranslation(language)) {
+    showOriginal()
+    return
+  }
+  paint(language)
+  const known = translations(language)
+  const missing = !stopped && collectRuns().some((run) => !known.has(sourceOf(run)))
+  if (missing) schedule(language, MM_BATCH_GAP)
+  else hideBusy()
+}
+
+function schedule(language: string, delay: number): void {
+  clearTimeout(due)
+  due = setTimeout(() => autoTranslate(language), delay)
+}

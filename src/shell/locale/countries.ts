@@ -1,0 +1,76 @@
+import { html, type Markup } from '../../core/html'
+import { CCY, COUNTRIES, COUNTRY_ALIASES, type Currency, DED, LOCALE_GROUPS, OTHER_DED, TAX_GST_ONLY } from './tables'
+
+export interface TaxLabels {
+  /** Label of the first rate. */
+  one: string
+  /** Label of the second; missing where there is only one rate. */
+  two: string | null
+  help: string
+}
+
+declare global {
+  interface Window {
+    /** Symbol of the currency of the business that the page shows; `money` prints it. */
+    __ccy?: string
+  }
+}
+
+/** The listed form of a country's name; what isn't listed comes back trimmed. */
+export function normalizeCountry(value: unknown): string {
+  const text = String(value ?? '').trim()
+  const small = text.toLowerCase()
+  const listed = COUNTRIES.find(({ country }) => country.toLowerCase() === small)
+  return listed?.country ?? entry(COUNTRY_ALIASES, small) ?? text
+}
+
+export function ccyForCountry(name: unknown): string {
+  const country = normalizeCountry(name)
+  return COUNTRIES.find((entry) => entry.country === country)?.ccy ?? 'USD'
+}
+
+export function ccyMeta(code?: string | null): Currency {
+  return entry(CCY, code) ?? { s: '$', name: code ?? '' }
+}
+
+export function symbolFor(code?: string | null): string {
+  return ccyMeta(code).s
+}
+
+/** What the two sales tax rates of a business are called in its country. */
+export function taxLabels(name: unknown): TaxLabels {
+  const country = normalizeCountry(name) || 'Canada'
+  if (country === 'Canada') {
+    return { one: 'GST / HST', two: 'PST / QST', help: 'Set by your province if you leave these blank.' }
+  }
+  if (country === 'United States') {
+    return {
+      one: 'State sales tax',
+      two: 'City / county tax',
+      help: 'US rates are state plus local — enter the combined rate you charge.',
+    }
+  }
+  return { one: TAX_GST_ONLY.includes(country) ? 'GST' : 'VAT', two: null, help: 'One rate for this country.' }
+}
+
+export function dedPresets(country?: string | null): string[] {
+  return entry(DED, country) ?? OTHER_DED
+}
+
+export function countryOptions(selected?: string | null): Markup {
+  return html`${LOCALE_GROUPS.map(
+    ({ region, countries }) =>
+      html`<optgroup label="${region}">${countries.map(
+        ({ country, ccy }) =>
+          html`<option value="${country}"${country === selected && html` selected`}>${country} — ${ccy} ${symbolFor(ccy).trim()}</option>`,
+      )}</optgroup>`,
+  )}`
+}
+
+export function setCurrency(code?: string | null): void {
+  window.__ccy = symbolFor(code)
+}
+
+function entry<Value>(table: Record<string, Value>, key?: string | null): Value | undefined {
+  return key && Object.hasOwn(table, key) ? table[key] : undefined
+}

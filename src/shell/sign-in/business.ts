@@ -1,0 +1,195 @@
+import { notConfigured, supa } from '../../core/client'
+import { draw, html } from '../../core/html'
+import { portal, WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { countryOptions, normalizeCountry } from '../locale/countries'
+import { attachReferral } from '../referral/attach'
+import { storedCode } from '../referral/store'
+import { tab } from '../tab'
+import {
+  brokenLink,
+  credentials,
+  describe,
+  entered,
+  on,
+  onLink,
+  say,
+  sendReset,
+  show,
+  submit,
+  untilGone,
+  write,
+} from './form'
+import { gotoHome } from './go-home'
+import { judgeSession } from './session-gate'
+import { signUp } from './sign-up'
+
+declare global {
+  interface Window {
+    /** Suggests addresses and knows the country of the browser's language. */
+    WrenfoldGeo?: { attach(fields: Record<string, string>): void; detectCountry(list: string): void }
+  }
+}
+
+declare module '../../core/namespace' {
+  interface Portal {
+    initAuth?: typeof initAuth
+  }
+}
+
+let signingUp = false
+/** Whether the browser's language named the country. Otherwise the person is asked. */
+let countryKnown = false
+
+/** The front door of the business app: sign in, sign up, continue with Google, ask for a new password. */
+export function initAuth(): void {
+  const code = storedCode()
+  if (code) $<HTMLInputElement>('ref_code')!.value = code
+  showReferral(code !== '')
+  offerCountries()
+  takeCarriedEmail()
+  wire()
+  welcomeBack()
+}
+
+portal.initAuth = initAuth
+
+function wire(): void {
+  onLink('toggle', () => switchTo(!signingUp))
+  onLink('forgot', () => sendReset('/app/reset.html'))
+  onLink('ref-toggle', () => {
+    showReferral(true)
+    $('ref_code')?.focus()
+  })
+  on('country', 'change', showPlace)
+  on('auth-form', 'submit', (event) => {
+    event.preventDefault()
+    submit($<HTMLButtonElement>('submit-btn')!, async () => {
+      if (signingUp ? await signUp() : await signIn()) await enter()
+    })
+  })
+  on('google-btn', 'click', continueWithGoogle)
+}
+
+/** Whoever is still signed in goes straight on to their console. */
+async function welcomeBack(): Promise<void> {
+  const broken = brokenLink('Sign in, or create your account again to get a new one.')
+  if (broken) say(broken, 'err')
+  if (!supa) return
+  const { data } = await supa.auth.getSession()
+  if (!data.session) return
+  const verdict = await judgeSession(data.session.user).catch(() => 'allowed')
+  if (verdict === 'allowed') return enter()
+  await supa.auth.signOut({ scope: 'local' }).catch(() => {})
+  say(
+    verdict === 'gone'
+      ? 'That account no longer exists — it was removed. Sign in with a different account, or create a new one.'
+      : "We couldn't finish setting up your Google account just now — please try again in a moment, or sign up with your email.",
+    'err',
+  )
+}
+
+/** False when the person belongs elsewhere; what to do then has been said. */
+async function signIn(): Promise<boolean> {
+  const { data, error } = await supa.auth.signInWithPassword(credentials())
+  if (error) throw error
+  const { data: profile } = await supa.from('profiles').select('role').eq('id', data.user.id).maybeSingle()
+  if (profile?.role !== 'worker') return true
+  await supa.auth.signOut({ scope: 'local' }).catch(() => {})
+  say(
+    html`This portal is for <b>Clients</b> only. Crew members please sign in via the <a href="worker-login.html">Worker Portal →</a>`,
+    'err',
+  )
+  return false
+}
+
+async function enter(): Promise<void> {
+  await attachReferral()
+  await gotoHome()
+  await untilGone()
+}
+
+async function continueWithGoogle(): Promise<void> {
+  if (!supa) return notConfigured()
+  const button = $<HTMLButtonElement>('google-btn')!
+  button.disabled = true
+  say('Opening Google…')
+  try {
+    // Google refuses its page inside the phone app, which has a way of its own.
+    if (WF.native?.is && WF.nativeGoogleSignIn) return await WF.nativeGoogleSignIn('/app/')
+    const { error } = await supa.auth.signInWithOAuth({
+      provider: 'google',
+      options: { redirectTo: `${window.location.origin}/app/` },
+    })
+    if (error) throw error
+  } catch (error) {
+    button.disabled = false
+    const text = describe(error, "Couldn't start Google sign-in.")
+    const off = /not enabled|provider/i.test(text)
+    say(off ? "Google sign-in isn't switched on yet — use your email and password for now." : text, 'err')
+  }
+}
+
+function switchTo(signUpNext: boolean): void {
+  signingUp = signUpNext
+  write('auth-title', signingUp ? 'Create your free account' : 'Sign in')
+  write(
+    'auth-sub',
+    signingUp
+      ? 'You can add your address later; crew members must use the email their employer invited.'
+      : 'Welcome back — sign in to your portal.',
+  )
+  write('submit-btn', signingUp ? 'Create account' : 'Sign in')
+  write('toggle-text', signingUp ? 'Already have an account?' : 'New here?')
+  write('toggle', signingUp ? 'Sign in' : 'Create an account')
+  show('business-field', signingUp)
+  show('agree-field', signingUp)
+  $<HTMLInputElement>('agree')!.checked = false
+  $<HTMLInputElement>('password')!.autocomplete = signingUp ? 'new-password' : 'current-password'
+  showPlace()
+  showReferral(signingUp && entered('ref_code') !== '')
+  say('')
+}
+
+/** In Canada the province decides the sales tax. The country is only asked where the browser doesn't tell it. */
+function showPlace(): void {
+  show('country-field', signingUp && !countryKnown)
+  show('province-field', signingUp && entered('country') === 'Canada')
+}
+
+function showReferral(open: boolean): void {
+  show('ref-field', open)
+  show('ref-toggle', signingUp && !open)
+}
+
+function offerCountries(): void {
+  const list = $<HTMLSelectElement>('country')
+  if (!list) return
+  draw(list, html`${countryOptions('Canada')}<option>Other</option>`)
+  window.WrenfoldGeo?.attach({
+    street: 'addr_street',
+    city: 'addr_city',
+    state: 'region',
+    postal: 'addr_postal',
+    country: 'country',
+  })
+  const detected = () => (countryKnown = true)
+  list.addEventListener('change', detected)
+  window.WrenfoldGeo?.detectCountry('country')
+  list.removeEventListener('change', detected)
+  // The browser's names differ from ours here and there.
+  setTimeout(() => {
+    const country = normalizeCountry(list.value)
+    if ([...list.options].some(({ value }) => value === country)) list.value = country
+    showPlace()
+  }, 600)
+}
+
+/** The website hands over an address that was typed there, by the tab's memory and never in the page's address. */
+function takeCarriedEmail(): void {
+  const email = tab.recall('wf_signup_email')
+  if (!email) return
+  tab.forget('wf_signup_email')
+  const field = $<HTMLInputElement>('email')
+  if (field && !field.value) field.value = email
+}

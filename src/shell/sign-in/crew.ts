@@ -1,0 +1,106 @@
+import { supa } from '../../core/client'
+import { draw, html } from '../../core/html'
+import { portal } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { CREW_COUNTRIES } from './crew-countries'
+import { brokenLink, credentials, entered, on, onLink, say, sendReset, show, submit, untilGone, write } from './form'
+import { gotoHome } from './go-home'
+
+declare global {
+  interface Window {
+    /** True in builds for testers: the link to delete an account stays hidden. */
+    WF_TEST_MODE?: boolean
+  }
+}
+
+declare module '../../core/namespace' {
+  interface Portal {
+    initWorkerAuth?: typeof initWorkerAuth
+  }
+}
+
+let signingUp = false
+
+/** The crew's door: sign in to the time clock, or join with the address that the employer invited. */
+export function initWorkerAuth(): void {
+  const list = $<HTMLSelectElement>('country')
+  draw(list, html`<option value="">Select…</option>${CREW_COUNTRIES.map((name) => html`<option>${name}</option>`)}`)
+  if (list) list.value = 'Canada'
+  onLink('toggle', () => switchTo(!signingUp))
+  onLink('forgot', () => sendReset('/app/reset.html?role=worker'))
+  on('auth-form', 'submit', (event) => {
+    event.preventDefault()
+    submit($<HTMLButtonElement>('submit-btn')!, async () => {
+      if (signingUp ? !(await signUp()) : !(await signIn())) return
+      await gotoHome()
+      await untilGone()
+    })
+  })
+  window.WF_TEST_MODE ??= false
+  show('delete-link', window.WF_TEST_MODE === false)
+  welcomeBack()
+}
+
+portal.initWorkerAuth = initWorkerAuth
+
+async function welcomeBack(): Promise<void> {
+  const broken = brokenLink('Sign in, or create your account again to get a new one.')
+  if (broken) say(broken, 'err')
+  const { data } = (await supa?.auth.getSession()) ?? {}
+  if (data?.session) await gotoHome()
+}
+
+async function signIn(): Promise<boolean> {
+  const { data, error } = await supa.auth.signInWithPassword(credentials())
+  if (error) throw error
+  const { data: profile } = await supa.from('profiles').select('role, is_agency').eq('id', data.user.id).maybeSingle()
+  const elsewhere = ['client', 'admin', 'super_admin'].includes(profile?.role ?? '') || profile?.is_agency
+  if (!elsewhere) return true
+  await supa.auth.signOut({ scope: 'local' }).catch(() => {})
+  say(
+    html`This portal is for <b>Crew Members</b> only. Clients please sign in via the <a href="index.html">Client Portal →</a>`,
+    'err',
+  )
+  return false
+}
+
+/** The employer's invitation is found by the address; the sign-in server connects the two. */
+async function signUp(): Promise<boolean> {
+  const country = entered('country')
+  const { error } = await supa.auth.signUp({
+    ...credentials(),
+    options: {
+      data: { full_name: entered('full_name'), country },
+      emailRedirectTo: `${window.location.origin}/app/worker-login.html`,
+    },
+  })
+  if (error) throw error
+  const signedIn = await supa.auth.signInWithPassword(credentials())
+  if (signedIn.error) {
+    say('Account created — check your email to confirm, then sign in.', 'ok')
+    return false
+  }
+  if (country) await supa.from('profiles').update({ country }).eq('id', signedIn.data.user.id)
+  return true
+}
+
+function switchTo(signUpNext: boolean): void {
+  signingUp = signUpNext
+  if (signingUp) {
+    write('auth-title', 'Join your crew')
+    write('auth-sub', 'Sign up with the email your employer invited you with.')
+    write('submit-btn', 'Create my account')
+    write('toggle-text', 'Already have an account?')
+    write('toggle', 'Sign in', 'login.signin')
+  } else {
+    write('auth-title', 'Worker sign in', 'login.title')
+    write('auth-sub', 'Sign in to your time-clock.', 'login.sub')
+    write('submit-btn', 'Sign in', 'login.signin')
+    write('toggle-text', 'Invited by your employer?', 'login.invited')
+    write('toggle', 'Create your account', 'login.create')
+  }
+  show('name-field', signingUp)
+  show('country-field', signingUp)
+  $<HTMLInputElement>('password')!.autocomplete = signingUp ? 'new-password' : 'current-password'
+  say('')
+}

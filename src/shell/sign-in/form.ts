@@ -1,0 +1,98 @@
+import { notConfigured, supa } from '../../core/client'
+import { draw, html, type Markup } from '../../core/html'
+import { $, T } from '../../core/page'
+
+// What the sign-in pages have in common: their texts, the one message line, and the way a submission runs.
+
+export function say(message: string | Markup, kind: '' | 'ok' | 'err' = '', line = 'msg'): void {
+  const element = $(line)
+  if (!element) return
+  element.className = `msg ${kind}`.trim()
+  draw(element, html`${message}`)
+}
+
+/** Sets a text of the page. With a dictionary key it follows the chosen language, else the machine translates it. */
+export function write(id: string, text: string, key?: string): void {
+  const element = $(id)
+  if (!element) return
+  if (key) element.dataset.i18n = key
+  else delete element.dataset.i18n
+  element.textContent = key ? T(key, text) : text
+}
+
+export function entered(id: string): string {
+  return $<HTMLInputElement>(id)?.value.trim() ?? ''
+}
+
+/** Runs a submission: the button rests meanwhile, and whatever goes wrong is said with everything typed still there. */
+export async function submit(button: HTMLButtonElement, work: () => Promise<void>): Promise<void> {
+  if (!supa) return notConfigured()
+  const focused = document.activeElement === button
+  button.disabled = true
+  say('Please wait…')
+  try {
+    await work()
+  } catch (error) {
+    say(describe(error), 'err')
+  } finally {
+    button.disabled = false
+    if (focused) button.focus()
+  }
+}
+
+/** The sign-in server's own words; a connection that failed has none. */
+export function describe(error: unknown, otherwise = 'Something went wrong.'): string {
+  const { name, message } = (error ?? {}) as { name?: string; message?: string }
+  if (name === 'AuthRetryableFetchError' || error instanceof TypeError) {
+    return `${otherwise} Check your connection, then try again: nothing you typed is lost.`
+  }
+  return message || otherwise
+}
+
+/** What is wrong with the link that led here; `advice` says what helps when it was used before or is too old. */
+export function brokenLink(advice: string): string | null {
+  const said = new URLSearchParams(window.location.hash.slice(1))
+  const description = said.get('error_description')
+  if (!description) return null
+  window.history.replaceState(null, '', window.location.pathname + window.location.search)
+  return said.get('error_code') === 'otp_expired' ? `${description}. ${advice}` : description
+}
+
+/** Asks for a reset mail whose link comes back to `returnTo`. */
+export async function sendReset(returnTo: string): Promise<void> {
+  if (!supa) return notConfigured()
+  const email = entered('email')
+  if (!email) {
+    $('email')?.focus()
+    return say('Enter your email above first, then click this.', 'err')
+  }
+  const { error } = await supa.auth.resetPasswordForEmail(email, { redirectTo: window.location.origin + returnTo })
+  if (error) say(describe(error), 'err')
+  else say('Check your email for a password-reset link.', 'ok')
+}
+
+export function credentials(): { email: string; password: string } {
+  return { email: entered('email'), password: $<HTMLInputElement>('password')!.value }
+}
+
+export function show(id: string, visible: boolean): void {
+  const element = $(id)
+  if (element) element.hidden = !visible
+}
+
+export function on(id: string, event: string, listener: (event: Event) => void): void {
+  $(id)?.addEventListener(event, listener)
+}
+
+/** Links of these pages that do something here instead of leading away. */
+export function onLink(id: string, action: () => void): void {
+  on(id, 'click', (event) => {
+    event.preventDefault()
+    action()
+  })
+}
+
+/** The browser is leaving for another page: the form rests until it has, so that nobody submits twice. */
+export function untilGone(): Promise<never> {
+  return new Promise(() => {})
+}

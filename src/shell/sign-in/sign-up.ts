@@ -1,0 +1,67 @@
+import { supa } from '../../core/client'
+import { $ } from '../../core/page'
+import { trackSignup } from '../conversion'
+import { cleanCode } from '../referral/code'
+import { storeTypedCode } from '../referral/store'
+import { firstSettings } from './first-settings'
+import { credentials, entered, say } from './form'
+
+/** Makes the account and signs it in; false while something is missing or the e-mail waits for its confirmation. */
+export async function signUp(): Promise<boolean> {
+  const country = entered('country')
+  const province = country === 'Canada' ? entered('province') : ''
+  const problem = missing(country, province)
+  if (problem) {
+    $(problem.field)?.focus()
+    say(problem.text, 'err')
+    return false
+  }
+  const code = cleanCode(entered('ref_code'))
+  if (code) storeTypedCode(code)
+
+  const business = entered('business')
+  const { data, error } = await supa.auth.signUp({
+    ...credentials(),
+    options: {
+      data: { full_name: entered('full_name') || null, business, country, province: province || entered('region') },
+      emailRedirectTo: `${window.location.origin}/app/`,
+    },
+  })
+  if (error) throw error
+  trackSignup('email')
+
+  const signedIn = await supa.auth.signInWithPassword(credentials())
+  if (signedIn.error) {
+    say('Account created — check your email to confirm, then sign in.', 'ok')
+    return false
+  }
+  // For an address that had an account already the answer names nobody: its settings stay as they are.
+  if (data.user?.id === signedIn.data.user.id) {
+    const settings = firstSettings(signedIn.data.user.id, {
+      business_name: business,
+      country,
+      province: province || entered('region'),
+      address: entered('addr_street'),
+      city: entered('addr_city'),
+      postal_code: entered('addr_postal'),
+    })
+    await supa.from('client_settings').upsert(settings, { onConflict: 'client_id' })
+  }
+  return true
+}
+
+function missing(country: string, province: string): { field: string; text: string } | null {
+  if (!$<HTMLInputElement>('agree')?.checked) {
+    return {
+      field: 'agree',
+      text: 'Please agree to the Terms of Service and Privacy Policy to create your account.',
+    }
+  }
+  if (country === 'Canada' && !province) {
+    return {
+      field: 'province',
+      text: 'Please choose your province — it sets up your GST/PST so your first invoice is right.',
+    }
+  }
+  return null
+}
