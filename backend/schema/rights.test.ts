@@ -1,0 +1,232 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Connection } from '../../backend/database'
+import { type Demo, firm, idOf } from '../../backend/seed/world'
+import { startBackend, type TestBackend } from '../../tests/backend'
+
+// Every table of the database holds one row of a business that none of the demo people have to do with. Each of them
+// tries to read, add, change and delete such rows. A new table is covered by itself; if everybody may do something
+// there, it says so here.
+const OPEN_TO_ALL: Record<string, { may: Action[]; because: string }> = {
+  marketplace_trades: { may: ['select'], because: 'the list of trades is public' },
+  site_content: { may: ['select'], because: 'the website shows it' },
+  reviews: { may: ['insert'], because: 'visitors leave reviews, which wait for approval' },
+  affiliate_applications: { may: ['insert'], because: 'anybody may apply' },
+}
+
+/** The rights themselves rest on these, so they keep the rows of the demo people. */
+const KEPT = ['profiles', 'owner_accounts', 'agency_relationships', 'agency_staff', 'agency_staff_clients']
+
+/** Columns that say which business a row belongs to. */
+const BUSINESS = ['owner', 'employer', 'employer_id', 'client_id', 'tenant_id']
+
+const people: (Demo | undefined)[] = [
+  'owner',
+  'office',
+  'bookkeeper',
+  'lead',
+  'crew',
+  'agent',
+  'affiliate',
+  'other',
+  undefined,
+]
+const ACTIONS = ['select', 'insert', 'update', 'delete'] as const
+type Action = (typeof ACTIONS)[number]
+
+interface Column {
+  name: string
+  type: string
+  required: boolean
+  /** Names a person or a business. */
+  profile: boolean
+  /** Names a row of another table. */
+  parent: boolean
+  /** The first word that a check allows. */
+  word: string | null
+  insert: boolean
+  update: boolean
+}
+interface Relation {
+  name: string
+  view: boolean
+  columns: Column[]
+}
+
+const stranger = idOf('stranger')
+let backend: TestBackend
+let relations: Relation[]
+
+beforeAll(async () => {
+  backend = await startBackend()
+  relations = (await backend.sql(CATALOGUE)) as Relation[]
+  await backend.context.database.execute(PREPARE)
+  await backend.sql(`insert into profiles (id, role, full_name) values ($1, 'client', 'Stranger')`, [stranger])
+})
+afterAll(() => backend?.close())
+
+test('every table has row level security', async () => {
+  const open = await backend.sql(
+    `select relname from pg_class where relnamespace = 'public'::regnamespace and relkind = 'r' and not relrowsecurity`,
+  )
+  expect(open).toEqual([])
+})
+
+test('nobody reaches the rows of a foreign business', async () => {
+  const reached: string[] = []
+  await withRowsOf(stranger, stranger, async (connection) => {
+    for (const who of people) reached.push(...(await attempts(connection, who ? idOf(who) : null, stranger)))
+  })
+  expect([...new Set(reached)].filter((found) => !isOpen(found))).toEqual([])
+})
+
+test('the owner of those rows does reach them', async () => {
+  await withRowsOf(stranger, stranger, async (connection) => {
+    const reached = await attempts(connection, stranger, stranger)
+    for (const action of ACTIONS) expect(reached).toContain(`${action} customers`)
+  })
+})
+
+test.each(['owner', 'office', 'crew', 'affiliate'] as const)('%s reaches nothing once suspended', async (who) => {
+  await backend.sql('update profiles set active = false where id = $1', [idOf(who)])
+  await withRowsOf(firm, idOf(who), async (connection) => {
+    const reached = await attempts(connection, idOf(who), firm)
+    expect(reached.filter((found) => !isOpen(found) && found !== 'select profiles')).toEqual([])
+  })
+  await backend.sql('update profiles set active = true where id = $1', [idOf(who)])
+})
+
+const isOpen = (found: string) => {
+  const [action, table] = found.split(' ') as [Action, string]
+  return OPEN_TO_ALL[table]?.may.includes(action)
+}
+
+/** One row in every table: its ids all equal the business's, so that rows which belong together find each other. */
+async function withRowsOf(business: string, person: string, work: (connection: Connection) => Promise<void>) {
+  const undo = new Error('undo')
+  await backend.context.database
+    .transaction(async (connection) => {
+      // No triggers and no foreign keys: only the rights are asked.
+      await connection.query(`set local session_replication_role = replica`)
+      for (const table of relations.filter(({ view }) => !view)) {
+        if (KEPT.includes(table.name)) continue
+        await connection.query(`delete from ${table.name}`)
+        await connection.query(insertInto(table, filled(table), business, person))
+      }
+      await work(connection)
+      throw undo
+    })
+    .catch((error) => {
+      if (error !== undo) throw error
+    })
+}
+
+/** What the person could do to the rows, as "update customers". */
+async function attempts(connection: Connection, person: string | null, business: string): Promise<string[]> {
+  await connection.query(`select set_config('request.jwt.claims', $1, true), set_config('request.headers', $2, true)`, [
+    JSON.stringify(person ? { sub: person, role: 'authenticated' } : { role: 'anon' }),
+    // The header names the foreign business, which must count for nothing.
+    JSON.stringify({ 'x-wf-as': business }),
+  ])
+  const tries = relations.flatMap((relation) => {
+    const only = KEPT.includes(relation.name) ? ` where ${businessOf(relation)} = '${business}'` : ''
+    const changes = relation.columns
+      .filter(({ update }) => update)
+      .map((column) => `${column.name} = ${valueOf(column, relation, business, business)}`)
+    return [
+      { found: `select ${relation.name}`, sql: `select 1 from ${relation.name}${only}` },
+      { found: `delete ${relation.name}`, sql: `delete from ${relation.name}${only}` },
+      {
+        found: `insert ${relation.name}`,
+        sql: insertInto(
+          relation,
+          filled(relation).filter(({ insert }) => insert),
+          business,
+          person ?? business,
+        ),
+      },
+      ...(changes.length
+        ? [{ found: `update ${relation.name}`, sql: `update ${relation.name} set ${changes.join(', ')}${only}` }]
+        : []),
+    ]
+  })
+  const { rows } = await connection.query<{ found: string }>(
+    `select found from jsonb_to_recordset($1) as t (found text, sql text) where local.reaches($2, sql)`,
+    [JSON.stringify(tries), person ? 'authenticated' : 'anon'],
+  )
+  return rows.map(({ found }) => found)
+}
+
+const filled = ({ view, columns }: Relation) => columns.filter(({ required, profile }) => view || required || profile)
+
+function insertInto(relation: Relation, columns: Column[], business: string, person: string): string {
+  if (!columns.length) return `insert into ${relation.name} default values`
+  const values = columns.map((column) => valueOf(column, relation, business, person))
+  return `insert into ${relation.name} (${columns.map(({ name }) => name).join(', ')}) values (${values.join(', ')})`
+}
+
+function valueOf(column: Column, relation: Relation, business: string, person: string): string {
+  if (column.type === 'uuid') return `'${column.profile && column.name !== businessOf(relation) ? person : business}'`
+  if (column.word !== null) return `'${column.word}'`
+  if (column.type.endsWith('[]')) return `'{}'`
+  const simple: Record<string, string> = { jsonb: `'[]'`, boolean: 'false', date: 'current_date' }
+  return simple[column.type] ?? (column.type.startsWith('timestamp') ? 'now()' : `'1'`)
+}
+
+/** The column that makes a row somebody's: by its name, or the person it is for where it hangs on nothing else. */
+function businessOf({ columns }: Relation): string | undefined {
+  const named = columns.find(({ name }) => BUSINESS.includes(name))
+  if (named) return named.name
+  return columns.some(({ parent }) => parent) ? undefined : columns.find(({ profile }) => profile)?.name
+}
+
+const CATALOGUE = `
+  select c.relname as name, c.relkind = 'v' as view, json_agg(json_build_object(
+    'name', a.attname,
+    'type', format_type(a.atttypid, -1),
+    'required', a.attnotnull and not a.atthasdef and a.attidentity = '',
+    'profile', coalesce(f.confrelid = 'profiles'::regclass, a.attname = any ('{${BUSINESS}}')),
+    'parent', coalesce(f.confrelid <> 'profiles'::regclass, false),
+    'word', (select substring(pg_get_constraintdef(k.oid) from '''([^'']*)''::text') from pg_constraint k
+      where k.conrelid = c.oid and k.contype = 'c' and k.conkey = array[a.attnum]
+        and pg_get_constraintdef(k.oid) like '%= ANY%' limit 1),
+    'insert', has_column_privilege('authenticated', c.oid, a.attnum, 'insert'),
+    'update', has_column_privilege('authenticated', c.oid, a.attnum, 'update')) order by a.attnum) as columns
+  from pg_class c
+  join pg_attribute a on a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped and a.attgenerated = ''
+  left join lateral (select confrelid from pg_constraint
+    where conrelid = c.oid and contype = 'f' and conkey[1] = a.attnum order by confrelid = 'profiles'::regclass desc limit 1) f on true
+  where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'v')
+  group by c.oid order by c.relname`
+
+const PREPARE = `
+  -- Whether a statement touches a row; nothing of it stays. A refusal by a constraint means that it got that far.
+  create function local.reaches(who text, statement text) returns boolean language plpgsql as $$
+  declare
+    touched integer;
+  begin
+    perform set_config('role', who, true);
+    execute statement;
+    get diagnostics touched = row_count;
+    raise exception using errcode = 'ZZ000', message = touched;
+  exception
+    when insufficient_privilege or with_check_option_violation or object_not_in_prerequisite_state then return false;
+    when sqlstate 'ZZ000' then return sqlerrm <> '0';
+    when integrity_constraint_violation then return true;
+  end $$;
+  -- Made-up rows needn't make sense, and nobody listens.
+  drop publication supabase_realtime;
+  do $$
+  declare
+    rule record;
+  begin
+    for rule in select conrelid::regclass as holder, conname from pg_constraint
+      where contype in ('c', 'p', 'u') and connamespace = 'public'::regnamespace
+    loop
+      execute format('alter table %s drop constraint if exists %I cascade', rule.holder, rule.conname);
+    end loop;
+    for rule in select indexrelid::regclass as name from pg_index join pg_class on pg_class.oid = indexrelid
+      where indisunique and relnamespace = 'public'::regnamespace
+    loop
+      execute format('drop index %s cascade', rule.name);
+    end loop;
+  end $$;`
