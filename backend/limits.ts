@@ -7,13 +7,20 @@ export interface Limit {
   seconds: number
 }
 
-const uses = new WeakMap<Context, Map<string, { count: number; until: number }>>()
+interface Uses extends Map<string, { count: number; until: number }> {
+  swept?: number
+}
+
+const uses = new WeakMap<Context, Uses>()
 
 /** Counts one more use. Answers the seconds to wait when a limit has been reached, and counts nothing then; else 0. */
 export function spend(context: Context, limits: Limit[], now = Date.now()): number {
   if (!uses.has(context)) uses.set(context, new Map())
   const counted = uses.get(context)!
-  if (counted.size > 10_000) for (const [key, { until }] of counted) if (until <= now) counted.delete(key)
+  if (now - (counted.swept ?? 0) > 60_000) {
+    for (const [key, { until }] of counted) if (until <= now) counted.delete(key)
+    counted.swept = now
+  }
   const current = limits.map(({ key, seconds }) => {
     const entry = counted.get(key)
     return entry && entry.until > now ? entry : { count: 0, until: now + seconds * 1000 }

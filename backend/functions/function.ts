@@ -40,6 +40,7 @@ export async function personOf({ caller, context }: Pick<FunctionCall, 'caller' 
     ),
   )
   const person = rows[0]
-  if (caller.role !== 'authenticated' || !person?.id) throw new Failure('Please sign in first.')
+  if (caller.role !== 'authenticated') throw new Failure('Please sign in first.')
+  if (!person?.id) throw new Failure('This account is suspended.')
   return person
 }

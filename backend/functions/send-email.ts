@@ -2,6 +2,8 @@ import { spend } from '../limits'
 import { isMailAddress, sendMail } from '../providers/messages'
 import { Failure, type FunctionCall, type Person, personOf, type ServerFunction } from './function'
 
+const LONGEST = 1_000_000
+
 /** Sends one mail for a signed-in person, from the platform's own address. */
 export const sendEmail: ServerFunction = async (call) => {
   const { to, subject, html, replyTo } = call.body
@@ -9,6 +11,7 @@ export const sendEmail: ServerFunction = async (call) => {
   if (typeof to !== 'string' || !isMailAddress(to.trim())) throw new Failure('That isn’t an email address.')
   if (typeof subject !== 'string' || !subject.trim()) throw new Failure('The email has no subject.')
   if (typeof html !== 'string' || !html.trim()) throw new Failure('The email has no text.')
+  if (html.length > LONGEST) throw new Failure('The email is too long. Send large files as a link.')
   if (replyTo && !(await mayReplyTo(call, person, String(replyTo).trim()))) {
     throw new Failure('Replies can only go to your private address or the contact email of your business.')
   }

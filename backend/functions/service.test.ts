@@ -23,12 +23,13 @@ test('only a signed-in, active person sends mail, to one address, with replies t
     ['owner', { to: 'a@b.test\nbcc:c@d.test' }, false],
     ['owner', { to: null }, false],
     ['owner', { html: '' }, false],
+    ['owner', { html: 'x'.repeat(2_000_000) }, false],
     ['owner', { replyTo: 'mail@other.test' }, false],
     ['owner', { replyTo: 'Office@holt.test' }, true],
     ['crew', { replyTo: 'h7@wrenfold.test' }, true],
     ['owner', { subject: 'One\r\nBcc: two' }, true],
   ] as const) {
-    expect([who, change, await send(who, change)]).toMatchObject([who, change, { ok }])
+    expect({ who, change, ...(await send(who, change)) }).toMatchObject({ who, change, ok })
   }
   expect(await outbox(backend)).toMatchObject([
     { recipient: GOOD.to, reply_to: 'Office@holt.test', body: GOOD.html },
@@ -36,7 +37,7 @@ test('only a signed-in, active person sends mail, to one address, with replies t
     { subject: 'One Bcc: two' },
   ])
   await backend.sql('update profiles set active = false where id = $1', [idOf('owner')])
-  expect(await send('owner', {})).toEqual({ ok: false, error: 'Please sign in first.' })
+  expect(await send('owner', {})).toEqual({ ok: false, error: 'This account is suspended.' })
 })
 
 test('texts go out while the platform has them switched on; an operator may always try', async () => {
