@@ -131,7 +131,7 @@ async function attempts(connection: Connection, person: string | null, business:
     const only = KEPT.includes(relation.name) ? ` where ${businessOf(relation)} = '${business}'` : ''
     const changes = relation.columns
       .filter(({ update }) => update)
-      .map((column) => `${column.name} = ${valueOf(column, relation, business, business)}`)
+      .map((column) => `${column.name} = ${madeUp(column, relation, business, business)}`)
     return [
       { found: `select ${relation.name}`, sql: `select 1 from ${relation.name}${only}` },
       { found: `delete ${relation.name}`, sql: `delete from ${relation.name}${only}` },
@@ -160,11 +160,11 @@ const filled = ({ view, columns }: Relation) => columns.filter(({ required, prof
 
 function insertInto(relation: Relation, columns: Column[], business: string, person: string): string {
   if (!columns.length) return `insert into ${relation.name} default values`
-  const values = columns.map((column) => valueOf(column, relation, business, person))
+  const values = columns.map((column) => madeUp(column, relation, business, person))
   return `insert into ${relation.name} (${columns.map(({ name }) => name).join(', ')}) values (${values.join(', ')})`
 }
 
-function valueOf(column: Column, relation: Relation, business: string, person: string): string {
+function madeUp(column: Column, relation: Relation, business: string, person: string): string {
   if (column.type === 'uuid') return `'${column.profile && column.name !== businessOf(relation) ? person : business}'`
   if (column.word !== null) return `'${column.word}'`
   if (column.type.endsWith('[]')) return `'{}'`
