@@ -1,12 +1,4 @@
-import type {} from '../core/client'
 import { html, type Markup } from '../core/html'
-
-declare module '../core/client' {
-  interface Configuration {
-    /** The questions and answers of the public site. */
-    FAQ_URL?: string
-  }
-}
 
 export interface Topic {
   who: 'owner' | 'worker' | 'both'
@@ -59,14 +51,10 @@ export const TOPICS: Topic[] = [
   {
     who: 'owner',
     q: 'Cancelling, refunds, or getting my data out',
-    a: html`It's all on our <a href="${faqAddress()}" target="_blank" rel="noopener">FAQ</a>: how to export, what happens to your data, and how to delete your account.`,
+    a: html`It's all on our <a href="/faq" target="_blank" rel="noopener">FAQ</a>: how to export, what happens to your data, and how to delete your account.`,
   },
 ]
 
 export function topicsFor(viewer: 'owner' | 'worker'): Topic[] {
   return TOPICS.filter(({ who }) => who === 'both' || who === viewer)
-}
-
-function faqAddress(): string {
-  return window.WRENFOLD_CONFIG?.FAQ_URL || 'https://wrenfold.example/faq'
 }

@@ -23,7 +23,8 @@ function addEye(field: HTMLInputElement): void {
   eye.type = 'button'
   eye.className = 'eye'
   // In a grid, as every `.field` is, the eye stands in the field's own row, whatever is above and below.
-  eye.style.gridRow = String([...field.parentElement!.children].indexOf(field) + 1)
+  const row = [...field.parentElement!.children].indexOf(field) + 1
+  eye.style.gridRow = `${row} / ${row + 1}`
   const tell = () => {
     const shown = field.type === 'text'
     eye.title = shown ? 'Hide password' : 'Show password'

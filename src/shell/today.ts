@@ -68,6 +68,7 @@ function addLink(menu: Element, section: Element): void {
   const item = document.createElement('li')
   draw(item, html`<a href="#view-today" data-view="view-today"><span class="ic">${drawing('calendar')}</span>Today</a>`)
   const link = item.firstElementChild as HTMLElement
+  link.dataset.wired = '1'
   link.addEventListener('click', (event) => {
     event.preventDefault()
     window.__showView?.('view-today')

@@ -1,0 +1,117 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expectAccessible } from '../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { PHONE } from '../../tests/browser'
+import { openConsole } from '../../tests/fixtures/console'
+import { workbench } from '../../tests/workbench'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
+
+const frame = (page: Page) => page.evaluate(() => load('/src/shell/app-shell.ts').then(() => {}))
+
+test('wide tables become cards on a phone, and stay so when their rows change', async () => {
+  const page = await openConsole(backend, 'office', { ...PHONE, fragment: '#view-invoices' })
+  const row = page.getByRole('row', { name: 'INV-1' })
+  const labels = (cells: Element[]) => cells.map((cell) => `${cell.className} ${(cell as HTMLElement).dataset.label}`)
+  const expected = ['ac-title Invoice', ' Description', ' Issued', ' Due', 'num Amount', ' Status', ' ']
+  expect(await row.locator('td').evaluateAll(labels)).toEqual(expected)
+  await page.evaluate(() => {
+    const body = document.getElementById('invoices-body')!
+    body.innerHTML = body.innerHTML.replace(/ data-label="[^"]*"|ac-title/g, '')
+  })
+  await page.locator('.ac-title').first().waitFor()
+  expect(await row.locator('td').evaluateAll(labels)).toEqual(expected)
+  expect(await page.locator('td[colspan]').getAttribute('data-label')).toBeNull()
+  await expectAccessible(page)
+})
+
+test('narrow tables, tables to type into and those that say so stay tables', async () => {
+  const table = (marks: string, heads: number, cell: string) =>
+    `<table ${marks}><thead><tr>${'<th>x</th>'.repeat(heads)}</tr></thead><tbody><tr><td>${cell}</td></tr></tbody></table>`
+  const markup = `<section class="panel">${table('', 4, '')}${table('class="nocard"', 5, '')}${table('', 5, '<input>')}${table('id="card"', 5, '<input type="checkbox">')}</section>${table('', 5, '')}`
+  const page = await workbench(backend, { markup })
+  await frame(page)
+  expect(await page.locator('table.ac').evaluateAll((tables) => tables.map(({ id }) => id))).toEqual(['card'])
+})
+
+test('every password can be looked at, also in a form that comes later', async () => {
+  const page = await workbench(backend, { markup: '<main><h1>Sign in</h1><form id="form"></form></main>' })
+  await frame(page)
+  await page.evaluate(() => {
+    const form = document.getElementById('form')!
+    form.addEventListener('submit', () => form.remove())
+    form.innerHTML =
+      '<div class="field"><label for="word">Password</label><input id="word" type="password"><span class="hint">Six signs</span></div>'
+  })
+  const word = page.getByLabel('Password', { exact: true })
+  await word.fill('secret')
+  await page.getByRole('button', { name: 'Show password' }).click()
+  expect(await word.getAttribute('type')).toBe('text')
+  expect(await word.evaluate((field) => field === document.activeElement)).toBe(true)
+  await expectAccessible(page)
+  const eye = page.getByRole('button', { name: 'Hide password' })
+  const [inField, around] = [(await eye.boundingBox())!, (await word.boundingBox())!]
+  expect(inField.y).toBeGreaterThanOrEqual(around.y)
+  expect(inField.y + inField.height).toBeLessThanOrEqual(around.y + around.height)
+  await eye.click()
+  expect(await word.getAttribute('type')).toBe('password')
+})
+
+test('a new release reloads the page once, and never over what somebody is doing', async () => {
+  const page = await openConsole(backend, 'office', { fragment: '#view-settings', serviceWorkers: 'allow' })
+  const release = async () => {
+    await page.evaluate(() => {
+      Object.assign(window, { old: true })
+      navigator.serviceWorker.dispatchEvent(new Event('controllerchange'))
+    })
+    await page.waitForTimeout(300)
+    await page.waitForLoadState()
+    return page.evaluate(() => !('old' in window))
+  }
+  const nextTab = () => page.evaluate(() => sessionStorage.clear())
+  await page.locator('#company').focus()
+  expect(await release()).toBe(false)
+  await page.locator('#company').blur()
+  expect(await release()).toBe(false)
+
+  await nextTab()
+  await page.evaluate(() => window.__cmdkOpen?.())
+  expect(await release()).toBe(false)
+
+  await nextTab()
+  await page.evaluate(() => window.__cmdkOpen && document.querySelector('dialog')?.close())
+  expect(await release()).toBe(true)
+  await frame(page)
+  expect(await release()).toBe(false)
+})
+
+test('help answers by role and can be left by every way', async () => {
+  const page = await openConsole(backend, 'office')
+  await page.evaluate(() => load('/src/shell/help.ts').then(() => {}))
+  const help = page.getByRole('button', { name: 'Help' })
+  const sheet = page.getByRole('dialog', { name: 'Help' })
+  await help.press('Enter')
+  await expectAccessible(page)
+  expect(await sheet.locator('summary').count()).toBe(7)
+  expect(
+    await page.getByRole('button', { name: 'Close' }).evaluate((element) => element === document.activeElement),
+  ).toBe(true)
+  await sheet.locator('summary').first().click()
+  await page.evaluate(() => window.WF.openHelp?.())
+  expect(await sheet.count()).toBe(1)
+  await page.keyboard.press('Escape')
+  expect(await sheet.count()).toBe(0)
+
+  await page.evaluate(() => Object.assign(window, { __meRole: 'Worker' }))
+  await help.click()
+  expect(await sheet.locator('summary').allTextContents()).toEqual([
+    "I can't see my pay",
+    'I forgot to clock out',
+    "It won't load, or I'm not sure it saved",
+  ])
+  await page.mouse.click(5, 5)
+  expect(await sheet.count()).toBe(0)
+})

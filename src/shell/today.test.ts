@@ -1,0 +1,75 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expectAccessible } from '../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { PHONE } from '../../tests/browser'
+import { openConsole } from '../../tests/fixtures/console'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
+
+test.each([
+  ['office', '', 'view-overview'],
+  ['office', '#view-today', 'view-overview'],
+  ['office', '#view-invoices', 'view-invoices'],
+  ['crew', '', 'view-today'],
+  ['crew', '#view-clock', 'view-today'],
+  ['crew', '#view-pay', 'view-pay'],
+] as const)('the %s console at "%s" lands on %s', async (console, fragment, view) => {
+  const page = await openConsole(backend, console, { fragment })
+  expect(await page.locator('.view.active').getAttribute('id')).toBe(view)
+  expect(new URL(page.url()).hash).toBe(`#${view}`)
+})
+
+test('the office sees what is owed, in its own currency, as the invoice list changes', async () => {
+  const page = await openConsole(backend, 'office', {
+    before: () => {
+      Object.assign(window, { __ccy: '£' })
+      document.getElementById('who-name')!.textContent = 'Dana <b>Marlow</b> · Owner'
+    },
+  })
+  await page.getByRole('link', { name: 'Today' }).click()
+  const today = page.locator('#view-today')
+  const line = (text: string) => today.locator('p', { hasText: text }).textContent()
+  expect(await today.getByRole('heading', { level: 1 }).textContent()).toMatch(/^Good \w+, Dana$/)
+  expect([await line('overdue'), await line('awaiting')]).toEqual([
+    '£1,150.50 2 overdue invoices',
+    '£20.00 1 awaiting payment',
+  ])
+  await expectAccessible(page)
+  await page.evaluate(() => {
+    for (const pill of document.querySelectorAll('#invoices-body .pill')) pill.closest('tr')?.remove()
+  })
+  await today.getByText('You’re all caught up.').waitFor()
+
+  await today.getByRole('button', { name: 'New estimate' }).click()
+  expect(await page.locator('.view.active').getAttribute('id')).toBe('view-estimates')
+})
+
+test('a figure that the list doesn’t tell is a dash and no smaller sum', async () => {
+  const page = await openConsole(backend, 'office', {
+    before: () => document.querySelector('#invoices-body tr')?.removeAttribute('data-amount'),
+  })
+  expect(await page.locator('#view-today .late').textContent()).toBe('— 2 overdue invoices')
+})
+
+test('the crew sees clock and tasks, and the card follows the clock without losing the keyboard', async () => {
+  const page = await openConsole(backend, 'crew', { ...PHONE, colorScheme: 'dark' })
+  const today = page.locator('#view-today')
+  expect(await today.getByRole('heading').allTextContents()).toEqual([
+    expect.stringMatching(/, Theo$/),
+    '⏱️ Time clock',
+    '✅ Your tasks',
+    'Jump to',
+  ])
+  expect(await today.locator('p', { hasText: 'open tasks' }).textContent()).toBe('2 open tasks')
+  await expectAccessible(page)
+  await today.getByRole('button', { name: 'Clock in →' }).focus()
+  await page.evaluate(() => {
+    document.getElementById('clock-actions')!.hidden = false
+    document.getElementById('clock-status')!.textContent = 'On the clock since 7:04 a.m.'
+  })
+  await today.getByRole('heading', { name: 'On the clock' }).waitFor()
+  await page.keyboard.press('Enter')
+  expect(await page.locator('.view.active').getAttribute('id')).toBe('view-clock')
+})
