@@ -1,0 +1,125 @@
+import { readdir } from 'node:fs/promises'
+import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { idOf, startBackend, type TestBackend } from '../../tests/backend'
+import { readRange } from './serve'
+
+let backend: TestBackend
+
+beforeAll(async () => {
+  backend = await startBackend()
+  await backend.context.database.execute(`
+    insert into storage.buckets (id, name, public, file_size_limit, allowed_mime_types) values
+      ('pictures', 'pictures', true, 1000, '{image/*}'), ('papers', 'papers', false, null, null);
+    create policy "Everybody keeps own papers" on storage.objects
+      using (bucket_id in ('pictures', 'papers') and (storage.foldername(name))[1] = auth.uid()::text);
+  `)
+  return () => backend.close()
+})
+
+const own = `${idOf('owner')}/report 1.txt`
+const bucket = (who: 'owner' | 'other' | undefined, name = 'papers') => backend.client(who).storage.from(name)
+const stored = () => readdir(backend.context.files)
+
+beforeEach(async () => {
+  await backend.sql('delete from storage.objects')
+  expect(await bucket('owner').upload(own, 'first', { contentType: 'text/plain' })).toMatchObject({ error: null })
+})
+
+describe('uploads', () => {
+  test('replace a file only when asked to, and leave none behind', async () => {
+    expect((await bucket('owner').upload(own, 'second')).error).toMatchObject({ status: 409, message: /exists/ })
+    expect(await (await bucket('owner').download(own)).data!.text()).toBe('first')
+    expect((await bucket('owner').upload(own, new Blob(['third']), { upsert: true })).error).toBeNull()
+    expect(await (await bucket('owner').download(own)).data!.text()).toBe('third')
+    expect(await stored()).toHaveLength(1)
+  })
+
+  test('keep to the rights, the size and the kinds of their bucket', async () => {
+    const picture = `${idOf('owner')}/a.png`
+    const image = (size: number, type = 'image/png') => new Blob(['x'.repeat(size)], { type })
+    const refused = [
+      [await bucket('other').upload(own, 'x', { upsert: true }), 403, /row-level security/],
+      [await bucket(undefined).upload(own, 'x'), 403, /row-level security/],
+      [await bucket('owner', 'pictures').upload(picture, image(1001)), 413, /larger|maximum/],
+      [
+        await bucket('owner', 'pictures').upload(picture, Buffer.alloc(1001), { contentType: 'image/png' }),
+        413,
+        /larger/,
+      ],
+      [await bucket('owner', 'pictures').upload(picture, image(9, 'text/html')), 415, /text\/html/],
+      [await bucket('owner', 'nowhere').upload(picture, image(9)), 404, /Bucket not found/],
+      [await bucket('owner').upload(`${idOf('owner')}/ä.txt`, 'x'), 400, /Invalid key/],
+    ] as const
+    for (const [{ error }, status, message] of refused) {
+      expect(error).toMatchObject({ status, message: expect.stringMatching(message) })
+    }
+    expect((await bucket('owner', 'pictures').upload(picture, image(1000))).error).toBeNull()
+    expect(await stored()).toHaveLength(2)
+  })
+
+  test('cannot leave their bucket', async () => {
+    const headers = { authorization: `Bearer ${backend.context.keys.service}`, 'content-type': 'text/plain' }
+    for (const path of ['..%2f..%2fsecret', 'a/..%2fb', '.', 'a%00b', 'a//b', '%E0%A4%A']) {
+      const url = `${backend.url}/storage/v1/object/papers/${path}`
+      expect((await fetch(url, { method: 'POST', headers, body: 'x' })).status).toBe(path === '.' ? 404 : 400)
+    }
+    expect(await stored()).toHaveLength(1)
+  })
+})
+
+describe('addresses', () => {
+  test('a signed one opens the file for its time, for whoever has it', async () => {
+    const { data } = await bucket('owner').createSignedUrl(own, 60)
+    const answer = await fetch(data!.signedUrl)
+    expect([answer.status, await answer.text()]).toEqual([200, 'first'])
+    expect((await fetch(data!.signedUrl.replace('report', 'other'))).status).toBe(400)
+    const short = await bucket('owner').createSignedUrl(own, 0.001)
+    await new Promise((done) => setTimeout(done, 1100))
+    expect((await fetch(short.data!.signedUrl)).status).toBe(400)
+  })
+
+  test('several are signed at once, and only of files that the caller may read', async () => {
+    const { data } = await bucket('owner').createSignedUrls([own, 'missing.txt'], 60, { download: 'Bericht ä.txt' })
+    expect(data).toMatchObject([
+      { path: own, error: null },
+      { path: 'missing.txt', signedUrl: null },
+    ])
+    const answer = await fetch(data![0]!.signedUrl!)
+    expect(answer.headers.get('content-disposition')).toBe(`attachment; filename*=UTF-8''Bericht%20%C3%A4.txt`)
+    expect((await bucket('other').createSignedUrl(own, 60)).error?.status).toBe(404)
+    expect((await bucket('other').download(own)).error).not.toBeNull()
+    expect((await bucket('other').remove([own])).data).toEqual([])
+  })
+
+  test('a public one opens what lies in a public bucket, never a page of somebody else', async () => {
+    const path = `${idOf('owner')}/logo.svg`
+    await bucket('owner', 'pictures').upload(path, new Blob(['<svg/>'], { type: 'image/svg+xml' }))
+    const answer = await fetch(bucket(undefined, 'pictures').getPublicUrl(path).data.publicUrl)
+    expect(answer.status).toBe(200)
+    expect(answer.headers.get('x-content-type-options')).toBe('nosniff')
+    expect(answer.headers.get('content-disposition')).toMatch(/^attachment/)
+    expect((await fetch(bucket(undefined).getPublicUrl(own).data.publicUrl)).status).toBe(404)
+  })
+
+  test('a part of a file is answered as a part', async () => {
+    const { data } = await bucket('owner').createSignedUrl(own, 60)
+    const answer = await fetch(data!.signedUrl, { headers: { range: 'bytes=1-2' } })
+    expect([answer.status, answer.headers.get('content-range'), await answer.text()]).toEqual([
+      206,
+      'bytes 1-2/5',
+      'ir',
+    ])
+    expect([readRange('bytes=-2', 5), readRange('bytes=3-', 5), readRange('bytes=9-', 5), readRange('x', 5)]).toEqual([
+      { start: 3, end: 4 },
+      { start: 3, end: 4 },
+      null,
+      null,
+    ])
+  })
+})
+
+test('a file goes when its row is deleted in the database', async () => {
+  await backend.sql(`delete from storage.objects where name = $1`, [own])
+  await bucket('owner').upload(own, 'again')
+  expect(await stored()).toHaveLength(1)
+})
