@@ -75,6 +75,8 @@ export function configScript(settings: Settings, local: { url: string; key: stri
     CLIENT_BASE: environment.CLIENT_BASE ?? local?.url ?? '',
     SUPPORT_EMAIL: environment.SUPPORT_EMAIL ?? '',
     SITE_URL: environment.SITE_URL ?? '',
+    PHONE_APP_SCHEME: environment.PHONE_APP_SCHEME ?? '',
+    GOOGLE_CLIENT_ID: environment.GOOGLE_CLIENT_ID ?? '',
     MM_URL: environment.MM_URL ?? (local ? '/translation/get' : ''),
     ADS: {
       GA4_ID: environment.GA4_ID ?? '',

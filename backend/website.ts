@@ -6,6 +6,7 @@ const PAGES: Record<string, string> = {
   '/terms': 'Terms of Service',
   '/privacy': 'Privacy Policy',
   '/delete-account': 'Delete account & data',
+  '/faq': 'Questions and answers',
   '/download': 'Wrenfold on your phone',
 }
 
