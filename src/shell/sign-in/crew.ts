@@ -2,9 +2,10 @@ import { supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { portal } from '../../core/namespace'
 import { $ } from '../../core/page'
+import { personOnDevice } from '../../core/person'
 import { CREW_COUNTRIES } from './crew-countries'
 import { brokenLink, credentials, entered, on, onLink, say, sendReset, show, submit, untilGone, write } from './form'
-import { gotoHome } from './go-home'
+import { gotoHome, leaveFor } from './go-home'
 
 declare global {
   interface Window {
@@ -46,8 +47,11 @@ portal.initWorkerAuth = initWorkerAuth
 async function welcomeBack(): Promise<void> {
   const broken = brokenLink('Sign in, or create your account again to get a new one.')
   if (broken) say(broken, 'err')
-  const { data } = (await supa?.auth.getSession()) ?? {}
-  if (data?.session) await gotoHome()
+  if (!supa) return
+  // Without a signal nobody can say who this is, and whoever comes through this door wants the time clock.
+  if (!navigator.onLine && personOnDevice()) return leaveFor('worker')
+  const { data } = await supa.auth.getSession()
+  if (data.session) await gotoHome()
 }
 
 async function signIn(): Promise<boolean> {

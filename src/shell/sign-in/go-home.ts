@@ -34,7 +34,7 @@ async function readStanding() {
   return Array.isArray(data) ? data[0] : data
 }
 
-function leaveFor(page: string): void {
+export function leaveFor(page: string): void {
   window.location.replace(`${page}.html`)
 }
 

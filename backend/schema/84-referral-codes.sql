@@ -1,0 +1,104 @@
+-- Referral codes: who sent a business. Partners, businesses and homeowners share links that carry one; it is attached
+-- once, when the business is new.
+
+-- Visits through a link. Anybody may call these, so unknown codes and floods leave nothing behind.
+create or replace function log_referral_click(p_code text, p_path text default null, p_source text default null) returns void
+language sql security definer set search_path = public as $$
+  insert into referral_clicks (code, path, source)
+  select p_code, left(p_path, 300), case p_source when 'app' then 'app' else 'site' end
+  where (exists (select from affiliate_profiles where code = p_code) or exists (select from client_settings where referral_code = p_code))
+    and (select count(*) from referral_clicks where code = p_code and created_at > now() - interval '1 minute') < 60
+$$;
+
+create or replace function log_homeowner_link_open(p_code text, p_path text default null, p_source text default null) returns void
+language sql security definer set search_path = public as $$
+  insert into homeowner_link_opens (code)
+  select p_code
+  where exists (select from homeowner_referrers where code = p_code)
+    and (select count(*) from homeowner_link_opens where code = p_code and created_at > now() - interval '1 minute') < 60
+$$;
+
+-- The caller's own business while it may still be credited to somebody: it has settings, no referrer, and signed up
+-- within the partner programme's window. Locked, so that two devices cannot both attach a code.
+create or replace function wf.business_to_refer() returns uuid
+language sql security definer set search_path = public as $$
+  select s.client_id from client_settings s join profiles p on p.id = s.client_id
+  where s.client_id = (select wf.acting_business()) and (select wf.may(wf.acting_business(), 'own'))
+    and s.referred_by_code is null and p.created_at > now() - interval '90 days'
+  for update of s
+$$;
+
+create or replace function wf.credit_referrer(business uuid, referral_channel text, referrer uuid, referral_code text) returns void
+language sql security definer set search_path = public as $$
+  update client_settings set referred_by_code = referral_code where client_id = business;
+  insert into acquisition_ledger (channel, client_id, referrer_id, source_code, status)
+  values (referral_channel, business, referrer, referral_code, 'attributed');
+$$;
+revoke execute on function wf.business_to_refer(), wf.credit_referrer(uuid, text, uuid, text) from public, anon, authenticated;
+
+-- The three kinds of code, tried in this order. True: the code was that kind's, and the business is now attached.
+create or replace function attach_referral(p_code text, p_source text default null) returns boolean
+language plpgsql security definer set search_path = public as $$
+declare
+  own_business uuid := wf.business_to_refer();
+  partner uuid := (select user_id from affiliate_profiles where code = p_code and is_active and user_id is distinct from own_business);
+begin
+  if own_business is null or partner is null then return false; end if;
+  insert into affiliate_referrals (affiliate_id, subject_type, subject_id, code, source)
+  values (partner, 'client', own_business, p_code, left(p_source, 40)) on conflict do nothing;
+  if not found then return false; end if;
+  perform wf.credit_referrer(own_business, 'affiliate', partner, p_code);
+  return true;
+end $$;
+
+create or replace function attach_client_referral(p_code text, p_source text default null) returns boolean
+language plpgsql security definer set search_path = public as $$
+declare
+  own_business uuid := wf.business_to_refer();
+  referrer uuid := (select client_id from client_settings where referral_code = p_code and client_id is distinct from own_business);
+begin
+  if own_business is null or referrer is null then return false; end if;
+  insert into client_referrals (referrer_client_id, referred_client_id, code) values (referrer, own_business, p_code)
+  on conflict do nothing;
+  if not found then return false; end if;
+  perform wf.credit_referrer(own_business, 'client_referral', referrer, p_code);
+  return true;
+end $$;
+
+create or replace function attach_homeowner_referral(p_code text, p_source text default null) returns boolean
+language plpgsql security definer set search_path = public as $$
+declare
+  own_business uuid := wf.business_to_refer();
+  homeowner uuid := (select id from homeowner_referrers where code = p_code);
+begin
+  if own_business is null or homeowner is null then return false; end if;
+  -- The homeowner may have said beforehand which business they told.
+  update homeowner_referrals set linked_client_id = own_business, linked_at = now()
+  where id = (select r.id from homeowner_referrals r join profiles p on p.id = own_business
+    where r.referrer_id = homeowner and r.linked_client_id is null and lower(trim(r.contractor_email)) = lower(p.email) limit 1);
+  if not found then
+    insert into homeowner_referrals (referrer_id, linked_client_id, linked_at) values (homeowner, own_business, now());
+  end if;
+  perform wf.credit_referrer(own_business, 'homeowner_stage1', homeowner, p_code);
+  return true;
+end $$;
+
+-- The link that crew members may share for their employer, while the employer allows it.
+create or replace function my_employer_referral() returns jsonb
+language sql stable security definer set search_path = public as $$
+  select coalesce(
+    (select jsonb_build_object('ok', true, 'allowed', coalesce(allow_worker_referrals, false),
+      'code', case when allow_worker_referrals then referral_code end)
+     from client_settings where client_id = wf.crew_of()),
+    '{"ok": false, "allowed": false, "code": null}')
+$$;
+
+-- Where the caller stands in the partner programme. Everybody may ask: sign-in does, to find the right console.
+create or replace function my_agent_promotion() returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_build_object(
+    'is_affiliate', exists (select from affiliate_profiles where user_id = me.id and is_active),
+    'is_affiliate_agent', exists (select from agency_accounts where user_id = me.id and agent_type = 'affiliate'),
+    'pending', exists (select from agent_promotion_requests where affiliate_id = me.id and status = 'pending'))
+  from (select wf.person() as id) me
+$$;

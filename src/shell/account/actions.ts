@@ -1,0 +1,141 @@
+import type { User } from '@supabase/supabase-js'
+import type { Client } from '../../core/client'
+import { draw } from '../../core/html'
+import { $ } from '../../core/page'
+import { emailProblem, type Profile, passwordProblem, photoPath, photoProblem } from './facts'
+import { portrait, profileArea } from './panel'
+import { readProfile } from './profile'
+
+type Outcome = { error: { message: string } | null }
+
+/** What the buttons of the panel do. Each reports in the line beside it. */
+export function actionsOf(client: Client, user: User, profile: Profile | null) {
+  const writeProfile = (fields: Partial<Omit<Profile, 'role' | 'is_agency'>>) =>
+    client.from('profiles').update(fields).eq('id', user.id)
+
+  async function keepPhoto(avatar_url: string | null): Promise<Outcome> {
+    const outcome = await writeProfile({ avatar_url })
+    if (outcome.error) return outcome
+    Object.assign(profile!, { avatar_url })
+    draw($('acc-photo'), portrait(user, profile!))
+    document.querySelector<HTMLElement>('[data-do="removePhoto"]')!.hidden = !avatar_url
+    return outcome
+  }
+
+  async function upload(photo: File): Promise<Outcome> {
+    const path = photoPath(user.id, photo.name)
+    const bucket = client.storage.from('avatars')
+    const { error } = await bucket.upload(path, photo, { upsert: true, contentType: photo.type })
+    if (error) return { error }
+    const { publicUrl } = bucket.getPublicUrl(path).data
+    if (!publicUrl) return { error: { message: "Couldn't get the image URL — please try again." } }
+    return keepPhoto(publicUrl)
+  }
+
+  return {
+    /** Reads the profile again; what was typed into the other boxes stays. */
+    async reloadProfile(button: HTMLButtonElement) {
+      button.disabled = true
+      profile = await readProfile(client, user.id)
+      draw($('acc-profile'), profileArea(user, profile))
+    },
+
+    async copyAlias() {
+      const copied = await copy($('acc-alias')!.textContent ?? '')
+      say('alias', copied ? 'Copied ✓' : 'Press Ctrl+C', copied ? 'ok' : '')
+    },
+
+    async copyReferral(button: HTMLButtonElement) {
+      const field = $<HTMLInputElement>('acc-referral')!
+      field.select()
+      if (!(await copy(field.value))) return
+      button.textContent = 'Copied ✓'
+      setTimeout(() => (button.textContent = 'Copy link'), 1800)
+    },
+
+    choosePhoto: () => $('acc-file')!.click(),
+
+    async takePhoto() {
+      const picker = $<HTMLInputElement>('acc-file')!
+      const photo = picker.files?.[0]
+      if (!photo) return
+      const problem = photoProblem(photo)
+      if (problem) say('photo', problem, 'err')
+      else await report('photo', 'Uploading…', () => upload(photo), 'Photo updated ✓')
+      picker.value = ''
+    },
+
+    removePhoto: () => report('photo', 'Removing…', () => keepPhoto(null), 'Photo removed.'),
+
+    saveProfile(button: HTMLButtonElement) {
+      const fields = {
+        full_name: entered('acc-name'),
+        phone: entered('acc-phone') || null,
+        dob: entered('acc-dob') || null,
+        sms_consent: $<HTMLInputElement>('acc-sms')!.checked,
+      }
+      return report('profile', 'Saving…', () => writeProfile(fields), 'Saved ✓', button)
+    },
+
+    updateEmail(button: HTMLButtonElement) {
+      const email = entered('acc-email')
+      const problem = emailProblem(email)
+      if (problem) return refuse('email', problem, 'acc-email')
+      const done = `Check ${email} and click the confirmation link to finish.`
+      return report('email', 'Saving…', () => client.auth.updateUser({ email }), done, button)
+    },
+
+    async changePassword(button: HTMLButtonElement) {
+      const [password, again] = ['acc-pass', 'acc-pass2'].map((id) => $<HTMLInputElement>(id)!)
+      const problem = passwordProblem(password!.value, again!.value)
+      if (problem) return refuse('password', problem, password!.value.length < 8 ? 'acc-pass' : 'acc-pass2')
+      const change = async () => {
+        const outcome = await client.auth.updateUser({ password: password!.value })
+        if (!outcome.error) password!.value = again!.value = ''
+        return outcome
+      }
+      const done = 'Password updated ✓ — you can now sign in with your email + password.'
+      return report('password', 'Saving…', change, done, button)
+    },
+  }
+}
+
+async function report(
+  line: string,
+  doing: string,
+  work: () => PromiseLike<Outcome>,
+  done: string,
+  button?: HTMLButtonElement,
+): Promise<void> {
+  say(line, doing)
+  if (button) button.disabled = true
+  const { error } = await work()
+  if (button) button.disabled = false
+  if (error) say(line, error.message, 'err')
+  else say(line, done, 'ok')
+}
+
+function refuse(line: string, problem: string, field: string): void {
+  say(line, problem, 'err')
+  $(field)?.focus()
+}
+
+function say(line: string, text: string, kind: '' | 'ok' | 'err' = ''): void {
+  const element = $(`acc-${line}-msg`)
+  if (!element) return
+  element.className = `msg ${kind}`.trim()
+  element.textContent = text
+}
+
+async function copy(text: string): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text)
+    return true
+  } catch {
+    return false
+  }
+}
+
+function entered(id: string): string {
+  return $<HTMLInputElement>(id)!.value.trim()
+}
