@@ -42,7 +42,10 @@ export function breakMin(shift: Shift | null | undefined): number {
 
 /** Paid hours of a shift. Punched breaks win over the automatic lunch, so a break is never taken off twice. */
 export function netHoursOf(shift: Shift, rule?: LunchRule | null): number {
-  const gross = hrs(shift.clock_in, shift.clock_out)
+  return paidOf(hrs(shift.clock_in, shift.clock_out), shift, rule)
+}
+
+function paidOf(gross: number, shift: Shift, rule?: LunchRule | null): number {
   return shift.breaks?.length ? Math.max(0, gross - breakMin(shift) / 60) : applyLunch(gross, rule)
 }
 
@@ -52,11 +55,13 @@ export function netHoursOf(shift: Shift, rule?: LunchRule | null): number {
  */
 export function netHoursByDay(shift: Shift | null | undefined, rule?: LunchRule | null): Record<string, number> {
   const days: Record<string, number> = {}
-  const gross = hrs(shift?.clock_in, shift?.clock_out)
-  if (!shift || !(gross > 0)) return days
-  const factor = netHoursOf(shift, rule) / gross
-  const end = Date.parse(shift.clock_out!)
-  for (let start = Date.parse(shift.clock_in!); start < end; ) {
+  if (!shift?.clock_in || !shift.clock_out) return days
+  let start = Date.parse(shift.clock_in)
+  const end = Date.parse(shift.clock_out)
+  const gross = (end - start) / HOUR
+  if (!(gross > 0)) return days
+  const factor = paidOf(gross, shift, rule) / gross
+  while (start < end) {
     const day = new Date(start)
     const [year, month, date] = [day.getFullYear(), day.getMonth(), day.getDate()]
     const stop = Math.min(end, new Date(year, month, date + 1).getTime())

@@ -59,7 +59,7 @@ export function insertKey(table: string, refinements: Refinement[], payload: unk
 
 /** A second click makes a new id for the same row; ids of other records tell rows apart and stay. */
 function withoutId(row: unknown): unknown {
-  return row && typeof row === 'object' && 'id' in row ? { ...row, id: '~' } : row
+  return row && typeof row === 'object' && 'id' in row ? { ...row, id: undefined } : row
 }
 
 function isJustNow(value: unknown, now: number): boolean {

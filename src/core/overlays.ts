@@ -1,6 +1,7 @@
 import { focusable, keepTabInside } from './focus'
 
 const CLOSING = /^(cancel|close|annuler|fermer|×|✕|✖)$/i
+let minded: HTMLElement[] = []
 
 /**
  * Gives every full-screen overlay that a module adds to the page the manners of a dialog:
@@ -11,28 +12,33 @@ export function watchOverlays(): void {
   new MutationObserver((changes) => {
     for (const { addedNodes } of changes) addedNodes.forEach(adopt)
   }).observe(document.body, { childList: true, subtree: true })
+  // A button that is disabled while it works loses the focus to the page.
+  document.addEventListener('keydown', (event) => {
+    if (event.target !== document.body || document.querySelector('.dlg-scrim')) return
+    const top = minded.findLast((overlay) => !overlay.hidden)
+    if (top) onKey(top, event)
+  })
 }
 
 function adopt(node: Node): void {
   // A division with neither class nor style can't be fixed to the window; asking for its place would cost a layout.
   if (!(node instanceof HTMLDivElement) || !(node.className || node.id || node.getAttribute('style'))) return
   if (node.dataset.ovhandled || !coversWindow(node)) return
-  node.dataset.ovhandled = '1'
+  mind(node)
   const before = document.activeElement as HTMLElement | null
-  node.addEventListener('keydown', (event) => onKey(node, event))
-  if (!node.hasAttribute('tabindex')) node.tabIndex = -1
   node.focus({ preventScroll: true })
   if (!node.hasAttribute('role')) node.setAttribute('role', 'dialog')
   node.setAttribute('aria-modal', 'true')
-  whenGone(node, () => before?.isConnected && before.focus())
+  whenGone(node, () => {
+    minded = minded.filter((overlay) => overlay !== node)
+    if (before?.isConnected) before.focus()
+  })
 }
 
 /** The same for an overlay that lies in the page's markup and is shown by taking away its `hidden`. */
 export function mindOverlay(overlay: HTMLElement): void {
   let before: HTMLElement | null = null
-  overlay.dataset.ovhandled = '1'
-  overlay.tabIndex = -1
-  overlay.addEventListener('keydown', (event) => onKey(overlay, event))
+  mind(overlay)
   new MutationObserver(() => {
     if (overlay.hidden) before?.isConnected && before.focus()
     else {
@@ -40,6 +46,13 @@ export function mindOverlay(overlay: HTMLElement): void {
       overlay.focus({ preventScroll: true })
     }
   }).observe(overlay, { attributeFilter: ['hidden'] })
+}
+
+function mind(overlay: HTMLElement): void {
+  overlay.dataset.ovhandled = '1'
+  if (!overlay.hasAttribute('tabindex')) overlay.tabIndex = -1
+  overlay.addEventListener('keydown', (event) => onKey(overlay, event))
+  minded.push(overlay)
 }
 
 function coversWindow(element: HTMLElement): boolean {

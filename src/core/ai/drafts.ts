@@ -91,11 +91,12 @@ async function draft(button: HTMLButtonElement): Promise<void> {
   button.disabled = true
   button.textContent = '✨ Drafting…'
   try {
-    const text = await drafted(button.dataset.ai || 'draft_pro', input)
+    const { text, notice } = await drafted(button.dataset.ai || 'draft_pro', input)
     // Words typed while the draft was under way are worth more than the draft.
     if (field.value.trim() !== input) throw new Error('the text changed meanwhile')
     field.value = text
     field.dispatchEvent(new Event('input', { bubbles: true }))
+    if (notice) toast(notice)
   } catch (error) {
     toast(`Couldn't draft right now: ${(error as Error).message}\n\nYou can still type it yourself.`)
   } finally {
@@ -104,9 +105,9 @@ async function draft(button: HTMLButtonElement): Promise<void> {
   }
 }
 
-async function drafted(task: string, input: string): Promise<string> {
+async function drafted(task: string, input: string): Promise<{ text: string; notice?: string }> {
   if (navigator.onLine === false) throw new Error("You're offline — write it manually for now.")
   const { answer, failure } = await callFunction('ai-assist', { task, input })
   if (!answer?.text) throw new Error(answer?.error || failure || "AI isn't set up yet.")
-  return answer.text
+  return { text: answer.text, notice: answer.notice }
 }

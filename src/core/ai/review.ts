@@ -4,12 +4,13 @@ import { pictured } from '../label'
 import type { Bill } from './bill'
 
 /** What was read from a bill, for the person to judge before anything is made of it. */
-export function reviewMarkup(bill: Bill): Markup {
+export function reviewMarkup(bill: Bill, notice?: string): Markup {
   const lines = bill.line_items ?? []
   return html`<section class="dlg ai-scan-panel">
     <h2>${pictured('doc', '📄 Read from the photo')}</h2>
     <p>Vendor: <b>${bill.vendor || '—'}</b>${bill.invoice_no && html` · #${bill.invoice_no}`}
       · Date: ${bill.date || '—'} · Total: ${bill.total == null ? '—' : html`<b>${money(bill.total)}</b>`}</p>
+    ${notice && html`<p class="msg warn">${notice}</p>`}
     <table>
       <thead><tr><th>Item</th><th class="num">Qty</th><th class="num">Unit</th><th class="num">Amount</th></tr></thead>
       <tbody>${lines.map(

@@ -58,7 +58,7 @@ async function read(photo: File): Promise<void> {
     </section>`)
     const { dataUrl, mime } = await aiPicture(photo, 1600)
     const { answer, failure } = await callFunction('ai-assist', { task: 'extract_invoice', image: dataUrl, mime })
-    if (answer?.ok === true && answer.data) review(answer.data)
+    if (answer?.ok === true && answer.data) review(answer.data, answer.notice)
     else showUnreadable(answer?.error || failure || 'Try a clearer, flatter photo.')
   } catch (error) {
     closeOverlay()
@@ -77,8 +77,8 @@ function showUnreadable(reason: string): void {
   overlay.onclick = (event) => void ((event.target as Element).closest('[data-ovclose]') && closeOverlay())
 }
 
-function review(bill: Bill): void {
-  const overlay = showOverlay(reviewMarkup(bill))
+function review(bill: Bill, notice?: string): void {
+  const overlay = showOverlay(reviewMarkup(bill, notice))
   let saving = false
   overlay.onclick = async (event) => {
     const action = (event.target as Element).closest<HTMLElement>('[data-make], [data-cancel]')
@@ -87,7 +87,7 @@ function review(bill: Bill): void {
     if (action.dataset.make === 'expense') fillExpense(bill)
     if (action.dataset.make !== 'invoice') return
     saving = true
-    await makeInvoice(bill, overlay.querySelector<HTMLElement>('.msg')!)
+    await makeInvoice(bill, overlay.querySelector<HTMLElement>('[role="status"]')!)
     saving = false
   }
 }

@@ -1,4 +1,5 @@
 import { draw, html } from '../html'
+import { showPortion } from './portion'
 import { type ListHandle, mark, mountOnList, recordRows } from './rows'
 
 export interface ChipOptions {
@@ -41,6 +42,7 @@ export function mountChipFilter(options: ChipOptions): ListHandle | undefined {
       if (!chip) return
       chosen = chip.dataset.value ?? null
       filter()
+      showPortion(body, true)
     })
     return filter
   })

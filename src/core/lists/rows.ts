@@ -1,3 +1,5 @@
+import { showPortion } from './portion'
+
 /** Notes and group heads stay: they are never filtered, counted or exported. */
 const FIXED = '[data-nohit], .grp-hd, .bt-grp'
 
@@ -9,10 +11,6 @@ const handles = new WeakMap<Element, Map<string, ListHandle>>()
 
 export function recordRows(body: HTMLElement): HTMLElement[] {
   return [...body.children].filter((row): row is HTMLElement => !row.matches(FIXED))
-}
-
-export function isShown(row: HTMLElement): boolean {
-  return !row.matches('[data-chiphide], [data-searchhide]')
 }
 
 /** Writes the mark only where it changes: each write costs the browser a new layout. */
@@ -43,6 +41,7 @@ export function mountOnList(
     apply() {
       try {
         filter()
+        showPortion(body)
       } catch (error) {
         console.warn(`The list's ${tool} bar could not be applied`, error)
       }

@@ -2,7 +2,8 @@ import { today10 } from '../format'
 import { draw, html } from '../html'
 import { pictured } from '../label'
 import { downloadCSV } from './csv'
-import { isShown, type ListHandle, mark, mountOnList, recordRows } from './rows'
+import { isShown, showPortion } from './portion'
+import { type ListHandle, mark, mountOnList, recordRows } from './rows'
 
 export interface SearchOptions {
   listId: string
@@ -40,7 +41,10 @@ export function mountListSearch(options: SearchOptions): ListHandle | undefined 
       }
       note.textContent = rows.length > 0 && hits === 0 ? `Nothing in this list matches “${input.value.trim()}”.` : ''
     }
-    input.addEventListener('input', filter)
+    input.addEventListener('input', () => {
+      filter()
+      showPortion(body, true)
+    })
     bar.querySelector('button')?.addEventListener('click', () => {
       downloadCSV(`${exportName}-${today10()}.csv`, shownCells(body))
     })

@@ -1,0 +1,46 @@
+/** Laying out ten thousand rows takes a browser seconds, so a list shows this many and more as they are scrolled to. */
+const PORTION = 200
+
+interface Portion {
+  size: number
+  more: HTMLButtonElement
+}
+
+const portions = new WeakMap<HTMLElement, Portion>()
+
+export function isShown(row: Element): boolean {
+  return !row.matches('[data-chiphide], [data-searchhide]')
+}
+
+/** Shows the first rows that the filters leave; `fresh` begins again at the top. */
+export function showPortion(body: HTMLElement, fresh = false): void {
+  const portion = portions.get(body) ?? makePortion(body)
+  if (fresh) portion.size = PORTION
+  let left = portion.size
+  let waiting = 0
+  for (const row of body.children) {
+    const counted = isShown(row) && !row.hasAttribute('data-nohit')
+    const later = counted && left === 0
+    if (row.hasAttribute('data-later') !== later) row.toggleAttribute('data-later', later)
+    if (later) waiting++
+    else if (counted) left--
+  }
+  portion.more.hidden = waiting === 0
+  portion.more.textContent = `Show more (${waiting.toLocaleString()} left)`
+}
+
+function makePortion(body: HTMLElement): Portion {
+  const more = document.createElement('button')
+  more.type = 'button'
+  more.className = 'btn bare full no-print'
+  const portion = { size: PORTION, more }
+  const grow = () => {
+    portion.size += PORTION
+    showPortion(body)
+  }
+  more.addEventListener('click', grow)
+  body.closest('table')!.after(more)
+  new IntersectionObserver(([entry]) => entry!.isIntersecting && grow(), { rootMargin: '800px' }).observe(more)
+  portions.set(body, portion)
+  return portion
+}

@@ -1,0 +1,56 @@
+import { chromium, type Page } from 'playwright-core'
+import { findChromium } from '../../scripts/tools.mjs'
+import { netHoursByDay } from '../../src/core/hours'
+import { serveModules } from '../modules'
+import type { Compare } from './main'
+
+export default async function core(compare: Compare): Promise<void> {
+  const shifts = Array.from({ length: 50_000 }, (_, place) => {
+    const start = Date.UTC(2026, 0, 1 + (place % 90), 14, place % 60)
+    return { clock_in: new Date(start).toISOString(), clock_out: new Date(start + 8.5 * 3_600_000).toISOString() }
+  })
+  await compare('paid hours of 50,000 shifts by day, against reading their times', 5, {
+    floor: () => shifts.reduce((sum, { clock_in, clock_out }) => sum + Date.parse(clock_out) - Date.parse(clock_in), 0),
+    measured: () => shifts.map((shift) => netHoursByDay(shift, { auto_lunch: true })),
+  })
+
+  const { vite, address } = await serveModules()
+  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
+  const [short, long] = await Promise.all([listPage(200), listPage(10_000)])
+  await compare('typing a search over 10,000 rows until they are drawn, against 200 rows', 5, {
+    floor: () => typeSearch(short),
+    measured: () => typeSearch(long),
+  })
+  await browser.close()
+  await vite.close()
+
+  async function listPage(rows: number): Promise<Page> {
+    const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
+    await page.goto(address)
+    await page.evaluate(async (count) => {
+      const { mountListSearch } = await load('/src/core/lists/search.ts')
+      const lines = Array.from({ length: count }, (_, place) => {
+        const state = ['paid', 'unpaid', 'overdue'][place % 3]
+        return `<tr><td class="id">INV-${place}</td><td class="clip">Customer ${place % 997} Holdings</td><td>2026-03-05</td>
+          <td class="num">$${place}.00</td><td><span class="pill ${state}">${state}</span></td>
+          <td><button class="mini">Actions</button></td></tr>`
+      })
+      document.body.innerHTML = `<main class="main"><div class="panel"><table><thead><tr><th>Number</th><th>Customer</th>
+        <th>Date</th><th>Amount</th><th>Status</th><th></th></tr></thead><tbody id="list">${lines.join('')}</tbody></table></div></main>`
+      mountListSearch({ listId: 'list' })
+    }, rows)
+    return page
+  }
+}
+
+/** A word typed sign by sign and deleted again, each sign waited for until the browser has drawn the rows. */
+function typeSearch(page: Page): Promise<void> {
+  return page.evaluate(async () => {
+    const input = document.querySelector<HTMLInputElement>('#list-searchbar input')!
+    for (const text of ['c', 'cu', 'customer 1', 'customer 19', 'overdue', '']) {
+      input.value = text
+      input.dispatchEvent(new Event('input'))
+      await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)))
+    }
+  })
+}
