@@ -116,11 +116,23 @@ async function openServer(url: string): Promise<Database> {
     transaction: (work) => transaction(work),
     as: (caller, work) => transaction(work, caller),
     async listen(channel, hear) {
-      const client = new pg.Client({ connectionString: url })
-      await client.connect()
-      client.on('notification', (message) => hear(message.payload ?? ''))
-      await client.query(`listen ${pg.escapeIdentifier(channel)}`)
-      return () => client.end()
+      let client: pg.Client
+      let over = false
+      const connect = async () => {
+        client = new pg.Client({ connectionString: url })
+        client.on('notification', (message) => hear(message.payload ?? ''))
+        client.on('error', () => {})
+        await client.connect()
+        await client.query(`listen ${pg.escapeIdentifier(channel)}`)
+        client.once('end', again)
+      }
+      // The server restarted, or the line broke: what was said meanwhile is lost, what comes next is heard.
+      const again = () => void (over || setTimeout(() => connect().catch(again), 1000).unref())
+      await connect()
+      return () => {
+        over = true
+        return client.end()
+      }
     },
     close: () => pool.end(),
   }

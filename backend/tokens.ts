@@ -34,9 +34,16 @@ export function readCaller(request: Request, secret: Uint8Array): Caller {
   const token = bearer || request.headers.get('apikey') || new URL(request.url).searchParams.get('apikey')
   const headers = Object.fromEntries(request.headers)
   if (!token) return { role: 'anon', claims: {}, headers }
-  const claims = readToken(token, secret)
-  if (!claims)
+  const caller = callerOf(token, secret)
+  if (!caller)
     throw new Refusal(401, { code: 'PGRST301', message: 'JWT expired or invalid', details: null, hint: null })
+  return { ...caller, headers }
+}
+
+/** Whom a token stands for; nobody when it isn't valid. */
+export function callerOf(token: string, secret: Uint8Array): Caller | null {
+  const claims = readToken(token, secret)
+  if (!claims) return null
   const role = claims.role === 'authenticated' || claims.role === 'service_role' ? claims.role : 'anon'
-  return { role, claims, headers }
+  return { role, claims }
 }

@@ -1,7 +1,166 @@
 import type { Server } from 'node:http'
+import { type WebSocket, WebSocketServer } from 'ws'
 import type { Context } from '../context'
+import { callerOf } from '../tokens'
+import { type Change, type Channel, expired, feedsOf, openChannel } from './channel'
+import { type Frame, readBroadcast, readFrame, writeBroadcast, writeFrame } from './frames'
+
+const PATH = '/realtime/v1/websocket'
+const MOST_CHANNELS = 100
+/** Clients send a heartbeat every 25 seconds, hidden pages at least once a minute. */
+const SILENCE = 150_000
+
+interface Connection {
+  socket: WebSocket
+  /** The key of the connection: whom a channel speaks for when it brings no token of its own. */
+  key: string
+  channels: Map<string, Channel>
+  heard: number
+}
 
 /** Opens the live feeds beside the HTTP services; answers how to close them. */
-export async function feeds(_server: Server, _context: Context): Promise<() => Promise<void>> {
-  return async () => {}
+export async function feeds(server: Server, context: Context): Promise<() => Promise<void>> {
+  const { database, secret } = context
+  const connections = new Set<Connection>()
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: 1024 * 1024 })
+
+  server.on('upgrade', (request, socket, head) => {
+    socket.on('error', () => socket.destroy())
+    const [path, search] = (request.url ?? '').split('?')
+    const key = new URLSearchParams(search).get('apikey') ?? ''
+    if (path !== PATH || !callerOf(key, secret)) {
+      socket.end(`HTTP/1.1 ${path === PATH ? '401 Unauthorized' : '404 Not Found'}\r\nconnection: close\r\n\r\n`)
+      return
+    }
+    sockets.handleUpgrade(request, socket, head, (opened) => welcome(opened, key))
+  })
+
+  function welcome(socket: WebSocket, key: string): void {
+    const connection: Connection = { socket, key, channels: new Map(), heard: Date.now() }
+    connections.add(connection)
+    socket.on('close', () => connections.delete(connection))
+    socket.on('error', () => socket.terminate())
+    socket.on('message', (data: Buffer, binary) => {
+      connection.heard = Date.now()
+      if (binary) return passOn(connection, data)
+      const frame = readFrame(data.toString('utf8'))
+      if (frame) answer(connection, frame)
+    })
+  }
+
+  function answer(connection: Connection, frame: Frame): void {
+    const { channels } = connection
+    const { topic, payload } = frame
+    if (frame.event === 'phx_join') {
+      join(connection, frame)
+      return
+    }
+    // A token that doesn't hold silences the channel until a good one comes.
+    if (frame.event === 'access_token') {
+      const channel = channels.get(topic)
+      if (channel) channel.caller = callerOf(String(payload.access_token), secret)
+      return
+    }
+    if (frame.event === 'phx_leave') channels.delete(topic)
+    reply(connection, frame, 'ok', {})
+    if (frame.event === 'phx_leave') send(connection, { ...frame, event: 'phx_close', payload: {} })
+  }
+
+  function join(connection: Connection, frame: Frame): void {
+    const { config, access_token } = frame.payload
+    const caller = callerOf(String(access_token ?? connection.key), secret)
+    const channel =
+      connection.channels.size < MOST_CHANNELS
+        ? openChannel(frame.topic, frame.joining, config, caller)
+        : `A connection holds ${MOST_CHANNELS} channels at most`
+    if (typeof channel === 'string') {
+      reply(connection, frame, 'error', { reason: channel })
+      return
+    }
+    connection.channels.set(frame.topic, channel)
+    reply(connection, frame, 'ok', { postgres_changes: channel.feeds })
+    if (!channel.feeds.length) return
+    const payload = {
+      extension: 'postgres_changes',
+      status: 'ok',
+      message: 'Subscribed to PostgreSQL',
+      channel: topicOf(frame),
+    }
+    send(connection, { ...frame, reference: null, event: 'system', payload })
+  }
+
+  /** A broadcast goes to everybody on the channel. */
+  function passOn(from: Connection, data: Buffer): void {
+    const broadcast = readBroadcast(data)
+    const sender = broadcast && from.channels.get(broadcast.topic)
+    if (!sender) return
+    const message = writeBroadcast(broadcast)
+    for (const connection of connections) {
+      if (connection.channels.has(broadcast.topic) && (connection !== from || sender.echo))
+        connection.socket.send(message)
+    }
+    const { joining, reference, topic, event } = broadcast
+    reply(from, { joining, reference, topic, event, payload: {} }, 'ok', {})
+  }
+
+  /** A change goes to those who listen for it and may read the row. */
+  async function deliver(change: Change): Promise<void> {
+    const listening = [...connections].flatMap((connection) =>
+      [...connection.channels.values()]
+        .map((channel) => ({ connection, channel, caller: channel.caller, ids: feedsOf(channel, change) }))
+        .filter(({ caller, ids }) => ids.length && caller && !expired(caller)),
+    )
+    if (!listening.length) return
+    const callers = listening.map(({ caller }, id) => ({ id, role: caller!.role, claims: caller!.claims }))
+    const gone = change.type === 'DELETE'
+    const { rows } = await database.query<{ current: object | null; readers: number[] }>(
+      'select * from local.who_reads($1, $2, $3, $4)',
+      [change.table, change.key, gone ? change.row : null, JSON.stringify(callers)],
+    )
+    const { current, readers } = rows[0]!
+    const data = {
+      schema: 'public',
+      table: change.table,
+      type: change.type,
+      commit_timestamp: change.at,
+      // Values come as JSON already: with no types named, the client leaves them as they are.
+      columns: [],
+      ...(gone ? {} : { record: current }),
+      ...(change.type === 'INSERT' ? {} : { old_record: change.key }),
+      errors: null,
+    }
+    for (const reader of readers) {
+      const { connection, channel, ids } = listening[reader]!
+      const { topic, joining } = channel
+      send(connection, { joining, reference: null, topic, event: 'postgres_changes', payload: { ids, data } })
+    }
+  }
+
+  // One after the other, so that nobody hears of an answer before the question.
+  let last = Promise.resolve()
+  await database.query('select local.follow_publication()')
+  const stopListening = await database.listen('changes', (notice) => {
+    last = last.then(() => deliver(JSON.parse(notice))).catch((error) => console.error(error))
+  })
+  const sweep = setInterval(() => {
+    for (const { socket, heard } of connections) if (Date.now() - heard > SILENCE) socket.terminate()
+  }, 30_000)
+
+  return async () => {
+    clearInterval(sweep)
+    await stopListening()
+    await last
+    for (const { socket } of connections) socket.terminate()
+    sockets.close()
+  }
 }
+
+function send({ socket }: Connection, frame: Frame): void {
+  socket.send(writeFrame(frame))
+}
+
+function reply(connection: Connection, frame: Frame, status: 'ok' | 'error', response: object): void {
+  send(connection, { ...frame, event: 'phx_reply', payload: { status, response } })
+}
+
+const topicOf = ({ topic }: Frame) => topic.replace(/^realtime:/, '')

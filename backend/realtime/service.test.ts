@@ -1,0 +1,164 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import WebSocket from 'ws'
+import type { Demo } from '../../backend/seed/world'
+import { makeToken } from '../../backend/tokens'
+import { type Client, idOf, startBackend, type TestBackend, tokenOf } from '../../tests/backend'
+
+let backend: TestBackend
+const clients: Client[] = []
+beforeAll(async () => {
+  backend = await startBackend()
+})
+afterAll(async () => {
+  for (const client of clients) await client.removeAllChannels()
+  await backend.close()
+})
+
+type Listen = { event: any; table: string; filter?: string }
+
+/** A client that has its token: a channel joined before that would be an anonymous one. */
+async function ready(who?: Demo): Promise<Client> {
+  const client = backend.client(who)
+  await client.realtime.setAuth()
+  return client
+}
+
+/** Joins a channel and gathers what arrives on it. */
+async function listen(client: Client, ...feeds: Listen[]): Promise<any[]> {
+  clients.push(client)
+  const heard: any[] = []
+  const channel = client.channel(`test-${clients.length}`)
+  for (const feed of feeds)
+    channel.on('postgres_changes', { schema: 'public', ...feed }, (change) => heard.push(change))
+  await new Promise<void>((joined, failed) =>
+    channel.subscribe((status, error) => (status === 'SUBSCRIBED' ? joined() : error && failed(error))),
+  )
+  return heard
+}
+
+const notify = (recipient: string, title: string) =>
+  backend.sql('insert into notifications (recipient, title) values ($1, $2) returning id', [recipient, title])
+
+test('a notification reaches its reader and nobody else', async () => {
+  const mine = { event: 'INSERT', table: 'notifications', filter: `recipient=eq.${idOf('owner')}` }
+  const owner = await listen(await ready('owner'), mine)
+  const crew = await listen(await ready('crew'), { event: '*', table: 'notifications' })
+  const curious = await listen(await ready('crew'), mine)
+  const nobody = await listen(await ready(), mine)
+  await notify(idOf('owner'), 'Paid')
+  await notify(idOf('crew'), 'New task')
+  await expect.poll(() => crew).toHaveLength(1)
+  expect(owner).toHaveLength(1)
+  expect(owner[0]).toMatchObject({
+    eventType: 'INSERT',
+    table: 'notifications',
+    new: { title: 'Paid', read_at: null },
+    old: {},
+  })
+  expect(crew[0].new.title).toBe('New task')
+  expect([...curious, ...nobody]).toEqual([])
+})
+
+test('members of a channel hear of messages, deletions and readings, photos whole', async () => {
+  const [{ id: channel }] = (await backend.sql(`insert into chat_channels (type) values ('group') returning id`)) as [
+    any,
+  ]
+  await backend.sql('insert into chat_members (channel_id, user_id) select $1, unnest($2::uuid[])', [
+    channel,
+    [idOf('owner'), idOf('lead')],
+  ])
+  const feeds = [
+    { event: 'INSERT', table: 'chat_messages' },
+    { event: 'UPDATE', table: 'chat_messages' },
+    { event: '*', table: 'chat_members' },
+  ]
+  const lead = await listen(await ready('lead'), ...feeds)
+  const crew = await listen(await ready('crew'), ...feeds)
+  const photo = `data:image/jpeg;base64,${'A'.repeat(200_000)}`
+  await backend.sql('insert into chat_messages (channel_id, sender, media_url) values ($1, $2, $3)', [
+    channel,
+    idOf('owner'),
+    photo,
+  ])
+  await backend.sql('update chat_messages set deleted_at = now()')
+  await backend.sql('update chat_members set last_read_at = now() where user_id = $1', [idOf('owner')])
+  await expect.poll(() => lead).toHaveLength(3)
+  await backend.sql('delete from chat_members where user_id = $1', [idOf('owner')])
+  await expect.poll(() => lead).toHaveLength(4)
+  expect(lead.map(({ eventType, table }) => `${eventType} ${table}`)).toEqual([
+    'INSERT chat_messages',
+    'UPDATE chat_messages',
+    'UPDATE chat_members',
+    'DELETE chat_members',
+  ])
+  expect(lead[0].new.media_url).toBe(photo)
+  expect(lead[3].old).toEqual({ channel_id: channel, user_id: idOf('owner') })
+  expect(crew).toEqual([])
+})
+
+test('a token that ran out and a suspension silence a channel', async () => {
+  const claims = { sub: idOf('office'), role: 'authenticated' }
+  const client = backend.client()
+  await client.realtime.setAuth(
+    makeToken({ ...claims, exp: Math.floor(Date.now() / 1000) + 1 }, backend.context.secret),
+  )
+  const office = await listen(client, { event: '*', table: 'notifications' })
+  const witness = await listen(await ready('boss'), { event: '*', table: 'notifications' })
+  const heardBy = async (title: string) => {
+    await notify(idOf('office'), title)
+    await notify(idOf('boss'), title)
+    await expect.poll(() => witness.at(-1)?.new.title).toBe(title)
+    return office.at(-1)?.new.title === title
+  }
+  await new Promise((passed) => setTimeout(passed, 1100))
+  expect(await heardBy('ran out')).toBe(false)
+  await client.realtime.setAuth(tokenOf(backend.context, 'office'))
+  await expect.poll(() => heardBy('new token')).toBe(true)
+  await backend.sql('update profiles set active = false where id = $1', [idOf('office')])
+  expect(await heardBy('suspended')).toBe(false)
+})
+
+test('broadcasts reach the others on the channel', async () => {
+  const [one, other] = [backend.client('owner'), backend.client('crew')]
+  clients.push(one, other)
+  const heard: any[] = []
+  const join = (client: Client) => {
+    const channel = client.channel('room').on('broadcast', { event: 'hello' }, ({ payload }) => heard.push(payload))
+    return new Promise<typeof channel>((joined) =>
+      channel.subscribe((status) => status === 'SUBSCRIBED' && joined(channel)),
+    )
+  }
+  const [speaker] = await Promise.all([join(one), join(other)])
+  expect(await speaker.send({ type: 'broadcast', event: 'hello', payload: { text: 'Grüß Gott' } })).toBe('ok')
+  await expect.poll(() => heard).toEqual([{ text: 'Grüß Gott' }])
+})
+
+test('bad input is refused and harms nobody', async () => {
+  const address = `${backend.url.replace('http', 'ws')}/realtime/v1/websocket?vsn=2.0.0&apikey=`
+  const refusal = await new Promise((done) => new WebSocket(`${address}forged`).on('error', done))
+  expect(String(refusal)).toContain('401')
+  const socket = new WebSocket(address + backend.context.keys.anon)
+  await new Promise((open) => socket.on('open', open))
+  for (const nonsense of ['{', '[]', '[1,2,3,4,5]', 'null', Buffer.from([3, 255]), Buffer.from([3, 9, 9, 9, 9, 9, 0])])
+    socket.send(nonsense)
+  for (const feeds of [5, [null], [{ event: 1, schema: 'public' }]])
+    socket.send(JSON.stringify(['1', '1', 'realtime:x', 'phx_join', { config: { postgres_changes: feeds } }]))
+  socket.send(JSON.stringify(['1', '2', 'realtime:x', 'phx_join', { access_token: 'forged' }]))
+  const replies: any[] = []
+  socket.on('message', (data) => replies.push(JSON.parse(String(data))))
+  await expect.poll(() => replies).toHaveLength(4)
+  expect(replies.map(([, , , event, { status }]) => `${event} ${status}`)).toEqual(Array(4).fill('phx_reply error'))
+  socket.close()
+  await expect(
+    listen(await ready('owner'), { event: '*', table: 'notifications', filter: 'recipient=is.nonsense' }),
+  ).rejects.toThrow('not understood')
+})
+
+test.runIf(process.env.TEST_DATABASE_URL)('the feeds go on after the database dropped their line', async () => {
+  const heard = await listen(await ready('owner'), { event: '*', table: 'notifications' })
+  await backend.sql(`select pg_terminate_backend(pid) from pg_stat_activity
+    where datname = current_database() and query ilike 'listen%'`)
+  await new Promise((passed) => setTimeout(passed, 1300))
+  await notify(idOf('owner'), 'still there')
+  await expect.poll(() => heard).toHaveLength(1)
+})
