@@ -1,0 +1,236 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { type Demo, firm } from '../../../backend/seed/world'
+import { idOf, tokenOf } from '../../../tests/backend'
+import { PHONE } from '../../../tests/browser'
+import { type Line, lineForTest } from '../../../tests/line'
+import { workbench } from '../../../tests/workbench'
+
+const OPTIONS = { ...PHONE, as: 'crew', expectedErrors: /Failed to load resource|ERR_/ } as const
+const QUEUED = { error: null, queued: true }
+
+test('what is done without signal survives the closed app and arrives in order, each once, with two pages open', async () => {
+  const line = await lineForTest()
+  const first = await open(line)
+  const context = first.context()
+  await context.setOffline(true)
+  const day = [
+    shift('monday'),
+    shift('monday', { breaks: [{ id: 'b1' }] }),
+    shift('monday', { breaks: [{ id: 'b1' }], clock_out: '2026-03-02T22:00:00+00:00' }),
+    shift('tuesday'),
+  ]
+  for (const row of day) expect(await save(first, row)).toEqual(QUEUED)
+  expect(await first.textContent('#sync-badge')).toBe('⏳ 4 saved offline — will sync when online')
+  expect(line.written('time_entries')).toEqual([])
+
+  line.cut()
+  await context.setOffline(false)
+  const pages = [await openAnother(first), await openAnother(first)]
+  await first.close()
+  for (const page of pages) await expect.poll(() => page.textContent('#sync-badge')).toContain('4 saved offline')
+  line.mend()
+  await Promise.all(pages.map((page) => call(page, 'flushSync')))
+  expect(line.written('time_entries')).toEqual(day)
+  for (const page of pages) await expect.poll(() => page.locator('#sync-badge').count()).toBe(0)
+  expect(await shifts(line)).toEqual([
+    { id: idOf('monday'), clock_out: '2026-03-02T22:00:00+00:00', breaks: [{ id: 'b1' }] },
+    { id: idOf('tuesday'), clock_out: null, breaks: [] },
+  ])
+})
+
+test('a lost answer or a page closed in the middle of sending may repeat a write but reorders none', async () => {
+  const line = await lineForTest()
+  const page = await open(line, false)
+  await page.context().setOffline(true)
+  const states = [1, 2, 3, 4].map((count) => shift('monday', { breaks: Array(count).fill({ id: 'b' }) }))
+  for (const row of states) await save(page, row)
+
+  // Browsers repeat a request by themselves, too.
+  const arrived = () => [...new Set(line.written('time_entries').map(({ breaks }) => breaks.length))]
+  const inOrder = () =>
+    line.written('time_entries').every(({ breaks }, at, all) => breaks.length >= (all[at - 1]?.breaks.length ?? 0))
+  line.onWrite = ({ breaks }) => breaks.length === 1 || (breaks.length === 3 && new Promise(() => {}))
+  await page.context().setOffline(false)
+  await call(page, 'flushSync')
+  // The row's newer states wait for the one that nobody confirmed.
+  expect(arrived()).toEqual([1])
+  line.onWrite = ({ breaks }) => breaks.length === 3 && new Promise(() => {})
+  void call(page, 'flushSync').catch(() => {})
+  await expect.poll(arrived).toEqual([1, 2, 3])
+  const next = await openAnother(page, false)
+  await page.close()
+  line.onWrite = undefined
+  await call(next, 'wireOfflineSync')
+  await expect.poll(() => call(next, 'ZBQ.count')).toBe(0)
+  expect(arrived()).toEqual([1, 2, 3, 4])
+  expect(inOrder()).toBe(true)
+  expect((await shifts(line))[0]!.breaks).toHaveLength(4)
+})
+
+test('a write is safe on the device before it is sent, and nobody waits long for a connection that says nothing', async () => {
+  const line = await lineForTest()
+  const page = await open(line)
+  await page.clock.install()
+  line.onWrite = () => new Promise(() => {})
+  const answer = save(page, shift('monday'))
+  await expect.poll(() => line.written('time_entries').length).toBe(1)
+  await page.clock.fastForward(10_000)
+  expect(await answer).toEqual(QUEUED)
+  void save(page, shift('tuesday')).catch(() => {})
+  await expect.poll(() => line.written('time_entries').length).toBe(2)
+  const next = await openAnother(page, false)
+  await page.close()
+  line.onWrite = undefined
+  await call(next, 'wireOfflineSync')
+  await expect.poll(() => call(next, 'ZBQ.count')).toBe(0)
+  expect(await shifts(line)).toHaveLength(2)
+})
+
+test('a new write goes behind older ones of its row and past the others', async () => {
+  const line = await lineForTest()
+  const page = await open(line)
+  line.cut()
+  expect(await save(page, shift('monday'))).toEqual(QUEUED)
+  line.mend()
+  let answer = () => {}
+  line.onWrite = ({ id }) => id === idOf('monday') && new Promise((go) => (answer = () => go(false)))
+  void call(page, 'flushSync').catch(() => {})
+  await expect.poll(() => line.written('time_entries').length).toBe(1)
+  expect(await save(page, shift('monday', { clock_out: '2026-03-02T22:00:00+00:00' }))).toEqual(QUEUED)
+  expect(await save(page, shift('tuesday'))).toEqual({ error: null, online: true })
+  line.onWrite = undefined
+  answer()
+  await expect.poll(() => call(page, 'ZBQ.count')).toBe(0)
+  expect(line.written('time_entries').map(({ id, clock_out }) => [id, Boolean(clock_out)])).toEqual([
+    [idOf('monday'), false],
+    [idOf('tuesday'), false],
+    [idOf('monday'), true],
+  ])
+})
+
+test('a refused write is told at once, or kept and shown when it was made without signal', async () => {
+  const line = await lineForTest()
+  const page = await open(line)
+  const wrong = shift('monday', { clock_in: 'this morning' })
+  const answer = await save(page, wrong)
+  expect(answer).toMatchObject({ refused: true, error: { code: '22007' } })
+  expect(await call(page, 'ZBQ.count')).toBe(0)
+
+  await page.context().setOffline(true)
+  await save(page, wrong)
+  await save(page, shift('tuesday'))
+  await page.context().setOffline(false)
+  await expect
+    .poll(() => page.locator('#sync-refused').textContent())
+    .toBe('⚠ 1 saved-offline entry was refused — tap to see why')
+  expect((await shifts(line)).map(({ id }) => id)).toEqual([idOf('tuesday')])
+  await page.click('#sync-refused')
+  expect(await page.textContent('.dlg .note')).toContain(`• Time entry — ${answer.error.message}\n\nThey did NOT reach`)
+  await page.click('text=Keep for now')
+  await call(page, 'flushSync')
+  expect(await call(page, 'ZBQ.count')).toBe(1)
+  expect(await call(page, 'mergeQueuedAcks', [], 'time_entries')).toEqual([])
+  await page.click('#sync-refused')
+  await page.click('text=Remove from this phone')
+  await expect.poll(() => page.locator('#sync-refused').count()).toBe(0)
+  expect(await call(page, 'ZBQ.count')).toBe(0)
+})
+
+test('the next person on the same phone neither sends nor loses what the first one did', async () => {
+  const line = await lineForTest()
+  const page = await open(line)
+  await page.context().setOffline(true)
+  await save(page, shift('monday'))
+  await signIn(line, page, 'lead')
+  // The page of the first person is still open and still theirs.
+  await save(page, shift('monday', { clock_out: '2026-03-02T22:00:00+00:00' }))
+  await page.context().setOffline(false)
+
+  const next = await openAnother(page)
+  expect(await save(next, shift('leads', { worker: idOf('lead') }))).toEqual({ error: null, online: true })
+  await call(next, 'flushSync')
+  expect(await next.locator('#sync-badges > *').count()).toBe(0)
+  expect(line.written('time_entries').map(({ id }) => id)).toEqual([idOf('leads')])
+
+  await signIn(line, page, 'crew')
+  await call(await openAnother(page), 'flushSync')
+  await expect.poll(() => call(page, 'ZBQ.count')).toBe(0)
+  expect(line.written('time_entries').map(({ id }) => id)).toEqual([idOf('leads'), idOf('monday'), idOf('monday')])
+})
+
+test('a device without room says so and keeps the order', async () => {
+  const line = await lineForTest()
+  const page = await open(line)
+  const tools = await page.context().newCDPSession(page)
+  const { origin } = new URL(page.url())
+  await tools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1_000_000 })
+  await page.context().setOffline(true)
+  await save(page, shift('monday'))
+  const tuesday = shift('tuesday', { note: 'long '.repeat(500_000) })
+  expect(await save(page, tuesday)).toEqual({ error: { message: expect.stringContaining('was not saved') } })
+  expect(await call(page, 'ZBQ.count')).toBe(1)
+  await page.context().setOffline(false)
+  await expect.poll(() => call(page, 'ZBQ.count')).toBe(0)
+  expect(await save(page, tuesday)).toEqual({ error: null, online: true })
+  expect(line.written('time_entries').map(({ id }) => id)).toEqual([idOf('monday'), idOf('tuesday')])
+})
+
+const shift = (name: string, more: Record<string, unknown> = {}) => ({
+  id: idOf(name),
+  worker: idOf('crew'),
+  employer: firm,
+  clock_in: '2026-03-02T14:00:00+00:00',
+  ...more,
+})
+
+/** A page of the crew app, as far as it matters here. */
+async function open(line: Line, wire = true): Promise<Page> {
+  const own = 'worker = (select auth.uid())'
+  await line.backend.sql(`create policy "Test crew" on time_entries using (${own}) with check (${own})`)
+  return begin(await workbench(line.backend, OPTIONS), wire)
+}
+
+async function openAnother(beside: Page, wire = true): Promise<Page> {
+  const page = await beside.context().newPage()
+  await page.goto(beside.url())
+  return begin(page, wire)
+}
+
+async function begin(page: Page, wire = true): Promise<Page> {
+  await page.evaluate(async () => {
+    await load('/src/core/index.ts')
+    await load('/src/core/sync/index.ts')
+  })
+  if (wire) await call(page, 'wireOfflineSync')
+  return page
+}
+
+function call(page: Page, member: string, ...args: unknown[]): Promise<any> {
+  return page.evaluate(
+    ([path, values]) => path.split('.').reduce((holder, name) => holder[name], (window as any).WF)(...values),
+    [member, args] as const,
+  )
+}
+
+function save(page: Page, row: object): Promise<any> {
+  return call(page, 'qUpsert', 'time_entries', row, 'id')
+}
+
+function signIn(line: Line, page: Page, who: Demo): Promise<void> {
+  return page.evaluate(
+    ([id, access_token]) => {
+      const key = Object.keys(localStorage).find((name) => name.endsWith('-auth-token'))!
+      const session = JSON.parse(localStorage.getItem(key)!)
+      localStorage.setItem(key, JSON.stringify({ ...session, access_token, user: { ...session.user, id } }))
+    },
+    [idOf(who), tokenOf(line.backend.context, who)] as const,
+  )
+}
+
+function shifts(line: Line) {
+  const made = ['monday', 'tuesday'].map(idOf)
+  return line.backend
+    .sql(`select to_jsonb(t) as row from time_entries t where id = any ($1) order by array_position($1, id)`, [made])
+    .then((rows) => rows.map(({ row }) => ({ id: row.id, clock_out: row.clock_out, breaks: row.breaks })))
+}
