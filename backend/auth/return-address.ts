@@ -5,7 +5,9 @@ import type { Context } from '../context'
  * an origin or the link of a phone app. Anything else leads to the start page.
  */
 export function returnAddress(context: Context, asked: unknown, otherwise = '/app/'): string {
-  const allowed = [context.origin, ...(context.settings.environment.WRENFOLD_RETURN_ADDRESSES ?? '').split(',')]
+  const { PHONE_APP_SCHEME, WRENFOLD_RETURN_ADDRESSES = '' } = context.settings.environment
+  const phone = PHONE_APP_SCHEME ? `${PHONE_APP_SCHEME}://login-callback` : ''
+  const allowed = [context.origin, phone, ...WRENFOLD_RETURN_ADDRESSES.split(',')]
   const address = typeof asked === 'string' ? parse(asked) : null
   const fits = address && allowed.some((entry) => isWithin(address, parse(entry.trim())))
   return fits ? address.href : `${context.origin}${otherwise}`

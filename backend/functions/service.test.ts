@@ -12,9 +12,7 @@ test('only a signed-in, active person sends mail, to one address, with replies t
      on conflict (client_id) do update set contact_email = excluded.contact_email`,
     [idOf('owner'), idOf('other')],
   )
-  await backend.sql(
-    'create or replace function my_alias() returns text language sql as $$ select $a$h7@wrenfold.test$a$ $$',
-  )
+  const alias = async (who: 'owner' | 'crew') => String((await backend.client(who).rpc('my_alias')).data)
   const send = async (who: 'owner' | 'crew' | undefined, change: object) =>
     (await backend.client(who).functions.invoke('send-email', { body: { ...GOOD, ...change } })).data
   for (const [who, change, ok] of [
@@ -26,14 +24,15 @@ test('only a signed-in, active person sends mail, to one address, with replies t
     ['owner', { html: 'x'.repeat(2_000_000) }, false],
     ['owner', { replyTo: 'mail@other.test' }, false],
     ['owner', { replyTo: 'Office@holt.test' }, true],
-    ['crew', { replyTo: 'h7@wrenfold.test' }, true],
+    ['crew', { replyTo: await alias('owner') }, false],
+    ['crew', { replyTo: await alias('crew') }, true],
     ['owner', { subject: 'One\r\nBcc: two' }, true],
   ] as const) {
     expect({ who, change, ...(await send(who, change)) }).toMatchObject({ who, change, ok })
   }
   expect(await outbox(backend)).toMatchObject([
     { recipient: GOOD.to, reply_to: 'Office@holt.test', body: GOOD.html },
-    { reply_to: 'h7@wrenfold.test' },
+    { reply_to: await alias('crew') },
     { subject: 'One Bcc: two' },
   ])
   await backend.sql('update profiles set active = false where id = $1', [idOf('owner')])
