@@ -1,0 +1,76 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Demo, firm, idOf } from '../../backend/seed/world'
+import { startBackend, type TestBackend } from '../../tests/backend'
+
+let backend: TestBackend
+const job = idOf('a job with crew')
+
+beforeAll(async () => {
+  backend = await startBackend()
+  await backend.sql(`update profiles set staff_role = 'bookkeeper' where id = $1`, [idOf('bookkeeper')])
+  await backend.sql(`update profiles set staff_role = null where id = $1`, [idOf('office')])
+  await backend.sql(`insert into jobs (id, employer, name, lead_worker) values ($1, $2, 'Boiler', $3)`, [
+    job,
+    firm,
+    idOf('lead'),
+  ])
+})
+afterAll(() => backend?.close())
+
+const everybody: Demo[] = ['owner', 'office', 'bookkeeper', 'lead', 'crew', 'agent', 'affiliate', 'other', 'boss']
+
+// Whose file it is, and who of the demo people may put one there and take it out.
+const cases: { bucket: string; path: string; writers: Demo[]; readers: Demo[] }[] = [
+  {
+    bucket: 'documents',
+    path: `${firm}/receipt.jpg`,
+    writers: ['owner', 'bookkeeper', 'boss'],
+    readers: ['owner', 'bookkeeper', 'boss'],
+  },
+  {
+    bucket: 'project-docs',
+    path: `${firm}/job_${job}/plan.jpg`,
+    writers: ['owner', 'office', 'bookkeeper', 'lead', 'crew', 'boss'],
+    readers: ['owner', 'office', 'bookkeeper', 'lead', 'boss'],
+  },
+  {
+    bucket: 'project-docs',
+    path: `incidents/${idOf('crew')}/hand.jpg`,
+    writers: ['crew'],
+    readers: ['owner', 'office', 'bookkeeper', 'crew', 'boss'],
+  },
+  {
+    bucket: 'project-docs',
+    path: `visits/${idOf('crew')}/lawn.jpg`,
+    writers: ['crew'],
+    readers: ['owner', 'office', 'bookkeeper', 'lead', 'crew', 'boss'],
+  },
+  { bucket: 'avatars', path: `${idOf('crew')}/face.jpg`, writers: ['crew'], readers: ['crew'] },
+  { bucket: 'kyc-docs', path: `${idOf('affiliate')}/id1.jpg`, writers: ['affiliate'], readers: ['affiliate', 'boss'] },
+  { bucket: 'agency-docs', path: `${idOf('agent')}/biz.jpg`, writers: ['agent'], readers: ['agent', 'boss'] },
+  { bucket: 'partner-uploads', path: 'resume.jpg', writers: [], readers: ['boss'] },
+  { bucket: 'branding', path: 'logo.jpg', writers: ['boss'], readers: ['boss'] },
+  {
+    bucket: 'branding',
+    path: `${firm}/logo.jpg`,
+    writers: ['owner', 'office', 'bookkeeper', 'boss'],
+    readers: ['owner', 'office', 'bookkeeper', 'boss'],
+  },
+]
+
+test.each(cases)('$bucket/$path', async ({ bucket, path, writers, readers }) => {
+  const files = (who?: Demo) => backend.client(who).storage.from(bucket)
+  const photo = new Blob(['x'], { type: 'image/jpeg' })
+  // Put there by the backend, so that nobody reads it as its own.
+  await backend.sql(`insert into storage.objects (bucket_id, name) values ($1, $2)`, [bucket, path])
+  const wrote: Demo[] = []
+  const read: Demo[] = []
+  for (const who of everybody) {
+    if (!(await files(who).upload(path.replace('.jpg', `-${who}.jpg`), photo)).error) wrote.push(who)
+    if (!(await files(who).createSignedUrl(path, 60)).error) read.push(who)
+  }
+  expect(wrote).toEqual(writers)
+  expect(read).toEqual(readers)
+  expect((await files().upload(`${path}.anonymous`, photo)).error).not.toBeNull()
+  expect((await files().createSignedUrl(path, 60)).error).not.toBeNull()
+})
