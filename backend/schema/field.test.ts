@@ -1,0 +1,148 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { firm, idOf } from '../../backend/seed/world'
+import { type Client, startBackend, type TestBackend } from '../../tests/backend'
+
+let backend: TestBackend
+let crew: Client
+let lead: Client
+let office: Client
+
+beforeAll(async () => {
+  backend = await startBackend()
+  crew = backend.client('crew')
+  lead = backend.client('lead')
+  office = backend.client('office')
+})
+afterAll(() => backend?.close())
+
+/** The answer, or the refusal's code. */
+const result = async (request: PromiseLike<{ data: any; error: any }>) => {
+  const { data, error } = await request
+  return error ? error.code : data
+}
+
+test('the crew carries out its visits without seeing or touching the money', async () => {
+  const plan = idOf('a lawn plan')
+  const visits = 'crew_service_visits'
+  const onPlan = { onConflict: 'schedule_id,visit_date' }
+  const day = { schedule_id: plan, visit_date: '2026-05-04', employer: firm }
+  await result(
+    office.from('service_schedules').insert({
+      id: plan,
+      employer: firm,
+      customer_name: 'Reyes',
+      frequency: 'weekly',
+      worker: idOf('crew'),
+      price: 80,
+    }),
+  )
+  expect(await result(crew.from('crew_service_schedules').select('customer_name'))).toEqual([
+    { customer_name: 'Reyes' },
+  ])
+  await result(office.from('service_visits').upsert({ ...day, moved_to: '2026-05-05', price: 80 }, onPlan))
+  const started = { ...day, worker: idOf('crew'), status: 'started' }
+  expect(await result(crew.from(visits).upsert(started, onPlan))).toBe(null)
+  expect(await result(crew.from(visits).upsert({ ...started, moved_to: '2026-06-01' }, onPlan))).toBe('42501')
+  expect(await result(lead.from(visits).update({ status: 'done' }).eq('schedule_id', plan))).toBe('42501')
+  expect(await result(crew.from(visits).select())).toEqual([
+    expect.objectContaining({ status: 'started', moved_to: '2026-05-05' }),
+  ])
+  expect(await result(crew.from(visits as any).select('price'))).toBe('42703')
+  expect(await result(crew.from('service_visits').select())).toEqual([])
+  expect(await result(office.from('service_visits').select('price, status'))).toEqual([
+    { price: 80, status: 'started' },
+  ])
+  await result(office.from('service_visits').update({ invoiced: true }).eq('schedule_id', plan))
+  expect(await result(crew.from(visits).delete().eq('schedule_id', plan))).toBe('42501')
+})
+
+test('a tool is in one pair of hands', async () => {
+  await backend.sql(`insert into equipment (id, employer, name, purchase_cost) values ($1, $2, 'Drain camera', 4200)`, [
+    idOf('camera'),
+    firm,
+  ])
+  const give = (client: Client, change: object) =>
+    result(client.from('crew_equipment').update(change).eq('id', idOf('camera')).select('status'))
+  const take = (who: 'crew' | 'lead') => ({ status: 'in_use', assigned_to: idOf(who), assigned_job: null })
+  expect(await give(crew, take('lead'))).toBe('42501')
+  expect(await give(crew, take('crew'))).toEqual([{ status: 'in_use' }])
+  expect(await give(lead, take('lead'))).toBe('42501')
+  expect(await give(crew, { name: 'Mine' })).toBe('42501')
+  expect(await give(crew, { status: 'available', assigned_to: null, assigned_job: null })).toEqual([
+    { status: 'available' },
+  ])
+})
+
+test('a signature outlives later readings, and only who filed or leads submits', async () => {
+  const hazards = idOf('hazards')
+  const filed = { id: hazards, employer: firm, created_by: idOf('crew'), risks: ['gas'] }
+  expect(await result(crew.from('flha').insert(filed))).toBe(null)
+  const signing = { flha_id: hazards, worker: idOf('crew'), employer: firm }
+  const signed = { signed_at: '2026-05-04T12:00:00+00:00', signature: 'data:image/png;base64,AA' }
+  expect(await result(crew.from('flha_ack').upsert({ ...signing, ...signed }))).toBe(null)
+  expect(
+    await result(crew.from('flha_ack').upsert({ ...signing, read_at: 'now', signed_at: null, signature: '' })),
+  ).toBe(null)
+  expect(await result(office.from('flha_ack').select('signed_at, signature'))).toEqual([signed])
+  const submit = { status: 'submitted', submitted_at: 'now' }
+  expect(
+    await result(
+      crew
+        .from('flha')
+        .update({ ...submit, submitted_by: idOf('crew'), risks: [] })
+        .eq('id', hazards),
+    ),
+  ).toBe('42501')
+  expect(
+    await result(
+      lead
+        .from('flha')
+        .update({ ...submit, submitted_by: idOf('lead') })
+        .eq('id', hazards)
+        .select(),
+    ),
+  ).toEqual([])
+  expect(
+    await result(
+      crew
+        .from('flha')
+        .update({ ...submit, submitted_by: idOf('crew') })
+        .eq('id', hazards)
+        .select('status'),
+    ),
+  ).toEqual([{ status: 'submitted' }])
+})
+
+test('a work order sent twice lands once, and its prices stay in the office', async () => {
+  const line = { id: 'li_1', description: 'Trap', qty: 1, kind: 'labor', rate: null, billed: false }
+  const order = { id: idOf('order'), employer: firm, created_by: idOf('crew'), title: 'Unit 4B', line_items: [line] }
+  const priced = [{ ...line, rate: 95, billed: true, invoice_id: idOf('invoice') }]
+  expect(await result(crew.from('work_orders').upsert({ ...order, line_items: priced }))).toBe('42501')
+  expect(await result(crew.from('work_orders').upsert(order))).toBe(null)
+  await result(office.from('work_orders').update({ line_items: priced, status: 'fully_invoiced' }).eq('id', order.id))
+  expect(await result(crew.from('work_orders').upsert(order))).toBe(null)
+  expect(await result(crew.from('work_orders').select())).toEqual([])
+  expect(await result(crew.from('crew_work_orders').select('status, line_items'))).toEqual([
+    { status: 'fully_invoiced', line_items: [{ id: 'li_1', description: 'Trap', qty: 1, kind: 'labor' }] },
+  ])
+  expect(
+    await result(
+      office
+        .from('work_orders')
+        .update({ line_items: [line] })
+        .eq('id', order.id),
+    ),
+  ).toBe('42501')
+})
+
+test('a request for materials can be changed until the office acts on it', async () => {
+  const request = { id: idOf('request'), employer: firm, created_by: idOf('crew'), status: 'pending_office' }
+  expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Noble' }))).toBe(null)
+  expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Emco' }))).toBe(null)
+  expect(await result(crew.from('purchase_orders').upsert({ ...request, status: 'ordered' }))).toBe('42501')
+  await result(office.from('purchase_orders').update({ status: 'ordered' }).eq('id', request.id))
+  expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Noble' }))).toBe('42501')
+  expect(await result(crew.from('purchase_orders').select('vendor, status'))).toEqual([
+    { vendor: 'Emco', status: 'ordered' },
+  ])
+})
