@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
 import type { Sender } from './context'
 
 /** A refusal with a status and a body of its own; whatever else is thrown becomes a plain 500. */
@@ -70,7 +71,14 @@ export function senderOf(message: IncomingMessage): Sender {
 
 export async function send(response: Response, to: ServerResponse): Promise<void> {
   to.writeHead(response.status, [...response.headers].flat())
-  if (response.body)
-    for await (const chunk of response.body) if (!to.write(chunk)) await new Promise((go) => to.once('drain', go))
-  to.end()
+  if (!response.body) return void to.end()
+  // Ends the source as well when the client goes away in the middle.
+  await pipeline(Readable.fromWeb(response.body as any), to)
+}
+
+/** Takes in what is left of a refused request: browsers read the answer only once everything was sent. */
+export function takeRest(message: IncomingMessage): void {
+  if (message.complete) return
+  message.removeAllListeners('data')
+  message.resume()
 }

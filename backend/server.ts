@@ -7,7 +7,7 @@ import { auth } from './auth/service'
 import type { Context, Sender, Service } from './context'
 import { type Database, openDatabase } from './database'
 import { functions } from './functions/service'
-import { json, Refusal, send, senderOf, toRequest } from './http'
+import { json, Refusal, send, senderOf, takeRest, toRequest } from './http'
 import { configScript, contentPolicy, pageServer } from './pages'
 import { outbox } from './providers/outbox-page'
 import { translation } from './providers/translation'
@@ -98,7 +98,8 @@ export async function startServer(
     return response
   }
 
-  const server = createServer(async (message, to) => {
+  // A read may name a thousand rows in its address.
+  const server = createServer({ maxHeaderSize: 128 * 1024 }, async (message, to) => {
     try {
       const request = toRequest(message, origin)
       await send(await answer(request, senderOf(message)).catch(refused), to)
@@ -107,6 +108,7 @@ export async function startServer(
       if (!to.headersSent) to.writeHead(error instanceof TypeError || error instanceof URIError ? 400 : 500)
       to.end()
     }
+    takeRest(message)
   })
   await new Promise<void>((done, fail) => server.once('error', fail).listen(settings.port, done))
   const origin = `http://localhost:${(server.address() as AddressInfo).port}`
