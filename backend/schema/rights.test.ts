@@ -13,6 +13,12 @@ const OPEN_TO_ALL: Record<string, { may: Action[]; because: string }> = {
   affiliate_applications: { may: ['insert'], because: 'anybody may apply' },
 }
 
+/** Columns that a crew member must not see, and the tables where they are the person's own. */
+const SECRET = /price|cost|amount|rate$|salary|token|contract_value|_total/
+const OWN_MONEY: Record<string, string> = {
+  purchase_orders: 'the crew names a price when it asks for materials',
+}
+
 /** The rights themselves rest on these, so they keep the rows of the demo people. */
 const KEPT = ['profiles', 'owner_accounts', 'agency_relationships', 'agency_staff', 'agency_staff_clients']
 
@@ -90,9 +96,20 @@ test.each(['owner', 'office', 'crew', 'affiliate'] as const)('%s reaches nothing
   await backend.sql('update profiles set active = false where id = $1', [idOf(who)])
   await withRowsOf(firm, idOf(who), async (connection) => {
     const reached = await attempts(connection, idOf(who), firm)
-    expect(reached.filter((found) => !isOpen(found) && found !== 'select profiles')).toEqual([])
+    const ownProfile = who === 'owner' ? 'select profiles' : ''
+    expect(reached.filter((found) => !isOpen(found) && found !== ownProfile)).toEqual([])
   })
   await backend.sql('update profiles set active = true where id = $1', [idOf(who)])
+})
+
+test('the crew reads no prices, pay or keys of its employer', async () => {
+  await withRowsOf(firm, idOf('crew'), async (connection) => {
+    const reached = await attempts(connection, idOf('crew'), firm)
+    const secret = relations.filter(
+      ({ name, columns }) => !OWN_MONEY[name] && columns.some((one) => SECRET.test(one.name)),
+    )
+    expect(secret.filter(({ name }) => reached.includes(`select ${name}`)).map(({ name }) => name)).toEqual([])
+  })
 })
 
 const isOpen = (found: string) => {
@@ -108,8 +125,9 @@ async function withRowsOf(business: string, person: string, work: (connection: C
       // No triggers and no foreign keys: only the rights are asked.
       await connection.query(`set local session_replication_role = replica`)
       for (const table of relations.filter(({ view }) => !view)) {
-        if (KEPT.includes(table.name)) continue
-        await connection.query(`delete from ${table.name}`)
+        const kept = KEPT.includes(table.name)
+        if (table.name === 'profiles' || (kept && business !== stranger)) continue
+        if (!kept) await connection.query(`delete from ${table.name}`)
         await connection.query(insertInto(table, filled(table), business, person))
       }
       await work(connection)
@@ -173,7 +191,8 @@ function madeUp(column: Column, relation: Relation, business: string, person: st
 }
 
 /** The column that makes a row somebody's: by its name, or the person it is for where it hangs on nothing else. */
-function businessOf({ columns }: Relation): string | undefined {
+function businessOf({ name, columns }: Relation): string | undefined {
+  if (name === 'profiles') return 'id'
   const named = columns.find(({ name }) => BUSINESS.includes(name))
   if (named) return named.name
   return columns.some(({ parent }) => parent) ? undefined : columns.find(({ profile }) => profile)?.name
