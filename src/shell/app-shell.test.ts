@@ -24,6 +24,8 @@ test('wide tables become cards on a phone, and stay so when their rows change', 
   })
   await page.locator('.ac-title').first().waitFor()
   expect(await row.locator('td').evaluateAll(labels)).toEqual(expected)
+  await page.evaluate(() => (document.querySelector('th:nth-child(4)')!.textContent = 'Échéance'))
+  await row.locator('[data-label="Échéance"]').waitFor()
   expect(await page.locator('td[colspan]').getAttribute('data-label')).toBeNull()
   await expectAccessible(page)
 })
@@ -35,6 +37,14 @@ test('narrow tables, tables to type into and those that say so stay tables', asy
   const page = await workbench(backend, { markup })
   await frame(page)
   expect(await page.locator('table.ac').evaluateAll((tables) => tables.map(({ id }) => id))).toEqual(['card'])
+})
+
+test('customers’ pages fill the placeholders with pictographs', async () => {
+  const page = await workbench(backend, { markup: '<p><i data-ic=print></i><i data-ic=trash></i></p>' })
+  await page.evaluate(() => load('/src/shell/emoji-icons.ts').then(() => {}))
+  expect(await page.locator('i').allTextContents()).toEqual(['🖨️', ''])
+  await page.evaluate(() => document.querySelector('p')?.insertAdjacentHTML('beforeend', '<i data-ic=phone></i>'))
+  await page.getByText('📞').waitFor()
 })
 
 test('every password can be looked at, also in a form that comes later', async () => {
@@ -61,7 +71,7 @@ test('every password can be looked at, also in a form that comes later', async (
 })
 
 test('a new release reloads the page once, and never over what somebody is doing', async () => {
-  const page = await openConsole(backend, 'office', { fragment: '#view-settings', serviceWorkers: 'allow' })
+  const page = await openConsole(backend, 'office', { fragment: '#view-settings' })
   const release = async () => {
     await page.evaluate(() => {
       Object.assign(window, { old: true })

@@ -1,5 +1,6 @@
 /** The first module of every page with a frame: import it before the core. */
 import { publish } from '../core/namespace'
+import { registerServiceWorker } from '../core/service-worker/register'
 import { restoreAccent, setAccent } from './accent'
 import { attempt } from './attempt'
 import { setUpMenu } from './frame'
@@ -27,6 +28,7 @@ const chores = [
   restoreAccent,
   listenForAppLinks,
   followReleases,
+  registerServiceWorker,
   drawMenuIcons,
   keepIconsDrawn,
   keepPasswordEyes,

@@ -52,6 +52,7 @@ function addButton(): void {
   const button = document.createElement('button')
   button.type = 'button'
   button.id = 'wf-help'
+  button.className = 'no-print'
   button.setAttribute('aria-label', 'Help')
   button.textContent = '?'
   button.addEventListener('click', openHelp)

@@ -71,8 +71,9 @@ export const ICONS = {
   truck: shape('M2.8 6h11v10.5h-11zM13.8 10h4l3.4 3.2v3.3h-7.4z') + disc(7, 17.3, 2) + disc(17.2, 17.3, 2),
 }
 
-/** Signs of the frame itself, which markup can't ask for by name. */
-const SIGNS = {
+/** With them the signs of the frame itself, which markup can't ask for by name. */
+const DRAWINGS = {
+  ...ICONS,
   menu: line('M4 7h16M4 12h16M4 17h16'),
   conceal: `${ICONS.view}${line('M4 20L20 4')}`,
 }
@@ -88,6 +89,8 @@ export interface IconOptions {
   /** What the icon says to those who can't see it; without it the drawing is decoration. */
   title?: string
 }
+
+const PLACE = 'i[data-ic]:not([data-icd])'
 
 /** What an icon-only control is called, where that isn't the icon's own name. */
 const CONTROL_NAMES: Partial<Record<IconName, string>> = {
@@ -110,8 +113,8 @@ export function icon(name: string, options: IconOptions = {}): string {
   return isIcon(name) ? drawing(name, options).text : ''
 }
 
-export function drawing(name: IconName | keyof typeof SIGNS, { size, stroke, cls, title }: IconOptions = {}): Markup {
-  const lines = safe({ ...ICONS, ...SIGNS }[name])
+export function drawing(name: keyof typeof DRAWINGS, { size, stroke, cls, title }: IconOptions = {}): Markup {
+  const lines = safe(DRAWINGS[name])
   // Attributes hold where the stylesheet is missing, as in a print window; else it decides, unless the caller does.
   const own = [size && `inline-size:${size}px;block-size:${size}px`, stroke && `stroke-width:${stroke}`]
   const style = own.filter(Boolean).join(';')
@@ -120,13 +123,7 @@ export function drawing(name: IconName | keyof typeof SIGNS, { size, stroke, cls
 
 /** Draws into every empty `<i data-ic=name>` under `root`. */
 export function mountIcons(root: ParentNode = document): void {
-  for (const place of root.querySelectorAll<HTMLElement>('i[data-ic]:not([data-icd])')) {
-    const name = place.dataset.ic ?? ''
-    if (!isIcon(name)) continue
-    place.innerHTML = drawing(name).text
-    place.dataset.icd = '1'
-    nameControl(place, name)
-  }
+  for (const place of root.querySelectorAll<HTMLElement>(PLACE)) fill(place)
 }
 
 /** Puts the drawings into markup for a window of its own, where nobody mounts them. */
@@ -138,14 +135,20 @@ export function iconize(markup: string | null | undefined): string {
 export function keepIconsDrawn(): void {
   mountIcons()
   new MutationObserver((changes) => {
-    for (const { addedNodes } of changes) {
-      for (const node of addedNodes) {
-        if (!(node instanceof Element)) continue
-        if (node.matches('i[data-ic]')) mountIcons(node.parentElement ?? document)
-        else mountIcons(node)
-      }
+    for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
+      if (!(node instanceof HTMLElement)) continue
+      if (node.matches(PLACE)) fill(node)
+      else mountIcons(node)
     }
   }).observe(document.body, { childList: true, subtree: true })
+}
+
+function fill(place: HTMLElement): void {
+  const name = place.dataset.ic ?? ''
+  if (!isIcon(name)) return
+  place.innerHTML = drawing(name).text
+  place.dataset.icd = '1'
+  nameControl(place, name)
 }
 
 function isIcon(name: string): name is IconName {

@@ -7,15 +7,18 @@ declare global {
 
 const TYPED = 'textarea, input:not([type="checkbox"], [type="radio"])'
 
-/** Watches the panels' tables from now on: whenever one gets other rows, they are labelled again. */
+/** Watches the panels' tables from now on: whenever one gets other rows or its heads another language, it is labelled again. */
 export function keepTablesCarded(): void {
   window.WFAutoCard = cardTables
   cardTables()
   const watch = new MutationObserver((changes) => {
-    const changed = new Set(changes.map(({ target }) => (target as Element).closest('table')))
+    const changed = new Set(changes.map(({ target }) => (target.parentElement as Element).closest('table')))
     for (const table of changed) if (table) cardTable(table)
   })
-  for (const body of document.querySelectorAll('.panel table > tbody')) watch.observe(body, { childList: true })
+  for (const table of document.querySelectorAll<HTMLTableElement>('.panel table')) {
+    for (const body of table.tBodies) watch.observe(body, { childList: true })
+    if (table.tHead) watch.observe(table.tHead, { childList: true, subtree: true, characterData: true })
+  }
 }
 
 export function cardTables(root: ParentNode = document): void {

@@ -102,15 +102,16 @@ function render(section: HTMLElement): void {
   draw(
     section,
     html`<header class="hello"><div><h1>${greeting(now.getHours())}${name && `, ${name}`}</h1><p>${day}</p></div></header>
-      <div class="today">${cards.length ? cards : card('Welcome back.', html`<p>Use the menu to get started.</p>`)}${jumpCard()}</div>`,
+      <div class="today">${cards.length ? cards : card('Welcome back.', html`<p>Use the menu to get started.</p>`)}</div>
+      <div class="today">${jumpCard()}</div>`,
   )
   // One filled button a screen: what the first card is about.
   section.querySelector('.today .btn')?.classList.remove('quiet')
   if (pressed >= 0) section.querySelectorAll('button')[pressed]?.focus({ preventScroll: true })
 }
 
-function card(title: string | Markup, content: Markup, width = ''): Markup {
-  return html`<section class="panel ${width}"><h2>${title}</h2>${content}</section>`
+function card(title: string | Markup, content: Markup): Markup {
+  return html`<section class="panel"><h2>${title}</h2>${content}</section>`
 }
 
 function goTo(view: string, label: string): Markup {
@@ -192,7 +193,6 @@ function jumpCard(): Markup | null {
     html`<div class="acts">${chips.map(
       ({ view, label }) => html`<button type="button" class="mini" data-go="${view}">${label}</button>`,
     )}</div>`,
-    'all',
   )
 }
 
