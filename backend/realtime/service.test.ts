@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import WebSocket from 'ws'
-import type { Demo } from '../../backend/seed/world'
-import { makeToken } from '../../backend/tokens'
 import { type Client, idOf, startBackend, type TestBackend, tokenOf } from '../../tests/backend'
+import type { Demo } from '../seed/world'
+import { makeToken } from '../tokens'
 
 let backend: TestBackend
 const clients: Client[] = []

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { firm, idOf } from '../../backend/seed/world'
 import { type Client, startBackend, type TestBackend } from '../../tests/backend'
+import { firm, idOf } from '../seed/world'
 
 let backend: TestBackend
 let crew: Client

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Demo, firm, idOf } from '../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../tests/backend'
+import { type Demo, firm, idOf } from '../seed/world'
 
 let backend: TestBackend
 const job = idOf('a job with crew')

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Connection } from '../../backend/database'
-import { type Demo, firm, idOf } from '../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../tests/backend'
+import type { Connection } from '../database'
+import { type Demo, firm, idOf } from '../seed/world'
 
 // Every table of the database holds one row of a business that none of the demo people have to do with. Each of them
 // tries to read, add, change and delete such rows. A new table is covered by itself; if everybody may do something
