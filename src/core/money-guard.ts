@@ -124,5 +124,7 @@ function showFailure(table: string, operation: string, error: Answer['error']): 
   banner.textContent = `That change did not save (${table.replaceAll('_', ' ')}): ${message}`
   banner.addEventListener('click', () => banner.remove())
   document.body.append(banner)
+  // Toasts move up by this much, or they would lie beneath it.
+  document.body.style.setProperty('--money-err', `${banner.offsetHeight}px`)
   setTimeout(() => banner.remove(), 8000)
 }

@@ -31,7 +31,7 @@ function adopt(node: Node): void {
   node.setAttribute('aria-modal', 'true')
   whenGone(node, () => {
     minded = minded.filter((overlay) => overlay !== node)
-    if (before?.isConnected) before.focus()
+    giveFocusBack(before)
   })
 }
 
@@ -40,12 +40,18 @@ export function mindOverlay(overlay: HTMLElement): void {
   let before: HTMLElement | null = null
   mind(overlay)
   new MutationObserver(() => {
-    if (overlay.hidden) before?.isConnected && before.focus()
+    if (overlay.hidden) giveFocusBack(before, overlay)
     else {
       before = document.activeElement as HTMLElement | null
       overlay.focus({ preventScroll: true })
     }
   }).observe(overlay, { attributeFilter: ['hidden'] })
+}
+
+/** Unless whoever closed the overlay has put the focus elsewhere by now. */
+function giveFocusBack(before: HTMLElement | null, overlay?: HTMLElement): void {
+  const current = document.activeElement
+  if (before?.isConnected && (!current || current === document.body || overlay?.contains(current))) before.focus()
 }
 
 function mind(overlay: HTMLElement): void {

@@ -1,7 +1,10 @@
+import { draw, html } from './html'
 import { $ } from './page'
 
 const KEY = 'wf-theme'
 const root = document.documentElement
+const SUN = html`<circle cx="12" cy="12" r="4"/><path d="M12 3v2M12 19v2M3 12h2M19 12h2M5.6 5.6L7 7M17 17l1.4 1.4M5.6 18.4L7 17M17 7l1.4-1.4"/>`
+const MOON = html`<path d="M19.5 14.5A8 8 0 0 1 9.5 4.5a8 8 0 1 0 10 10z"/>`
 
 /** "dark" or "light" is remembered on this device; anything else follows the device again. */
 export function setTheme(choice: string | null | undefined): void {
@@ -24,7 +27,13 @@ export function installTheme(): void {
   button.className = 'wf-theme-btn no-print'
   button.title = 'Toggle light / dark'
   button.setAttribute('aria-label', 'Toggle light or dark theme')
-  const paint = () => (button.textContent = currentTheme() === 'dark' ? '☀️' : '🌙')
+  const paint = () => {
+    const dark = currentTheme() === 'dark'
+    draw(
+      button,
+      html`<svg class="i" viewBox="0 0 24 24" aria-hidden="true">${dark ? SUN : MOON}</svg><span class="pic">${dark ? '☀️' : '🌙'}</span>`,
+    )
+  }
   button.addEventListener('click', () => {
     setTheme(currentTheme() === 'dark' ? 'light' : 'dark')
     paint()
