@@ -27,6 +27,7 @@ export async function changeAccount(call: AuthCall): Promise<Response> {
   if (password && (await checkPassword(password, user.encrypted_password))) {
     throw new AuthFailure(422, 'same_password', 'New password should be different from the old password.')
   }
+  if (email !== user.email) limitMails(call, 'email_change', email)
   if (body.data != null) {
     await context.database.query(
       'update auth.users set raw_user_meta_data = raw_user_meta_data || $2::jsonb, updated_at = now() where id = $1',
@@ -35,7 +36,6 @@ export async function changeAccount(call: AuthCall): Promise<Response> {
   }
   if (password) await setPassword(context, user, password, sessionOf(caller))
   if (email !== user.email) {
-    limitMails(call, 'email_change', email)
     const token = await issueToken(context, {
       purpose: 'email_change',
       user_id: user.id,
@@ -59,11 +59,11 @@ export async function signOut({ query, caller, context }: AuthCall): Promise<Res
   return new Response(null, { status: 204 })
 }
 
-/** Whoever knew the old password, or holds a reset mail from before, is out. */
+/** Whoever knew the old password is out, and so is any reset or e-mail change begun with it. */
 async function setPassword(context: Context, user: User, password: string, session: string | null): Promise<void> {
   const providers = [...new Set([...(user.raw_app_meta_data.providers ?? []), 'email'])]
   await context.database.query(
-    `with old as (delete from auth.links where user_id = $1 and purpose in ('recovery', 'invite', 'signup'))
+    `with old as (delete from auth.links where user_id = $1)
      update auth.users set encrypted_password = $2, raw_app_meta_data = raw_app_meta_data || $3::jsonb, updated_at = now()
      where id = $1`,
     [user.id, await hashPassword(password), { providers }],

@@ -109,6 +109,10 @@ test('a new e-mail address counts from its confirmation on', async () => {
   await followMail(backend, 'maren@holt.test')
   expect((await auth.getUser()).data.user?.email).toBe('maren@holt.test')
   expect((await auth.signInWithPassword(OWNER)).error).toMatchObject(INVALID)
+  // A new password ends a change that somebody else may have begun.
+  await auth.updateUser({ email: 'thief@evil.test' })
+  await auth.updateUser({ password: 'a-new-one' })
+  expect((await followMail(backend, 'thief@evil.test')).hash).toContain('otp_expired')
 })
 
 test('a refresh token is good once; a lost answer and two tabs are forgiven, a copied token ends the session', async () => {
