@@ -77,7 +77,11 @@ async function openEmbedded(folder: string | undefined): Promise<Database> {
 async function openServer(url: string): Promise<Database> {
   // Statements that needn't wait for each other's answers travel together.
   const pool = new pg.Pool({ connectionString: url, max: 20, pipeline: true })
-  pool.on('connect', (client) => void client.query(`set timezone to 'UTC'`).catch(() => {}))
+  pool.on('connect', (client) => {
+    // One that breaks in the middle of its work fails the statement, which is where it is dealt with.
+    client.on('error', () => {})
+    client.query(`set timezone to 'UTC'`).catch(() => {})
+  })
   // A connection that breaks while it is idle is replaced by the next query.
   pool.on('error', () => {})
   const connection = (executor: { query: pg.Pool['query'] }): Connection => ({

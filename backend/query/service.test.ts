@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { startBackend, type TestBackend } from '../../tests/backend'
 
@@ -115,8 +116,8 @@ describe('reads', () => {
     expect((await owner.from('parts').select('id').range(0, 1999)).data).toHaveLength(1000)
     expect((await owner.from('parts').select('id').range(1000, 1999)).data).toHaveLength(504)
     expect((await owner.rpc('numbers', { p_up_to: 1200 })).data).toHaveLength(1000)
-    const ids = Array.from({ length: 1000 }, (_, at) => 1500 + at)
-    expect((await owner.from('parts').select('id').in('id', ids)).data).toHaveLength(1000)
+    const names = Array.from({ length: 1000 }, () => randomUUID())
+    expect((await owner.from('parts').select('id').in('name', names)).data).toEqual([])
   })
 })
 
@@ -317,4 +318,14 @@ test('callers at once keep their own rights', async () => {
     }),
   )
   for (const [answer, expected] of answers) expect(answer).toBe(expected)
+})
+
+test.runIf(process.env.TEST_DATABASE_URL)('a connection that breaks fails its own request only', async () => {
+  await backend.sql(`create function doze() returns void language sql as 'select pg_sleep(5)'`)
+  const dozing = owner.rpc('doze').then((answer: any) => answer)
+  await new Promise((done) => setTimeout(done, 300))
+  await backend.sql(`
+    select pg_terminate_backend(pid) from pg_stat_activity where query like '%doze%' and pid <> pg_backend_pid()`)
+  expect((await dozing).error.code).toBe('57P01')
+  expect((await owner.from('parts').select('id')).data).toHaveLength(4)
 })

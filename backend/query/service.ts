@@ -32,7 +32,7 @@ export const query: Service = async (request, { path, url, caller, context: { da
   try {
     return await (procedure ? callProcedure : handlerOf(request.method))(asked)
   } catch (error) {
-    if (/^42/.test((error as { code?: string }).code ?? '')) forget(database, name)
+    if (/^42(?!501)/.test((error as { code?: string }).code ?? '')) forget(database, name)
     throw refusalOf(error, caller)
   }
 }

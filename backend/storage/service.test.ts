@@ -1,4 +1,7 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
+import { request } from 'node:http'
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { idOf, startBackend, type TestBackend } from '../../tests/backend'
 import { readRange } from './serve'
@@ -56,6 +59,15 @@ describe('uploads', () => {
     expect((await bucket('owner', 'pictures').upload(picture, image(1000))).error).toBeNull()
     expect(await stored()).toHaveLength(2)
   })
+
+  test('are taken in to their end when refused, since browsers read the answer only then', async () => {
+    const url = `${backend.url}/storage/v1/object/papers/${own}`
+    const sent = await new Promise((done) => {
+      const upload = request(url, { method: 'POST' }, (answer) => answer.resume()).on('error', done)
+      upload.end(Buffer.alloc(30_000_000), () => done('everything'))
+    })
+    expect(sent).toBe('everything')
+  }, 4000)
 
   test('cannot leave their bucket', async () => {
     const headers = { authorization: `Bearer ${backend.context.keys.service}`, 'content-type': 'text/plain' }
@@ -116,6 +128,17 @@ describe('addresses', () => {
       null,
     ])
   })
+})
+
+test.runIf(existsSync('/proc/self/fd'))('a download that is broken off closes its file', async () => {
+  await bucket('owner').upload(own, Buffer.alloc(20_000_000), { upsert: true })
+  const { data } = await bucket('owner').createSignedUrl(own, 60)
+  const stop = new AbortController()
+  const answer = await fetch(data!.signedUrl, { signal: stop.signal })
+  await answer.body!.getReader().read()
+  stop.abort()
+  const open = () => execFileSync('ls', ['-l', `/proc/${process.pid}/fd`]).toString()
+  await expect.poll(open).not.toContain(backend.context.files)
 })
 
 test('a file goes when its row is deleted in the database', async () => {
