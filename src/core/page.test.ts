@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import { backendForTest, idOf } from '../../tests/backend'
+import { workbench } from '../../tests/workbench'
+import type {} from './index'
+
+const MARKUP = `<ul class="side-menu"><li id="money"><a data-view="view-money">Money</a></li><li data-group="billing"><a data-view="view-bills">Bills</a></li></ul>
+  <section class="view active" id="view-home"><p id="home"></p></section><section class="view" id="view-money"><p id="list"></p></section><p id="loose"></p>`
+
+test('what fills a view runs once, when the view is first shown', async () => {
+  const page = await workbench(await backendForTest(), { markup: MARKUP, expectedErrors: /lazyView view-money/ })
+  const ran = await page.evaluate(async () => {
+    await load('/src/core/index.ts')
+    const { lazyView, _runViewLoaders } = window.WF
+    const log: string[] = []
+    lazyView('home', () => log.push('showing'))
+    lazyView('loose', () => log.push('in no view'))
+    lazyView('list', () => log.push('never'), false)
+    lazyView('list', () => {
+      throw new Error('one loader fails')
+    })
+    lazyView('list', () => log.push('first shown'))
+    log.push('before')
+    _runViewLoaders('view-money')
+    _runViewLoaders('view-money')
+    lazyView('list', () => log.push('late'))
+    return log
+  })
+  expect(ran).toEqual(['showing', 'in no view', 'before', 'first shown', 'late'])
+  await page.evaluate(() => window.WF.applyHiddenModules(['view-money', 'billing']))
+  expect(await page.locator('.side-menu li:visible').count()).toBe(0)
+  await page.evaluate(() => window.WF.applyHiddenModules([]))
+  expect(await page.locator('.side-menu li:visible').count()).toBe(2)
+})
+
+test('the theme follows the device until somebody chooses', async () => {
+  const page = await workbench(await backendForTest(), { colorScheme: 'dark' })
+  await page.evaluate(() => load('/src/core/index.ts').then(() => undefined))
+  expect(await page.textContent('#wf-theme-btn')).toContain('☀️')
+  await page.click('#wf-theme-btn')
+  expect(await page.evaluate(() => [localStorage['wf-theme'], document.documentElement.dataset.theme])).toEqual([
+    'light',
+    'light',
+  ])
+  await page.evaluate(() => window.WF.setTheme('device'))
+  expect(await page.evaluate(() => [localStorage['wf-theme'], document.documentElement.dataset.theme])).toEqual([
+    undefined,
+    undefined,
+  ])
+})
+
+test('a significant change leaves its line in the audit trail, and a failed read never looks complete', async () => {
+  const backend = await backendForTest()
+  const page = await workbench(backend, { as: 'owner' })
+  const [rows, failure] = await page.evaluate(async (owner) => {
+    await load('/src/core/index.ts')
+    window.__shareOwner = owner
+    await window.WF.logAudit('invoice', 'printed', 7, 'Invoice INV-7', { pages: 1 })
+    const asked: number[] = []
+    const read = (from: number, to: number) => {
+      asked.push(from)
+      const data = Array.from({ length: Math.min(to + 1, 2500) - from }, () => 1)
+      return Promise.resolve({ data, error: null })
+    }
+    const all = await window.WF.pageAll(read)
+    const broken = (from: number) => Promise.resolve({ data: null, error: from ? { message: 'gone' } : null })
+    const partial = (from: number, to: number) => (from ? broken(from) : read(from, to))
+    return [[all.length, ...asked], await window.WF.pageAll(partial).catch((error) => error.message)]
+  }, idOf('owner'))
+  expect(rows).toEqual([2500, 0, 1000, 2000])
+  expect(failure).toBe('gone')
+  expect(await backend.sql(`select * from admin_audit where action = 'printed'`)).toMatchObject([
+    { target_type: 'invoice', module: 'invoice', target_id: '7', owner: idOf('owner'), detail: { pages: 1 } },
+  ])
+})
