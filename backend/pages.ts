@@ -73,6 +73,7 @@ export function configScript(settings: Settings, local: { url: string; key: stri
     SUPABASE_URL: service?.url ?? '',
     SUPABASE_ANON_KEY: service?.key ?? '',
     CLIENT_BASE: environment.CLIENT_BASE ?? local?.url ?? '',
+    APP_BASE: environment.WRENFOLD_ORIGIN ?? local?.url ?? '',
     SUPPORT_EMAIL: environment.SUPPORT_EMAIL ?? '',
     SITE_URL: environment.SITE_URL ?? '',
     PHONE_APP_SCHEME: environment.PHONE_APP_SCHEME ?? '',
