@@ -89,6 +89,9 @@ describe('reads', () => {
     expect(await ids(parts().order('price', { ascending: false, nullsFirst: false }))).toEqual([2, 4, 1, 3])
     expect(await ids(parts().order('sold').order('id', { ascending: false }))).toEqual([2, 4, 1, 3])
     expect(await ids(parts().order('id').range(1, 2))).toEqual([2, 3])
+    const headers = { authorization: `Bearer ${backend.context.keys.service}`, range: '2-3' }
+    const ranged = await fetch(`${backend.url}/rest/v1/parts?select=id&order=id`, { headers })
+    expect([await ranged.json(), ranged.headers.get('content-range')]).toEqual([[{ id: 3 }, { id: 4 }], '2-3/*'])
     const { data } = await owner.from('parts').select('id, label:name, price, made, tags, data').eq('id', 1).single()
     expect(data).toEqual({
       id: 1,

@@ -1,5 +1,5 @@
 import { Refusal } from '../http'
-import { answerRows, fetchRows, requireOne } from './answer'
+import { answerRows, requireOne } from './answer'
 import { readGiven } from './body'
 import type { Relation } from './catalogue'
 import { type Asked, readAsked, readNames } from './grammar'
@@ -52,27 +52,21 @@ async function change(
   const asked = readAsked(parameters, null)
   const relation = await findTable(query, [...columnsOf(asked), ...written])
   requireColumns(written, relation)
-  const shown = prefers.has('return=representation')
   const { give, values } = giver()
   const sql = statement(relation, asked, give)
-  const made = request.method === 'POST' ? 201 : null
-  if (!shown) {
-    const changed = await database.as(caller, async (connection) => {
-      const { count } = await connection.query(sql, values)
-      requireOne(request, count)
-      return count
-    })
-    return new Response(null, { status: made ?? 204, headers: { 'content-range': `*/${changed}` } })
-  }
+  const shown = prefers.has('return=representation')
   // Only what is shown is returned: the caller need not have the right to read the rest.
-  const returned = `with found as (${sql} returning ${columnList(asked.selected, relation)})
+  const returning = `with found as (${sql} returning ${columnList(asked.selected, relation)})
     select row_to_json(found)::text as json from found`
-  const rows = await database.as(caller, async (connection) => {
-    const changed = await fetchRows(connection, returned, values)
-    requireOne(request, changed.length)
+  const { rows, count } = await database.as(caller, async (connection) => {
+    const changed = await connection.query<{ json: string }>(shown ? returning : sql, values)
+    requireOne(request, changed.count)
     return changed
   })
-  return answerRows(request, rows, { total: rows.length, status: made ?? 200 })
+  const made = request.method === 'POST' ? 201 : null
+  if (!shown) return new Response(null, { status: made ?? 204, headers: { 'content-range': `*/${count}` } })
+  const json = rows.map((row) => row.json)
+  return answerRows(request, json, { total: count, status: made ?? 200 })
 }
 
 function requireColumns(names: string[], relation: Relation): void {
