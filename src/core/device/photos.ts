@@ -1,0 +1,113 @@
+import { supa } from '../client'
+import { dataAddress } from '../dialog'
+import { personOnDevice } from '../person'
+import { toast } from '../toast'
+
+const LONGEST_SIDE = 1100
+const BUCKET = 'project-docs'
+const READABLE_FOR = 3600
+/** A photo that takes longer stays inside its record, which is sent when there is a connection. */
+const LONGEST_UPLOAD = 30_000
+
+/** A picture small enough to travel over a weak connection, or nothing when the file is none. */
+export async function downscalePhoto(file: Blob): Promise<string> {
+  try {
+    const picture = await loadPicture(await dataAddress(file))
+    const { width, height } = fitInto(picture.naturalWidth, picture.naturalHeight, LONGEST_SIDE)
+    const surface = document.createElement('canvas')
+    surface.width = width
+    surface.height = height
+    const context = surface.getContext('2d')!
+    // What is transparent would turn black.
+    context.fillStyle = '#fff'
+    context.fillRect(0, 0, width, height)
+    context.drawImage(picture, 0, 0, width, height)
+    return surface.toDataURL('image/jpeg', 0.7)
+  } catch {
+    return ''
+  }
+}
+
+export function fitInto(width: number, height: number, longest: number): { width: number; height: number } {
+  const scale = Math.min(1, longest / Math.max(width, height))
+  const scaled = (side: number) => Math.max(1, Math.round(side * scale))
+  return { width: scaled(width), height: scaled(height) }
+}
+
+export async function loadPicture(address: string): Promise<HTMLImageElement> {
+  const picture = new Image()
+  picture.src = address
+  await picture.decode()
+  return picture
+}
+
+/**
+ * Puts a photo into the private files and answers with its reference. A photo that can't be stored now is
+ * answered as it came and lives inside its record.
+ */
+export async function storePhoto(photo?: string | null, folder = 'field'): Promise<string> {
+  const content = /^data:(image\/[a-z+]+);base64,(.*)$/s.exec(photo ?? '')
+  const person = personOnDevice()
+  if (!photo || !content || !person || !navigator.onLine) return photo ?? ''
+  const [, contentType, data] = content
+  const name = Date.now().toString(36) + Math.random().toString(36).slice(2, 8)
+  const path = `${folder}/${person.id}/${name}.${contentType === 'image/png' ? 'png' : 'jpg'}`
+  try {
+    const bytes = Uint8Array.from(atob(data!), (sign) => sign.charCodeAt(0))
+    const upload = supa.storage.from(BUCKET).upload(path, bytes, { contentType, upsert: false })
+    const answer = await Promise.race([upload, pause(LONGEST_UPLOAD)])
+    return answer?.data ? `${BUCKET}:${path}` : photo
+  } catch {
+    return photo
+  }
+}
+
+/** An address that an image can show, or nothing when there is none. */
+export async function photoUrl(reference?: string | null): Promise<string> {
+  if (!reference || /^(data|https?|blob):/i.test(reference)) return reference ?? ''
+  const stored = /^([a-z0-9-]+):(.+)$/.exec(reference)
+  if (!stored) return reference
+  try {
+    const { data } = await supa.storage.from(stored[1]!).createSignedUrl(stored[2]!, READABLE_FOR)
+    return data?.signedUrl ?? ''
+  } catch {
+    return ''
+  }
+}
+
+/** Shows a photo in full size in a window of its own. */
+export async function openPhoto(reference?: string | null, title?: string): Promise<void> {
+  // Phones open windows only in the moment of the tap, before anything has been asked of the backend.
+  const viewer = window.open('', '_blank')
+  const address = await photoUrl(reference)
+  if (!address) {
+    viewer?.close()
+    toast('Photo not available.')
+  }
+  if (!address || !viewer) return
+  viewer.document.title = (title || 'Photo').replace(/[<>&]/g, '')
+  const picture = viewer.document.createElement('img')
+  picture.src = address
+  picture.alt = viewer.document.title
+  picture.style.maxWidth = '100%'
+  viewer.document.body.replaceChildren(picture)
+}
+
+const taken = new WeakSet<Element>()
+
+/** Fills in the images that carry the reference of a stored photo, one after another and each once. */
+export async function hydratePhotos(root: ParentNode = document): Promise<void> {
+  const images = [...root.querySelectorAll<HTMLImageElement>('img[data-photo-ref]')]
+  const fresh = images.filter((image) => image.dataset.photoRef && !taken.has(image))
+  for (const image of fresh) taken.add(image)
+  for (const image of fresh) {
+    const address = await photoUrl(image.dataset.photoRef)
+    if (!address) continue
+    image.src = address
+    image.style.display = ''
+  }
+}
+
+function pause(milliseconds: number): Promise<null> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds, null))
+}

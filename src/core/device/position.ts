@@ -1,0 +1,49 @@
+import { haversine } from '../hours'
+import { html, type Markup } from '../html'
+
+export interface Position {
+  lat: number
+  lng: number
+}
+
+declare module '../client' {
+  interface Configuration {
+    /** A public map's search address; the coordinates are put behind it. */
+    MAP_URL?: string
+  }
+}
+
+/** Where the device is, or null: people are never kept from working by a position. */
+export function getLoc(): Promise<Position | null> {
+  if (!navigator.geolocation) return Promise.resolve(null)
+  const options = { enableHighAccuracy: true, timeout: 8000, maximumAge: 60_000 }
+  return new Promise((resolve) => {
+    navigator.geolocation.getCurrentPosition(
+      ({ coords }) => resolve({ lat: sixDecimals(coords.latitude), lng: sixDecimals(coords.longitude) }),
+      () => resolve(null),
+      options,
+    )
+  })
+}
+
+export function mapLink(lat?: number | string | null, lng?: number | string | null): Markup {
+  if (!isGiven(lat) || !isGiven(lng)) return html`—`
+  const map = window.WRENFOLD_CONFIG?.MAP_URL || 'https://www.openstreetmap.org/search?query='
+  const address = map + encodeURIComponent(`${lat},${lng}`)
+  return html`<a href="${address}" target="_blank" rel="noopener"><i data-ic="location"></i> Map</a>`
+}
+
+/** Whole metres between two points, or null when one of them isn't known. */
+export function geoDistM(lat1: unknown, lng1: unknown, lat2: unknown, lng2: unknown): number | null {
+  const [fromLat, fromLng, toLat, toLng] = [lat1, lng1, lat2, lng2].map((part) => (isGiven(part) ? Number(part) : NaN))
+  const metres = haversine({ lat: fromLat!, lng: fromLng! }, { lat: toLat!, lng: toLng! }) * 1000
+  return Number.isFinite(metres) ? Math.round(metres) : null
+}
+
+function isGiven(part: unknown): boolean {
+  return part != null && part !== ''
+}
+
+function sixDecimals(degrees: number): number {
+  return Number(degrees.toFixed(6))
+}
