@@ -21,7 +21,10 @@ const TYPES: Record<string, string> = {
 const database = await openDatabase({})
 await applySchema(database)
 const { rows } = await database.query<{ table: string; column: string; type: string; required: boolean }>(`
-  select c.relname as table, a.attname as column, t.typname as type, a.attnotnull as required
+  select c.relname as table, a.attname as column, t.typname as type, a.attnotnull or coalesce((
+    -- a view of a table that hides some columns
+    select b.attnotnull from pg_attribute b
+    where b.attrelid = to_regclass('private.' || c.relname) and b.attname = a.attname), false) as required
   from pg_attribute a join pg_class c on c.oid = a.attrelid join pg_type t on t.oid = a.atttypid
   where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'v') and a.attnum > 0 and not a.attisdropped
   order by c.relname collate "C", a.attname collate "C"`)
@@ -48,7 +51,7 @@ export interface Database {
 ${tables.join('\n')}
     }
     Views: { [name: string]: never }
-    Functions: { [name: string]: { Args: any; Returns: any } }
+    Functions: { [name: string]: { Args: { [parameter: string]: any }; Returns: any } }
     Enums: { [name: string]: never }
     CompositeTypes: { [name: string]: never }
   }

@@ -1,11 +1,18 @@
 -- People and the businesses they work for. A business is known by its owner's profile id.
 
+-- Tables whose rows some people may read without all of their columns. What callers find under the same name in `public`
+-- is a view, made by `wf.show` (11-rights.sql), that leaves those columns empty for them and passes changes on.
+-- Foreign keys, indexes, triggers and policies name the table itself: `references private.profiles`.
+create schema if not exists private;
+grant usage on schema private to anon, authenticated, service_role;
+alter default privileges in schema private grant select, insert, update, delete on tables to anon, authenticated, service_role;
+
 -- One row a person. It needs no sign-in user: crew without a login, an owner's further businesses
 -- and the demo business have profiles too.
-create table if not exists profiles (
+create table if not exists private.profiles (
   id uuid primary key default gen_random_uuid(),
   role text,
-  employer uuid references profiles,
+  employer uuid references private.profiles,
   staff_role text,
   is_agency boolean not null default false,
   active boolean default true,
@@ -53,24 +60,24 @@ create table if not exists profiles (
   cert_expiry date,
   cert_no text,
   ticket_number text,
-  mentor_id uuid references profiles on delete set null,
-  supervisor uuid references profiles on delete set null
+  mentor_id uuid references private.profiles on delete set null,
+  supervisor uuid references private.profiles on delete set null
 );
-create index if not exists profiles_employer on profiles (employer, role);
-create index if not exists profiles_email on profiles (lower(email));
+create index if not exists profiles_employer on private.profiles (employer, role);
+create index if not exists profiles_email on private.profiles (lower(email));
 
 -- Further businesses of one owner.
 create table if not exists owner_accounts (
-  owner_user uuid not null references profiles on delete cascade,
-  client_id uuid not null references profiles on delete cascade,
+  owner_user uuid not null references private.profiles on delete cascade,
+  client_id uuid not null references private.profiles on delete cascade,
   primary key (owner_user, client_id)
 );
 
 -- An agent's client businesses: the link gives access to their books.
 create table if not exists agency_relationships (
   id uuid primary key default gen_random_uuid(),
-  bookkeeper_id uuid not null references profiles on delete cascade,
-  client_id uuid not null references profiles on delete cascade,
+  bookkeeper_id uuid not null references private.profiles on delete cascade,
+  client_id uuid not null references private.profiles on delete cascade,
   created_at timestamptz not null default now(),
   onboarding_status text not null default 'live',
   unique (bookkeeper_id, client_id),
@@ -81,8 +88,8 @@ create index if not exists agency_relationships_client on agency_relationships (
 -- The people of an agent's firm, and the clients each of them was given.
 create table if not exists agency_staff (
   id uuid primary key default gen_random_uuid(),
-  agency_user_id uuid not null references profiles on delete cascade,
-  user_id uuid references profiles on delete cascade,
+  agency_user_id uuid not null references private.profiles on delete cascade,
+  user_id uuid references private.profiles on delete cascade,
   email text not null,
   role text not null,
   status text not null default 'invited',
@@ -93,14 +100,14 @@ create index if not exists agency_staff_user on agency_staff (user_id);
 
 create table if not exists agency_staff_clients (
   staff_id uuid not null references agency_staff on delete cascade,
-  client_id uuid not null references profiles on delete cascade,
+  client_id uuid not null references private.profiles on delete cascade,
   primary key (staff_id, client_id)
 );
 
 -- Invitations, claimed by a sign-up with the invited address.
 create table if not exists staff_invites (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   email text not null,
   staff_role text not null,
   created_at timestamptz not null default now()
@@ -109,7 +116,7 @@ create index if not exists staff_invites_email on staff_invites (lower(email));
 
 create table if not exists worker_invites (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   email text not null,
   trade text,
   level text,

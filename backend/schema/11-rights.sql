@@ -16,13 +16,13 @@ grant usage on schema wf to anon, authenticated, service_role;
 create or replace function wf.person() returns uuid
 language sql stable security definer set search_path = public as $$
   select u.id from (select auth.uid() as id) u
-  left join profiles p on p.id = u.id
+  left join private.profiles p on p.id = u.id
   where u.id is not null and (p.active is distinct from false or p.role in ('admin', 'super_admin'))
 $$;
 
 create or replace function wf.role() returns text
 language sql stable security definer set search_path = public as $$
-  select role from profiles where id = wf.person()
+  select role from private.profiles where id = wf.person()
 $$;
 
 -- The people who run the platform: support admins, admins and the super-admin; without support; the super-admin alone.
@@ -49,7 +49,7 @@ create or replace function wf.places() returns table (business uuid, rights text
 language sql stable security definer set search_path = public as $$
   with me as (
     select u.id, p.role, p.employer, p.staff_role
-    from (select wf.person() as id) u left join profiles p on p.id = u.id
+    from (select wf.person() as id) u left join private.profiles p on p.id = u.id
     where u.id is not null
   ),
   everything as (select array['read', 'work', 'books', 'money', 'payroll', 'manage', 'own'] as rights)
@@ -79,7 +79,7 @@ language sql stable security definer set search_path = public as $$
   where s.role = 'manager' or exists (select from agency_staff_clients c where c.staff_id = s.id and c.client_id = r.client_id)
   union all
   -- operators, in every business
-  select b.id, rights from me join profiles b on b.employer is null and b.id <> me.id, everything
+  select b.id, rights from me join private.profiles b on b.employer is null and b.id <> me.id, everything
   where me.role in ('worker_admin', 'admin', 'super_admin')
 $$;
 
@@ -97,7 +97,7 @@ create or replace function wf.acting_business() returns uuid
 language sql stable security definer set search_path = public as $$
   select coalesce(
     (select business from wf.places() where business = wf.asked_business() limit 1),
-    (select coalesce(employer, id) from profiles where id = wf.person()),
+    (select coalesce(employer, id) from private.profiles where id = wf.person()),
     wf.person())
 $$;
 
@@ -115,7 +115,7 @@ end $$;
 -- The business that a crew member works for.
 create or replace function wf.crew_of() returns uuid
 language sql stable security definer set search_path = public as $$
-  select employer from profiles where id = wf.person() and role = 'worker'
+  select employer from private.profiles where id = wf.person() and role = 'worker'
 $$;
 
 -- The signed-in person under every profile the employer keeps of them: the login, and records made before
@@ -123,11 +123,70 @@ $$;
 create or replace function wf.selves() returns uuid[]
 language sql stable security definer set search_path = public as $$
   select coalesce(array_agg(p.id), '{}')
-  from profiles me
+  from private.profiles me
   join auth.users u on u.id = me.id
-  join profiles p on p.id = me.id
+  join private.profiles p on p.id = me.id
     or (p.managed and p.employer = me.employer and u.email_confirmed_at is not null and lower(trim(p.email)) = lower(u.email))
   where me.id = wf.person()
 $$;
+
+-- Whether somebody belongs to a business: its owner or one of its people.
+create or replace function wf.works_for(person uuid, business uuid) returns boolean
+language sql stable security definer set search_path = public as $$
+  select exists (select from private.profiles where id = works_for.person and coalesce(employer, id) = works_for.business)
+$$;
+
+-- A trigger before updates: crew members change only the columns it is given.
+create or replace function wf.limit_crew() returns trigger language plpgsql as $$
+declare
+  changed text;
+begin
+  if wf.crew_of() is null then return new; end if;
+  select key into changed from jsonb_each(to_jsonb(new))
+  where value is distinct from to_jsonb(old) -> key and key <> all (tg_argv) limit 1;
+  if changed is not null then
+    raise exception 'Only the office can change the field "%" here.', changed using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
+-- Shows a table of the schema `private` to callers, as a view of the same name. Some of its columns only where a
+-- condition holds; they follow in pairs, `'pay_rate, bill_rate', 'id = auth.uid()'`. Elsewhere they read as empty.
+create or replace function wf.show(name text, variadic hidden text[]) returns void language plpgsql as $$
+declare
+  shown text;
+begin
+  select string_agg(coalesce((
+    select format('case when current_user not in (''anon'', ''authenticated'') or (%s) then %I end as %2$I', hidden[at + 1], attname)
+    from generate_series(1, cardinality(hidden), 2) at
+    where attname = any (regexp_split_to_array(hidden[at], ',\s*'))), quote_ident(attname)), ', ' order by attnum)
+  into shown from pg_attribute
+  where attrelid = format('private.%I', name)::regclass and attnum > 0 and not attisdropped;
+  execute format('create or replace view public.%I with (security_invoker = true) as select %s from private.%1$I', name, shown);
+  execute format('create or replace trigger pass_on instead of insert or update on public.%I
+    for each row execute function wf.pass_on()', name);
+end $$;
+
+-- Passes what is written to such a view on to its table: the columns that were given, with the caller's own rights.
+create or replace function wf.pass_on() returns trigger language plpgsql as $$
+declare
+  given jsonb;
+  written text;
+  found int;
+begin
+  if tg_op = 'INSERT' then new.id := coalesce(new.id, gen_random_uuid()); end if;
+  given := to_jsonb(new);
+  select string_agg(quote_ident(key), ', ') into written from jsonb_each(given)
+  where case tg_op when 'INSERT' then value <> 'null' else value is distinct from to_jsonb(old) -> key end;
+  if written is null then return new; end if;
+  execute format(case tg_op
+    when 'INSERT' then 'insert into private.%I (%s) select %2$s from jsonb_populate_record(null::private.%1$I, $1)'
+    else 'update private.%I set (%s) = (select %2$s from jsonb_populate_record(null::private.%1$I, $1)) where id = $2' end,
+    tg_table_name, written) using given, case tg_op when 'UPDATE' then old.id end;
+  get diagnostics found = row_count;
+  if found = 0 then return null; end if;
+  execute format('select * from public.%I where id = $1', tg_table_name) into new using new.id;
+  return new;
+end $$;
 
 grant execute on all functions in schema wf to anon, authenticated, service_role;

@@ -1,8 +1,14 @@
+-- How each business and the platform are set up.
+
+-- One row a business. Pages save a few columns at a time and keep the others.
 create table if not exists client_settings (
-  client_id uuid primary key references profiles on delete cascade,
+  client_id uuid primary key references private.profiles on delete cascade,
   updated_at timestamptz,
   industry_pack text,
   hidden_modules text[],
+  trade_mode text,
+  primary_trade text,
+  -- what documents say of the business
   business_name text,
   tagline text,
   address text,
@@ -11,37 +17,26 @@ create table if not exists client_settings (
   postal_code text,
   country text,
   currency text,
+  contact_email text,
+  contact_phone text,
   gst_number text,
   gst_rate numeric,
   pst_rate numeric,
-  contact_email text,
-  contact_phone text,
+  default_tax_pct numeric,
+  custom_taxes jsonb,
   logo_url text,
   brand_name text,
   brand_logo_url text,
+  brand_logo_align text,
   brand_color text,
   accent_color text,
   default_pay_url text,
-  invoice_prefix text ,
-  next_invoice_no integer default 1,
-  intake_token text unique,
-  referred_by_code text,
-  worker_can_invoice boolean default false,
-  report_show_travel boolean,
-  mileage_rate numeric,
-  trade_mode text,
-  primary_trade text,
-  auto_lunch boolean default false,
-  auto_lunch_threshold_min integer default 300,
-  auto_lunch_deduct_min integer default 30,
-  ot_enabled boolean default false,
-  ot_daily_reg numeric default 8,
-  ot_daily_double numeric default 12,
-  geofence_radius_m numeric,
-  default_tax_pct numeric,
-  custom_taxes jsonb,
+  pay_instructions text,
+  -- numbers, terms and reminders of invoices and estimates; no prefix is not an empty one
+  invoice_prefix text,
+  next_invoice_no integer default 1 check (next_invoice_no > 0),
   estimate_prefix text,
-  next_estimate_no integer default 1,
+  next_estimate_no integer default 1 check (next_estimate_no > 0),
   default_terms text,
   default_notes text,
   default_tc text,
@@ -51,12 +46,26 @@ create table if not exists client_settings (
   reminder_days integer,
   expense_categories text[],
   lock_date date,
-  brand_logo_align text,
-  pay_instructions text,
-  stripe_account_id text,
-  stripe_charges_enabled boolean default false,
+  -- crew, hours and pay
+  worker_can_invoice boolean default false,
+  report_show_travel boolean,
+  mileage_rate numeric check (mileage_rate > 0),
+  geofence_radius_m numeric,
+  auto_lunch boolean default false,
+  auto_lunch_threshold_min integer default 300,
+  auto_lunch_deduct_min integer default 30,
+  ot_enabled boolean default false,
+  ot_daily_reg numeric default 8,
+  ot_daily_double numeric default 12,
   default_labor_markup numeric,
   payroll_warehouse_from date,
+  -- kept by procedures and functions, never by a page
+  intake_token text unique,
+  referral_code text unique,
+  referred_by_code text,
+  allow_worker_referrals boolean default false,
+  stripe_account_id text,
+  stripe_charges_enabled boolean default false,
   marketplace_country text,
   marketplace_region text,
   marketplace_city text,
@@ -64,16 +73,115 @@ create table if not exists client_settings (
   marketplace_trades text[],
   marketplace_email_jobs boolean default true,
   home_share_enabled boolean default true,
-  service_areas text[],
-  referral_code text unique,
-  allow_worker_referrals boolean default false
+  service_areas text[]
 );
+create index if not exists client_settings_referred on client_settings (referred_by_code) where referred_by_code is not null;
+
 alter table client_settings enable row level security;
-drop policy if exists "The office works with client settings" on client_settings;
-create policy "The office works with client settings" on client_settings
+drop policy if exists "The office reads the settings" on client_settings;
+create policy "The office reads the settings" on client_settings for select
   using (client_id = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office starts the settings" on client_settings;
+create policy "The office starts the settings" on client_settings for insert
+  with check (client_id = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The office changes the settings" on client_settings;
+create policy "The office changes the settings" on client_settings for update
+  using (client_id = any ((select wf.businesses('work'))::uuid[]));
+
+-- Which right each setting asks for.
+create or replace function wf.guard_settings() returns trigger language plpgsql as $$
+declare
+  changed text[];
+begin
+  if tg_op = 'INSERT' then
+    changed := array(select key from jsonb_each(to_jsonb(new)) where jsonb_typeof(value) not in ('null', 'boolean'));
+  else
+    changed := array(select key from jsonb_each(to_jsonb(new)) where value is distinct from to_jsonb(old) -> key);
+  end if;
+  if tg_op = 'INSERT' and new.stripe_charges_enabled or changed && '{referral_code, referred_by_code, allow_worker_referrals, stripe_account_id, stripe_charges_enabled,
+    marketplace_country, marketplace_region, marketplace_city, marketplace_cities, marketplace_trades,
+    marketplace_email_jobs, home_share_enabled, service_areas}'
+  then
+    raise exception 'This setting can''t be changed here.' using errcode = '42501';
+  end if;
+  if tg_op = 'INSERT' then return new; end if;
+  if old.intake_token is not null and changed && '{intake_token}' then
+    raise exception 'Your request link already exists. Reload the page to see it.' using errcode = '42501';
+  end if;
+  if changed && '{auto_lunch, auto_lunch_threshold_min, auto_lunch_deduct_min, ot_enabled, ot_daily_reg, ot_daily_double,
+    default_labor_markup, payroll_warehouse_from}'
+  then
+    perform wf.require(new.client_id, 'payroll');
+  end if;
+  if not changed <@ '{updated_at, intake_token}' then perform wf.require(new.client_id, 'money'); end if;
+  return new;
+end $$;
+create or replace trigger guard before insert or update on client_settings for each row
+  when (current_user in ('anon', 'authenticated')) execute function wf.guard_settings();
+
+-- Numbers once given out never come again, whatever an older page sends back.
+create or replace function wf.keep_counting() returns trigger language plpgsql as $$
+begin
+  new.next_invoice_no := greatest(new.next_invoice_no, old.next_invoice_no);
+  new.next_estimate_no := greatest(new.next_estimate_no, old.next_estimate_no);
+  return new;
+end $$;
+create or replace trigger keep_counting before update of next_invoice_no, next_estimate_no on client_settings
+  for each row execute function wf.keep_counting();
+
+-- The date it is where a business works. Its place is known by country and province only, which tells the day well enough.
+create or replace function wf.today(business uuid) returns date language sql stable security definer set search_path = public as $$
+  select (now() at time zone coalesce((
+    select case
+      when coalesce(country, 'Canada') = 'Canada' then case
+        when province ~* '^(BC|British Columbia|YT|Yukon)$' then 'America/Vancouver'
+        when province ~* '^(AB|Alberta|NT|Northwest Territories)$' then 'America/Edmonton'
+        when province ~* '^(SK|Saskatchewan)$' then 'America/Regina'
+        when province ~* '^(MB|Manitoba|NU|Nunavut)$' then 'America/Winnipeg'
+        when province ~* '^(NB|New Brunswick|NS|Nova Scotia|PE|PEI|Prince Edward Island)$' then 'America/Halifax'
+        when province ~* '^(NL|Newfoundland.*)$' then 'America/St_Johns'
+        else 'America/Toronto' end
+      when country = 'United States' then 'America/Chicago'
+      when country in ('United Kingdom', 'Ireland', 'Portugal') then 'Europe/London'
+      when country = 'Australia' then 'Australia/Sydney'
+      when country = 'New Zealand' then 'Pacific/Auckland'
+    end
+    from client_settings where client_id = business), 'UTC'))::date
+$$;
+
+-- A trigger before inserts: fills the date field it is given with the business's today.
+create or replace function wf.date_today() returns trigger language plpgsql as $$
+begin
+  return jsonb_populate_record(new, jsonb_build_object(tg_argv[0], wf.today(new.employer)));
+end $$;
+
+-- What the crew needs of its employer's settings: no tokens, no accounts, no counters.
+create or replace function my_employer_settings() returns jsonb
+language sql stable security definer set search_path = public as $$
+  select to_jsonb(s) from (
+    select client_id, industry_pack, hidden_modules, trade_mode, primary_trade, business_name, tagline, address, city,
+      province, postal_code, country, currency, contact_email, contact_phone, gst_number, gst_rate, pst_rate, logo_url,
+      brand_name, brand_logo_url, brand_logo_align, brand_color, accent_color, worker_can_invoice, report_show_travel,
+      mileage_rate, geofence_radius_m, auto_lunch, auto_lunch_threshold_min, auto_lunch_deduct_min, ot_enabled,
+      ot_daily_reg, ot_daily_double, payroll_warehouse_from
+    from client_settings
+    where client_id = (select employer from private.profiles where id = wf.person())
+  ) s
+$$;
+
+-- The brand of the partner who brought a business, for its own people while it has no brand itself.
+create or replace function referrer_brand(p_user uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  return (
+    select jsonb_build_object('brand_name', a.brand_name, 'brand_logo_url', a.brand_logo_url, 'brand_color', a.brand_color)
+    from client_settings s join affiliate_profiles a on a.code = s.referred_by_code
+    where s.client_id = p_user and (wf.may(p_user, 'read') or wf.crew_of() = p_user));
+end $$;
+
+-- The platform's own row. Everybody reads it, also before signing in: it must hold no secret.
 create table if not exists app_settings (
-  id integer primary key,
+  id integer primary key default 1 check (id = 1),
   business_name text,
   logo_url text,
   primary_color text,
@@ -96,16 +204,28 @@ create table if not exists app_settings (
   currency text,
   pay_instructions text
 );
+insert into app_settings (id) values (1) on conflict do nothing;
+
 alter table app_settings enable row level security;
+drop policy if exists "Everybody reads the platform's settings" on app_settings;
+create policy "Everybody reads the platform's settings" on app_settings for select using (true);
+drop policy if exists "Administrators start the platform's settings" on app_settings;
+create policy "Administrators start the platform's settings" on app_settings for insert with check ((select wf.admin()));
+drop policy if exists "Administrators change the platform's settings" on app_settings;
+create policy "Administrators change the platform's settings" on app_settings for update using ((select wf.admin()));
+
+-- A business that chose its industry asks the platform to change it. Reached through procedures only.
 create table if not exists vertical_change_requests (
   id uuid primary key default gen_random_uuid(),
-  client_id uuid not null,
+  client_id uuid not null references private.profiles on delete cascade,
   from_pack text,
   to_pack text not null,
-  requester_id uuid,
-  status text default 'pending',
+  requester_id uuid references private.profiles on delete set null,
+  status text not null default 'pending' check (status in ('pending', 'approved', 'rejected')),
   note text,
-  created_at timestamptz default now(),
+  created_at timestamptz not null default now(),
   decided_at timestamptz
 );
+create index if not exists vertical_change_requests_open on vertical_change_requests (status, created_at desc);
+create index if not exists vertical_change_requests_client on vertical_change_requests (client_id);
 alter table vertical_change_requests enable row level security;

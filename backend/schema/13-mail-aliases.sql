@@ -1,7 +1,7 @@
 -- The private address that each person's mails name for replies, so that customers never see the real one.
 -- Mail to it is passed on to the person's own inbox; `alter database … set wrenfold.alias_domain` names its domain.
 create table if not exists wf.mail_aliases (
-  person uuid primary key references profiles on delete cascade,
+  person uuid primary key references private.profiles on delete cascade,
   alias text not null unique
 );
 

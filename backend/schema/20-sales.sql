@@ -1,33 +1,33 @@
+-- Customers, what is sold to them, and the money they owe and pay. Estimates and expenses have files of their own.
+
+-- The people and companies a business works for. Documents name them by id, older ones by name.
 create table if not exists customers (
   id uuid primary key default gen_random_uuid(),
-  owner uuid not null references profiles on delete cascade,
+  owner uuid not null references private.profiles on delete cascade,
   name text not null,
-  email text,
-  phone text,
-  address text,
-  sms_consent boolean default false,
-  payment_method text,
-  mobile text,
-  city text,
-  province text,
-  postal_code text,
-  ship_address text,
-  ship_city text,
-  ship_province text,
-  ship_postal text,
-  sms_consent_at timestamptz,
-  country text,
-  portal_token text unique,
   customer_type text default 'business',
   salutation text,
   first_name text,
   last_name text,
   company text,
   job_title text,
+  email text,
+  phone text,
+  mobile text,
   website text,
+  address text,
+  city text,
+  province text,
+  postal_code text,
+  country text,
+  ship_address text,
+  ship_city text,
+  ship_province text,
+  ship_postal text,
   ship_country text,
   currency text,
   payment_terms text,
+  payment_method text,
   gst_number text,
   tax_exempt boolean default false,
   opening_balance numeric,
@@ -36,112 +36,200 @@ create table if not exists customers (
   industry text,
   source text,
   notes text,
-  created_at timestamptz default now()
+  sms_consent boolean default false,
+  sms_consent_at timestamptz,
+  portal_token text unique,
+  created_at timestamptz not null default now()
 );
+create index if not exists customers_name on customers (owner, lower(name));
+-- With this a record can name only customers of its own business.
+create unique index if not exists customers_of_business on customers (id, owner);
+
 alter table customers enable row level security;
-drop policy if exists "The office works with customers" on customers;
-create policy "The office works with customers" on customers
-  using (owner = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office reads customers" on customers;
+create policy "The office reads customers" on customers for select using (owner = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office adds customers" on customers;
+create policy "The office adds customers" on customers for insert with check (owner = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The office changes customers" on customers;
+create policy "The office changes customers" on customers for update using (owner = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "Who sees money deletes customers" on customers;
+create policy "Who sees money deletes customers" on customers for delete using (owner = any ((select wf.businesses('money'))::uuid[]));
+
+-- The moment of a consent is the database's to tell.
+create or replace function stamp_sms_consent() returns trigger language plpgsql as $$
+begin
+  if new.sms_consent is distinct from old.sms_consent then
+    new.sms_consent_at := case when new.sms_consent then now() end;
+  end if;
+  return new;
+end $$;
+create or replace trigger stamp_sms_consent before update on customers for each row execute function stamp_sms_consent();
+
+-- A link that a customer already has keeps working until it is turned off.
+create or replace function wf.keep_portal_token() returns trigger language plpgsql as $$
+begin
+  raise exception 'This customer already has an account link. Reload the page to see it.' using errcode = '42501';
+end $$;
+create or replace trigger keep_portal_token before update on customers for each row
+  when (old.portal_token <> new.portal_token) execute function wf.keep_portal_token();
+
+-- The catalogue of work and materials that documents are written from.
 create table if not exists items (
   id uuid primary key default gen_random_uuid(),
-  owner uuid not null references profiles on delete cascade,
+  owner uuid not null references private.profiles on delete cascade,
   name text not null,
+  sku text,
+  category text,
+  description text,
+  item_type text,
+  unit text,
   rate numeric default 0,
+  cost_price numeric,
   tax_pct numeric default 0,
   is_gst_eligible boolean default true,
   is_pst_eligible boolean default true,
   tax_mode text default 'standard',
-  sku text,
-  category text,
-  description text,
-  unit text,
   is_active boolean default true,
-  cost_price numeric,
   track_inventory boolean default false,
   material_id uuid,
-  item_type text,
   bundle_items jsonb
 );
+create index if not exists items_name on items (owner, lower(name));
+create index if not exists items_material on items (material_id) where material_id is not null;
+
 alter table items enable row level security;
-drop policy if exists "The office works with items" on items;
-create policy "The office works with items" on items
-  using (owner = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office reads the catalogue" on items;
+create policy "The office reads the catalogue" on items for select using (owner = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office keeps the catalogue" on items;
+create policy "The office keeps the catalogue" on items using (owner = any ((select wf.businesses('work'))::uuid[]));
+
+-- Numbers may repeat: a page that can't reach the counter falls back on the last one it knew.
 create table if not exists invoices (
   id uuid primary key default gen_random_uuid(),
-  owner uuid not null references profiles on delete cascade,
+  owner uuid not null references private.profiles on delete cascade,
   number text,
-  customer_id uuid,
+  customer_id uuid references customers on delete set null,
   customer_name text,
   customer_email text,
-  subject text,
-  description text,
-  status text default 'draft',
-  issued_on date,
-  due_on date,
-  paid_on date,
-  job_id uuid,
-  line_items jsonb not null default '[]',
-  sub_total numeric default 0,
-  tax_total numeric default 0,
-  gst_pct numeric default 0,
-  gst_amount numeric default 0,
-  tax_name text,
-  discount_pct numeric default 0,
-  discount_amount numeric default 0,
-  shipping numeric default 0,
-  adjustment numeric default 0,
-  amount numeric not null default 0,
-  amount_paid numeric not null default 0,
-  share_token text unique,
-  sent_at timestamptz,
   customer_address text,
   customer_phone text,
   order_number text,
+  status text not null default 'draft',
+  issued_on date,
+  due_on date,
+  paid_on date,
   terms text,
   salesperson text,
+  subject text,
+  description text,
+  job_id uuid,
   trade_service_id uuid,
   trade_key text,
   classified_by text,
   category_line text,
   customer_notes text,
   terms_conditions text,
+  line_items jsonb not null default '[]',
+  sub_total numeric default 0,
+  discount_pct numeric default 0,
+  discount_amount numeric default 0,
+  gst_pct numeric default 0,
+  gst_amount numeric default 0,
+  tax_name text,
   tax_2_pct numeric default 0,
   tax_2_amount numeric default 0,
   tax_2_name text,
+  tax_total numeric default 0,
+  shipping numeric default 0,
+  adjustment numeric default 0,
+  amount numeric not null default 0,
+  amount_paid numeric not null default 0,
   payment_method text,
   pay_url text,
   attachments jsonb default '[]',
+  share_token text unique,
+  sent_at timestamptz,
   reminded_at timestamptz,
-  created_at timestamptz default now()
+  created_at timestamptz not null default now(),
+  unique (id, owner)
 );
+create index if not exists invoices_newest on invoices (owner, issued_on desc);
+create index if not exists invoices_number on invoices (owner, number);
+create index if not exists invoices_customer on invoices (customer_id);
+create index if not exists invoices_job on invoices (job_id);
+
 alter table invoices enable row level security;
-drop policy if exists "The office works with invoices" on invoices;
-create policy "The office works with invoices" on invoices
-  using (owner = any ((select wf.businesses('money'))::uuid[]));
+drop policy if exists "Who sees money reads invoices" on invoices;
+create policy "Who sees money reads invoices" on invoices for select using (owner = any ((select wf.businesses('books'))::uuid[]));
+drop policy if exists "Who keeps the books writes invoices" on invoices;
+create policy "Who keeps the books writes invoices" on invoices using (owner = any ((select wf.businesses('money'))::uuid[]));
+
+-- Nothing dated on or before a business's lock date is made, changed or deleted, save the fields a trigger names.
+-- Arguments: the fields of the business and of the date, then those that stay open.
+create or replace function wf.keep_books_locked() returns trigger language plpgsql as $$
+declare
+  before jsonb := case when tg_op <> 'INSERT' then to_jsonb(old) end;
+  after jsonb := case when tg_op <> 'DELETE' then to_jsonb(new) end;
+  dated date := least((before ->> tg_argv[1])::date, (after ->> tg_argv[1])::date);
+  locked date;
+begin
+  select lock_date into locked from client_settings
+  where client_id = (coalesce(after, before) ->> tg_argv[0])::uuid and lock_date >= dated;
+  if locked is not null and (tg_op <> 'UPDATE' or exists (
+    select from jsonb_each(after) where value is distinct from before -> key and key <> all (tg_argv[2:])))
+  then
+    raise exception 'The books are locked up to %. Choose a later date, or ask the owner to lift the lock in Settings.',
+      to_char(locked, 'YYYY-MM-DD');
+  end if;
+  return coalesce(new, old);
+end $$;
+-- Changes that follow from deleting a customer, a job or the whole business pass.
+create or replace trigger keep_books_locked before insert or update or delete on invoices for each row when (pg_trigger_depth() = 0)
+  execute function wf.keep_books_locked('owner', 'issued_on', 'status', 'amount_paid', 'payment_method', 'paid_on', 'pay_url',
+    'customer_email', 'share_token', 'sent_at', 'reminded_at', 'category_line');
+
+-- An issued document keeps the kind of work as it was called then.
+create or replace function wf.freeze_category() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  select t.label_en || case when s.key = 'other' then '' else ' — ' || s.label_en end into new.category_line
+  from trade_services s join marketplace_trades t on t.key = s.trade_key where s.id = new.trade_service_id;
+  return new;
+end $$;
+create or replace trigger freeze_category before insert or update of status on invoices for each row
+  when (new.status <> 'draft' and new.category_line is null and new.trade_service_id is not null)
+  execute function wf.freeze_category();
+
+-- What was received for an invoice, one row a payment.
 create table if not exists invoice_payments (
   id uuid primary key default gen_random_uuid(),
   invoice_id uuid not null,
-  owner uuid not null references profiles on delete cascade,
+  owner uuid not null references private.profiles on delete cascade,
   amount numeric not null,
-  paid_on date,
-  created_at timestamptz default now(),
   method text,
+  paid_on date,
+  note text,
   recorded_by uuid,
-  note text
+  created_at timestamptz not null default now(),
+  foreign key (invoice_id, owner) references invoices (id, owner) on delete cascade
 );
+create index if not exists invoice_payments_invoice on invoice_payments (invoice_id, created_at);
+create index if not exists invoice_payments_newest on invoice_payments (owner, paid_on desc);
+
 alter table invoice_payments enable row level security;
-drop policy if exists "The office works with invoice payments" on invoice_payments;
-create policy "The office works with invoice payments" on invoice_payments
-  using (owner = any ((select wf.businesses('money'))::uuid[]));
+drop policy if exists "Who sees money reads payments" on invoice_payments;
+create policy "Who sees money reads payments" on invoice_payments for select using (owner = any ((select wf.businesses('books'))::uuid[]));
+drop policy if exists "Who keeps the books records payments" on invoice_payments;
+create policy "Who keeps the books records payments" on invoice_payments using (owner = any ((select wf.businesses('money'))::uuid[]));
+
+-- Money received, typed by hand or issued for a paid invoice. It outlives the invoice.
 create table if not exists sales_receipts (
   id uuid primary key default gen_random_uuid(),
-  owner uuid not null references profiles on delete cascade,
+  owner uuid not null references private.profiles on delete cascade,
+  number text,
+  customer_id uuid references customers on delete set null,
   customer_name text,
-  customer_id uuid,
-  amount numeric not null,
   received_on date,
   method text,
-  number text,
   note text,
   source_invoice_id uuid unique,
   sub_total numeric,
@@ -149,34 +237,48 @@ create table if not exists sales_receipts (
   gst_amount numeric,
   pst_pct numeric,
   tax_2_amount numeric,
-  tax_mode text
+  tax_mode text,
+  amount numeric not null
 );
+create index if not exists sales_receipts_newest on sales_receipts (owner, received_on desc);
+create index if not exists sales_receipts_customer on sales_receipts (customer_id);
+
 alter table sales_receipts enable row level security;
-drop policy if exists "The office works with sales receipts" on sales_receipts;
-create policy "The office works with sales receipts" on sales_receipts
-  using (owner = any ((select wf.businesses('money'))::uuid[]));
+drop policy if exists "Who sees money reads receipts" on sales_receipts;
+create policy "Who sees money reads receipts" on sales_receipts for select using (owner = any ((select wf.businesses('books'))::uuid[]));
+drop policy if exists "Who keeps the books writes receipts" on sales_receipts;
+create policy "Who keeps the books writes receipts" on sales_receipts using (owner = any ((select wf.businesses('money'))::uuid[]));
+
+-- Templates that invoices are made from whenever `next_run` has come.
 create table if not exists recurring_invoices (
   id uuid primary key default gen_random_uuid(),
-  owner uuid not null references profiles on delete cascade,
+  owner uuid not null references private.profiles on delete cascade,
   customer_name text,
   category text,
   subject text,
+  line_items jsonb,
   amount numeric,
   gst_pct numeric,
   pst_pct numeric,
   frequency text,
   next_run date,
   last_created date,
-  active boolean,
-  line_items jsonb
+  active boolean not null default true
 );
+create index if not exists recurring_invoices_due on recurring_invoices (owner, next_run);
+
 alter table recurring_invoices enable row level security;
-drop policy if exists "The office works with recurring invoices" on recurring_invoices;
-create policy "The office works with recurring invoices" on recurring_invoices
+drop policy if exists "Who sees money reads recurring invoices" on recurring_invoices;
+create policy "Who sees money reads recurring invoices" on recurring_invoices for select
+  using (owner = any ((select wf.businesses('books'))::uuid[]));
+drop policy if exists "Who keeps the books writes recurring invoices" on recurring_invoices;
+create policy "Who keeps the books writes recurring invoices" on recurring_invoices
   using (owner = any ((select wf.businesses('money'))::uuid[]));
+
+-- Links given to customers, one row each time the share dialog opens; several may carry the token of one document.
 create table if not exists document_shares (
   id uuid primary key default gen_random_uuid(),
-  owner uuid not null references profiles on delete cascade,
+  owner uuid not null references private.profiles on delete cascade,
   doc_type text not null,
   doc_id uuid,
   doc_number text,
@@ -184,17 +286,32 @@ create table if not exists document_shares (
   recipient_email text,
   share_token text not null,
   created_by uuid,
-  shared_at timestamptz default now(),
+  shared_at timestamptz not null default now(),
   viewed_at timestamptz,
-  view_count integer default 0
+  view_count integer not null default 0
 );
+create index if not exists document_shares_token on document_shares (share_token);
+create index if not exists document_shares_newest on document_shares (owner, shared_at desc);
+create index if not exists document_shares_document on document_shares (doc_id);
+
 alter table document_shares enable row level security;
-drop policy if exists "The office works with document shares" on document_shares;
-create policy "The office works with document shares" on document_shares
-  using (owner = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "Who sees money reads shared links" on document_shares;
+create policy "Who sees money reads shared links" on document_shares for select using (owner = any ((select wf.businesses('books'))::uuid[]));
+drop policy if exists "People see the links they shared" on document_shares;
+create policy "People see the links they shared" on document_shares for select
+  using (created_by = (select wf.person()) and owner = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office shares documents" on document_shares;
+create policy "The office shares documents" on document_shares for insert with check (owner = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The office notes who got a link" on document_shares;
+create policy "The office notes who got a link" on document_shares for update using (owner = any ((select wf.businesses('work'))::uuid[]));
+revoke insert, update on document_shares from anon, authenticated;
+grant insert (id, owner, doc_type, doc_id, doc_number, recipient_name, recipient_email, share_token, created_by, shared_at),
+  update (recipient_email) on document_shares to authenticated;
+
+-- What somebody asked for on a business's public request page. Only that page's procedure makes them.
 create table if not exists quote_requests (
   id uuid primary key default gen_random_uuid(),
-  owner uuid not null references profiles on delete cascade,
+  owner uuid not null references private.profiles on delete cascade,
   created_at timestamptz not null default now(),
   customer_name text not null,
   email text not null,
@@ -205,22 +322,78 @@ create table if not exists quote_requests (
   homeowner_code text,
   trade_key text,
   trade_service_id uuid,
-  status text not null default 'new'
+  status text not null default 'new' check (status in ('new', 'contacted', 'quoted', 'closed'))
 );
+create index if not exists quote_requests_newest on quote_requests (owner, created_at desc);
+
 alter table quote_requests enable row level security;
-drop policy if exists "The office works with quote requests" on quote_requests;
-create policy "The office works with quote requests" on quote_requests
-  using (owner = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office reads requests" on quote_requests;
+create policy "The office reads requests" on quote_requests for select using (owner = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office answers requests" on quote_requests;
+create policy "The office answers requests" on quote_requests for update using (owner = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The office deletes requests" on quote_requests;
+create policy "The office deletes requests" on quote_requests for delete using (owner = any ((select wf.businesses('work'))::uuid[]));
+revoke insert, update on quote_requests from anon, authenticated;
+grant update (status, trade_key, trade_service_id) on quote_requests to authenticated;
+
+-- Documents that the platform's people post for a business.
 create table if not exists reports (
   id uuid primary key default gen_random_uuid(),
-  owner uuid not null references profiles on delete cascade,
+  owner uuid not null references private.profiles on delete cascade,
   title text not null,
   period text,
   file_path text,
   file_url text,
-  created_at timestamptz default now()
+  created_at timestamptz not null default now()
 );
+create index if not exists reports_newest on reports (owner, created_at desc);
+
 alter table reports enable row level security;
-drop policy if exists "The office works with reports" on reports;
-create policy "The office works with reports" on reports
-  using (owner = any ((select wf.businesses('books'))::uuid[]));
+drop policy if exists "Who sees money reads reports" on reports;
+create policy "Who sees money reads reports" on reports for select using (owner = any ((select wf.businesses('books'))::uuid[]));
+drop policy if exists "Operators post reports" on reports;
+create policy "Operators post reports" on reports
+  using ((select wf.operator()) and owner = any ((select wf.businesses('read'))::uuid[]));
+
+-- The next number of a business's invoices or estimates. Each is given out once, and those in use are passed over.
+-- For procedures, which check the caller's right themselves.
+create or replace function wf.take_number(business uuid, kind text) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  settings client_settings;
+  prefix text;
+  n integer;
+  made text;
+begin
+  insert into client_settings (client_id) values (business) on conflict do nothing;
+  select * into settings from client_settings where client_id = business for update;
+  prefix := case kind when 'invoice' then coalesce(settings.invoice_prefix, 'INV-') else coalesce(settings.estimate_prefix, 'EST-') end;
+  n := coalesce(case kind when 'invoice' then settings.next_invoice_no else settings.next_estimate_no end, 1);
+  loop
+    made := prefix || lpad(n::text, greatest(6, length(n::text)), '0');
+    exit when case kind when 'invoice' then not exists (select from invoices where owner = business and number = made)
+      else not exists (select from estimates where owner = business and number = made) end;
+    n := n + 1;
+  end loop;
+  if kind = 'invoice' then update client_settings set next_invoice_no = n + 1 where client_id = business;
+  else update client_settings set next_estimate_no = n + 1 where client_id = business; end if;
+  return jsonb_build_object('n', n, 'number', made);
+end $$;
+
+create or replace function allocate_invoice_no(p_owner uuid) returns jsonb
+language plpgsql security definer set search_path = public as $$
+begin
+  if p_owner is distinct from wf.crew_of()
+    or not exists (select from client_settings where client_id = p_owner and worker_can_invoice)
+  then
+    perform wf.require(p_owner, 'money');
+  end if;
+  return wf.take_number(p_owner, 'invoice');
+end $$;
+
+create or replace function allocate_estimate_no(p_owner uuid) returns jsonb
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.require(p_owner, 'money');
+  return wf.take_number(p_owner, 'estimate');
+end $$;

@@ -1,48 +1,61 @@
+-- Quotes with one or more priced options. The row's own lines and totals repeat the first option, for readers that
+-- know only one.
 create table if not exists estimates (
   id uuid primary key default gen_random_uuid(),
-  owner uuid not null references profiles on delete cascade,
+  owner uuid not null references private.profiles on delete cascade,
   number text,
-  customer_id uuid,
+  customer_id uuid references customers on delete set null,
   customer_name text,
   customer_email text,
-  amount numeric default 0,
-  status text,
-  issued_on date,
-  line_items jsonb default '[]',
-  options jsonb default '[]',
-  share_token text unique,
-  sent_at timestamptz,
   customer_address text,
   customer_phone text,
-  category_line text,
+  status text,
+  issued_on date,
   valid_until date,
   subject text,
+  job_id uuid,
   trade_service_id uuid,
   trade_key text,
   classified_by text,
+  category_line text,
   customer_notes text,
-  terms_conditions text,
   terms text,
+  terms_conditions text,
+  options jsonb default '[]',
+  chosen_option integer,
+  line_items jsonb default '[]',
   sub_total numeric default 0,
-  tax_total numeric default 0,
+  discount_pct numeric default 0,
+  discount_amount numeric default 0,
   gst_pct numeric default 0,
   gst_amount numeric default 0,
   tax_name text,
   tax_2_pct numeric default 0,
   tax_2_amount numeric default 0,
   tax_2_name text,
-  discount_pct numeric default 0,
-  discount_amount numeric default 0,
+  tax_total numeric default 0,
   shipping numeric default 0,
   adjustment numeric default 0,
-  job_id uuid,
-  chosen_option integer,
-  converted_invoice uuid,
+  amount numeric default 0,
   deposit_billed numeric default 0,
-  created_at timestamptz default now(),
-  response_name text
+  converted_invoice uuid references invoices on delete set null,
+  share_token text unique,
+  sent_at timestamptz,
+  response_name text,
+  created_at timestamptz not null default now()
 );
+create index if not exists estimates_newest on estimates (owner, created_at desc);
+create index if not exists estimates_number on estimates (owner, number);
+create index if not exists estimates_customer on estimates (customer_id);
+create index if not exists estimates_job on estimates (job_id);
+create index if not exists estimates_invoice on estimates (converted_invoice);
+
 alter table estimates enable row level security;
-drop policy if exists "The office works with estimates" on estimates;
-create policy "The office works with estimates" on estimates
-  using (owner = any ((select wf.businesses('money'))::uuid[]));
+drop policy if exists "Who sees money reads estimates" on estimates;
+create policy "Who sees money reads estimates" on estimates for select using (owner = any ((select wf.businesses('books'))::uuid[]));
+drop policy if exists "Who keeps the books writes estimates" on estimates;
+create policy "Who keeps the books writes estimates" on estimates using (owner = any ((select wf.businesses('money'))::uuid[]));
+
+create or replace trigger freeze_category before insert or update of status on estimates for each row
+  when (new.status <> 'draft' and new.category_line is null and new.trade_service_id is not null)
+  execute function wf.freeze_category();

@@ -1,38 +1,44 @@
-create table if not exists jobs (
+-- Projects and one-time visits, who works on them, and their papers.
+
+-- A project, or a visit when it has a date of its own. The crew sees where to go, not what the customer pays.
+create table if not exists private.jobs (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   name text not null,
+  customer_id uuid references customers on delete set null,
   customer_name text,
   active boolean not null default true,
   status text,
-  scheduled_date date,
-  lead_worker uuid,
-  budget_by_code jsonb,
-  budget_hours numeric,
-  customer_id uuid,
-  homeowner_code text,
-  trade_service_id uuid,
-  trade_key text,
-  created_at timestamptz not null default now(),
-  address text,
-  lat numeric,
-  lng numeric,
-  geofence_radius_m numeric,
-  assigned_to uuid,
-  contract_value numeric default 0,
-  drawn_amount numeric default 0,
+  closed boolean default false,
   phase integer,
   progress numeric,
   start_date date,
   target_completion_date date,
   notes text,
+  address text,
+  lat numeric,
+  lng numeric,
+  geofence_radius_m numeric,
+  assigned_to uuid references private.profiles on delete set null,
+  lead_worker uuid references private.profiles on delete set null,
+  required_specialties text[],
+  contract_value numeric default 0,
+  drawn_amount numeric default 0,
+  budget_hours numeric,
+  budget_by_code jsonb,
+  trade_service_id uuid,
+  trade_key text,
   classified_by text,
-  closed boolean default false,
   warranty_start date,
   warranty_months integer,
-  required_specialties text[],
-  progress_token text default replace(gen_random_uuid()::text, '-', '') unique,
+  progress_token text unique default replace(gen_random_uuid()::text, '-', ''),
   weekly_update_email text,
+  homeowner_code text,
+  source_estimate_id uuid references estimates on delete set null,
+  source_quote_id uuid references quote_requests on delete set null,
+  -- the visit, stage by stage
+  visit_no text,
+  scheduled_date date,
   scheduled_start_time text,
   scheduled_end_time text,
   schedule_ack_at timestamptz,
@@ -48,119 +54,263 @@ create table if not exists jobs (
   report_by uuid,
   photo_before text,
   photo_after text,
-  visit_no text,
-  source_estimate_id uuid,
-  source_quote_id uuid
+  created_at timestamptz not null default now()
 );
-alter table jobs enable row level security;
-drop policy if exists "The office works with jobs" on jobs;
-create policy "The office works with jobs" on jobs
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
+-- With this a record can name only jobs of its own business.
+create unique index if not exists jobs_of_business on private.jobs (id, employer);
+create unique index if not exists jobs_visit_no on private.jobs (employer, visit_no);
+create index if not exists jobs_oldest on private.jobs (employer, created_at);
+create index if not exists jobs_scheduled on private.jobs (employer, scheduled_date) where scheduled_date is not null;
+create index if not exists jobs_lead on private.jobs (lead_worker);
+create index if not exists jobs_assigned on private.jobs (assigned_to);
+create index if not exists jobs_customer on private.jobs (customer_id);
+create index if not exists jobs_estimate on private.jobs (source_estimate_id);
+create index if not exists jobs_quote on private.jobs (source_quote_id);
+
+-- A crew member on a job. The lead has no row here.
 create table if not exists job_crew (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   job_id uuid not null,
-  worker uuid not null
+  worker uuid not null references private.profiles on delete cascade,
+  unique (job_id, worker),
+  foreign key (job_id, employer) references private.jobs (id, employer) on delete cascade
 );
+create index if not exists job_crew_worker on job_crew (worker);
+create index if not exists job_crew_employer on job_crew (employer);
+
+-- The jobs that the signed-in crew member leads, those they work on in any way, and the people on the jobs they lead.
+create or replace function wf.led_jobs() returns uuid[] language sql stable security definer set search_path = public as $$
+  select coalesce(array_agg(id), '{}') from private.jobs where employer = wf.crew_of() and lead_worker = any (wf.selves())
+$$;
+create or replace function wf.crew_jobs() returns uuid[] language sql stable security definer set search_path = public as $$
+  select coalesce(array_agg(id), '{}') from private.jobs
+  where employer = wf.crew_of() and (lead_worker = any (wf.selves()) or assigned_to = any (wf.selves())
+    or id in (select job_id from job_crew where worker = any (wf.selves())))
+$$;
+create or replace function wf.led_crew() returns uuid[] language sql stable security definer set search_path = public as $$
+  select coalesce(array_agg(distinct worker), '{}') from job_crew where job_id = any (wf.led_jobs()) and worker <> all (wf.selves())
+$$;
+
+alter table private.jobs enable row level security;
+drop policy if exists "The office reads jobs" on private.jobs;
+create policy "The office reads jobs" on private.jobs for select using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office plans jobs" on private.jobs;
+create policy "The office plans jobs" on private.jobs using (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The crew reads the jobs of its employer" on private.jobs;
+create policy "The crew reads the jobs of its employer" on private.jobs for select
+  using (employer = (select wf.crew_of()) and (active or id = any ((select wf.crew_jobs())::uuid[])));
+
+select wf.show('jobs',
+  'contract_value, drawn_amount, budget_hours, budget_by_code, progress_token, weekly_update_email, homeowner_code, notes',
+  'employer = any ((select wf.businesses(''read''))::uuid[])');
+
+-- A visit gets its number with its date, once, and keeps it. The code of the homeowner who brought a job earns money:
+-- it comes from the referral and never from a page.
+create or replace function wf.mark_job() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if tg_op = 'UPDATE' and old.visit_no is not null then
+    new.visit_no := old.visit_no;
+  elsif new.scheduled_date is null then
+    new.visit_no := null;
+  else
+    perform pg_advisory_xact_lock(hashtextextended('visits ' || new.employer, 0));
+    select 'V-' || lpad((coalesce(max(substr(visit_no, 3))::integer, 0) + 1)::text, 6, '0') into new.visit_no
+    from private.jobs where employer = new.employer;
+  end if;
+  return new;
+end $$;
+create or replace trigger number_job_visit before insert or update on private.jobs for each row execute function wf.mark_job();
+
+create or replace function wf.keep_homeowner_code() returns trigger language plpgsql as $$
+begin
+  new.homeowner_code := case tg_op when 'UPDATE' then old.homeowner_code end;
+  return new;
+end $$;
+create or replace trigger keep_homeowner_code before insert or update on private.jobs for each row
+  when (current_user in ('anon', 'authenticated')) execute function wf.keep_homeowner_code();
+
 alter table job_crew enable row level security;
-drop policy if exists "The office works with job crew" on job_crew;
-create policy "The office works with job crew" on job_crew
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
-create table if not exists change_orders (
+drop policy if exists "The office reads crews" on job_crew;
+create policy "The office reads crews" on job_crew for select using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office puts crews together" on job_crew;
+create policy "The office puts crews together" on job_crew using (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The crew sees its own places and those it leads" on job_crew;
+create policy "The crew sees its own places and those it leads" on job_crew for select
+  using (worker = any ((select wf.selves())::uuid[]) or job_id = any ((select wf.led_jobs())::uuid[]));
+
+-- The people on some jobs, each once, for those who lead, work on or administer them.
+create or replace function crew_members(p_job_ids uuid[]) returns table (id uuid, full_name text, business text, trade text, level text)
+language sql stable security definer set search_path = public as $$
+  select p.id, p.full_name, p.business, p.trade, p.level from private.profiles p
+  where p.id in (
+    select unnest(array[j.lead_worker, j.assigned_to] || array(select c.worker from job_crew c where c.job_id = j.id))
+    from private.jobs j
+    where j.id = any (p_job_ids) and (j.employer = any (wf.businesses('read')) or j.id = any (wf.crew_jobs())))
+  order by lower(p.full_name), p.id
+$$;
+
+-- Money that points to a job keeps it from being deleted.
+do $$
+begin
+  if not exists (select from pg_constraint where conname = 'invoices_job') then
+    alter table invoices add constraint invoices_job foreign key (job_id, owner) references private.jobs (id, employer);
+    alter table estimates add constraint estimates_job foreign key (job_id, owner) references private.jobs (id, employer);
+    alter table expenses add constraint expenses_job foreign key (job_id, client_id) references private.jobs (id, employer);
+  end if;
+end $$;
+
+-- Work outside the contract: raised in the field or by the office, priced, approved or signed, billed. The link that
+-- a customer signs with stays with the office.
+create table if not exists private.change_orders (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
-  title text not null,
-  status text,
-  amount numeric default 0,
-  signer_name text,
-  decided_at timestamptz,
-  created_at timestamptz default now(),
-  customer_name text,
+  employer uuid not null references private.profiles on delete cascade,
   job_id uuid,
+  title text not null,
   description text,
+  customer_name text,
   requested_by text,
   est_hours numeric,
   est_materials text,
   work_stalled boolean default false,
   photos text[],
+  amount numeric default 0,
+  status text not null default 'pending_field',
   share_token text unique,
+  signer_name text,
   signed_at timestamptz,
-  created_by uuid
+  decided_at timestamptz,
+  created_by uuid,
+  created_at timestamptz not null default now(),
+  foreign key (job_id, employer) references private.jobs (id, employer)
 );
-alter table change_orders enable row level security;
-drop policy if exists "The office works with change orders" on change_orders;
-create policy "The office works with change orders" on change_orders
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
+create index if not exists change_orders_newest on private.change_orders (employer, created_at desc);
+create index if not exists change_orders_job on private.change_orders (job_id);
+
+alter table private.change_orders enable row level security;
+drop policy if exists "Who sees money reads change orders" on private.change_orders;
+create policy "Who sees money reads change orders" on private.change_orders for select
+  using (employer = any ((select wf.businesses('books'))::uuid[]));
+drop policy if exists "Who keeps the books prices change orders" on private.change_orders;
+create policy "Who keeps the books prices change orders" on private.change_orders
+  using (employer = any ((select wf.businesses('money'))::uuid[]));
+drop policy if exists "Crew leads read the change orders of their jobs" on private.change_orders;
+create policy "Crew leads read the change orders of their jobs" on private.change_orders for select
+  using (job_id = any ((select wf.led_jobs())::uuid[]));
+drop policy if exists "Crew leads raise change orders" on private.change_orders;
+create policy "Crew leads raise change orders" on private.change_orders for insert
+  with check (job_id = any ((select wf.led_jobs())::uuid[]) and employer = (select wf.crew_of()) and created_by = (select wf.person())
+    and status = 'pending_field' and coalesce(amount, 0) = 0
+    and share_token is null and signer_name is null and signed_at is null and decided_at is null);
+
+select wf.show('change_orders', 'share_token', 'employer = any ((select wf.businesses(''books''))::uuid[])');
+
 create table if not exists permits (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   job_id uuid,
   permit_type text,
   permit_number text,
   authority text,
-  pulled_by uuid,
+  pulled_by uuid references private.profiles on delete set null,
   issued_date date,
   expiry_date date,
-  status text default 'draft',
+  status text not null default 'draft',
   created_by uuid,
-  created_at timestamptz default now()
+  created_at timestamptz not null default now(),
+  foreign key (job_id, employer) references private.jobs (id, employer) on delete cascade
 );
+create index if not exists permits_newest on permits (employer, created_at desc);
+create index if not exists permits_job on permits (job_id);
+
 alter table permits enable row level security;
-drop policy if exists "The office works with permits" on permits;
-create policy "The office works with permits" on permits
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office reads permits" on permits;
+create policy "The office reads permits" on permits for select using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office keeps permits" on permits;
+create policy "The office keeps permits" on permits using (employer = any ((select wf.businesses('work'))::uuid[]));
+
+-- Specifications and shop drawings handed in for approval.
 create table if not exists submittals (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   job_id uuid not null,
   title text not null,
-  status text default 'submitted',
   spec_section text,
-  created_at timestamptz default now()
+  status text not null default 'submitted',
+  created_at timestamptz not null default now(),
+  foreign key (job_id, employer) references private.jobs (id, employer) on delete cascade
 );
+create index if not exists submittals_job on submittals (job_id, created_at desc);
+create index if not exists submittals_employer on submittals (employer);
+
 alter table submittals enable row level security;
-drop policy if exists "The office works with submittals" on submittals;
-create policy "The office works with submittals" on submittals
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office reads submittals" on submittals;
+create policy "The office reads submittals" on submittals for select using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office keeps submittals" on submittals;
+create policy "The office keeps submittals" on submittals using (employer = any ((select wf.businesses('work'))::uuid[]));
+
+-- Small things to finish before a job is handed over.
 create table if not exists punch_items (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   job_id uuid not null,
   title text not null,
   description text,
-  assigned_to uuid,
-  status text default 'open',
+  assigned_to uuid references private.profiles on delete set null,
+  status text not null default 'open',
   done_at timestamptz,
   done_by uuid,
   done_photo text,
   reviewed_at timestamptz,
   reviewed_by uuid,
-  created_at timestamptz default now()
+  created_at timestamptz not null default now(),
+  foreign key (job_id, employer) references private.jobs (id, employer) on delete cascade
 );
+create index if not exists punch_items_job on punch_items (job_id, created_at desc);
+create index if not exists punch_items_employer on punch_items (employer, status);
+
 alter table punch_items enable row level security;
-drop policy if exists "The office works with punch items" on punch_items;
-create policy "The office works with punch items" on punch_items
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office reads punch items" on punch_items;
+create policy "The office reads punch items" on punch_items for select using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office keeps punch items" on punch_items;
+create policy "The office keeps punch items" on punch_items using (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "Crew leads read the punch items of their jobs" on punch_items;
+create policy "Crew leads read the punch items of their jobs" on punch_items for select using (job_id = any ((select wf.led_jobs())::uuid[]));
+drop policy if exists "Crew leads finish and verify punch items" on punch_items;
+create policy "Crew leads finish and verify punch items" on punch_items for update using (job_id = any ((select wf.led_jobs())::uuid[]));
+create or replace trigger crew_finishes before update on punch_items for each row when (current_user = 'authenticated')
+  execute function wf.limit_crew('status', 'done_at', 'done_by', 'done_photo', 'reviewed_at', 'reviewed_by');
+
+-- Files and notes of a job, for the office and everybody on the job.
 create table if not exists project_docs (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   job_id uuid not null,
   kind text not null,
-  file_path text,
-  file_name text,
   title text,
   note text,
-  created_at timestamptz default now()
+  file_path text,
+  file_name text,
+  created_at timestamptz not null default now(),
+  foreign key (job_id, employer) references private.jobs (id, employer) on delete cascade
 );
+create index if not exists project_docs_job on project_docs (job_id, created_at desc);
+create index if not exists project_docs_employer on project_docs (employer);
+
 alter table project_docs enable row level security;
-drop policy if exists "The office works with project docs" on project_docs;
-create policy "The office works with project docs" on project_docs
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office reads project documents" on project_docs;
+create policy "The office reads project documents" on project_docs for select using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office keeps project documents" on project_docs;
+create policy "The office keeps project documents" on project_docs using (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The crew reads the documents of its jobs" on project_docs;
+create policy "The crew reads the documents of its jobs" on project_docs for select using (job_id = any ((select wf.crew_jobs())::uuid[]));
+
+-- What happened on site, filed by a crew lead in full or by a crew member in short. The office reads and may delete.
 create table if not exists site_logs (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid references private.profiles on delete cascade,
   job_id uuid,
-  log_date date default current_date,
+  log_date date,
   created_by uuid,
   source text,
   weather text,
@@ -174,9 +324,23 @@ create table if not exists site_logs (
   delay_detail text,
   delays text,
   incident_detail text,
-  hazards text
+  hazards text,
+  foreign key (job_id, employer) references private.jobs (id, employer) on delete cascade
 );
+create index if not exists site_logs_newest on site_logs (employer, log_date desc);
+create index if not exists site_logs_job on site_logs (job_id, log_date desc);
+create index if not exists site_logs_creator on site_logs (created_by, log_date desc);
+create or replace trigger date_today before insert on site_logs for each row when (new.log_date is null)
+  execute function wf.date_today('log_date');
+
 alter table site_logs enable row level security;
-drop policy if exists "The office works with site logs" on site_logs;
-create policy "The office works with site logs" on site_logs
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office reads site logs" on site_logs;
+create policy "The office reads site logs" on site_logs for select using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office deletes site logs" on site_logs;
+create policy "The office deletes site logs" on site_logs for delete using (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The crew reads its own site logs and those of the jobs it leads" on site_logs;
+create policy "The crew reads its own site logs and those of the jobs it leads" on site_logs for select
+  using (created_by = (select wf.person()) or job_id = any ((select wf.led_jobs())::uuid[]));
+drop policy if exists "The crew files site logs" on site_logs;
+create policy "The crew files site logs" on site_logs for insert
+  with check (created_by = (select wf.person()) and employer is not distinct from (select wf.crew_of()));

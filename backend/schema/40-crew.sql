@@ -1,162 +1,363 @@
+-- The crew's hours, tasks and tickets, and its pay.
+
+-- A shift. Its id is made on the device, so that a write that is sent again finds the same row.
 create table if not exists time_entries (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
-  worker uuid not null,
+  employer uuid references private.profiles on delete cascade,
+  worker uuid not null references private.profiles,
   job_id uuid,
+  task_id uuid,
   cost_category text,
   clock_in timestamptz not null,
   clock_out timestamptz,
+  breaks jsonb default '[]',
+  active_break_start timestamptz,
   in_lat numeric,
   in_lng numeric,
+  out_lat numeric,
+  out_lng numeric,
   geo_distance numeric,
   geo_flag boolean default false,
   note text,
-  breaks jsonb default '[]',
-  active_break_start timestamptz,
-  approved boolean default false,
-  flagged_review boolean default false,
-  correction_notes text,
   task_notes text,
-  edited_by uuid,
-  edited_at timestamptz,
-  out_lat numeric,
-  out_lng numeric,
   breaks_taken boolean,
   injured boolean,
   hours_accurate boolean,
+  flagged_review boolean default false,
+  correction_notes text,
+  worker_added boolean not null default false,
+  attested_at timestamptz,
+  attest_signature text,
+  approved boolean not null default false,
   approved_by uuid,
   approved_at timestamptz,
-  attested_at timestamptz,
-  task_id uuid,
-  worker_added boolean default false,
-  attest_signature text,
-  billed boolean default false,
-  billed_invoice uuid
+  edited_by uuid,
+  edited_at timestamptz,
+  billed boolean not null default false,
+  billed_invoice uuid references invoices on delete set null,
+  foreign key (job_id, employer) references private.jobs (id, employer)
 );
+create index if not exists time_entries_newest on time_entries (employer, clock_in desc);
+create index if not exists time_entries_worker on time_entries (worker, clock_in desc);
+create index if not exists time_entries_job on time_entries (job_id, clock_in desc);
+create index if not exists time_entries_open on time_entries (employer) where clock_out is null;
+create index if not exists time_entries_all_newest on time_entries (clock_in desc);
+create index if not exists time_entries_invoice on time_entries (billed_invoice) where billed_invoice is not null;
+
 alter table time_entries enable row level security;
-drop policy if exists "The office works with time entries" on time_entries;
-create policy "The office works with time entries" on time_entries
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
-create table if not exists worker_payments (
-  id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
-  worker uuid not null,
-  amount numeric not null,
-  method text,
-  note text,
-  paid_on date default current_date,
-  recorded_by uuid,
-  period_start date,
-  period_end date,
-  worker_confirmed_at timestamptz,
-  return_requested_at timestamptz,
-  return_reason text,
-  return_confirmed_at timestamptz,
-  voided boolean default false,
-  voided_at timestamptz,
-  voided_by uuid,
-  void_reason text
-);
-alter table worker_payments enable row level security;
-drop policy if exists "The office works with worker payments" on worker_payments;
-create policy "The office works with worker payments" on worker_payments
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
-create table if not exists rate_cards (
-  id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
-  trade text,
-  level text not null,
-  rate numeric default 0
-);
-alter table rate_cards enable row level security;
-drop policy if exists "The office works with rate cards" on rate_cards;
-create policy "The office works with rate cards" on rate_cards
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
-create table if not exists pay_records (
-  id uuid primary key default gen_random_uuid(),
-  employer uuid not null
-);
-alter table pay_records enable row level security;
-drop policy if exists "The office works with pay records" on pay_records;
-create policy "The office works with pay records" on pay_records
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
-create table if not exists payroll_runs (
-  id uuid primary key default gen_random_uuid(),
-  employer uuid not null
-);
-alter table payroll_runs enable row level security;
-drop policy if exists "The office works with payroll runs" on payroll_runs;
-create policy "The office works with payroll runs" on payroll_runs
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office reads shifts" on time_entries;
+create policy "The office reads shifts" on time_entries for select using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office adds shifts" on time_entries;
+create policy "The office adds shifts" on time_entries for insert with check (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "Who keeps the books corrects, approves and bills shifts" on time_entries;
+create policy "Who keeps the books corrects, approves and bills shifts" on time_entries for update
+  using (employer = any ((select wf.businesses('money'))::uuid[]));
+drop policy if exists "Who approves time deletes shifts" on time_entries;
+create policy "Who approves time deletes shifts" on time_entries for delete using (employer = any ((select wf.businesses('payroll'))::uuid[]));
+drop policy if exists "The crew reads its own shifts" on time_entries;
+create policy "The crew reads its own shifts" on time_entries for select using (worker = any ((select wf.selves())::uuid[]));
+drop policy if exists "The crew clocks in" on time_entries;
+create policy "The crew clocks in" on time_entries for insert
+  with check (worker = (select wf.person()) and employer is not distinct from (select wf.crew_of()));
+drop policy if exists "The crew clocks out" on time_entries;
+create policy "The crew clocks out" on time_entries for update using (worker = (select wf.person()))
+  with check (worker = (select wf.person()) and employer is not distinct from (select wf.crew_of()));
+drop policy if exists "Crew leads read the shifts of their people" on time_entries;
+create policy "Crew leads read the shifts of their people" on time_entries for select
+  using (employer = (select wf.crew_of()) and (worker = any ((select wf.led_crew())::uuid[]) or job_id = any ((select wf.led_jobs())::uuid[])));
+drop policy if exists "Crew leads correct and approve the shifts of their people" on time_entries;
+create policy "Crew leads correct and approve the shifts of their people" on time_entries for update
+  using (employer = (select wf.crew_of()) and worker = any ((select wf.led_crew())::uuid[]));
+
+-- Who may write which part of a shift. What the crew's device sends later never undoes what the office decided.
+create or replace function wf.guard_shift() returns trigger language plpgsql as $$
+declare
+  changed text[];
+  by_office boolean := coalesce(wf.may(new.employer, 'payroll'), false);
+begin
+  if tg_op = 'INSERT' then
+    if not by_office then
+      new.approved := false; new.approved_by := null; new.approved_at := null;
+      new.edited_by := null; new.edited_at := null; new.correction_notes := null;
+      new.attested_at := null; new.attest_signature := null; new.worker_added := false;
+      new.billed := false; new.billed_invoice := null;
+    end if;
+    return new;
+  end if;
+  changed := array(select key from jsonb_each(to_jsonb(new)) where value is distinct from to_jsonb(old) -> key);
+  if cardinality(changed) = 0 then return new; end if;
+
+  if by_office or changed <@ '{billed, billed_invoice}' and wf.may(new.employer, 'money') then
+    null;
+  elsif old.worker = auth.uid() then
+    if old.approved or old.edited_at is not null and old.clock_out is not null then
+      raise exception 'The office has already settled this shift. Ask them to correct it.' using errcode = '42501';
+    end if;
+    new.clock_in := old.clock_in;
+    if old.edited_at is not null then new.job_id := old.job_id; new.cost_category := old.cost_category; end if;
+    new.approved := old.approved; new.approved_by := old.approved_by; new.approved_at := old.approved_at;
+    new.edited_by := old.edited_by; new.edited_at := old.edited_at; new.correction_notes := old.correction_notes;
+    new.attested_at := old.attested_at; new.attest_signature := old.attest_signature; new.worker_added := old.worker_added;
+    new.billed := old.billed; new.billed_invoice := old.billed_invoice;
+  elsif wf.crew_of() is null or not changed <@ '{clock_in, clock_out, job_id, cost_category, task_notes, breaks, flagged_review,
+    correction_notes, approved, approved_by, approved_at, edited_by, edited_at}'
+  then
+    raise exception 'You don''t have the right to change this shift.' using errcode = '42501';
+  end if;
+  -- An approval and a correction carry the name of who is signed in.
+  if new.approved and changed && '{approved, approved_by}' then new.approved_by := auth.uid(); end if;
+  if new.edited_at is distinct from old.edited_at then new.edited_by := auth.uid(); end if;
+  return new;
+end $$;
+create or replace trigger guard before insert or update on time_entries for each row
+  when (current_user in ('anon', 'authenticated')) execute function wf.guard_shift();
+
+-- A piece of work for one person: from the office, a crew lead, a recurring service or a customer's request, which
+-- waits as `triage` until somebody is sent.
 create table if not exists worker_tasks (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
-  worker uuid,
+  employer uuid not null references private.profiles on delete cascade,
+  worker uuid references private.profiles on delete set null,
   job_id uuid,
   title text not null,
   description text,
   priority text,
   category text,
-  steps jsonb,
-  status text not null default 'open',
+  status text not null default 'open' check (status in ('triage', 'open', 'in_progress', 'done')),
+  origin text,
   due_date date,
-  done_at timestamptz,
-  completed_at timestamptz,
-  reviewed_at timestamptz,
   recurrence_rule text,
   required_specialty text,
-  created_by uuid,
-  origin text,
-  created_at timestamptz default now(),
-  assigned_by uuid,
+  steps jsonb,
+  doc_path text,
+  doc_name text,
+  budget_hours numeric,
+  actual_hours numeric,
+  location text,
   client_name text,
   client_email text,
   client_notes text,
   request_token text unique,
-  location text,
-  doc_path text,
-  doc_name text,
   photo_before text,
   photo_after text,
-  done_by uuid,
   completion_notes text,
   completed_signed boolean,
-  actual_hours numeric,
-  budget_hours numeric,
-  reviewed_by uuid
+  done_at timestamptz,
+  completed_at timestamptz,
+  done_by uuid,
+  reviewed_at timestamptz,
+  reviewed_by uuid,
+  assigned_by uuid,
+  created_by uuid,
+  created_at timestamptz not null default now(),
+  foreign key (job_id, employer) references private.jobs (id, employer) on delete set null (job_id)
 );
+create index if not exists worker_tasks_newest on worker_tasks (employer, created_at desc);
+create index if not exists worker_tasks_worker on worker_tasks (worker, created_at desc);
+create index if not exists worker_tasks_job on worker_tasks (job_id);
+create index if not exists worker_tasks_open on worker_tasks (employer, due_date) where status <> 'done';
+
 alter table worker_tasks enable row level security;
-drop policy if exists "The office works with worker tasks" on worker_tasks;
-create policy "The office works with worker tasks" on worker_tasks
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office reads tasks" on worker_tasks;
+create policy "The office reads tasks" on worker_tasks for select using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office gives out tasks" on worker_tasks;
+create policy "The office gives out tasks" on worker_tasks using (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The crew does its tasks" on worker_tasks;
+create policy "The crew does its tasks" on worker_tasks for select using (worker = any ((select wf.selves())::uuid[]));
+drop policy if exists "The crew finishes its tasks" on worker_tasks;
+create policy "The crew finishes its tasks" on worker_tasks for update
+  using (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]));
+drop policy if exists "The crew makes the next of a recurring task" on worker_tasks;
+create policy "The crew makes the next of a recurring task" on worker_tasks for insert
+  with check (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]) and status = 'open' and reviewed_at is null);
+drop policy if exists "Crew leads read the tasks of their jobs and people" on worker_tasks;
+create policy "Crew leads read the tasks of their jobs and people" on worker_tasks for select
+  using (employer = (select wf.crew_of()) and (worker = any ((select wf.led_crew())::uuid[]) or job_id = any ((select wf.led_jobs())::uuid[])));
+drop policy if exists "Crew leads send out and verify tasks" on worker_tasks;
+create policy "Crew leads send out and verify tasks" on worker_tasks for update
+  using (employer = (select wf.crew_of()) and (worker = any ((select wf.led_crew())::uuid[])
+    or worker is null and job_id = any ((select wf.led_jobs())::uuid[])));
+drop policy if exists "Crew leads give tasks to their people" on worker_tasks;
+create policy "Crew leads give tasks to their people" on worker_tasks for insert
+  with check (employer = (select wf.crew_of()) and created_by = (select wf.person()) and worker = any ((select wf.led_crew())::uuid[])
+    and (job_id is null or job_id = any ((select wf.led_jobs())::uuid[])));
+
+-- Nobody verifies the own work, and an apprentice's waits for somebody's signature.
+create or replace function wf.guard_task() returns trigger language plpgsql as $$
+begin
+  if wf.crew_of() is null or old.worker <> all (wf.selves()) then return new; end if;
+  if new.completed_signed and exists (select from profiles where id = auth.uid() and is_apprentice) then
+    new.completed_signed := false;
+  end if;
+  if exists (
+    select from jsonb_each(to_jsonb(new)) where value is distinct from to_jsonb(old) -> key
+      and key <> all ('{steps, status, done_at, completed_at, done_by, completion_notes, completed_signed, photo_before,
+        photo_after, actual_hours, recurrence_rule}'))
+  then
+    raise exception 'Only the office or your crew lead can change this in your own task.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+create or replace trigger guard before update on worker_tasks for each row
+  when (current_user = 'authenticated') execute function wf.guard_task();
+
+-- Certificates that crew members keep of themselves.
 create table if not exists worker_certs (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
+  worker uuid not null references private.profiles on delete cascade,
   name text not null,
-  expires_on date,
-  worker uuid not null,
   number text,
   issued_on date,
+  expires_on date,
   photo text
 );
+create index if not exists worker_certs_expiry on worker_certs (employer, expires_on);
+create index if not exists worker_certs_worker on worker_certs (worker, expires_on);
+
 alter table worker_certs enable row level security;
-drop policy if exists "The office works with worker certs" on worker_certs;
-create policy "The office works with worker certs" on worker_certs
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office reads certificates" on worker_certs;
+create policy "The office reads certificates" on worker_certs for select using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office keeps certificates" on worker_certs;
+create policy "The office keeps certificates" on worker_certs using (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The crew reads its certificates" on worker_certs;
+create policy "The crew reads its certificates" on worker_certs for select using (worker = (select wf.person()));
+drop policy if exists "The crew adds its certificates" on worker_certs;
+create policy "The crew adds its certificates" on worker_certs for insert
+  with check (worker = (select wf.person()) and employer = (select wf.crew_of()));
+drop policy if exists "The crew deletes its certificates" on worker_certs;
+create policy "The crew deletes its certificates" on worker_certs for delete using (worker = (select wf.person()));
+
+-- Drives that the business pays back. What one is worth and whether it was paid is never the page's to say.
 create table if not exists mileage_logs (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
-  worker uuid not null,
+  employer uuid not null references private.profiles on delete cascade,
+  worker uuid not null references private.profiles,
+  job_id uuid,
   log_date date not null,
   from_label text,
   to_label text,
-  km numeric not null,
+  km numeric not null check (km >= 0),
   purpose text,
-  job_id uuid,
   amount numeric,
-  reimbursed_at timestamptz
+  reimbursed_at timestamptz,
+  foreign key (job_id, employer) references private.jobs (id, employer) on delete set null (job_id)
 );
+create index if not exists mileage_logs_newest on mileage_logs (employer, log_date desc);
+create index if not exists mileage_logs_worker on mileage_logs (worker, log_date desc);
+create index if not exists mileage_logs_job on mileage_logs (job_id);
+
+create or replace function value_mileage() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  select round(new.km * mileage_rate, 2) into new.amount from client_settings where client_id = new.employer;
+  return new;
+end $$;
+create or replace trigger value_mileage before insert on mileage_logs for each row execute function value_mileage();
+create or replace function wf.plain_drive() returns trigger language plpgsql as $$
+begin
+  new.job_id := null;
+  new.reimbursed_at := null;
+  return new;
+end $$;
+create or replace trigger plain_drive before insert on mileage_logs for each row
+  when (current_user in ('anon', 'authenticated')) execute function wf.plain_drive();
+
 alter table mileage_logs enable row level security;
-drop policy if exists "The office works with mileage logs" on mileage_logs;
-create policy "The office works with mileage logs" on mileage_logs
-  using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office reads drives" on mileage_logs;
+create policy "The office reads drives" on mileage_logs for select using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The crew reads its drives" on mileage_logs;
+create policy "The crew reads its drives" on mileage_logs for select using (worker = (select wf.person()));
+drop policy if exists "The crew logs drives" on mileage_logs;
+create policy "The crew logs drives" on mileage_logs for insert with check (worker = (select wf.person()) and employer = (select wf.crew_of()));
+drop policy if exists "The crew deletes its drives" on mileage_logs;
+create policy "The crew deletes its drives" on mileage_logs for delete using (worker = (select wf.person()));
+
+-- Hourly rates by trade and level. No trade stands for general labour.
+create table if not exists rate_cards (
+  id uuid primary key default gen_random_uuid(),
+  employer uuid not null references private.profiles on delete cascade,
+  trade text,
+  level text not null,
+  rate numeric not null default 0,
+  unique nulls not distinct (employer, trade, level)
+);
+
+alter table rate_cards enable row level security;
+drop policy if exists "Who sees money reads rates" on rate_cards;
+create policy "Who sees money reads rates" on rate_cards for select using (employer = any ((select wf.businesses('books'))::uuid[]));
+drop policy if exists "Who sets pay keeps rates" on rate_cards;
+create policy "Who sets pay keeps rates" on rate_cards using (employer = any ((select wf.businesses('payroll'))::uuid[]));
+
+-- What was paid to a crew member. A payment is voided, never deleted.
+create table if not exists worker_payments (
+  id uuid primary key default gen_random_uuid(),
+  employer uuid not null references private.profiles on delete cascade,
+  worker uuid not null references private.profiles,
+  amount numeric not null check (amount > 0),
+  method text,
+  note text,
+  paid_on date,
+  period_start date,
+  period_end date,
+  recorded_by uuid,
+  worker_confirmed_at timestamptz,
+  return_requested_at timestamptz,
+  return_reason text,
+  return_confirmed_at timestamptz,
+  voided boolean not null default false,
+  voided_at timestamptz,
+  voided_by uuid,
+  void_reason text
+);
+create index if not exists worker_payments_newest on worker_payments (employer, paid_on desc);
+create index if not exists worker_payments_worker on worker_payments (worker, paid_on desc);
+create or replace trigger date_today before insert on worker_payments for each row when (new.paid_on is null)
+  execute function wf.date_today('paid_on');
+
+alter table worker_payments enable row level security;
+drop policy if exists "Who sees money reads pay" on worker_payments;
+create policy "Who sees money reads pay" on worker_payments for select using (employer = any ((select wf.businesses('books'))::uuid[]));
+drop policy if exists "The crew reads its pay" on worker_payments;
+create policy "The crew reads its pay" on worker_payments for select using (worker = any ((select wf.selves())::uuid[]));
+drop policy if exists "Who runs payroll records pay" on worker_payments;
+create policy "Who runs payroll records pay" on worker_payments for insert with check (employer = any ((select wf.businesses('payroll'))::uuid[]));
+drop policy if exists "Who runs payroll corrects pay" on worker_payments;
+create policy "Who runs payroll corrects pay" on worker_payments for update using (employer = any ((select wf.businesses('payroll'))::uuid[]));
+
+create or replace function wf.sign_payment() returns trigger language plpgsql as $$
+begin
+  if tg_op = 'INSERT' then new.recorded_by := auth.uid();
+  elsif new.voided and not old.voided then new.voided_by := auth.uid(); end if;
+  return new;
+end $$;
+create or replace trigger sign_payment before insert or update on worker_payments for each row
+  when (current_user = 'authenticated') execute function wf.sign_payment();
+
+-- Payroll periods and what each person got in them.
+create table if not exists payroll_runs (
+  id uuid primary key default gen_random_uuid(),
+  employer uuid not null references private.profiles on delete cascade,
+  created_at timestamptz not null default now()
+);
+create index if not exists payroll_runs_newest on payroll_runs (employer, created_at desc);
+alter table payroll_runs enable row level security;
+drop policy if exists "Who sees money reads payroll runs" on payroll_runs;
+create policy "Who sees money reads payroll runs" on payroll_runs for select using (employer = any ((select wf.businesses('books'))::uuid[]));
+drop policy if exists "Who runs payroll keeps payroll runs" on payroll_runs;
+create policy "Who runs payroll keeps payroll runs" on payroll_runs using (employer = any ((select wf.businesses('payroll'))::uuid[]));
+
+create table if not exists pay_records (
+  id uuid primary key default gen_random_uuid(),
+  employer uuid not null references private.profiles on delete cascade,
+  worker uuid references private.profiles,
+  created_at timestamptz not null default now()
+);
+create index if not exists pay_records_newest on pay_records (employer, created_at desc);
+create index if not exists pay_records_worker on pay_records (worker);
+alter table pay_records enable row level security;
+drop policy if exists "Who sees money reads pay records" on pay_records;
+create policy "Who sees money reads pay records" on pay_records for select using (employer = any ((select wf.businesses('books'))::uuid[]));
+drop policy if exists "The crew reads its pay records" on pay_records;
+create policy "The crew reads its pay records" on pay_records for select using (worker = any ((select wf.selves())::uuid[]));
+drop policy if exists "Who runs payroll keeps pay records" on pay_records;
+create policy "Who runs payroll keeps pay records" on pay_records using (employer = any ((select wf.businesses('payroll'))::uuid[]));

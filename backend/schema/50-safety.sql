@@ -3,11 +3,11 @@
 -- Hazards that the crew assessed before work; on a job everybody signs them to clock in.
 create table if not exists flha (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   job_id uuid,
   assessment_date date,
   created_at timestamptz not null default now(),
-  created_by uuid not null references profiles,
+  created_by uuid not null references private.profiles,
   risks text[] default '{}',
   control_measures text,
   status text not null default 'pending' check (status in ('pending', 'submitted')),
@@ -15,9 +15,9 @@ create table if not exists flha (
   gps_lng numeric,
   site_label text,
   submitted_at timestamptz,
-  submitted_by uuid references profiles,
+  submitted_by uuid references private.profiles,
   unique (id, employer),
-  foreign key (job_id, employer) references jobs (id, employer)
+  foreign key (job_id, employer) references private.jobs (id, employer)
 );
 create index if not exists flha_newest on flha (employer, created_at desc);
 create index if not exists flha_job on flha (job_id, assessment_date);
@@ -53,8 +53,8 @@ end $$;
 
 create table if not exists flha_ack (
   flha_id uuid not null,
-  worker uuid not null references profiles,
-  employer uuid not null references profiles on delete cascade,
+  worker uuid not null references private.profiles,
+  employer uuid not null references private.profiles on delete cascade,
   read_at timestamptz,
   signed_at timestamptz,
   signature text,
@@ -81,7 +81,7 @@ revoke delete on flha_ack from anon, authenticated;
 -- Toolbox talks and checklists; today's are signed at the clock-in.
 create table if not exists safety_items (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   active boolean not null default true,
   topic_date date,
   job_id uuid,
@@ -95,9 +95,9 @@ create table if not exists safety_items (
   actions text,
   created_at timestamptz not null default now(),
   submitted_at timestamptz,
-  submitted_by uuid references profiles on delete set null,
+  submitted_by uuid references private.profiles on delete set null,
   unique (id, employer),
-  foreign key (job_id, employer) references jobs (id, employer)
+  foreign key (job_id, employer) references private.jobs (id, employer)
 );
 create index if not exists safety_items_newest on safety_items (employer, created_at desc);
 create index if not exists safety_items_day on safety_items (employer, topic_date) where active;
@@ -124,8 +124,8 @@ create or replace trigger crew_submits before update on safety_items for each ro
 
 create table if not exists safety_ack (
   safety_item uuid not null,
-  worker uuid not null references profiles,
-  employer uuid not null references profiles on delete cascade,
+  worker uuid not null references private.profiles,
+  employer uuid not null references private.profiles on delete cascade,
   read_at timestamptz,
   signed_at timestamptz,
   signature text,
@@ -152,12 +152,12 @@ revoke delete on safety_ack from anon, authenticated;
 -- Injuries, near misses and hazards: the crew reports, the office answers.
 create table if not exists incidents (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   status text not null default 'open' check (lower(status) in ('open', 'resolved', 'closed')),
   occurred_at timestamptz default now(),
   job_id uuid,
-  worker uuid references profiles,
-  reported_by uuid references profiles on delete set null,
+  worker uuid references private.profiles,
+  reported_by uuid references private.profiles on delete set null,
   kind text,
   category text,
   severity text,
@@ -166,7 +166,7 @@ create table if not exists incidents (
   corrective_action text,
   resolved_at timestamptz,
   photo text,
-  foreign key (job_id, employer) references jobs (id, employer)
+  foreign key (job_id, employer) references private.jobs (id, employer)
 );
 create index if not exists incidents_newest on incidents (employer, occurred_at desc);
 create index if not exists incidents_worker on incidents (worker);
@@ -190,8 +190,8 @@ revoke delete on incidents from anon, authenticated;
 -- The timer of a crew member who works alone. Only the backend's own sweep calls one overdue.
 create table if not exists safety_checkins (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
-  worker uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
+  worker uuid not null references private.profiles on delete cascade,
   status text not null default 'active' check (status in ('active', 'overdue', 'ended')),
   interval_min integer default 60 check (interval_min > 0),
   due_at timestamptz not null,

@@ -3,7 +3,7 @@
 -- A plan says whom to visit, where, how often and at what price. It is ended, never deleted.
 create table if not exists service_schedules (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   customer_id uuid,
   customer_name text not null,
   address text,
@@ -11,7 +11,7 @@ create table if not exists service_schedules (
   lng numeric,
   title text,
   notes text,
-  worker uuid references profiles on delete set null,
+  worker uuid references private.profiles on delete set null,
   frequency text not null check (frequency in ('weekly', 'biweekly', 'semimonthly', 'monthly')),
   weekday integer check (weekday between 0 and 6),
   day_of_month integer default 1 check (day_of_month between 1 and 31),
@@ -48,9 +48,9 @@ create table if not exists service_visits (
   id uuid primary key default gen_random_uuid(),
   schedule_id uuid not null,
   visit_date date not null,
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   moved_to date,
-  worker uuid references profiles on delete set null,
+  worker uuid references private.profiles on delete set null,
   status text not null default 'planned' check (status in ('planned', 'started', 'done', 'skipped')),
   started_at timestamptz,
   start_lat numeric,
@@ -116,20 +116,20 @@ create or replace trigger own_visits_only before insert or update or delete on s
 -- Tools and machines, and who holds them. They are retired, never deleted.
 create table if not exists equipment (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   name text not null,
   category text,
   identifier text,
   location text,
   status text not null default 'available' check (status in ('available', 'in_use', 'maintenance', 'retired', 'lost')),
-  assigned_to uuid references profiles on delete set null,
+  assigned_to uuid references private.profiles on delete set null,
   assigned_job uuid,
   next_service date,
   purchase_cost numeric,
   notes text,
-  created_by uuid references profiles on delete set null,
+  created_by uuid references private.profiles on delete set null,
   unique (id, employer),
-  foreign key (assigned_job, employer) references jobs (id, employer) on delete set null (assigned_job)
+  foreign key (assigned_job, employer) references private.jobs (id, employer) on delete set null (assigned_job)
 );
 create index if not exists equipment_name on equipment (employer, name);
 create index if not exists equipment_holder on equipment (assigned_to) where status = 'in_use';
@@ -169,16 +169,16 @@ create or replace trigger take_or_return before update on equipment
 -- What happened to an item; written once, never changed.
 create table if not exists equipment_log (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   equipment_id uuid not null,
   action text not null,
   at timestamptz not null default clock_timestamp(),
-  by_uid uuid references profiles on delete set null,
-  worker uuid references profiles on delete set null,
+  by_uid uuid references private.profiles on delete set null,
+  worker uuid references private.profiles on delete set null,
   job_id uuid,
   note text,
   foreign key (equipment_id, employer) references equipment (id, employer) on delete cascade,
-  foreign key (job_id, employer) references jobs (id, employer) on delete set null (job_id)
+  foreign key (job_id, employer) references private.jobs (id, employer) on delete set null (job_id)
 );
 create index if not exists equipment_log_newest on equipment_log (equipment_id, at desc);
 create index if not exists equipment_log_business on equipment_log (employer, at desc);
@@ -196,7 +196,7 @@ create policy "The crew logs what it takes and returns" on equipment_log for ins
 
 create table if not exists warranties (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   item text not null,
   customer_name text,
   job_id uuid,
@@ -208,10 +208,10 @@ create table if not exists warranties (
   category_line text,
   trade_key text,
   trade_service_id text,
-  created_by uuid references profiles on delete set null,
+  created_by uuid references private.profiles on delete set null,
   created_at timestamptz not null default now(),
   unique (id, employer),
-  foreign key (job_id, employer) references jobs (id, employer) on delete set null (job_id)
+  foreign key (job_id, employer) references private.jobs (id, employer) on delete set null (job_id)
 );
 create index if not exists warranties_newest on warranties (employer, created_at desc);
 
@@ -229,22 +229,22 @@ create policy "The crew reads what is covered" on warranties for select
 -- A problem that a customer reported after the work was done.
 create table if not exists callbacks (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   title text not null,
   description text,
   customer_name text,
   warranty_id uuid,
   job_id uuid,
-  assigned_to uuid references profiles on delete set null,
+  assigned_to uuid references private.profiles on delete set null,
   status text not null default 'open' check (status in ('open', 'scheduled', 'in_progress', 'resolved', 'closed')),
   reported_on date default current_date,
   billable boolean not null default false,
   resolution text,
   resolved_on date,
   invoice_id uuid references invoices on delete set null,
-  created_by uuid references profiles on delete set null,
+  created_by uuid references private.profiles on delete set null,
   foreign key (warranty_id, employer) references warranties (id, employer) on delete set null (warranty_id),
-  foreign key (job_id, employer) references jobs (id, employer) on delete set null (job_id)
+  foreign key (job_id, employer) references private.jobs (id, employer) on delete set null (job_id)
 );
 create index if not exists callbacks_newest on callbacks (employer, reported_on desc);
 create index if not exists callbacks_assigned on callbacks (assigned_to, reported_on desc);

@@ -3,7 +3,7 @@
 
 create table if not exists suppliers (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   name text not null,
   email text,
   phone text,
@@ -24,7 +24,7 @@ revoke delete on suppliers from anon, authenticated;
 
 create table if not exists materials (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   name text not null,
   unit text,
   category text,
@@ -61,14 +61,14 @@ grant select on crew_materials to authenticated;
 -- Warehouses, vehicles and job sites that hold stock. Pages only move a location's pin.
 create table if not exists stock_locations (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   name text not null,
   kind text not null check (kind in ('warehouse', 'jobsite', 'vehicle')),
   job_id uuid,
   lat numeric,
   lng numeric,
   unique (id, employer),
-  foreign key (job_id, employer) references jobs (id, employer) on delete set null (job_id)
+  foreign key (job_id, employer) references private.jobs (id, employer) on delete set null (job_id)
 );
 create index if not exists stock_locations_business on stock_locations (employer, name);
 create unique index if not exists stock_locations_job on stock_locations (job_id);
@@ -86,7 +86,7 @@ grant update (lat, lng) on stock_locations to authenticated;
 create table if not exists stock_levels (
   location_id uuid not null,
   material_id uuid not null,
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   on_hand numeric not null default 0,
   reorder_level numeric,
   primary key (location_id, material_id),
@@ -101,7 +101,7 @@ revoke all on stock_levels from anon, authenticated;
 -- Every change of stock. A transfer is one row that names both locations.
 create table if not exists stock_movements (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   material_id uuid not null,
   delta numeric not null,
   kind text not null,
@@ -110,15 +110,15 @@ create table if not exists stock_movements (
   to_location_id uuid,
   job_id uuid,
   note text,
-  created_by uuid references profiles on delete set null,
+  created_by uuid references private.profiles on delete set null,
   created_at timestamptz not null default clock_timestamp(),
   reviewed_at timestamptz,
-  reviewed_by uuid references profiles on delete set null,
+  reviewed_by uuid references private.profiles on delete set null,
   unique (id, employer),
   foreign key (material_id, employer) references materials (id, employer),
   foreign key (location_id, employer) references stock_locations (id, employer),
   foreign key (to_location_id, employer) references stock_locations (id, employer),
-  foreign key (job_id, employer) references jobs (id, employer)
+  foreign key (job_id, employer) references private.jobs (id, employer)
 );
 create index if not exists stock_movements_newest on stock_movements (employer, created_at desc);
 create index if not exists stock_movements_material on stock_movements (material_id, created_at desc);
@@ -133,7 +133,7 @@ revoke insert, update, delete on stock_movements from anon, authenticated;
 -- Orders to suppliers. The crew's requests begin here as `pending_office`; the older register knew open, received, closed.
 create table if not exists purchase_orders (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   po_number text,
   supplier_id uuid,
   vendor text,
@@ -151,11 +151,11 @@ create table if not exists purchase_orders (
   expense_id uuid references expenses on delete set null,
   decided_by_name text,
   decided_at timestamptz,
-  created_by uuid references profiles on delete set null,
+  created_by uuid references private.profiles on delete set null,
   created_at timestamptz not null default now(),
   unique (id, employer),
   foreign key (supplier_id, employer) references suppliers (id, employer),
-  foreign key (job_id, employer) references jobs (id, employer)
+  foreign key (job_id, employer) references private.jobs (id, employer)
 );
 create index if not exists purchase_orders_newest on purchase_orders (employer, created_at desc);
 create index if not exists purchase_orders_job on purchase_orders (job_id);
@@ -186,7 +186,7 @@ create policy "The crew edits a request until the office acts on it" on purchase
 create table if not exists purchase_order_lines (
   id uuid primary key default gen_random_uuid(),
   po_id uuid not null,
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   material_id uuid,
   name text not null,
   unit text,
@@ -226,8 +226,8 @@ grant insert (id, po_id, employer, material_id, name, unit, qty, unit_cost, qty_
 -- The people of the warehouse and their shifts. Pay is written here and read by payroll alone.
 create table if not exists warehouse_staff (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
-  user_id uuid references profiles on delete set null,
+  employer uuid not null references private.profiles on delete cascade,
+  user_id uuid references private.profiles on delete set null,
   name text not null,
   role text not null check (role in ('receiver', 'picker', 'driver', 'supervisor')),
   location_id uuid,
@@ -253,9 +253,9 @@ grant select (id, employer, user_id, name, role, location_id, active) on warehou
 
 create table if not exists warehouse_shifts (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   staff_id uuid not null,
-  person_id uuid references profiles on delete set null,
+  person_id uuid references private.profiles on delete set null,
   location_id uuid,
   clock_in timestamptz not null default now(),
   clock_out timestamptz,
@@ -278,7 +278,7 @@ revoke all on warehouse_shifts from anon, authenticated;
 
 create table if not exists deliveries (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   ref text not null,
   status text not null default 'pending' check (status in
     ('pending', 'picking', 'packed', 'out_for_delivery', 'delivered', 'failed', 'cancelled')),
@@ -302,7 +302,7 @@ create table if not exists deliveries (
   created_at timestamptz not null default now(),
   unique (id, employer),
   unique (employer, ref),
-  foreign key (job_id, employer) references jobs (id, employer),
+  foreign key (job_id, employer) references private.jobs (id, employer),
   foreign key (customer_id, employer) references customers (id, owner) on delete set null (customer_id),
   foreign key (source_location_id, employer) references stock_locations (id, employer),
   foreign key (driver_staff_id, employer) references warehouse_staff (id, employer)
@@ -322,7 +322,7 @@ create table if not exists delivery_items (
   packed boolean not null default false,
   short_from_qty numeric,
   short_reason text,
-  short_by uuid references profiles on delete set null,
+  short_by uuid references private.profiles on delete set null,
   unique (delivery_id, line_no)
 );
 create index if not exists delivery_items_material on delivery_items (material_id);
@@ -333,9 +333,9 @@ revoke all on delivery_items from anon, authenticated;
 -- that is sent twice lands once.
 create table if not exists work_orders (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   job_id uuid,
-  created_by uuid references profiles on delete set null,
+  created_by uuid references private.profiles on delete set null,
   customer_name text,
   title text,
   line_items jsonb not null default '[]',
@@ -354,7 +354,7 @@ create table if not exists work_orders (
   client_signed_at timestamptz,
   decided_by_name text,
   decided_at timestamptz,
-  foreign key (job_id, employer) references jobs (id, employer)
+  foreign key (job_id, employer) references private.jobs (id, employer)
 );
 create index if not exists work_orders_queue on work_orders (employer, status, created_at desc);
 create index if not exists work_orders_creator on work_orders (created_by, created_at desc);
@@ -418,7 +418,7 @@ grant select on crew_work_orders to authenticated;
 -- Costs that wait for the office to post them to a job.
 create table if not exists cost_requests (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   job_id uuid not null,
   movement_id uuid,
   vendor text,
@@ -426,11 +426,11 @@ create table if not exists cost_requests (
   note text,
   receipt text,
   status text not null default 'waiting' check (status in ('waiting', 'approved', 'rejected')),
-  decided_by uuid references profiles on delete set null,
+  decided_by uuid references private.profiles on delete set null,
   decided_at timestamptz,
   expense_id uuid references expenses on delete set null,
   created_at timestamptz not null default now(),
-  foreign key (job_id, employer) references jobs (id, employer),
+  foreign key (job_id, employer) references private.jobs (id, employer),
   foreign key (movement_id, employer) references stock_movements (id, employer)
 );
 create index if not exists cost_requests_newest on cost_requests (employer, status, created_at desc);
@@ -439,10 +439,10 @@ revoke all on cost_requests from anon, authenticated;
 
 create table if not exists scan_log (
   id uuid primary key default gen_random_uuid(),
-  employer uuid not null references profiles on delete cascade,
+  employer uuid not null references private.profiles on delete cascade,
   barcode text not null,
   matched boolean not null,
-  scanned_by uuid references profiles on delete set null,
+  scanned_by uuid references private.profiles on delete set null,
   created_at timestamptz not null default now()
 );
 create index if not exists scan_log_newest on scan_log (employer, created_at desc);

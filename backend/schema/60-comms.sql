@@ -3,8 +3,8 @@
 create table if not exists chat_channels (
   id uuid primary key default gen_random_uuid(),
   type text not null,
-  employer uuid references profiles on delete cascade,
-  job_id uuid references jobs on delete cascade,
+  employer uuid references private.profiles on delete cascade,
+  job_id uuid references private.jobs on delete cascade,
   name text
 );
 create unique index if not exists chat_channels_job on chat_channels (job_id);
@@ -14,7 +14,7 @@ revoke all on chat_channels from anon, authenticated;
 
 create table if not exists chat_members (
   channel_id uuid not null references chat_channels on delete cascade,
-  user_id uuid not null references profiles on delete cascade,
+  user_id uuid not null references private.profiles on delete cascade,
   last_read_at timestamptz,
   primary key (channel_id, user_id)
 );
@@ -37,7 +37,7 @@ revoke insert, update, delete on chat_members from anon, authenticated;
 create table if not exists chat_messages (
   id uuid primary key default gen_random_uuid(),
   channel_id uuid not null references chat_channels on delete cascade,
-  sender uuid not null references profiles on delete cascade,
+  sender uuid not null references private.profiles on delete cascade,
   body text,
   media_url text,
   created_at timestamptz not null default clock_timestamp(),
@@ -54,7 +54,7 @@ revoke insert, update, delete on chat_messages from anon, authenticated;
 -- What the bell shows. The backend files it; its reader only marks it read.
 create table if not exists notifications (
   id uuid primary key default gen_random_uuid(),
-  recipient uuid not null references profiles on delete cascade,
+  recipient uuid not null references private.profiles on delete cascade,
   title text not null,
   body text,
   link text,
@@ -74,7 +74,7 @@ grant update (read_at) on notifications to authenticated;
 
 create table if not exists push_subscriptions (
   endpoint text primary key,
-  user_id uuid not null references profiles on delete cascade,
+  user_id uuid not null references private.profiles on delete cascade,
   p256dh text not null,
   auth text not null,
   user_agent text check (length(user_agent) <= 180)
@@ -87,7 +87,7 @@ revoke all on push_subscriptions from anon, authenticated;
 create table if not exists messages (
   id uuid primary key default gen_random_uuid(),
   type text not null check (type in ('support', 'contact')),
-  client_id uuid references profiles on delete cascade,
+  client_id uuid references private.profiles on delete cascade,
   from_admin boolean not null default false,
   name text,
   email text,
@@ -115,7 +115,7 @@ grant update (status) on messages to authenticated;
 create table if not exists message_replies (
   id uuid primary key default gen_random_uuid(),
   message_id uuid not null references messages on delete cascade,
-  author_id uuid not null references profiles on delete cascade,
+  author_id uuid not null references private.profiles on delete cascade,
   from_admin boolean not null default false,
   body text not null,
   created_at timestamptz not null default clock_timestamp()

@@ -22,7 +22,7 @@ create table if not exists trade_services (
   key text not null,
   label_en text not null,
   label_fr text,
-  client_id uuid references profiles on delete cascade,
+  client_id uuid references private.profiles on delete cascade,
   active boolean not null default true,
   sort integer,
   unique nulls not distinct (client_id, trade_key, key)
@@ -48,7 +48,7 @@ create table if not exists marketplace_fee_schedules (
   bands jsonb not null,
   terms_version text not null default 'mkt-v0-draft',
   note text,
-  published_by uuid references profiles on delete set null,
+  published_by uuid references private.profiles on delete set null,
   published_at timestamptz not null default now()
 );
 alter table marketplace_fee_schedules enable row level security;
@@ -56,8 +56,8 @@ revoke all on marketplace_fee_schedules from anon, authenticated;
 
 create table if not exists marketplace_acceptances (
   id uuid primary key default gen_random_uuid(),
-  client_id uuid not null references profiles on delete cascade,
-  accepted_by uuid references profiles on delete set null,
+  client_id uuid not null references private.profiles on delete cascade,
+  accepted_by uuid references private.profiles on delete set null,
   accepted_at timestamptz not null default now(),
   terms_version text not null,
   fee_schedule_version integer not null references marketplace_fee_schedules,
@@ -111,7 +111,7 @@ revoke all on marketplace_jobs from anon, authenticated;
 -- The businesses that a job was shown to.
 create table if not exists marketplace_job_matches (
   job_id uuid not null references marketplace_jobs on delete cascade,
-  client_id uuid not null references profiles on delete cascade,
+  client_id uuid not null references private.profiles on delete cascade,
   opened_at timestamptz,
   primary key (job_id, client_id)
 );
@@ -121,7 +121,7 @@ revoke all on marketplace_job_matches from anon, authenticated;
 
 create table if not exists marketplace_interests (
   job_id uuid not null references marketplace_jobs on delete cascade,
-  client_id uuid not null references profiles on delete cascade,
+  client_id uuid not null references private.profiles on delete cascade,
   message text,
   quote_low numeric,
   quote_high numeric,
@@ -137,7 +137,7 @@ revoke all on marketplace_interests from anon, authenticated;
 create table if not exists marketplace_connections (
   id uuid primary key default gen_random_uuid(),
   job_id uuid not null references marketplace_jobs on delete cascade,
-  client_id uuid not null references profiles on delete cascade,
+  client_id uuid not null references private.profiles on delete cascade,
   fee_amount numeric not null default 0,
   fee_schedule_version integer references marketplace_fee_schedules,
   fee_status text not null check (fee_status in ('due', 'paid', 'waived')),
@@ -181,7 +181,7 @@ revoke all on marketplace_outbox from anon, authenticated;
 
 -- The work that a business does, as it ticked it for the marketplace.
 create table if not exists marketplace_services (
-  client_id uuid not null references profiles on delete cascade,
+  client_id uuid not null references private.profiles on delete cascade,
   service_id uuid not null references trade_services on delete cascade,
   primary key (client_id, service_id)
 );
@@ -191,7 +191,7 @@ revoke all on marketplace_services from anon, authenticated;
 
 -- Licence, insurance and workers' compensation, with their private photos.
 create table if not exists business_credentials (
-  client_id uuid not null references profiles on delete cascade,
+  client_id uuid not null references private.profiles on delete cascade,
   kind text not null check (kind in ('licence', 'insurance', 'wcb')),
   number text check (length(number) <= 80),
   photo text,
@@ -205,7 +205,7 @@ revoke all on business_credentials from anon, authenticated;
 
 -- What a contractor answers about being short of hands.
 create table if not exists contractor_labour_signals (
-  client_id uuid primary key references profiles on delete cascade,
+  client_id uuid primary key references private.profiles on delete cascade,
   last_gap text,
   gap_frequency text,
   gap_cost text,
@@ -229,7 +229,7 @@ create table if not exists connection_fee_schedules (
   cashout_min numeric not null default 25,
   terms_version text not null default 'v0-draft',
   note text,
-  published_by uuid references profiles on delete set null,
+  published_by uuid references private.profiles on delete set null,
   published_at timestamptz not null default now()
 );
 alter table connection_fee_schedules enable row level security;
@@ -237,8 +237,8 @@ revoke all on connection_fee_schedules from anon, authenticated;
 
 create table if not exists homeowner_connection_acceptances (
   id uuid primary key default gen_random_uuid(),
-  client_id uuid not null references profiles on delete cascade,
-  accepted_by uuid references profiles on delete set null,
+  client_id uuid not null references private.profiles on delete cascade,
+  accepted_by uuid references private.profiles on delete set null,
   accepted_at timestamptz not null default now(),
   terms_version text not null,
   fee_schedule_version integer not null references connection_fee_schedules,
@@ -270,7 +270,7 @@ create table if not exists homeowner_referrals (
   contractor_email text,
   note text,
   logged_at timestamptz,
-  linked_client_id uuid references profiles on delete set null,
+  linked_client_id uuid references private.profiles on delete set null,
   linked_at timestamptz
 );
 create index if not exists homeowner_referrals_referrer on homeowner_referrals (referrer_id);
@@ -290,10 +290,10 @@ revoke all on homeowner_link_opens from anon, authenticated;
 create table if not exists acquisition_ledger (
   id uuid primary key default gen_random_uuid(),
   channel text not null,
-  client_id uuid references profiles on delete cascade,
+  client_id uuid references private.profiles on delete cascade,
   referrer_id uuid,
   source_code text,
-  job_id uuid references jobs on delete set null,
+  job_id uuid references private.jobs on delete set null,
   trade text,
   service text,
   status text,
@@ -325,7 +325,7 @@ create table if not exists homeowner_payouts (
   amount numeric not null,
   method text,
   reference text,
-  recorded_by uuid references profiles on delete set null,
+  recorded_by uuid references private.profiles on delete set null,
   created_at timestamptz not null default now()
 );
 create index if not exists homeowner_payouts_referrer on homeowner_payouts (referrer_id);
@@ -349,7 +349,7 @@ revoke all on homeowner_rewards from anon, authenticated;
 -- A business's customer who keeps a home file.
 create table if not exists home_links (
   id uuid primary key default gen_random_uuid(),
-  client_id uuid not null references profiles on delete cascade,
+  client_id uuid not null references private.profiles on delete cascade,
   homeowner_id uuid not null references marketplace_homeowners on delete cascade,
   customer_id uuid,
   created_at timestamptz not null default now(),

@@ -22,7 +22,7 @@ $$;
 -- within the partner programme's window. Locked, so that two devices cannot both attach a code.
 create or replace function wf.business_to_refer() returns uuid
 language sql security definer set search_path = public as $$
-  select s.client_id from client_settings s join profiles p on p.id = s.client_id
+  select s.client_id from client_settings s join private.profiles p on p.id = s.client_id
   where s.client_id = (select wf.acting_business()) and (select wf.may(wf.acting_business(), 'own'))
     and s.referred_by_code is null and p.created_at > now() - interval '90 days'
   for update of s
@@ -74,7 +74,7 @@ begin
   if own_business is null or homeowner is null then return false; end if;
   -- The homeowner may have said beforehand which business they told.
   update homeowner_referrals set linked_client_id = own_business, linked_at = now()
-  where id = (select r.id from homeowner_referrals r join profiles p on p.id = own_business
+  where id = (select r.id from homeowner_referrals r join private.profiles p on p.id = own_business
     where r.referrer_id = homeowner and r.linked_client_id is null and lower(trim(r.contractor_email)) = lower(p.email) limit 1);
   if not found then
     insert into homeowner_referrals (referrer_id, linked_client_id, linked_at) values (homeowner, own_business, now());

@@ -22,7 +22,7 @@ revoke all on cohort_targets from anon, authenticated;
 
 -- Businesses left out of the growth figures, the demonstration one among them.
 create table if not exists growth_excluded_tenants (
-  client_id uuid primary key references profiles on delete cascade,
+  client_id uuid primary key references private.profiles on delete cascade,
   reason text,
   created_at timestamptz not null default now()
 );
@@ -55,7 +55,7 @@ create table if not exists reviews (
   featured boolean not null default false,
   created_at timestamptz not null default now(),
   reviewed_at timestamptz,
-  reviewed_by uuid references profiles on delete set null
+  reviewed_by uuid references private.profiles on delete set null
 );
 create index if not exists reviews_newest on reviews (created_at desc);
 
@@ -75,7 +75,7 @@ create table if not exists site_content (
   key text primary key,
   value text,
   updated_at timestamptz default now(),
-  updated_by uuid references profiles on delete set null
+  updated_by uuid references private.profiles on delete set null
 );
 alter table site_content enable row level security;
 drop policy if exists "Everybody reads the website's texts" on site_content;
@@ -100,8 +100,8 @@ revoke all on webhook_events from anon, authenticated;
 -- Certificates for specialities such as gas or backflow; some tasks ask for them.
 create table if not exists specialist_endorsements (
   id uuid primary key default gen_random_uuid(),
-  employer_id uuid not null references profiles on delete cascade,
-  profile_id uuid not null references profiles on delete cascade,
+  employer_id uuid not null references private.profiles on delete cascade,
+  profile_id uuid not null references private.profiles on delete cascade,
   type text not null,
   ticket_number text,
   is_verified boolean default true,

@@ -1,28 +1,96 @@
+-- Who did what.
+
+-- Every significant change leaves one row, written by the page that made it. Rows are never changed or deleted.
 create table if not exists admin_audit (
   id uuid primary key default gen_random_uuid(),
   actor uuid,
   actor_name text,
   actor_role text,
   action text not null,
+  module text,
   target_type text,
   target_id text,
   target_label text,
   detail jsonb,
-  module text,
-  owner uuid references profiles on delete cascade,
-  created_at timestamptz default now()
+  owner uuid,
+  created_at timestamptz not null default now()
 );
+create index if not exists admin_audit_newest on admin_audit (created_at desc);
+create index if not exists admin_audit_owner on admin_audit (owner, created_at desc);
+create index if not exists admin_audit_target on admin_audit (target_id, created_at desc);
+
 alter table admin_audit enable row level security;
-drop policy if exists "The office works with admin audit" on admin_audit;
-create policy "The office works with admin audit" on admin_audit
-  using (owner = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "Who sees money reads the trail of the business" on admin_audit;
+create policy "Who sees money reads the trail of the business" on admin_audit for select
+  using (owner = any ((select wf.businesses('books'))::uuid[]));
+drop policy if exists "The office reads the trail of everything but money" on admin_audit;
+create policy "The office reads the trail of everything but money" on admin_audit for select
+  using (owner = any ((select wf.businesses('read'))::uuid[]) and coalesce(module, target_type, '') not in
+    ('invoice', 'estimate', 'receipt', 'expense', 'payment', 'payroll', 'change_order', 'recurring', 'item'));
+drop policy if exists "Administrators read every trail" on admin_audit;
+create policy "Administrators read every trail" on admin_audit for select using ((select wf.admin()));
+drop policy if exists "People leave a trail where they work" on admin_audit;
+create policy "People leave a trail where they work" on admin_audit for insert
+  with check (owner = any ((select wf.businesses('work'))::uuid[]) or owner = (select wf.crew_of()));
+
+-- The trail names who is signed in, whatever the page said.
+create or replace function wf.sign_trail() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  person private.profiles;
+begin
+  if auth.uid() is null then return new; end if;
+  select * into person from private.profiles where id = auth.uid();
+  new.actor := auth.uid();
+  new.actor_name := coalesce(nullif(person.full_name, ''), nullif(person.business, ''), auth.email());
+  new.owner := coalesce(new.owner, wf.acting_business());
+  new.actor_role := case
+    when person.role = 'client' and new.owner <> person.id
+      and not exists (select from owner_accounts where owner_user = person.id and client_id = new.owner) then 'agency'
+    else person.role end;
+  new.created_at := now();
+  return new;
+end $$;
+create or replace trigger audit_actor before insert on admin_audit for each row execute function wf.sign_trail();
+
+-- What signed-in people do in each business, for the platform's owner.
 create table if not exists tenant_activity_log (
-  id uuid primary key default gen_random_uuid(),
-  created_at timestamptz default now(),
+  id bigint generated always as identity primary key,
+  created_at timestamptz not null default now(),
   tenant_id uuid,
   actor_name text,
   actor_role text,
   module text,
   description text
 );
+create index if not exists tenant_activity_log_newest on tenant_activity_log (created_at desc);
+create index if not exists tenant_activity_log_tenant on tenant_activity_log (tenant_id, created_at desc);
+
 alter table tenant_activity_log enable row level security;
+drop policy if exists "The super-admin reads all activity" on tenant_activity_log;
+create policy "The super-admin reads all activity" on tenant_activity_log for select using ((select wf.super_admin()));
+revoke insert, update, delete on tenant_activity_log from anon, authenticated;
+
+-- Arguments: the fields of the business and of the record's name, and what a record is called.
+create or replace function wf.log_activity() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  record jsonb := to_jsonb(case tg_op when 'DELETE' then old else new end);
+begin
+  insert into tenant_activity_log (tenant_id, actor_name, actor_role, module, description)
+  select (record ->> tg_argv[0])::uuid, coalesce(nullif(full_name, ''), nullif(business, ''), email), role, tg_table_name,
+    concat_ws(' ', tg_argv[2], record ->> tg_argv[1], case tg_op when 'INSERT' then 'added' when 'DELETE' then 'deleted' else 'changed' end)
+  from private.profiles where id = auth.uid();
+  return null;
+end $$;
+create or replace trigger log_activity after insert or update or delete on invoices for each row when (auth.uid() is not null)
+  execute function wf.log_activity('owner', 'number', 'Invoice');
+create or replace trigger log_activity after insert or update or delete on expenses for each row when (auth.uid() is not null)
+  execute function wf.log_activity('client_id', 'vendor', 'Expense');
+create or replace trigger log_activity after insert or update or delete on customers for each row when (auth.uid() is not null)
+  execute function wf.log_activity('owner', 'name', 'Customer');
+create or replace trigger log_activity after insert or update or delete on private.jobs for each row when (auth.uid() is not null)
+  execute function wf.log_activity('employer', 'name', 'Job');
+create or replace trigger log_activity after insert or delete on time_entries for each row when (auth.uid() is not null)
+  execute function wf.log_activity('employer', 'cost_category', 'Shift');
+create or replace trigger log_changes after update on time_entries for each row
+  when (auth.uid() is not null and (old.clock_out is distinct from new.clock_out or old.approved <> new.approved))
+  execute function wf.log_activity('employer', 'cost_category', 'Shift');

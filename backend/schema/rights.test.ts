@@ -7,6 +7,7 @@ import { type Demo, firm, idOf } from '../seed/world'
 // tries to read, add, change and delete such rows. A new table is covered by itself; if everybody may do something
 // there, it says so here.
 const OPEN_TO_ALL: Record<string, { may: Action[]; because: string }> = {
+  app_settings: { may: ['select'], because: 'sign-in pages show the name and logo' },
   marketplace_trades: { may: ['select'], because: 'the list of trades is public' },
   site_content: { may: ['select'], because: 'the website shows it' },
   reviews: { may: ['insert'], because: 'visitors leave reviews, which wait for approval' },
@@ -17,6 +18,11 @@ const OPEN_TO_ALL: Record<string, { may: Action[]; because: string }> = {
 const SECRET = /price|cost|amount|rate$|salary|token|contract_value|_total/
 const OWN_MONEY: Record<string, string> = {
   purchase_orders: 'the crew names a price when it asks for materials',
+  jobs: 'its view leaves them empty for the crew',
+  mileage_logs: 'what the person gets back for driving',
+  time_entries: 'a cost category is no cost',
+  worker_payments: 'the own pay',
+  worker_tasks: 'the link shows a customer what the crew did',
 }
 
 /** The rights themselves rest on these, so they keep the rows of the demo people. */
@@ -72,7 +78,7 @@ afterAll(() => backend?.close())
 
 test('every table has row level security', async () => {
   const open = await backend.sql(
-    `select relname from pg_class where relnamespace = 'public'::regnamespace and relkind = 'r' and not relrowsecurity`,
+    `select relname from pg_class where relnamespace in ('public'::regnamespace, 'private'::regnamespace) and relkind = 'r' and not relrowsecurity`,
   )
   expect(open).toEqual([])
 })
@@ -124,6 +130,7 @@ async function withRowsOf(business: string, person: string, work: (connection: C
     .transaction(async (connection) => {
       // No triggers and no foreign keys: only the rights are asked.
       await connection.query(`set local session_replication_role = replica`)
+      await connection.query(`set local search_path = private, public`)
       for (const table of relations.filter(({ view }) => !view)) {
         const kept = KEPT.includes(table.name)
         if (table.name === 'profiles' || (kept && business !== stranger)) continue
@@ -203,8 +210,8 @@ const CATALOGUE = `
     'name', a.attname,
     'type', format_type(a.atttypid, -1),
     'required', a.attnotnull and not a.atthasdef and a.attidentity = '',
-    'profile', coalesce(f.confrelid = 'profiles'::regclass, a.attname = any ('{${BUSINESS}}')),
-    'parent', coalesce(f.confrelid <> 'profiles'::regclass, false),
+    'profile', coalesce(f.confrelid = 'private.profiles'::regclass, a.attname = any ('{${BUSINESS}}')),
+    'parent', coalesce(f.confrelid <> 'private.profiles'::regclass, false),
     'word', (select substring(pg_get_constraintdef(k.oid) from '''([^'']*)''::text') from pg_constraint k
       where k.conrelid = c.oid and k.contype = 'c' and k.conkey = array[a.attnum]
         and pg_get_constraintdef(k.oid) like '%= ANY%' limit 1),
@@ -213,8 +220,10 @@ const CATALOGUE = `
   from pg_class c
   join pg_attribute a on a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped and a.attgenerated = ''
   left join lateral (select confrelid from pg_constraint
-    where conrelid = c.oid and contype = 'f' and conkey[1] = a.attnum order by confrelid = 'profiles'::regclass desc limit 1) f on true
-  where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'v')
+    where conrelid = c.oid and contype = 'f' and conkey[1] = a.attnum order by confrelid = 'private.profiles'::regclass desc limit 1) f on true
+  -- Of a table that callers see through a view of the same name, the table: there lie the rights.
+  where c.relnamespace in ('public'::regnamespace, 'private'::regnamespace) and c.relkind in ('r', 'v')
+    and (c.relkind = 'r' or to_regclass('private.' || c.relname) is null)
   group by c.oid order by c.relname`
 
 const PREPARE = `
@@ -239,12 +248,12 @@ const PREPARE = `
     rule record;
   begin
     for rule in select conrelid::regclass as holder, conname from pg_constraint
-      where contype in ('c', 'p', 'u') and connamespace = 'public'::regnamespace
+      where contype in ('c', 'p', 'u') and connamespace in ('public'::regnamespace, 'private'::regnamespace)
     loop
       execute format('alter table %s drop constraint if exists %I cascade', rule.holder, rule.conname);
     end loop;
     for rule in select indexrelid::regclass as name from pg_index join pg_class on pg_class.oid = indexrelid
-      where indisunique and relnamespace = 'public'::regnamespace
+      where indisunique and relnamespace in ('public'::regnamespace, 'private'::regnamespace)
     loop
       execute format('drop index %s cascade', rule.name);
     end loop;

@@ -3,9 +3,23 @@ import type { Connection } from '../database'
 import { insert } from './insert'
 import { type Demo, firm, idOf, logins } from './world'
 
+const TIERS: { [name in Demo]?: string } = { office: 'admin', bookkeeper: 'bookkeeper' }
+
 export async function people(connection: Connection, password: string): Promise<void> {
   const encrypted_password = await hashPassword(password)
   const names = Object.keys(logins) as Demo[]
+  // The profiles come first: a sign-in without one would be given a business of its own.
+  await insert(
+    connection,
+    'private.profiles',
+    names.map((name) => ({
+      id: idOf(name),
+      ...logins[name],
+      email: `${name}@demo.test`,
+      ...(['staff', 'worker'].includes(logins[name].role) && { employer: firm }),
+      ...(TIERS[name] && { staff_role: TIERS[name] }),
+    })),
+  )
   await insert(
     connection,
     'auth.users',
@@ -20,13 +34,4 @@ export async function people(connection: Connection, password: string): Promise<
       updated_at: new Date().toISOString(),
     })),
   )
-  for (const name of names) {
-    const { role, full_name } = logins[name]
-    const employed = role === 'staff' || role === 'worker'
-    await connection.query(
-      `insert into profiles (id, role, full_name, email, employer) values ($1, $2, $3, $4, $5)
-       on conflict (id) do update set role = excluded.role, full_name = excluded.full_name, employer = excluded.employer`,
-      [idOf(name), role, full_name, `${name}@demo.test`, employed ? firm : null],
-    )
-  }
 }

@@ -32,7 +32,7 @@ export interface Database {
         actor: string | null
         actor_name: string | null
         actor_role: string | null
-        created_at: string | null
+        created_at: string
         detail: Json | null
         id: string
         module: string | null
@@ -251,7 +251,7 @@ export interface Database {
       }>
       change_orders: Table<{
         amount: number | null
-        created_at: string | null
+        created_at: string
         created_by: string | null
         customer_name: string | null
         decided_at: string | null
@@ -266,7 +266,7 @@ export interface Database {
         share_token: string | null
         signed_at: string | null
         signer_name: string | null
-        status: string | null
+        status: string
         title: string
         work_stalled: boolean | null
       }>
@@ -509,7 +509,7 @@ export interface Database {
         city: string | null
         company: string | null
         country: string | null
-        created_at: string | null
+        created_at: string
         credit_limit: number | null
         currency: string | null
         customer_ref: string | null
@@ -590,8 +590,8 @@ export interface Database {
         recipient_email: string | null
         recipient_name: string | null
         share_token: string
-        shared_at: string | null
-        view_count: number | null
+        shared_at: string
+        view_count: number
         viewed_at: string | null
       }>
       equipment: Table<{
@@ -627,7 +627,7 @@ export interface Database {
         chosen_option: number | null
         classified_by: string | null
         converted_invoice: string | null
-        created_at: string | null
+        created_at: string
         customer_address: string | null
         customer_email: string | null
         customer_id: string | null
@@ -668,11 +668,11 @@ export interface Database {
         amount: number
         approved: boolean | null
         billable: boolean | null
-        billed: boolean | null
+        billed: boolean
         billed_invoice: string | null
         category: string | null
         client_id: string
-        created_at: string | null
+        created_at: string
         created_by: string | null
         customer_id: string | null
         customer_name: string | null
@@ -801,7 +801,7 @@ export interface Database {
       }>
       invoice_payments: Table<{
         amount: number
-        created_at: string | null
+        created_at: string
         id: string
         invoice_id: string
         method: string | null
@@ -817,7 +817,7 @@ export interface Database {
         attachments: Json | null
         category_line: string | null
         classified_by: string | null
-        created_at: string | null
+        created_at: string
         customer_address: string | null
         customer_email: string | null
         customer_id: string | null
@@ -845,7 +845,7 @@ export interface Database {
         sent_at: string | null
         share_token: string | null
         shipping: number | null
-        status: string | null
+        status: string
         sub_total: number | null
         subject: string | null
         tax_2_amount: number | null
@@ -1112,16 +1112,19 @@ export interface Database {
         visitor: string
       }>
       pay_records: Table<{
+        created_at: string
         employer: string
         id: string
+        worker: string | null
       }>
       payroll_runs: Table<{
+        created_at: string
         employer: string
         id: string
       }>
       permits: Table<{
         authority: string | null
-        created_at: string | null
+        created_at: string
         created_by: string | null
         employer: string
         expiry_date: string | null
@@ -1131,7 +1134,7 @@ export interface Database {
         permit_number: string | null
         permit_type: string | null
         pulled_by: string | null
-        status: string | null
+        status: string
       }>
       profiles: Table<{
         active: boolean | null
@@ -1188,7 +1191,7 @@ export interface Database {
         worker_notes: string | null
       }>
       project_docs: Table<{
-        created_at: string | null
+        created_at: string
         employer: string
         file_name: string | null
         file_path: string | null
@@ -1200,7 +1203,7 @@ export interface Database {
       }>
       punch_items: Table<{
         assigned_to: string | null
-        created_at: string | null
+        created_at: string
         description: string | null
         done_at: string | null
         done_by: string | null
@@ -1210,7 +1213,7 @@ export interface Database {
         job_id: string
         reviewed_at: string | null
         reviewed_by: string | null
-        status: string | null
+        status: string
         title: string
       }>
       purchase_order_lines: Table<{
@@ -1277,11 +1280,11 @@ export interface Database {
         employer: string
         id: string
         level: string
-        rate: number | null
+        rate: number
         trade: string | null
       }>
       recurring_invoices: Table<{
-        active: boolean | null
+        active: boolean
         amount: number | null
         category: string | null
         customer_name: string | null
@@ -1303,7 +1306,7 @@ export interface Database {
         source: string | null
       }>
       reports: Table<{
-        created_at: string | null
+        created_at: string
         file_path: string | null
         file_url: string | null
         id: string
@@ -1445,7 +1448,7 @@ export interface Database {
         created_by: string | null
         delay_detail: string | null
         delays: string | null
-        employer: string
+        employer: string | null
         hazards: string | null
         id: string
         incident_detail: string | null
@@ -1509,12 +1512,12 @@ export interface Database {
         unit_cost: number | null
       }>
       submittals: Table<{
-        created_at: string | null
+        created_at: string
         employer: string
         id: string
         job_id: string
         spec_section: string | null
-        status: string | null
+        status: string
         title: string
       }>
       suppliers: Table<{
@@ -1529,20 +1532,20 @@ export interface Database {
       tenant_activity_log: Table<{
         actor_name: string | null
         actor_role: string | null
-        created_at: string | null
+        created_at: string
         description: string | null
-        id: string
+        id: number
         module: string | null
         tenant_id: string | null
       }>
       time_entries: Table<{
         active_break_start: string | null
-        approved: boolean | null
+        approved: boolean
         approved_at: string | null
         approved_by: string | null
         attest_signature: string | null
         attested_at: string | null
-        billed: boolean | null
+        billed: boolean
         billed_invoice: string | null
         breaks: Json | null
         breaks_taken: boolean | null
@@ -1552,7 +1555,7 @@ export interface Database {
         cost_category: string | null
         edited_at: string | null
         edited_by: string | null
-        employer: string
+        employer: string | null
         flagged_review: boolean | null
         geo_distance: number | null
         geo_flag: boolean | null
@@ -1568,7 +1571,7 @@ export interface Database {
         task_id: string | null
         task_notes: string | null
         worker: string
-        worker_added: boolean | null
+        worker_added: boolean
       }>
       trade_services: Table<{
         active: boolean
@@ -1582,13 +1585,13 @@ export interface Database {
       }>
       vertical_change_requests: Table<{
         client_id: string
-        created_at: string | null
+        created_at: string
         decided_at: string | null
         from_pack: string | null
         id: string
         note: string | null
         requester_id: string | null
-        status: string | null
+        status: string
         to_pack: string
       }>
       warehouse_shifts: Table<{
@@ -1698,7 +1701,7 @@ export interface Database {
         return_reason: string | null
         return_requested_at: string | null
         void_reason: string | null
-        voided: boolean | null
+        voided: boolean
         voided_at: string | null
         voided_by: string | null
         worker: string
@@ -1715,7 +1718,7 @@ export interface Database {
         completed_at: string | null
         completed_signed: boolean | null
         completion_notes: string | null
-        created_at: string | null
+        created_at: string
         created_by: string | null
         description: string | null
         doc_name: string | null
@@ -1743,7 +1746,7 @@ export interface Database {
       }>
     }
     Views: { [name: string]: never }
-    Functions: { [name: string]: { Args: any; Returns: any } }
+    Functions: { [name: string]: { Args: { [parameter: string]: any }; Returns: any } }
     Enums: { [name: string]: never }
     CompositeTypes: { [name: string]: never }
   }

@@ -1,0 +1,219 @@
+-- How people get their profile, who reads it and who changes it.
+
+-- Those of whom the caller may know the name and no more: a crew lead's people, and the agents who work in the caller's books.
+create or replace function wf.known_by_name() returns uuid[]
+language plpgsql stable security definer set search_path = public as $$
+begin
+  return array(
+    select id from private.profiles
+    where employer = (select employer from private.jobs where employer = wf.crew_of() and lead_worker = wf.person() limit 1)
+    union
+    select bookkeeper_id from agency_relationships where client_id = any (wf.businesses('read')));
+end $$;
+
+alter table private.profiles enable row level security;
+drop policy if exists "People read their own profile" on private.profiles;
+create policy "People read their own profile" on private.profiles for select using (id = (select auth.uid()));
+drop policy if exists "The office reads the profiles of its people" on private.profiles;
+create policy "The office reads the profiles of its people" on private.profiles for select
+  using (employer = any ((select wf.businesses('read'))::uuid[]) or id = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "Crew leads and clients of an agent see names" on private.profiles;
+create policy "Crew leads and clients of an agent see names" on private.profiles for select
+  using (id = any ((select wf.known_by_name())::uuid[]));
+drop policy if exists "People change their own profile" on private.profiles;
+create policy "People change their own profile" on private.profiles for update using (id = (select wf.person()));
+drop policy if exists "The office changes the profiles of its people" on private.profiles;
+create policy "The office changes the profiles of its people" on private.profiles for update
+  using (employer = any ((select wf.businesses('payroll'))::uuid[]) or id = any ((select wf.businesses('payroll'))::uuid[]));
+
+select wf.show('profiles',
+  'email, phone, dob, sms_consent, country, address, emergency_name, emergency_phone, employment_type, employment_status,
+   hire_date, certifications, license_no, license_expiry, resume_path, capacity_hours, overtime_eligible, review_status, reviewed_at',
+  'id = (select auth.uid()) or coalesce(employer, id) = any ((select wf.businesses(''read''))::uuid[])',
+  'pay_rate, bill_rate, pay_type, salary_amount, salary_basis, pay_cadence, pay_adjustments',
+  'id = (select auth.uid()) or coalesce(employer, id) = any ((select wf.businesses(''books''))::uuid[])',
+  'worker_notes',
+  'id <> (select auth.uid()) and employer = any ((select wf.businesses(''read''))::uuid[])');
+
+-- Nobody changes the own role, employer or pay; the office changes what it keeps of its people and nothing personal.
+create or replace function wf.guard_profile() returns trigger language plpgsql as $$
+declare
+  business uuid := coalesce(old.employer, old.id);
+  free text[] := '{}';
+begin
+  if old.id = auth.uid() then
+    free := '{full_name, phone, dob, avatar_url, sms_consent, country}';
+    if old.employer is null then free := free || '{business}'; end if;
+    if old.employer is null and old.role is null and new.role = 'client' then free := free || '{role}'; end if;
+  else
+    if old.employer is null and wf.may(business, 'manage') then free := '{business}'; end if;
+    if old.employer is not null and wf.may(business, 'manage') then
+      free := '{is_apprentice, is_journeyman, is_master, cert_expiry, mentor_id}';
+      if old.role = 'worker' or wf.may(business, 'own') then free := free || '{active}'; end if;
+    end if;
+    if old.employer is not null and wf.may(business, 'payroll') then free := free || '{email, pay_adjustments}'; end if;
+    if wf.admin() and coalesce(old.role, 'client') not in ('worker_admin', 'admin', 'super_admin') then
+      free := free || '{active, managed}';
+    end if;
+    if wf.super_admin() and old.role is distinct from 'super_admin' and new.role in ('client', 'worker_admin', 'admin') then
+      free := free || '{role, is_agency}';
+    end if;
+  end if;
+  if exists (select from jsonb_each(to_jsonb(new)) where value is distinct from to_jsonb(old) -> key and key <> all (free)) then
+    raise exception '%', case when old.id = auth.uid()
+      then 'Your role, employer, pay and terms can only be changed by the office.'
+      else 'You don''t have the right to change this in somebody else''s profile.' end using errcode = '42501';
+  end if;
+  return new;
+end $$;
+create or replace trigger guard before update on private.profiles for each row
+  when (current_user in ('anon', 'authenticated')) execute function wf.guard_profile();
+
+alter table owner_accounts enable row level security;
+drop policy if exists "Owners read their further businesses" on owner_accounts;
+create policy "Owners read their further businesses" on owner_accounts for select
+  using (owner_user = (select wf.person()) or (select wf.operator()));
+
+alter table agency_relationships enable row level security;
+drop policy if exists "Agents and their clients read the link" on agency_relationships;
+create policy "Agents and their clients read the link" on agency_relationships for select
+  using (bookkeeper_id = (select wf.person()) or client_id = any ((select wf.businesses('manage'))::uuid[]));
+drop policy if exists "Administrators link agents and clients" on agency_relationships;
+create policy "Administrators link agents and clients" on agency_relationships for insert with check ((select wf.admin()));
+drop policy if exists "Administrators part agents and clients" on agency_relationships;
+create policy "Administrators part agents and clients" on agency_relationships for delete using ((select wf.admin()));
+
+-- Reached through procedures only.
+alter table agency_staff enable row level security;
+alter table agency_staff_clients enable row level security;
+
+alter table staff_invites enable row level security;
+drop policy if exists "Owners invite office users" on staff_invites;
+create policy "Owners invite office users" on staff_invites using (employer = any ((select wf.businesses('own'))::uuid[]));
+revoke update on staff_invites from anon, authenticated;
+
+alter table worker_invites enable row level security;
+drop policy if exists "Who sets pay invites crew" on worker_invites;
+create policy "Who sets pay invites crew" on worker_invites using (employer = any ((select wf.businesses('payroll'))::uuid[]));
+revoke update on worker_invites from anon, authenticated;
+
+create or replace function wf.currency_of(country text) returns text language sql immutable as $$
+  select coalesce((select currency from (values
+    ('CAD', '{canada}'::text[]),
+    ('EUR', '{eurozone (eur),ireland,germany,france,spain,italy,portugal,netherlands,belgium,austria,greece,finland}'),
+    ('MXN', '{mexico}'), ('BRL', '{brazil}'), ('ARS', '{argentina}'), ('CLP', '{chile}'), ('COP', '{colombia}'), ('PEN', '{peru}'),
+    ('UYU', '{uruguay}'), ('BOB', '{bolivia}'), ('PYG', '{paraguay}'), ('VES', '{venezuela}'), ('CRC', '{costa rica}'),
+    ('GTQ', '{guatemala}'), ('DOP', '{dominican republic}'), ('JMD', '{jamaica}'), ('TTD', '{trinidad & tobago}'),
+    ('GBP', '{united kingdom}'), ('CHF', '{switzerland}'), ('SEK', '{sweden}'), ('NOK', '{norway}'), ('DKK', '{denmark}'),
+    ('ISK', '{iceland}'), ('PLN', '{poland}'), ('CZK', '{czechia}'), ('HUF', '{hungary}'), ('RON', '{romania}'), ('BGN', '{bulgaria}'),
+    ('RSD', '{serbia}'), ('UAH', '{ukraine}'), ('TRY', '{turkey}'), ('RUB', '{russia}'), ('NGN', '{nigeria}'), ('ZAR', '{south africa}'),
+    ('KES', '{kenya}'), ('GHS', '{ghana}'), ('EGP', '{egypt}'), ('MAD', '{morocco}'), ('TZS', '{tanzania}'), ('UGX', '{uganda}'),
+    ('ETB', '{ethiopia}'), ('RWF', '{rwanda}'), ('XOF', '{ivory coast,senegal}'), ('XAF', '{cameroon}'),
+    ('AED', '{united arab emirates}'), ('SAR', '{saudi arabia}'), ('QAR', '{qatar}'), ('KWD', '{kuwait}'), ('ILS', '{israel}'),
+    ('INR', '{india}'), ('PKR', '{pakistan}'), ('BDT', '{bangladesh}'), ('CNY', '{china}'), ('JPY', '{japan}'), ('KRW', '{south korea}'),
+    ('SGD', '{singapore}'), ('HKD', '{hong kong}'), ('MYR', '{malaysia}'), ('IDR', '{indonesia}'), ('THB', '{thailand}'),
+    ('PHP', '{philippines}'), ('VND', '{vietnam}'), ('AUD', '{australia}'), ('NZD', '{new zealand}')
+  ) known (currency, countries) where lower(trim(country)) = any (countries)), 'USD')
+$$;
+
+-- Gives a person with a confirmed address their profile: as invited crew or office of a business, else as the owner of a
+-- new one. An invitation is claimed by the address alone, so an unconfirmed one gets nothing; role, employer and pay come
+-- from the invitation and never from what the sign-up says of itself. Runs again at each sign-in, so that nobody stays
+-- without; it must never stand in the way of signing up or in.
+create or replace function wf.welcome() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  given jsonb := coalesce(new.raw_user_meta_data, '{}');
+  full_name text := left(nullif(trim(coalesce(given ->> 'full_name', given ->> 'name')), ''), 200);
+  business text := left(nullif(trim(given ->> 'business'), ''), 200);
+  country text := left(coalesce(nullif(trim(given ->> 'country'), ''), 'Canada'), 100);
+  crew worker_invites;
+  office staff_invites;
+begin
+  if new.email_confirmed_at is null then return null; end if;
+  if exists (select from private.profiles where id = new.id) then
+    if tg_op = 'UPDATE' and new.email is distinct from old.email then
+      update private.profiles set email = new.email where id = new.id;
+    end if;
+    return null;
+  end if;
+
+  select * into crew from worker_invites where lower(trim(email)) = lower(new.email) order by created_at desc limit 1;
+  if crew.id is null then
+    select * into office from staff_invites where lower(trim(email)) = lower(new.email) order by created_at desc limit 1;
+  end if;
+
+  if crew.id is not null then
+    insert into private.profiles (id, role, employer, email, full_name, country, trade, level, pay_rate)
+    values (new.id, 'worker', crew.employer, new.email, full_name, country, crew.trade, crew.level, crew.pay_rate);
+    delete from worker_invites where employer = crew.employer and lower(trim(email)) = lower(new.email);
+  elsif office.id is not null then
+    insert into private.profiles (id, role, employer, staff_role, email, full_name, country)
+    values (new.id, 'staff', office.employer, office.staff_role, new.email, full_name, country);
+    delete from staff_invites where employer = office.employer and lower(trim(email)) = lower(new.email);
+  else
+    insert into private.profiles (id, role, email, full_name, business, country, review_status)
+    values (new.id, 'client', new.email, full_name, business, country, 'pending');
+    insert into client_settings (client_id, business_name, country, province, currency)
+    values (new.id, business, country, left(nullif(trim(given ->> 'province'), ''), 100), wf.currency_of(country))
+    on conflict do nothing;
+  end if;
+  update agency_staff set user_id = new.id, status = 'active' where user_id is null and lower(trim(email)) = lower(new.email);
+  return null;
+exception when others then
+  raise warning 'No profile for user %: %', new.id, sqlerrm;
+  return null;
+end $$;
+create or replace trigger welcome after insert or update of email, email_confirmed_at, last_sign_in_at on auth.users
+  for each row execute function wf.welcome();
+
+-- The further businesses of the caller, oldest first.
+create or replace function my_owner_accounts() returns table (client_id uuid, business_name text)
+language sql stable security definer set search_path = public as $$
+  select p.id, coalesce(nullif(p.business, ''), nullif(s.business_name, ''), p.full_name)
+  from owner_accounts a join private.profiles p on p.id = a.client_id left join client_settings s on s.client_id = p.id
+  where a.owner_user = wf.person() and p.id <> wf.person()
+  order by p.created_at, p.id
+$$;
+
+-- The name of somebody of the caller's business, its agents included; nothing of anybody else.
+create or replace function worker_name(p_id uuid) returns text language sql stable security definer set search_path = public as $$
+  select coalesce(nullif(full_name, ''), nullif(business, ''), email) from private.profiles
+  where id = p_id and (id = wf.person() or coalesce(employer, id) = any (wf.businesses('read') || wf.crew_of())
+    or id = any (wf.known_by_name()))
+$$;
+
+-- The caller's place in an agent's firm.
+create or replace function my_agency_role() returns text language sql stable security definer set search_path = public as $$
+  select case when p.is_agency then 'owner'
+    else (select role from agency_staff where user_id = p.id and status = 'active' order by created_at limit 1) end
+  from private.profiles p where p.id = wf.person()
+$$;
+
+-- Whether the caller may approve the payroll of a client; the writes themselves ask for the same right.
+create or replace function staff_can_approve_payroll(p_client uuid) returns boolean language sql stable as $$
+  select wf.may(p_client, 'payroll')
+$$;
+
+-- The clients the caller works for in an agent's firm, with what waits for the office.
+create or replace function my_agency_clients() returns table (
+  client_id uuid, business_name text, owner_name text, onboarding_status text, client_active boolean, outstanding numeric,
+  open_clockins bigint, open_material bigint, pending_workorders bigint, uncat_expenses bigint
+) language plpgsql stable security definer set search_path = public as $$
+begin
+  return query
+  select p.id, coalesce(nullif(p.business, ''), nullif(c.business_name, '')), p.full_name, r.onboarding_status, p.active is distinct from false,
+    (select coalesce(sum(i.amount - i.amount_paid), 0) from invoices i
+      where i.owner = p.id and i.status not in ('draft', 'paid', 'void', 'cancelled')),
+    (select count(*) from time_entries t where t.employer = p.id and t.clock_out is null and t.clock_in < now() - interval '16 hours'),
+    (select count(*) from purchase_orders o where o.employer = p.id and o.status = 'pending_office'),
+    (select count(*) from work_orders w where w.employer = p.id and w.status = 'pending_review'),
+    (select count(*) from expenses e where e.client_id = p.id and coalesce(trim(e.category), '') = '')
+  from agency_relationships r
+  join private.profiles p on p.id = r.client_id
+  left join client_settings c on c.client_id = p.id
+  where r.bookkeeper_id = wf.person() or exists (
+    select from agency_staff s
+    where s.user_id = wf.person() and s.status = 'active' and s.agency_user_id = r.bookkeeper_id and (s.role = 'manager' or exists (
+      select from agency_staff_clients a where a.staff_id = s.id and a.client_id = r.client_id)))
+  order by lower(coalesce(p.business, c.business_name, p.full_name)), p.id;
+end $$;

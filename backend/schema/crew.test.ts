@@ -1,0 +1,196 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { firm, idOf, otherFirm } from '../seed/world'
+
+let backend: TestBackend
+const [led, elsewhere] = [idOf('led job'), idOf('another job')]
+
+beforeAll(async () => {
+  backend = await startBackend()
+  await backend.sql(
+    `insert into private.jobs (id, employer, name, lead_worker, contract_value) values ($1, $3, 'Boiler room', $4, 9000), ($2, $3, 'Roof', null, 50)`,
+    [led, elsewhere, firm, idOf('lead')],
+  )
+  await backend.sql('insert into job_crew (employer, job_id, worker) values ($1, $2, $3)', [firm, led, idOf('crew')])
+  await backend.sql(`insert into private.profiles (id, role, staff_role, employer) values ($1, 'staff', 'staff', $2)`, [
+    idOf('member'),
+    firm,
+  ])
+})
+afterAll(() => backend?.close())
+
+const shift = (id: string, hours = [7, 15]) => ({
+  id: idOf(id),
+  employer: firm,
+  worker: idOf('crew'),
+  job_id: led,
+  clock_in: `2026-03-02T${String(hours[0]).padStart(2, '0')}:00:00+00:00`,
+  ...(hours[1] && { clock_out: `2026-03-02T${hours[1]}:00:00+00:00` }),
+})
+
+test('the crew sees where to go and not what it costs', async () => {
+  const { data } = await backend.client('crew').from('jobs').select('*').order('name')
+  expect(data).toMatchObject([{ name: 'Boiler room', contract_value: null, progress_token: null }, { name: 'Roof' }])
+  expect((await backend.client('crew').from('jobs').update({ name: 'Mine' }).eq('id', led).select('*')).data).toEqual(
+    [],
+  )
+})
+
+test('the office plans jobs; a visit gets its number with its date and keeps it', async () => {
+  const office = backend.client('office')
+  const visit = {
+    employer: firm,
+    name: 'Leak',
+    scheduled_date: '2026-04-01',
+    contract_value: 120,
+    homeowner_code: 'HM123456',
+  }
+  const { data, error } = await office.from('jobs').insert(visit).select('*').single()
+  expect(error).toBeNull()
+  expect(data).toMatchObject({ visit_no: 'V-000001', contract_value: 120, active: true, homeowner_code: null })
+  expect(data?.progress_token).toHaveLength(32)
+  const change = { scheduled_date: null, visit_no: 'V-9', contract_value: null, report: { notes: null } }
+  expect((await office.from('jobs').update(change).eq('id', data!.id).select('*').single()).data).toMatchObject({
+    ...change,
+    visit_no: 'V-000001',
+  })
+  expect((await office.from('jobs').insert({ employer: otherFirm, name: 'Theirs' })).error?.code).toBe('42501')
+  expect((await office.from('jobs').delete().eq('id', data!.id).select('id')).data).toEqual([{ id: data!.id }])
+})
+
+test('a shift is one row however often it is sent, and the office has the last word', async () => {
+  const crew = backend.client('crew')
+  const punch = async (row: object) => (await crew.from('time_entries').upsert(row, { onConflict: 'id' })).error
+  const stored = async () => (await backend.sql('select * from time_entries where id = $1', [idOf('monday')]))[0]!
+
+  expect(await punch({ ...shift('monday', [7]), approved: true, approved_by: idOf('crew') })).toBeNull()
+  expect(await stored()).toMatchObject({ approved: false, approved_by: null })
+  // The office corrects the start while the shift runs; clocking out then keeps the correction.
+  const corrected = { clock_in: '2026-03-02T06:30:00+00:00', edited_at: new Date().toISOString() }
+  expect(
+    (await backend.client('office').from('time_entries').update(corrected).eq('id', idOf('monday'))).error,
+  ).toBeNull()
+  expect(await punch(shift('monday'))).toBeNull()
+  expect(await stored()).toMatchObject({
+    clock_in: new Date(corrected.clock_in),
+    clock_out: new Date('2026-03-02T15:00:00Z'),
+    edited_by: idOf('office'),
+  })
+  expect((await punch(shift('monday', [7, 23])))?.message).toBe(
+    'The office has already settled this shift. Ask them to correct it.',
+  )
+  expect((await punch({ ...shift('theirs'), worker: idOf('lead') }))?.code).toBe('42501')
+})
+
+test('who approves time', async () => {
+  await backend.sql(
+    `insert into time_entries (id, employer, worker, clock_in, clock_out)
+    select id, $1, worker, now() - interval '9 hours', now() from unnest($2::uuid[], $3::uuid[]) t (id, worker)`,
+    [firm, [idOf('of crew'), idOf('of lead')], [idOf('crew'), idOf('lead')]],
+  )
+  const approve = async (who: 'lead' | 'crew' | 'office' | 'other') => {
+    await backend
+      .client(who)
+      .from('time_entries')
+      .update({ approved: true, approved_by: idOf('boss') })
+      .in('id', [idOf('of crew'), idOf('of lead')])
+    const rows = await backend.sql(
+      'select approved, approved_by from time_entries where id = any ($1) order by worker = $2',
+      [[idOf('of crew'), idOf('of lead')], idOf('lead')],
+    )
+    return rows.map((row) => (row.approved ? row.approved_by : null))
+  }
+  expect(await approve('crew')).toEqual([null, null])
+  expect(await approve('other')).toEqual([null, null])
+  expect(await approve('lead')).toEqual([idOf('lead'), null])
+  expect(await approve('office')).toEqual([idOf('office'), idOf('office')])
+})
+
+test('a plain office member enters shifts by hand, unapproved', async () => {
+  const member = backend.client('member' as 'office')
+  const { data } = await member
+    .from('time_entries')
+    .insert({ ...shift('by hand'), approved: true })
+    .select('*')
+    .single()
+  expect(data?.approved).toBe(false)
+  expect((await member.from('time_entries').update({ approved: true }).eq('id', data!.id).select('*')).data).toEqual([])
+  expect(
+    (await member.from('worker_payments').insert({ employer: firm, worker: idOf('crew'), amount: 5 })).error?.code,
+  ).toBe('42501')
+})
+
+test('a crew lead raises extra work and never holds the link that approves it', async () => {
+  const lead = backend.client('lead')
+  const request = {
+    employer: firm,
+    job_id: led,
+    title: 'Second pump',
+    status: 'pending_field',
+    created_by: idOf('lead'),
+  }
+  const { data, error } = await lead.from('change_orders').insert(request).select('id').single()
+  expect(error).toBeNull()
+  expect((await lead.from('change_orders').insert({ ...request, amount: 500 })).error?.code).toBe('42501')
+  expect((await lead.from('change_orders').insert({ ...request, job_id: elsewhere })).error?.code).toBe('42501')
+  const priced = { share_token: 'sign-me', amount: 400, status: 'pending_client' }
+  const office = await backend
+    .client('office')
+    .from('change_orders')
+    .update(priced)
+    .eq('id', data!.id)
+    .select('*')
+    .single()
+  expect(office.data).toMatchObject(priced)
+  expect((await lead.from('change_orders').select('*')).data).toMatchObject([{ amount: 400, share_token: null }])
+})
+
+test('tasks: the crew does them, the lead verifies them, nobody verifies the own', async () => {
+  const [task] = await backend.sql(
+    `insert into worker_tasks (employer, worker, title) values ($1, $2, 'Flush') returning id`,
+    [firm, idOf('crew')],
+  )
+  const update = async (who: 'crew' | 'lead', values: object) =>
+    (await backend.client(who).from('worker_tasks').update(values).eq('id', task!.id).select('status')).data?.length ??
+    0
+  expect(await update('crew', { reviewed_at: new Date().toISOString() })).toBe(0)
+  expect(await update('crew', { status: 'done', completion_notes: 'clean' })).toBe(1)
+  expect(await update('lead', { reviewed_at: new Date().toISOString() })).toBe(1)
+  await backend.sql('update private.profiles set is_apprentice = true where id = $1', [idOf('crew')])
+  expect(await update('crew', { completed_signed: true })).toBe(1)
+  expect(await backend.sql('select completed_signed from worker_tasks where id = $1', [task!.id])).toEqual([
+    { completed_signed: false },
+  ])
+})
+
+test('a drive is worth what the business pays, whatever the page says', async () => {
+  await backend.sql(
+    `insert into client_settings (client_id, mileage_rate) values ($1, 0.7) on conflict (client_id) do update set mileage_rate = 0.7`,
+    [firm],
+  )
+  const drive = {
+    employer: firm,
+    worker: idOf('crew'),
+    log_date: '2026-03-02',
+    km: 12.3,
+    amount: 900,
+    reimbursed_at: '2026-03-03',
+  }
+  const { data } = await backend.client('crew').from('mileage_logs').insert(drive).select('*').single()
+  expect(data).toMatchObject({ amount: 8.61, reimbursed_at: null })
+})
+
+test('a job with hours or money on it can not be deleted', async () => {
+  const { error } = await backend.client('office').from('jobs').delete().eq('id', led)
+  expect(error).toMatchObject({ code: '23503', message: expect.stringContaining('foreign key') })
+})
+
+test('the people of a job, for those who lead or administer it', async () => {
+  const people = async (who: 'lead' | 'owner' | 'other') =>
+    (await backend.client(who).rpc('crew_members', { p_job_ids: [led, elsewhere] })).data.map(
+      (person: any) => person.full_name,
+    )
+  expect(await people('lead')).toEqual(['Joe Cardinal', 'Sam Okafor'])
+  expect(await people('owner')).toEqual(['Joe Cardinal', 'Sam Okafor'])
+  expect(await people('other')).toEqual([])
+})

@@ -1,0 +1,69 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { type Demo, firm, idOf } from '../seed/world'
+
+let backend: TestBackend
+
+beforeAll(async () => {
+  backend = await startBackend()
+  await backend.sql(`insert into private.profiles (id, role, staff_role, employer) values ($1, 'staff', 'staff', $2)`, [
+    idOf('member'),
+    firm,
+  ])
+  await backend.sql(
+    `insert into client_settings (client_id, industry_pack, intake_token, stripe_account_id) values ($1, 'trade', null, 'acct')
+    on conflict (client_id) do update set industry_pack = 'trade', intake_token = null, stripe_account_id = 'acct'`,
+    [firm],
+  )
+})
+afterAll(() => backend?.close())
+
+test.each([
+  ['owner', { business_name: 'Holt' }, true],
+  ['owner', { auto_lunch: true, lock_date: '2025-12-31' }, true],
+  ['owner', { stripe_charges_enabled: true }, false],
+  ['owner', { referred_by_code: 'ME' }, false],
+  ['bookkeeper', { default_labor_markup: 1.4 }, true],
+  ['member', { business_name: 'Mine' }, false],
+  ['member', { intake_token: 'a1' }, true],
+  ['owner', { intake_token: 'b2' }, false],
+  ['crew', { business_name: 'Mine' }, false],
+  ['other', { business_name: 'Mine' }, false],
+])('%s saves %o: %s', async (who, change, allowed) => {
+  const { data } = await backend
+    .client(who as Demo)
+    .from('client_settings')
+    .upsert({ client_id: firm, ...change })
+    .select('*')
+  expect(data?.length ?? 0).toBe(allowed ? 1 : 0)
+  const stored = await backend.client('boss').from('client_settings').select('*').eq('client_id', firm).single()
+  if (allowed) expect(stored.data).toMatchObject(change)
+  else expect(stored.data).not.toMatchObject(change)
+})
+
+test('the crew learns what its employer set up and no secrets', async () => {
+  const crew = backend.client('crew')
+  expect((await crew.from('client_settings').select('*')).data).toEqual([])
+  const { data } = await crew.rpc('my_employer_settings')
+  expect(data).toMatchObject({ client_id: firm, industry_pack: 'trade', ot_daily_reg: 8 })
+  expect(Object.keys(data).filter((name) => /token|stripe|next_|referr/.test(name))).toEqual([])
+  expect((await backend.client('owner').rpc('my_employer_settings')).data).toBeNull()
+})
+
+test('the platform has one row that everybody reads and administrators change', async () => {
+  expect((await backend.client().from('app_settings').select('id')).data).toEqual([{ id: 1 }])
+  const save = async (who: Demo) => await backend.client(who).from('app_settings').upsert({ id: 1, business_name: who })
+  expect((await save('owner')).error).not.toBeNull()
+  expect((await save('admin')).error).toBeNull()
+})
+
+test('a business shows the brand of the partner who brought it, to its own people', async () => {
+  await backend.sql(`insert into affiliate_profiles (user_id, code, brand_name) values ($1, 'RHYS', 'Delaney Co')`, [
+    idOf('affiliate'),
+  ])
+  await backend.sql(`update client_settings set referred_by_code = 'RHYS' where client_id = $1`, [firm])
+  const brand = async (who: Demo) => (await backend.client(who).rpc('referrer_brand', { p_user: firm })).data
+  expect(await brand('owner')).toMatchObject({ brand_name: 'Delaney Co' })
+  expect(await brand('crew')).toMatchObject({ brand_name: 'Delaney Co' })
+  expect(await brand('other')).toBeNull()
+})
