@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { expectAccessible } from '../../tests/accessibility'
 import { backendForTest } from '../../tests/backend'
 import { PHONE } from '../../tests/browser'
 import { workbench } from '../../tests/workbench'
@@ -27,6 +28,7 @@ test('the dialog keeps the keyboard, says what is missing and gives the focus ba
   await page.evaluate(OPEN)
 
   expect(await focused()).toBe('dlg-amount')
+  await expectAccessible(page, '.dlg')
   expect(await page.inputValue('#dlg-method')).toBe('2')
   expect(await page.inputValue('#dlg-notes')).toBe('<b>"as typed"</b>')
   await page.keyboard.press('Shift+Tab')

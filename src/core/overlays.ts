@@ -29,10 +29,18 @@ function adopt(node: Node): void {
   node.focus({ preventScroll: true })
   if (!node.hasAttribute('role')) node.setAttribute('role', 'dialog')
   node.setAttribute('aria-modal', 'true')
+  nameByHeading(node)
   whenGone(node, () => {
     minded = minded.filter((overlay) => overlay !== node)
     giveFocusBack(before)
   })
+}
+
+/** A dialog without a name of its own is called what its heading says. */
+export function nameByHeading(overlay: HTMLElement): void {
+  if (overlay.hasAttribute('aria-labelledby')) return
+  const heading = overlay.querySelector('h1, h2, h3')?.textContent?.trim()
+  overlay.setAttribute('aria-label', heading || overlay.getAttribute('aria-label') || 'Dialog')
 }
 
 /** The same for an overlay that lies in the page's markup and is shown by taking away its `hidden`. */

@@ -72,3 +72,21 @@ test('a significant change leaves its line in the audit trail, and a failed read
     { target_type: 'invoice', module: 'invoice', target_id: '7', owner: idOf('owner'), detail: { pages: 1 } },
   ])
 })
+
+test('how a payment was made is asked with the customer’s usual way first', async () => {
+  const page = await workbench(await backendForTest())
+  await page.evaluate(() => load('/src/core/index.ts').then(() => undefined))
+  const ask = () =>
+    page.evaluate(() => void window.WF.askMethod('Barter').then((method) => Object.assign(window, { method })))
+  const answer = () => page.evaluate(() => (window as any).method)
+  await ask()
+  expect((await page.locator('#pay-method option').allInnerTexts()).slice(0, 2)).toEqual(['Barter', 'E-transfer'])
+  expect(await page.inputValue('#pay-method')).toBe('Barter')
+  await page.selectOption('#pay-method', 'Cash')
+  await page.click('text=Save payment')
+  expect(await answer()).toBe('Cash')
+  await ask()
+  await page.mouse.click(5, 5)
+  expect(await answer()).toBeNull()
+  expect(await page.locator('#ai-scan-modal').count()).toBe(0)
+})

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { expectAccessible } from '../../../tests/accessibility'
 import { backendForTest, idOf } from '../../../tests/backend'
 import { workbench } from '../../../tests/workbench'
 import type {} from '../index'
@@ -36,6 +37,7 @@ test('a photographed bill fills the expense form, and the stand-in says that it 
   const { page, scan } = await field()
   await scan()
   expect(await page.innerText('#ai-scan-modal .msg.warn')).toContain('No AI service is connected')
+  await expectAccessible(page, '#ai-scan-modal')
   await page.click('text=Create expense')
   expect(await page.inputValue('#c-exp-amount')).toBe('146.48')
   expect(await page.inputValue('#c-exp-cat')).toBe('Job materials')

@@ -1,4 +1,5 @@
 import { draw, type Markup } from '../html'
+import { nameByHeading } from '../overlays'
 import { $ } from '../page'
 
 const ID = 'ai-scan-modal'
@@ -10,8 +11,10 @@ export function showOverlay(content: Markup): HTMLElement {
   overlay.id = ID
   overlay.className = 'scrim'
   draw(overlay, content)
-  if (open) overlay.focus({ preventScroll: true })
-  else document.body.append(overlay)
+  if (open) {
+    nameByHeading(open)
+    open.focus({ preventScroll: true })
+  } else document.body.append(overlay)
   return overlay
 }
 

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
+import { expectAccessible } from '../../../tests/accessibility'
 import { backendForTest } from '../../../tests/backend'
 import { workbench } from '../../../tests/workbench'
 import type {} from '../index'
@@ -36,6 +37,7 @@ test('a list is narrowed by chips and search and exported as it is shown', async
   const shown = () => page.locator('#jobs tr:visible td:first-child').allInnerTexts()
   const chips = () => page.locator('#jobs-chipbar button').allInnerTexts()
   expect(await chips()).toEqual(['All trades', 'Heating (1)', 'Plumbing (2)'])
+  await expectAccessible(page, '.panel:has(#jobs)')
   await page.click('text=Plumbing (2)')
   expect(await shown()).toEqual(['March', 'Osei Dental', '=cmd()', 'Only the newest are shown.'])
   await page.fill('#jobs-searchbar input', 'OSEI')

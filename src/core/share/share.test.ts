@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { expectAccessible } from '../../../tests/accessibility'
 import { backendForTest, idOf } from '../../../tests/backend'
 import { PHONE } from '../../../tests/browser'
 import { workbench } from '../../../tests/workbench'
@@ -39,6 +40,7 @@ test('an invoice’s link reaches its customer by mail, and by text only with co
   const { backend, page } = await sharing(PHONE)
   await page.tap('#opener')
   await expect.poll(() => page.inputValue('#share-email')).toBe('dana@whitlock.test')
+  await expectAccessible(page, '#share-modal')
   const link = await page.inputValue('#share-link')
   const [{ share_token: token }] = (await backend.sql('select share_token from invoices where id = $1', [
     invoice,
