@@ -40,7 +40,11 @@ const AD_HOSTS = [
 /** What a page may load: its own files and the services it talks to, nothing else. Only the sign-up page is measured. */
 export function contentPolicy({ hosted, environment }: Settings): (path: string) => string {
   const services = hosted ? ` ${hosted.url} ${hosted.url.replace(/^http/, 'ws')}` : ''
-  const translation = originsOf([environment.MM_URL ?? ''])
+  const providers = originsOf([
+    environment.MM_URL ?? '',
+    addressService(environment)?.url ?? '',
+    environment.STREETS_URL ?? '',
+  ])
   const measured = environment.GA4_ID || environment.META_PIXEL_ID
   const tags = measured ? `${originsOf(Object.values(adScripts(environment)))} ${AD_HOSTS.join(' ')}` : ''
   return (path) => {
@@ -48,7 +52,7 @@ export function contentPolicy({ hosted, environment }: Settings): (path: string)
     return [
       `default-src 'self'`,
       `script-src 'self'${ads}`,
-      `connect-src 'self'${services}${translation}${ads}`,
+      `connect-src 'self'${services}${providers}${ads}`,
       `img-src 'self' data: blob:${services}${ads}`,
       `media-src 'self' blob:${services}`,
       `style-src 'self' 'unsafe-inline'`,
@@ -61,6 +65,11 @@ export function contentPolicy({ hosted, environment }: Settings): (path: string)
   }
 }
 
+/** The service that finds addresses and routes, once there is a key for it. */
+function addressService({ ADDRESS_KEY: key, ADDRESS_URL }: Settings['environment']) {
+  return key ? { key, url: ADDRESS_URL || 'https://api.geoapify.com' } : null
+}
+
 function originsOf(addresses: string[]): string {
   return addresses.map((address) => (URL.canParse(address) ? ` ${new URL(address).origin}` : '')).join('')
 }
@@ -69,6 +78,7 @@ function originsOf(addresses: string[]): string {
 export function configScript(settings: Settings, local: { url: string; key: string } | null): string {
   const { environment } = settings
   const service = settings.hosted ?? local
+  const addresses = addressService(environment)
   const config = {
     SUPABASE_URL: service?.url ?? '',
     SUPABASE_ANON_KEY: service?.key ?? '',
@@ -79,6 +89,11 @@ export function configScript(settings: Settings, local: { url: string; key: stri
     PHONE_APP_SCHEME: environment.PHONE_APP_SCHEME ?? '',
     GOOGLE_CLIENT_ID: environment.GOOGLE_CLIENT_ID ?? '',
     MM_URL: environment.MM_URL ?? (local ? '/translation/get' : ''),
+    // Without a key the local stand-in answers, which takes any.
+    ADDRESS_URL: addresses?.url ?? (local ? '/addresses' : ''),
+    ADDRESS_KEY: addresses?.key ?? (local ? 'stand-in' : ''),
+    STREETS_URL: environment.STREETS_URL ?? (local ? '/addresses' : ''),
+    MAP_URL: environment.MAP_URL ?? '',
     ADS: {
       GA4_ID: environment.GA4_ID ?? '',
       META_PIXEL_ID: environment.META_PIXEL_ID ?? '',

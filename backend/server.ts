@@ -9,6 +9,7 @@ import { type Database, openDatabase } from './database'
 import { functions } from './functions/service'
 import { json, Refusal, send, senderOf, takeRest, toRequest } from './http'
 import { configScript, contentPolicy, pageServer } from './pages'
+import { addresses } from './providers/addresses'
 import { outbox } from './providers/outbox-page'
 import { translation } from './providers/translation'
 import { query } from './query/service'
@@ -25,6 +26,7 @@ const SERVICES: Record<string, Service> = {
   '/storage/v1': storage,
   '/functions/v1': functions,
   '/translation': translation,
+  '/addresses': addresses,
 }
 
 // Pages of other origins may call the services, as with the hosted ones: what counts is the token, and no cookie is read.
