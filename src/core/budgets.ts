@@ -15,7 +15,7 @@ export async function openJobBudgets(jobId: string, name?: string | null): Promi
   wire(modal, save)
   clearTimeout(closing)
   modal.dataset.job = jobId
-  draw($('jb-title'), pictured('clock', `⏱ Labour budget — ${name || 'Project'}`))
+  draw($('jb-title'), pictured(`⏱ Labour budget — ${name || 'Project'}`))
   draw($('jb-rows'), html``)
   say('Loading…')
   save.disabled = true

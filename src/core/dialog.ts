@@ -1,5 +1,6 @@
 import { keepTabInside } from './focus'
 import { draw, html, type Markup } from './html'
+import { pictured } from './label'
 import { WF } from './namespace'
 
 type Choice = string | number | { value: string | number | null; label: string }
@@ -54,12 +55,12 @@ export function openDialog(options: DialogOptions): Promise<Record<string, any> 
   draw(
     scrim,
     html`<section class="dlg" role="dialog" aria-modal="true" aria-labelledby="${heading}">
-      <h2 id="${heading}">${title}</h2>
+      <h2 id="${heading}">${pictured(title)}</h2>
       ${note ? html`<p class="note">${note}</p>` : ''}
       ${fields.map(fieldMarkup)}
       <p class="msg" role="alert"></p>
-      <footer><button type="button" class="btn quiet dlg-cancel">${cancelText}</button>
-      <button type="button" class="btn dlg-ok">${okText}</button></footer>
+      <footer><button type="button" class="btn quiet dlg-cancel">${pictured(cancelText)}</button>
+      <button type="button" class="btn dlg-ok">${pictured(okText)}</button></footer>
     </section>`,
   )
   const panel = scrim.firstElementChild as HTMLElement

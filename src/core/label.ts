@@ -1,7 +1,48 @@
 import { html, type Markup } from './html'
 
-/** A label whose text begins with a pictograph: the text stays whole, the line icon is what people see. */
-export function pictured(icon: string, text: string): Markup {
-  const [sign = '', ...words] = text.split(' ')
-  return html`<i data-ic=${icon}></i><span class="pic">${sign} </span>${words.join(' ')}`
+/** The line icon that people see in place of a pictograph, by the name of the icon. */
+const SIGNS: Record<string, string> = {
+  add: '➕ ＋',
+  ban: '⛔ 🚫',
+  bell: '🔔',
+  box: '📦',
+  briefcase: '🧰 💼',
+  calendar: '📅 🗓',
+  camera: '📷 📸',
+  card: '💳',
+  chart: '📊 📈',
+  chat: '💬',
+  check: '✅',
+  clipboard: '📋',
+  clock: '⏱ ⏳ 🕓 🕐 ⏰',
+  copy: '⧉',
+  doc: '📄',
+  download: '⬇',
+  edit: '✏ ✨ 📝',
+  link: '🔗',
+  location: '📍',
+  mail: '📧 ✉',
+  money: '💵 💰 💸',
+  phone: '📱 📲 📞',
+  print: '🖨',
+  receipt: '🧾',
+  refresh: '🔄 ♻ ↻',
+  search: '🔍',
+  send: '📤 🚀',
+  settings: '⚙',
+  shield: '🛡',
+  tool: '🔧',
+  trash: '🗑',
+  truck: '🚚',
+  users: '👥 🤝',
+  view: '👁',
+  warn: '⚠',
+}
+const ICONS = new Map(Object.entries(SIGNS).flatMap(([icon, signs]) => signs.split(' ').map((sign) => [sign, icon])))
+
+/** A label as it is drawn: one that begins with a pictograph shows the line icon instead, its text stays whole. */
+export function pictured(text: string): Markup {
+  const [, sign = '', rest = ''] = /^(\S+\s+)(.+)$/s.exec(text) ?? []
+  const icon = ICONS.get(sign.replace('\uFE0F', '').trim())
+  return icon ? html`<i data-ic=${icon}></i><span class="pic">${sign}</span>${rest}` : html`${text}`
 }

@@ -12,7 +12,7 @@ export function askMethod(usual?: string | null): Promise<string | null> {
     let overlay: HTMLElement
     try {
       overlay = showOverlay(html`<section class="dlg">
-        <h2>${pictured('card', '💳 Record payment')}</h2>
+        <h2>${pictured('💳 Record payment')}</h2>
         <p class="note">How was this payment made?</p>
         <div class="field"><label for="pay-method">Payment method</label>
           <select id="pay-method">${choices.map(

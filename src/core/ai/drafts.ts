@@ -72,7 +72,7 @@ function addButtons(): void {
     button.className = 'mini ai-draft'
     button.dataset.ai = field.dataset.ai || 'draft_pro'
     button.dataset.aiTarget = field.id
-    draw(button, pictured('edit', '✨ Draft with AI'))
+    draw(button, pictured('✨ Draft with AI'))
     field.after(button)
   }
   for (const view of ['view-expenses', 'view-invoices']) offerBillScan($(view))

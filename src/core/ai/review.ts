@@ -7,7 +7,7 @@ import type { Bill } from './bill'
 export function reviewMarkup(bill: Bill, notice?: string): Markup {
   const lines = bill.line_items ?? []
   return html`<section class="dlg ai-scan-panel">
-    <h2>${pictured('doc', '📄 Read from the photo')}</h2>
+    <h2>${pictured('📄 Read from the photo')}</h2>
     <p>Vendor: <b>${bill.vendor || '—'}</b>${bill.invoice_no && html` · #${bill.invoice_no}`}
       · Date: ${bill.date || '—'} · Total: ${bill.total == null ? '—' : html`<b>${money(bill.total)}</b>`}</p>
     ${notice && html`<p class="msg warn">${notice}</p>`}
@@ -22,8 +22,8 @@ export function reviewMarkup(bill: Bill, notice?: string): Markup {
     <p class="msg" role="status"></p>
     <footer>
       <button type="button" class="btn quiet" data-cancel>Cancel</button>
-      <button type="button" class="btn quiet" data-make="invoice">${pictured('receipt', '🧾 Create sales invoice')}</button>
-      <button type="button" class="btn" data-make="expense">${pictured('money', '💸 Create expense')}</button>
+      <button type="button" class="btn quiet" data-make="invoice">${pictured('🧾 Create sales invoice')}</button>
+      <button type="button" class="btn" data-make="expense">${pictured('💸 Create expense')}</button>
     </footer>
   </section>`
 }

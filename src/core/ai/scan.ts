@@ -22,7 +22,7 @@ export function offerBillScan(view: HTMLElement | null): void {
   button.type = 'button'
   button.className = 'mini ai-scan'
   button.dataset.aiScan = '1'
-  button.innerHTML = pictured('camera', '📷 Scan a bill / receipt').text
+  button.innerHTML = pictured('📷 Scan a bill / receipt').text
   const heading = view.querySelector('h1, h2')
   if (heading) heading.after(button)
   else view.prepend(button)
@@ -53,7 +53,7 @@ async function read(photo: File): Promise<void> {
   window.__aiScanBusy = true
   try {
     showOverlay(html`<section class="dlg ai-scan-panel">
-      <h2>${pictured('camera', '📷 Reading the invoice…')}</h2>
+      <h2>${pictured('📷 Reading the invoice…')}</h2>
       <p class="note" role="status">Extracting vendor, line items and totals — a few seconds.</p>
     </section>`)
     const { dataUrl, mime } = await aiPicture(photo, 1600)

@@ -24,7 +24,7 @@ export function mountListSearch(options: SearchOptions): ListHandle | undefined 
         ${
           exportName &&
           html`<button type="button" class="mini end" title="Download the rows shown here as a spreadsheet (CSV)">
-            ${pictured('download', '⬇ Export CSV')}</button>`
+            ${pictured('⬇ Export CSV')}</button>`
         }
         <p class="msg" role="status"></p>`,
     )
