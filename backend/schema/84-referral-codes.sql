@@ -28,11 +28,11 @@ language sql security definer set search_path = public as $$
   for update of s
 $$;
 
-create or replace function wf.credit_referrer(business uuid, referral_channel text, referrer uuid, referral_code text) returns void
+create or replace function wf.credit_referrer(business uuid, new_channel text, referrer uuid, given_code text) returns void
 language sql security definer set search_path = public as $$
-  update client_settings set referred_by_code = referral_code where client_id = business;
+  update client_settings set referred_by_code = given_code where client_id = business;
   insert into acquisition_ledger (channel, client_id, referrer_id, source_code, status)
-  values (referral_channel, business, referrer, referral_code, 'attributed');
+  values (new_channel, business, referrer, given_code, 'attributed');
 $$;
 revoke execute on function wf.business_to_refer(), wf.credit_referrer(uuid, text, uuid, text) from public, anon, authenticated;
 

@@ -29,6 +29,9 @@ test('a code is attached once, by the procedure of its kind, and never to its ow
     { channel: 'client_referral', source_code: 'HOLT24' },
     { channel: 'homeowner_stage1', source_code: 'HM123456' },
   ])
+  expect((await backend.client('other').from('client_settings').select('referred_by_code')).data).toEqual([
+    { referred_by_code: 'HOLT24' },
+  ])
 })
 
 test('visits are counted for known codes only', async () => {

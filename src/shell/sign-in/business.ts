@@ -1,3 +1,4 @@
+import type {} from '../../core/addresses/streets'
 import { notConfigured, supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { portal, WF } from '../../core/namespace'
@@ -23,13 +24,6 @@ import {
 import { gotoHome } from './go-home'
 import { judgeSession } from './session-gate'
 import { signUp } from './sign-up'
-
-declare global {
-  interface Window {
-    /** Suggests addresses and knows the country of the browser's language. */
-    WrenfoldGeo?: { attach(fields: Record<string, string>): void; detectCountry(list: string): void }
-  }
-}
 
 declare module '../../core/namespace' {
   interface Portal {

@@ -27,7 +27,6 @@ export function entered(id: string): string {
 /** Runs a submission: the button rests meanwhile, and whatever goes wrong is said with everything typed still there. */
 export async function submit(button: HTMLButtonElement, work: () => Promise<void>): Promise<void> {
   if (!supa) return notConfigured()
-  const focused = document.activeElement === button
   button.disabled = true
   say('Please wait…')
   try {
@@ -36,7 +35,8 @@ export async function submit(button: HTMLButtonElement, work: () => Promise<void
     say(describe(error), 'err')
   } finally {
     button.disabled = false
-    if (focused) button.focus()
+    // A resting button loses the keyboard's focus.
+    if (document.activeElement === document.body) button.focus()
   }
 }
 

@@ -1,0 +1,137 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expectAccessible } from '../../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { type OpenOptions, openPage } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
+
+type Answer = { status: number } | { json: unknown }
+const said = (translatedText: string): Answer => ({ json: { responseStatus: 200, responseData: { translatedText } } })
+
+/** The password page, nearly all of it without dictionary texts, with the translation service under the test's control. */
+async function open(answer: (text: string, pair: string) => Answer | Promise<Answer>, options: OpenOptions = {}) {
+  const asked: string[] = []
+  const page = await openPage(backend, '/terms', options)
+  await page.route('**/translation/get*', async (route) => {
+    const query = new URL(route.request().url()).searchParams
+    const text = query.get('q')!
+    asked.push(text)
+    await route.fulfill(await answer(text, query.get('langpair')!))
+  })
+  await page.goto(`${backend.url}/app/reset.html`)
+  await page.locator('.wf-langsel').waitFor()
+  return { page, asked }
+}
+
+const choose = (page: Page, language: string) => page.locator('.wf-langsel').selectOption(language)
+const texts = (page: Page) => page.locator('.door').innerText()
+const settled = (page: Page) => page.waitForFunction(() => !document.querySelector('.wf-translating'))
+
+const PAGE = [
+  'Wrenfold',
+  'Set a new password',
+  'Choose a new password for your account.',
+  'New password',
+  'Update password',
+  '← Back to sign in',
+]
+
+test('the dictionary follows the choice, on this page and the next, and the device before there is one', async () => {
+  const { page } = await open(() => ({ status: 500 }), { locale: 'es-MX', expectedErrors: /status of 500/ })
+  const title = page.locator('#auth-title')
+  await page.goto(`${backend.url}/app/worker-login.html`)
+  await page.getByText('Acceso del personal').waitFor()
+  expect(await page.evaluate(() => localStorage.getItem('wrenfold_lang'))).toBeNull()
+  for (const [language, text] of [
+    ['fr', 'Connexion employé'],
+    ['de', 'Anmeldung für Mitarbeitende'],
+    ['hi', 'कर्मचारी साइन इन'],
+    ['zh', '员工登录'],
+    ['ru', 'Вход для работников'],
+  ] as const) {
+    await choose(page, language)
+    expect([await title.textContent(), await page.locator('html').getAttribute('lang')]).toEqual([text, language])
+  }
+  await expectAccessible(page)
+  await page.goto(`${backend.url}/app/`)
+  await page.getByText('Вход для клиентов').waitFor()
+  await choose(page, 'en')
+  expect(await title.textContent()).toBe('Client login')
+})
+
+test('everything else is translated two texts at a time, rests, and comes back word for word', async () => {
+  let together = 0
+  let most = 0
+  const { page, asked } = await open(async (text, pair) => {
+    most = Math.max(most, ++together)
+    await new Promise((done) => setTimeout(done, 20))
+    together--
+    return said(pair === 'en|zh-CN' ? `译文${text.length}` : `<${text}>`)
+  })
+  const original = await texts(page)
+  await choose(page, 'zh')
+  await page.getByText(`译文${PAGE[5]!.length}`, { exact: true }).waitFor()
+  await settled(page)
+  expect(asked.sort()).toEqual([...PAGE].sort())
+  expect(most).toBe(2)
+
+  // At rest: what the module painted itself makes no further changes.
+  const changes = await page.evaluate(async () => {
+    await new Promise((done) => setTimeout(done, 700))
+    let count = 0
+    new MutationObserver((records) => (count += records.length)).observe(document, {
+      childList: true,
+      characterData: true,
+      subtree: true,
+    })
+    await new Promise((done) => setTimeout(done, 900))
+    return count
+  })
+  expect(changes).toBe(0)
+
+  await page.evaluate(() =>
+    document.querySelector('.fold')!.insertAdjacentHTML('beforeend', '<p id="late">  Late 1 </p>'),
+  )
+  await page.getByText('译文6', { exact: true }).waitFor()
+  await choose(page, 'en')
+  expect(await page.locator('#late').evaluate((element) => element.textContent)).toBe('  Late 1 ')
+  await page.evaluate(() => document.getElementById('late')!.remove())
+  expect(await texts(page)).toBe(original)
+
+  // The device remembers: the next page asks for nothing.
+  asked.length = 0
+  await choose(page, 'zh')
+  await page.reload()
+  await page.getByText(`译文${PAGE[1]!.length}`, { exact: true }).waitFor()
+  expect(asked).toEqual([])
+})
+
+test('English chosen while answers are under way returns as soon as they are in', async () => {
+  let release = () => {}
+  const held = new Promise<void>((done) => (release = done))
+  const { page } = await open(async (text) => {
+    await held
+    return said(`<${text}>`)
+  })
+  const original = await texts(page)
+  await choose(page, 'es')
+  await page.locator('.wf-translating').waitFor()
+  await choose(page, 'en')
+  release()
+  await settled(page)
+  expect(await texts(page)).toBe(original)
+})
+
+test('a refusal ends the asking until another language is chosen', async () => {
+  const { page, asked } = await open(() => ({ status: 429 }), { expectedErrors: /status of 429/ })
+  await choose(page, 'es')
+  await page.waitForTimeout(1500)
+  expect(asked).toHaveLength(2)
+  await choose(page, 'fr')
+  await page.waitForTimeout(700)
+  expect(asked).toHaveLength(4)
+  expect(await page.locator('.wf-translating').count()).toBe(0)
+})

@@ -1,0 +1,237 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expectAccessible } from '../../../tests/accessibility'
+import { idOf, PASSWORD, startBackend, type TestBackend } from '../../../tests/backend'
+import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
+
+/** What the browser says by itself about a refused request. */
+const REFUSED = /status of (4\d\d|500)/
+
+/** A sign-in page; the consoles behind it are only addresses here. */
+async function open(path: string, options: OpenOptions = {}): Promise<Page> {
+  const page = await openPage(backend, '/terms', { expectedErrors: REFUSED, ...options })
+  await page.route(/\/app\/(dashboard|worker|admin|boss|agency|affiliate\w*)\.html/, (route) =>
+    route.fulfill({
+      contentType: 'text/html',
+      body: '<!doctype html><title>Console</title><link rel="icon" href="data:,">',
+    }),
+  )
+  await page.goto(`${backend.url}/app/${path}`)
+  return page
+}
+
+async function signIn(page: Page, email: string, password = PASSWORD): Promise<void> {
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.keyboard.press('Enter')
+}
+
+/** The address behind the button of the newest mail to somebody. */
+async function mailedLink(to: string): Promise<string> {
+  const [mail] = await backend.sql('select body from local.outbox where recipient = $1 order by id desc limit 1', [to])
+  return /href="([^"]+verify[^"]+)"/.exec(mail!.body)![1]!.replaceAll('&amp;', '&')
+}
+
+const message = (page: Page) => page.getByRole('status').first()
+
+test('a new owner signs up with a province, confirms by mail and lands in the console with it', async () => {
+  const page = await open('?ref=rhys-7&goto=view-tasks')
+  await backend.sql(`insert into affiliate_profiles (user_id, code) values ($1, 'RHYS7')`, [idOf('affiliate')])
+  await page.getByRole('link', { name: 'Create an account' }).click()
+  await page.getByLabel('Business name').fill('Juniper Plumbing')
+  await page.getByLabel('Email').fill('ana@juniper.test')
+  await page.getByLabel('Password', { exact: true }).fill('green-pipes')
+  const submit = page.getByRole('button', { name: 'Create account' })
+  await submit.click()
+  await page.getByText('Please agree to the Terms of Service and Privacy Policy to create your account.').waitFor()
+  await page.getByLabel(/I agree/).check()
+  await submit.click()
+  await page.getByText('Please choose your province — it sets up your GST/PST').waitFor()
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('province')
+  await expectAccessible(page)
+  await page.getByLabel('Province (').selectOption('AB')
+  await submit.click()
+  await page.getByText('Account created — check your email to confirm, then sign in.').waitFor()
+  expect(await page.getByLabel('Business name').inputValue()).toBe('Juniper Plumbing')
+
+  await page.goto(await mailedLink('ana@juniper.test'))
+  await page.waitForURL('**/app/dashboard.html')
+  expect(await page.evaluate(() => [sessionStorage.getItem('wf_goto'), localStorage.getItem('zb_ref')])).toEqual([
+    'view-tasks',
+    null,
+  ])
+  const settings = await backend.sql(
+    `select business_name, s.country, currency, province, referred_by_code from client_settings s
+     join profiles on id = client_id where email = 'ana@juniper.test'`,
+  )
+  expect(settings).toEqual([
+    {
+      business_name: 'Juniper Plumbing',
+      country: 'Canada',
+      currency: 'CAD',
+      province: 'AB',
+      referred_by_code: 'RHYS7',
+    },
+  ])
+})
+
+test('each person is sent to their console, and turned away at the wrong door', async () => {
+  const cases = [
+    ['index.html', 'owner', 'dashboard'],
+    ['index.html', 'office', 'dashboard'],
+    ['index.html', 'admin', 'admin'],
+    ['index.html', 'boss', 'admin'],
+    ['worker-login.html', 'crew', 'worker'],
+    ['worker-login.html', 'office', 'dashboard'],
+  ] as const
+  for (const [door, who, home] of cases) {
+    const page = await open(door)
+    await signIn(page, `${who}@demo.test`)
+    await page.waitForURL(`**/app/${home}.html`)
+    // The held session opens the same console at once.
+    await page.goto(`${backend.url}/app/${door}`)
+    await page.waitForURL(`**/app/${home}.html`)
+  }
+  const turnedAway = [
+    ['index.html', 'crew', 'This portal is for Clients only. Crew members please sign in via the Worker Portal →'],
+    [
+      'worker-login.html',
+      'owner',
+      'This portal is for Crew Members only. Clients please sign in via the Client Portal →',
+    ],
+  ] as const
+  for (const [door, who, text] of turnedAway) {
+    const page = await open(door)
+    await signIn(page, `${who}@demo.test`)
+    await page.getByText('This portal is for').waitFor()
+    expect(await message(page).textContent()).toBe(text)
+    expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.endsWith('auth-token')))).toEqual([])
+  }
+})
+
+test('a wrong password, an unknown address and a lost connection keep what was typed', async () => {
+  const page = await open('index.html', { expectedErrors: /status of 400|ERR_INTERNET|Failed to fetch/ })
+  for (const email of ['owner@demo.test', 'nobody@demo.test']) {
+    await signIn(page, email, 'not-the-one')
+    await page.getByText('Invalid login credentials').waitFor()
+  }
+  await page.context().setOffline(true)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await page.getByText('Something went wrong. Check your connection').waitFor()
+  await page.context().setOffline(false)
+  expect(await page.getByLabel('Email').inputValue()).toBe('nobody@demo.test')
+  expect(await page.getByLabel('Password', { exact: true }).inputValue()).toBe('not-the-one')
+  await expectAccessible(page)
+})
+
+test('a forgotten password is reset by mail, and leads back to the page that asked', async () => {
+  const page = await open('worker-login.html', PHONE)
+  await page.getByRole('link', { name: 'Forgot password?' }).click()
+  await page.getByText('Enter your email above first, then click this.').waitFor()
+  await page.getByLabel('Email').fill('lead@demo.test')
+  await page.getByRole('link', { name: 'Forgot password?' }).click()
+  await page.getByText('Check your email for a password-reset link.').waitFor()
+
+  const link = await mailedLink('lead@demo.test')
+  await page.goto(link)
+  await page.waitForURL('**/app/reset.html?role=worker**')
+  await expectAccessible(page)
+  await page.getByLabel('New password').fill('12345')
+  await page.getByRole('button', { name: 'Update password' }).click()
+  await page.getByText('Use at least 6 characters.').waitFor()
+  await page.getByLabel('New password').fill('steel-toes')
+  await page.getByRole('button', { name: 'Update password' }).click()
+  await page.getByText('Password updated — redirecting to sign in…').waitFor()
+  // The sign-in page finds the link's session and goes on to the time clock.
+  const visited: string[] = []
+  page.on('framenavigated', (frame) => visited.push(new URL(frame.url()).pathname))
+  await page.waitForURL('**/app/worker.html')
+  expect(visited).toContain('/app/worker-login.html')
+
+  // A used link changes nobody's password, whoever is signed in here.
+  await page.goto(link)
+  await page.getByText('Email link is invalid or has expired').waitFor()
+  await page.getByLabel('New password').fill('somebody-elses')
+  await page.getByRole('button', { name: 'Update password' }).click()
+  const other = await open('worker-login.html')
+  await signIn(other, 'lead@demo.test', 'steel-toes')
+  await other.waitForURL('**/app/worker.html')
+})
+
+test('an invited crew member creates an account and comes to the time clock', async () => {
+  await backend.sql(
+    `insert into worker_invites (employer, email, trade, pay_rate) values ($1, 'Kim@Crew.test', 'Plumber', 41)`,
+    [idOf('owner')],
+  )
+  const page = await open('worker-login.html', PHONE)
+  await page.getByRole('link', { name: 'Create your account' }).click()
+  await page.getByLabel('Your name').fill('Kim Park')
+  await page.getByLabel('Country').selectOption('Czech Republic')
+  await expectAccessible(page)
+  await signIn(page, 'kim@crew.test', 'green-pipes')
+  await page.getByText('Account created — check your email to confirm, then sign in.').waitFor()
+  await page.goto(await mailedLink('kim@crew.test'))
+  await page.waitForURL('**/app/worker.html')
+  const [profile] = await backend.sql(
+    `select role, employer, full_name, trade, country from profiles where email = 'kim@crew.test'`,
+  )
+  expect(profile).toEqual({
+    role: 'worker',
+    employer: idOf('owner'),
+    full_name: 'Kim Park',
+    trade: 'Plumber',
+    country: 'Czech Republic',
+  })
+})
+
+test('Google signs a known person in, and sets up a new business', async () => {
+  const page = await open('index.html')
+  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await page.getByText('owner@demo.test').click()
+  await page.waitForURL('**/app/dashboard.html')
+  const stranger = await open('index.html')
+  await stranger.getByRole('button', { name: 'Continue with Google' }).click()
+  await stranger.getByLabel('Email').fill('new@google.test')
+  await stranger.getByRole('button', { name: 'Continue' }).click()
+  await stranger.waitForURL('**/app/dashboard.html')
+})
+
+test('a held session ends only when the sign-in server says so, and an account is set up only when it surely is not', async () => {
+  const page = await open('index.html')
+  await backend.sql(
+    `insert into auth.users (email, email_confirmed_at, encrypted_password, raw_app_meta_data, raw_user_meta_data)
+     select 'lee@firm.test', now(), encrypted_password, raw_app_meta_data, '{"business": "Lee Roofing", "country": "Ireland"}'
+     from auth.users where email = 'owner@demo.test'`,
+  )
+  await signIn(page, 'lee@firm.test')
+  await page.waitForURL('**/app/dashboard.html')
+  const comeBack = () => page.goto(`${backend.url}/app/index.html`)
+  const state = async () => (await backend.sql(STATE))[0]
+  const STATE = `select role, business_name, s.currency from profiles p left join client_settings s on s.client_id = p.id
+    where email = 'lee@firm.test'`
+  await backend.sql(
+    `delete from client_settings s using profiles p where p.id = s.client_id and p.email = 'lee@firm.test'`,
+  )
+  await backend.sql(`update private.profiles set role = null where email = 'lee@firm.test'`)
+  const untouched = { role: null, business_name: null, currency: null }
+
+  for (const table of ['profiles', 'client_settings']) {
+    await page.route(`**/rest/v1/${table}?*`, (route) => route.fulfill({ status: 500, json: { message: 'down' } }))
+    await comeBack()
+    await page.waitForURL('**/app/dashboard.html')
+    await page.unroute(`**/rest/v1/${table}?*`)
+    expect(await state()).toEqual(untouched)
+  }
+  await comeBack()
+  await page.waitForURL('**/app/dashboard.html')
+  expect(await state()).toEqual({ role: 'client', business_name: 'Lee Roofing', currency: 'EUR' })
+
+  await backend.sql(`delete from private.profiles where email = 'lee@firm.test'`)
+  await backend.sql(`delete from auth.users where email = 'lee@firm.test'`)
+  await comeBack()
+  await page.getByText('That account no longer exists — it was removed.').waitFor()
+})
