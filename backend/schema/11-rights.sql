@@ -44,53 +44,61 @@ begin
   return case when asked ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then asked::uuid end;
 end $$;
 
--- Every business the caller has a place in, with the rights there.
+-- Every business the caller has a place in, with the rights there. In the procedural language, here and below, because it
+-- keeps its plans: nearly every statement asks.
 create or replace function wf.places() returns table (business uuid, rights text[])
-language sql stable security definer set search_path = public as $$
-  with me as (
-    select u.id, p.role, p.employer, p.staff_role
-    from (select wf.person() as id) u left join private.profiles p on p.id = u.id
-    where u.id is not null
-  ),
-  everything as (select array['read', 'work', 'books', 'money', 'payroll', 'manage', 'own'] as rights)
-  -- a business of one's own
-  select me.id, rights from me, everything where coalesce(me.role, 'client') not in ('staff', 'worker') and me.employer is null
-  union all
-  select a.client_id, rights from me join owner_accounts a on a.owner_user = me.id, everything
-  union all
-  -- office staff
-  select me.employer, case me.staff_role
-    when 'admin' then array['read', 'work', 'books', 'money', 'payroll', 'manage']
-    when 'bookkeeper' then array['read', 'work', 'books', 'money', 'payroll']
-    else array['read', 'work'] end
-  from me where me.role = 'staff' and me.employer is not null
-  union all
-  -- an agent's clients
-  select r.client_id, rights from me join agency_relationships r on r.bookkeeper_id = me.id, everything
-  union all
+language plpgsql stable security definer set search_path = public as $$
+declare
+  me private.profiles;
+  everything constant text[] := '{read, work, books, money, payroll, manage, own}';
+begin
+  select * into me from private.profiles where id = wf.person();
+  -- somebody who signed up a moment ago may have no profile yet
+  me.id := coalesce(me.id, wf.person());
+  if me.id is null then return; end if;
+
+  if me.role = 'staff' then
+    if me.employer is not null then
+      return query select me.employer, case me.staff_role
+        when 'admin' then '{read, work, books, money, payroll, manage}'::text[]
+        when 'bookkeeper' then '{read, work, books, money, payroll}'
+        else '{read, work}' end;
+    end if;
+  elsif me.role is distinct from 'worker' and me.employer is null then
+    return query select me.id, everything;
+  end if;
+
+  -- further businesses of an owner, and an agent's clients
+  return query select client_id, everything from owner_accounts where owner_user = me.id
+    union all select client_id, everything from agency_relationships where bookkeeper_id = me.id;
+
   -- the people of an agent's firm: managers everywhere, the others where they were assigned
-  select r.client_id, case s.role
-    when 'manager' then rights
-    when 'bookkeeper' then array['read', 'work', 'books', 'money']
-    else array['read', 'books'] end
-  from me
-  join agency_staff s on s.user_id = me.id and s.status = 'active'
-  join agency_relationships r on r.bookkeeper_id = s.agency_user_id, everything
-  where s.role = 'manager' or exists (select from agency_staff_clients c where c.staff_id = s.id and c.client_id = r.client_id)
-  union all
-  -- operators, in every business
-  select b.id, rights from me join private.profiles b on b.employer is null and b.id <> me.id, everything
-  where me.role in ('worker_admin', 'admin', 'super_admin')
-$$;
+  return query
+    select r.client_id, case s.role
+      when 'manager' then everything
+      when 'bookkeeper' then '{read, work, books, money}'
+      else '{read, books}' end
+    from agency_staff s join agency_relationships r on r.bookkeeper_id = s.agency_user_id
+    where s.user_id = me.id and s.status = 'active'
+      and (s.role = 'manager' or exists (select from agency_staff_clients c where c.staff_id = s.id and c.client_id = r.client_id));
+
+  if me.role in ('worker_admin', 'admin', 'super_admin') then
+    return query select id, everything from private.profiles where employer is null and id <> me.id;
+  end if;
+end $$;
 
 -- The businesses where the caller has a right. A request that names one of the caller's businesses stays inside it.
 create or replace function wf.businesses(needed text) returns uuid[]
-language sql stable security definer set search_path = public as $$
-  with mine as materialized (select * from wf.places()),
-  named as (select business from mine where business = wf.asked_business() limit 1)
-  select coalesce(array_agg(distinct business), '{}') from mine
-  where needed = any (rights) and (not exists (select from named) or business = (select business from named))
-$$;
+language plpgsql stable security definer set search_path = public as $$
+declare
+  asked uuid := wf.asked_business();
+begin
+  return (
+    with mine as materialized (select * from wf.places()),
+    named as (select business from mine where business = asked limit 1)
+    select coalesce(array_agg(distinct business), '{}') from mine
+    where needed = any (rights) and (not exists (select from named) or business = asked));
+end $$;
 
 -- The business that the caller acts for, for procedures that are not told one.
 create or replace function wf.acting_business() returns uuid
