@@ -1,7 +1,7 @@
 -- Service: repeating visits, tools, warranties and callbacks.
 
 -- A plan says whom to visit, where, how often and at what price. It is ended, never deleted.
-create table if not exists service_schedules (
+create table if not exists private.service_schedules (
   id uuid primary key default gen_random_uuid(),
   employer uuid not null references private.profiles on delete cascade,
   customer_id uuid,
@@ -24,24 +24,22 @@ create table if not exists service_schedules (
   unique (id, employer),
   foreign key (customer_id, employer) references customers (id, owner) on delete set null (customer_id)
 );
-create index if not exists service_schedules_newest on service_schedules (employer, created_at desc);
-create index if not exists service_schedules_worker on service_schedules (worker) where active;
+create index if not exists service_schedules_newest on private.service_schedules (employer, created_at desc);
+create index if not exists service_schedules_worker on private.service_schedules (worker) where active;
 
-alter table service_schedules enable row level security;
-drop policy if exists "The office reads service plans" on service_schedules;
-create policy "The office reads service plans" on service_schedules for select
+alter table private.service_schedules enable row level security;
+drop policy if exists "The office reads service plans" on private.service_schedules;
+create policy "The office reads service plans" on private.service_schedules for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office works on service plans" on service_schedules;
-create policy "The office works on service plans" on service_schedules
+drop policy if exists "The office works on service plans" on private.service_schedules;
+create policy "The office works on service plans" on private.service_schedules
   using (employer = any ((select wf.businesses('work'))::uuid[]));
-revoke delete on service_schedules from anon, authenticated;
+revoke delete on private.service_schedules from anon, authenticated;
 
-create or replace view crew_service_schedules with (security_barrier) as
-  select id, employer, customer_id, customer_name, address, lat, lng, title, notes, worker, frequency, weekday,
-    day_of_month, start_date, active, created_at
-  from service_schedules where employer = (select wf.crew_of()) and active;
-revoke all on crew_service_schedules from anon, authenticated;
-grant select on crew_service_schedules to authenticated;
+drop policy if exists "The crew reads the plans in force" on private.service_schedules;
+create policy "The crew reads the plans in force" on private.service_schedules for select
+  using (employer = (select wf.crew_of()) and active);
+select wf.show('service_schedules', 'price', 'employer = any ((select wf.businesses(''read''))::uuid[])');
 
 -- One planned date of a plan, once something happened to it. `visit_date` is the planned date, also after a move.
 create table if not exists service_visits (
@@ -65,7 +63,7 @@ create table if not exists service_visits (
   price numeric,
   invoiced boolean not null default false,
   unique (schedule_id, visit_date),
-  foreign key (schedule_id, employer) references service_schedules (id, employer) on delete cascade
+  foreign key (schedule_id, employer) references private.service_schedules (id, employer) on delete cascade
 );
 create index if not exists service_visits_day on service_visits (employer, visit_date desc);
 create index if not exists service_visits_unbilled on service_visits (employer) where status = 'done' and not invoiced;
@@ -78,7 +76,8 @@ drop policy if exists "The office works on visits" on service_visits;
 create policy "The office works on visits" on service_visits
   using (employer = any ((select wf.businesses('work'))::uuid[]));
 
--- The crew reads all visits of its employer, so that it sees what was given to somebody else, and writes its own.
+-- The crew reads all visits of its employer, so that it sees what was given to somebody else, and writes its own: here,
+-- where no price is. (`wf.show` can't hide it, for visits are upserted.)
 create or replace view crew_service_visits with (security_barrier) as
   select id, schedule_id, visit_date, employer, moved_to, worker, status, started_at, start_lat, start_lng, photo_before,
     completed_at, lat, lng, photo, notes, checklist
@@ -114,7 +113,7 @@ create or replace trigger own_visits_only before insert or update or delete on s
   for each row when (current_user = 'authenticated') execute function wf.own_visits_only();
 
 -- Tools and machines, and who holds them. They are retired, never deleted.
-create table if not exists equipment (
+create table if not exists private.equipment (
   id uuid primary key default gen_random_uuid(),
   employer uuid not null references private.profiles on delete cascade,
   name text not null,
@@ -131,24 +130,23 @@ create table if not exists equipment (
   unique (id, employer),
   foreign key (assigned_job, employer) references private.jobs (id, employer) on delete set null (assigned_job)
 );
-create index if not exists equipment_name on equipment (employer, name);
-create index if not exists equipment_holder on equipment (assigned_to) where status = 'in_use';
+create index if not exists equipment_name on private.equipment (employer, name);
+create index if not exists equipment_holder on private.equipment (assigned_to) where status = 'in_use';
 
-alter table equipment enable row level security;
-drop policy if exists "The office reads equipment" on equipment;
-create policy "The office reads equipment" on equipment for select
+alter table private.equipment enable row level security;
+drop policy if exists "The office reads equipment" on private.equipment;
+create policy "The office reads equipment" on private.equipment for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office works on equipment" on equipment;
-create policy "The office works on equipment" on equipment
+drop policy if exists "The office works on equipment" on private.equipment;
+create policy "The office works on equipment" on private.equipment
   using (employer = any ((select wf.businesses('work'))::uuid[]));
-revoke delete on equipment from anon, authenticated;
+revoke delete on private.equipment from anon, authenticated;
 
-create or replace view crew_equipment with (security_barrier) as
-  select id, employer, name, category, identifier, location, status, assigned_to, assigned_job, next_service, notes
-  from equipment where employer = (select wf.crew_of())
-  with check option;
-revoke all on crew_equipment from anon, authenticated;
-grant select, update (status, assigned_to, assigned_job) on crew_equipment to authenticated;
+drop policy if exists "The crew reads equipment" on private.equipment;
+create policy "The crew reads equipment" on private.equipment for select using (employer = (select wf.crew_of()));
+drop policy if exists "The crew takes and returns equipment" on private.equipment;
+create policy "The crew takes and returns equipment" on private.equipment for update using (employer = (select wf.crew_of()));
+select wf.show('equipment', 'purchase_cost', 'employer = any ((select wf.businesses(''read''))::uuid[])');
 
 -- The crew takes what is free and returns what it holds.
 create or replace function wf.take_or_return() returns trigger language plpgsql as $$
@@ -163,8 +161,10 @@ begin
   then return new; end if;
   raise exception 'Somebody else has this item, or it is out of service.' using errcode = '42501';
 end $$;
-create or replace trigger take_or_return before update on equipment
+create or replace trigger take_or_return before update on private.equipment
   for each row when (current_user = 'authenticated') execute function wf.take_or_return();
+create or replace trigger crew_moves before update on private.equipment
+  for each row when (current_user = 'authenticated') execute function wf.limit_crew('status', 'assigned_to', 'assigned_job');
 
 -- What happened to an item; written once, never changed.
 create table if not exists equipment_log (
@@ -177,7 +177,7 @@ create table if not exists equipment_log (
   worker uuid references private.profiles on delete set null,
   job_id uuid,
   note text,
-  foreign key (equipment_id, employer) references equipment (id, employer) on delete cascade,
+  foreign key (equipment_id, employer) references private.equipment (id, employer) on delete cascade,
   foreign key (job_id, employer) references private.jobs (id, employer) on delete set null (job_id)
 );
 create index if not exists equipment_log_newest on equipment_log (equipment_id, at desc);

@@ -22,7 +22,7 @@ create policy "The office works on suppliers" on suppliers
   using (employer = any ((select wf.businesses('work'))::uuid[]));
 revoke delete on suppliers from anon, authenticated;
 
-create table if not exists materials (
+create table if not exists private.materials (
   id uuid primary key default gen_random_uuid(),
   employer uuid not null references private.profiles on delete cascade,
   name text not null,
@@ -37,26 +37,25 @@ create table if not exists materials (
   unique (id, employer),
   foreign key (preferred_supplier_id, employer) references suppliers (id, employer)
 );
-create index if not exists materials_name on materials (employer, name);
-create index if not exists materials_barcode on materials (employer, barcode) where barcode is not null;
+create index if not exists materials_name on private.materials (employer, name);
+create index if not exists materials_barcode on private.materials (employer, barcode) where barcode is not null;
 
-alter table materials enable row level security;
-drop policy if exists "The office reads materials" on materials;
-create policy "The office reads materials" on materials for select
+alter table private.materials enable row level security;
+drop policy if exists "The office reads materials" on private.materials;
+create policy "The office reads materials" on private.materials for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office works on materials" on materials;
-create policy "The office works on materials" on materials
+drop policy if exists "The office works on materials" on private.materials;
+create policy "The office works on materials" on private.materials
   using (employer = any ((select wf.businesses('work'))::uuid[]));
-revoke insert, update on materials from anon, authenticated;
+revoke insert, update on private.materials from anon, authenticated;
 grant insert (id, employer, name, unit, category, barcode, reorder_level, preferred_supplier_id, active),
   update (id, employer, name, unit, category, barcode, reorder_level, preferred_supplier_id, active)
-  on materials to authenticated;
+  on private.materials to authenticated;
 
-create or replace view crew_materials with (security_barrier) as
-  select id, employer, name, unit, category, barcode, active
-  from materials where employer = (select wf.crew_of()) and active;
-revoke all on crew_materials from anon, authenticated;
-grant select on crew_materials to authenticated;
+drop policy if exists "The crew reads materials in use" on private.materials;
+create policy "The crew reads materials in use" on private.materials for select
+  using (employer = (select wf.crew_of()) and active);
+select wf.show('materials', 'avg_cost', 'employer = any ((select wf.businesses(''read''))::uuid[])');
 
 -- Warehouses, vehicles and job sites that hold stock. Pages only move a location's pin.
 create table if not exists stock_locations (
@@ -91,7 +90,7 @@ create table if not exists stock_levels (
   reorder_level numeric,
   primary key (location_id, material_id),
   foreign key (location_id, employer) references stock_locations (id, employer),
-  foreign key (material_id, employer) references materials (id, employer)
+  foreign key (material_id, employer) references private.materials (id, employer)
 );
 create index if not exists stock_levels_material on stock_levels (material_id);
 create index if not exists stock_levels_business on stock_levels (employer);
@@ -115,7 +114,7 @@ create table if not exists stock_movements (
   reviewed_at timestamptz,
   reviewed_by uuid references private.profiles on delete set null,
   unique (id, employer),
-  foreign key (material_id, employer) references materials (id, employer),
+  foreign key (material_id, employer) references private.materials (id, employer),
   foreign key (location_id, employer) references stock_locations (id, employer),
   foreign key (to_location_id, employer) references stock_locations (id, employer),
   foreign key (job_id, employer) references private.jobs (id, employer)
@@ -199,7 +198,7 @@ create table if not exists purchase_order_lines (
   confirmed_at timestamptz,
   created_at timestamptz not null default clock_timestamp(),
   foreign key (po_id, employer) references purchase_orders (id, employer) on delete cascade,
-  foreign key (material_id, employer) references materials (id, employer)
+  foreign key (material_id, employer) references private.materials (id, employer)
 );
 create index if not exists purchase_order_lines_order on purchase_order_lines (po_id, created_at);
 create index if not exists purchase_order_lines_material on purchase_order_lines (material_id);
@@ -315,7 +314,7 @@ revoke all on deliveries from anon, authenticated;
 create table if not exists delivery_items (
   id uuid primary key default gen_random_uuid(),
   delivery_id uuid not null references deliveries on delete cascade,
-  material_id uuid not null references materials,
+  material_id uuid not null references private.materials,
   line_no integer not null,
   qty numeric not null,
   picked_qty numeric not null default 0,

@@ -36,8 +36,8 @@ test('the crew carries out its visits without seeing or touching the money', asy
       price: 80,
     }),
   )
-  expect(await result(crew.from('crew_service_schedules').select('customer_name'))).toEqual([
-    { customer_name: 'Reyes' },
+  expect(await result(crew.from('service_schedules').select('customer_name, price'))).toEqual([
+    { customer_name: 'Reyes', price: null },
   ])
   await result(office.from('service_visits').upsert({ ...day, moved_to: '2026-05-05', price: 80 }, onPlan))
   const started = { ...day, worker: idOf('crew'), status: 'started' }
@@ -57,17 +57,20 @@ test('the crew carries out its visits without seeing or touching the money', asy
 })
 
 test('a tool is in one pair of hands', async () => {
-  await backend.sql(`insert into equipment (id, employer, name, purchase_cost) values ($1, $2, 'Drain camera', 4200)`, [
-    idOf('camera'),
-    firm,
-  ])
+  await backend.sql(
+    `insert into private.equipment (id, employer, name, purchase_cost) values ($1, $2, 'Drain camera', 4200)`,
+    [idOf('camera'), firm],
+  )
   const give = (client: Client, change: object) =>
-    result(client.from('crew_equipment').update(change).eq('id', idOf('camera')).select('status'))
+    result(client.from('equipment').update(change).eq('id', idOf('camera')).select('status'))
   const take = (who: 'crew' | 'lead') => ({ status: 'in_use', assigned_to: idOf(who), assigned_job: null })
   expect(await give(crew, take('lead'))).toBe('42501')
   expect(await give(crew, take('crew'))).toEqual([{ status: 'in_use' }])
   expect(await give(lead, take('lead'))).toBe('42501')
   expect(await give(crew, { name: 'Mine' })).toBe('42501')
+  expect(await result(crew.from('equipment').select('name, purchase_cost'))).toEqual([
+    { name: 'Drain camera', purchase_cost: null },
+  ])
   expect(await give(crew, { status: 'available', assigned_to: null, assigned_job: null })).toEqual([
     { status: 'available' },
   ])

@@ -17,8 +17,8 @@ const OPEN_TO_ALL: Record<string, { may: Action[]; because: string }> = {
 /** Columns that a crew member must not see, and the tables where they are the person's own. */
 const SECRET = /price|cost|amount|rate$|salary|token|contract_value|_total/
 const OWN_MONEY: Record<string, string> = {
+  profiles: 'the own pay',
   purchase_orders: 'the crew names a price when it asks for materials',
-  jobs: 'its view leaves them empty for the crew',
   mileage_logs: 'what the person gets back for driving',
   time_entries: 'a cost category is no cost',
   worker_payments: 'the own pay',
@@ -109,13 +109,23 @@ test.each(['owner', 'office', 'crew', 'affiliate'] as const)('%s reaches nothing
 })
 
 test('the crew reads no prices, pay or keys of its employer', async () => {
-  await withRowsOf(firm, idOf('crew'), async (connection) => {
-    const reached = await attempts(connection, idOf('crew'), firm)
-    const secret = relations.filter(
-      ({ name, columns }) => !OWN_MONEY[name] && columns.some((one) => SECRET.test(one.name)),
-    )
-    expect(secret.filter(({ name }) => reached.includes(`select ${name}`)).map(({ name }) => name)).toEqual([])
-  })
+  const secrets = ({ columns }: Relation) => columns.filter(({ name }) => SECRET.test(name))
+  const withSecrets = (relation: Relation) => [...new Set([...filled(relation), ...secrets(relation)])]
+  await withRowsOf(
+    firm,
+    idOf('crew'),
+    async (connection) => {
+      const tries = relations.flatMap((relation) =>
+        secrets(relation).map(({ name }) => ({
+          found: `${relation.name}.${name}`,
+          sql: `select 1 from public.${relation.name} where ${name} is not null`,
+        })),
+      )
+      const read = await reachedBy(connection, idOf('crew'), firm, tries)
+      expect(read.filter((found) => !OWN_MONEY[found.split('.')[0]!])).toEqual([])
+    },
+    withSecrets,
+  )
 })
 
 const isOpen = (found: string) => {
@@ -124,7 +134,12 @@ const isOpen = (found: string) => {
 }
 
 /** One row in every table: its ids all equal the business's, so that rows which belong together find each other. */
-async function withRowsOf(business: string, person: string, work: (connection: Connection) => Promise<void>) {
+async function withRowsOf(
+  business: string,
+  person: string,
+  work: (connection: Connection) => Promise<void>,
+  columns = filled,
+) {
   const undo = new Error('undo')
   await backend.context.database
     .transaction(async (connection) => {
@@ -135,7 +150,7 @@ async function withRowsOf(business: string, person: string, work: (connection: C
         const kept = KEPT.includes(table.name)
         if (table.name === 'profiles' || (kept && business !== stranger)) continue
         if (!kept) await connection.query(`delete from ${table.name}`)
-        await connection.query(insertInto(table, filled(table), business, person))
+        await connection.query(insertInto(table, columns(table), business, person))
       }
       await work(connection)
       throw undo
@@ -145,35 +160,36 @@ async function withRowsOf(business: string, person: string, work: (connection: C
     })
 }
 
+interface Try {
+  found: string
+  sql: string
+}
+
 /** What the person could do to the rows, as "update customers". */
-async function attempts(connection: Connection, person: string | null, business: string): Promise<string[]> {
+function attempts(connection: Connection, person: string | null, business: string): Promise<string[]> {
+  const tries = relations.flatMap((relation): Try[] => {
+    const { name, columns } = relation
+    const only = KEPT.includes(name) ? ` where ${businessOf(relation)} = '${business}'` : ''
+    const given = filled(relation).filter(({ insert }) => insert)
+    const changes = columns
+      .filter(({ update }) => update)
+      .map((column) => `${column.name} = ${madeUp(column, relation, business, business)}`)
+    return [
+      { found: `select ${name}`, sql: `select 1 from ${name}${only}` },
+      { found: `delete ${name}`, sql: `delete from ${name}${only}` },
+      { found: `insert ${name}`, sql: insertInto(relation, given, business, person ?? business) },
+      ...(changes.length ? [{ found: `update ${name}`, sql: `update ${name} set ${changes.join(', ')}${only}` }] : []),
+    ]
+  })
+  return reachedBy(connection, person, business, tries)
+}
+
+async function reachedBy(connection: Connection, person: string | null, business: string, tries: Try[]) {
   await connection.query(`select set_config('request.jwt.claims', $1, true), set_config('request.headers', $2, true)`, [
     JSON.stringify(person ? { sub: person, role: 'authenticated' } : { role: 'anon' }),
     // The header names the foreign business, which must count for nothing.
     JSON.stringify({ 'x-wf-as': business }),
   ])
-  const tries = relations.flatMap((relation) => {
-    const only = KEPT.includes(relation.name) ? ` where ${businessOf(relation)} = '${business}'` : ''
-    const changes = relation.columns
-      .filter(({ update }) => update)
-      .map((column) => `${column.name} = ${madeUp(column, relation, business, business)}`)
-    return [
-      { found: `select ${relation.name}`, sql: `select 1 from ${relation.name}${only}` },
-      { found: `delete ${relation.name}`, sql: `delete from ${relation.name}${only}` },
-      {
-        found: `insert ${relation.name}`,
-        sql: insertInto(
-          relation,
-          filled(relation).filter(({ insert }) => insert),
-          business,
-          person ?? business,
-        ),
-      },
-      ...(changes.length
-        ? [{ found: `update ${relation.name}`, sql: `update ${relation.name} set ${changes.join(', ')}${only}` }]
-        : []),
-    ]
-  })
   const { rows } = await connection.query<{ found: string }>(
     `select found from jsonb_to_recordset($1) as t (found text, sql text) where local.reaches($2, sql)`,
     [JSON.stringify(tries), person ? 'authenticated' : 'anon'],

@@ -423,46 +423,6 @@ export interface Database {
         status: string
         vendor: string | null
       }>
-      crew_equipment: Table<{
-        assigned_job: string | null
-        assigned_to: string | null
-        category: string | null
-        employer: string | null
-        id: string | null
-        identifier: string | null
-        location: string | null
-        name: string | null
-        next_service: string | null
-        notes: string | null
-        status: string | null
-      }>
-      crew_materials: Table<{
-        active: boolean | null
-        barcode: string | null
-        category: string | null
-        employer: string | null
-        id: string | null
-        name: string | null
-        unit: string | null
-      }>
-      crew_service_schedules: Table<{
-        active: boolean | null
-        address: string | null
-        created_at: string | null
-        customer_id: string | null
-        customer_name: string | null
-        day_of_month: number | null
-        employer: string | null
-        frequency: string | null
-        id: string | null
-        lat: number | null
-        lng: number | null
-        notes: string | null
-        start_date: string | null
-        title: string | null
-        weekday: number | null
-        worker: string | null
-      }>
       crew_service_visits: Table<{
         checklist: Json | null
         completed_at: string | null
