@@ -22,7 +22,9 @@ export async function serveModules({ markup = '', backend }: { markup?: string; 
       hmr: false,
       watch: null,
       ws: false,
-      proxy: backend ? { '^/(app|rest|auth|storage|functions|realtime)/': { target: backend, ws: true } } : undefined,
+      proxy: backend
+        ? { '^/(app|rest|auth|storage|functions|realtime|addresses)/': { target: backend, ws: true } }
+        : undefined,
     },
     plugins: [
       {

@@ -44,22 +44,26 @@ export const addresses: Service = async (_request, { path, url }) => {
   return json({ type: 'FeatureCollection', features: [{ type: 'Feature', properties, geometry: null }] })
 }
 
-/** Every word that was typed must begin a word of the address. */
+/** Every word that was typed must begin a word of the address, and every number be one. */
 export function findAddresses(text: string, limit: number): Address[] {
   const words = wordsOf(text)
-  const typed = /^\d+$/.test(words[0] ?? '') ? Number(words[0]) : null
+  const typed = isNumber(words[0] ?? '') ? Number(words[0]) : null
   const fits = (rest: string[]) =>
     STREETS.filter((street) => {
       const known = wordsOf(`${street.name} ${street.city} ${street.province} ${street.code} ${street.postcode} Canada`)
-      return rest.every((word) => known.some((one) => one.startsWith(word)))
+      return rest.every((word) => known.some((one) => (isNumber(word) ? one === word : one.startsWith(word))))
     })
   if (words.length === 0) return []
   // "17 Avenue" is a street, "17 Alder" a house.
   const found = [
     ...(typed && words.length > 1 ? fits(words.slice(1)).map((street) => ({ ...street, number: typed })) : []),
-    ...fits(words).flatMap((street) => NUMBERS.map((number) => ({ ...street, number }))),
+    ...NUMBERS.flatMap((number) => fits(words).map((street) => ({ ...street, number }))),
   ]
   return found.slice(0, limit).map((address) => ({ ...address, lng: address.lng + address.number * 0.00002 }))
+}
+
+function isNumber(word: string): boolean {
+  return /^\d+$/.test(word)
 }
 
 function wordsOf(text: string): string[] {

@@ -27,11 +27,18 @@ window.__setupMenu = setUpMenu
 const chores = [
   restoreAccent,
   listenForAppLinks,
+  offerAddresses,
   followReleases,
   registerServiceWorker,
   drawMenuIcons,
   keepIconsDrawn,
   keepPasswordEyes,
   keepTablesCarded,
+  () => import('../core/addresses').catch(() => {}),
 ]
 chores.forEach(attempt)
+
+/** Address fields are served a moment later than the rest; without the module they are plain text. */
+function offerAddresses(): void {
+  void import('../core/addresses').catch(() => {})
+}

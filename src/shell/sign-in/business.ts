@@ -3,7 +3,7 @@ import { notConfigured, supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { portal, WF } from '../../core/namespace'
 import { $ } from '../../core/page'
-import { countryOptions, normalizeCountry } from '../locale/countries'
+import { countryOptions } from '../locale/countries'
 import { attachReferral } from '../referral/attach'
 import { storedCode } from '../referral/store'
 import { tab } from '../tab'
@@ -17,6 +17,7 @@ import {
   say,
   sendReset,
   show,
+  showForm,
   submit,
   untilGone,
   write,
@@ -69,12 +70,12 @@ function wire(): void {
 async function welcomeBack(): Promise<void> {
   const broken = brokenLink('Sign in, or create your account again to get a new one.')
   if (broken) say(broken, 'err')
-  if (!supa) return
-  const { data } = await supa.auth.getSession()
-  if (!data.session) return
+  const { data } = (await supa?.auth.getSession()) ?? {}
+  if (!data?.session) return showForm()
   const verdict = await judgeSession(data.session.user).catch(() => 'allowed')
   if (verdict === 'allowed') return enter()
   await supa.auth.signOut({ scope: 'local' }).catch(() => {})
+  showForm()
   say(
     verdict === 'gone'
       ? 'That account no longer exists — it was removed. Sign in with a different account, or create a new one.'
@@ -171,12 +172,6 @@ function offerCountries(): void {
   list.addEventListener('change', detected)
   window.WrenfoldGeo?.detectCountry('country')
   list.removeEventListener('change', detected)
-  // The browser's names differ from ours here and there.
-  setTimeout(() => {
-    const country = normalizeCountry(list.value)
-    if ([...list.options].some(({ value }) => value === country)) list.value = country
-    showPlace()
-  }, 600)
 }
 
 /** The website hands over an address that was typed there, by the tab's memory and never in the page's address. */

@@ -1,0 +1,150 @@
+import { draw, html } from '../html'
+import { COUNTRY_NAMES } from './countries'
+
+/** Ids of the fields of one address. */
+export interface AddressFields {
+  street: string
+  city?: string
+  state?: string
+  postal?: string
+  country?: string
+  /** Gets the whole result, to keep its point. */
+  onPick?: (result: StreetResult) => void
+}
+
+export interface StreetResult {
+  properties: Partial<
+    Record<
+      | 'housenumber'
+      | 'street'
+      | 'name'
+      | 'city'
+      | 'town'
+      | 'village'
+      | 'county'
+      | 'state'
+      | 'region'
+      | 'postcode'
+      | 'country'
+      | 'countrycode',
+      string
+    >
+  >
+  /** Longitude, then latitude. */
+  geometry: { coordinates: [number, number] }
+}
+
+declare module '../client' {
+  interface Configuration {
+    /** The street search that needs no key. */
+    STREETS_URL?: string
+  }
+}
+
+declare global {
+  interface Window {
+    WrenfoldGeo?: { attach: typeof attach; detectCountry: typeof detectCountry }
+  }
+}
+
+const TYPING_PAUSE = 300
+const FEWEST_LETTERS = 4
+
+window.WrenfoldGeo = { attach, detectCountry }
+
+/** Suggests addresses under a street field and fills the fields beside it. */
+function attach(fields: AddressFields): void {
+  const street = inputOf(fields.street)
+  const frame = street?.parentElement
+  if (!street || !frame) return
+  const list = document.createElement('div')
+  list.className = 'menu places street-list'
+  list.hidden = true
+  frame.classList.add('street-frame')
+  frame.append(list)
+  street.autocomplete = 'off'
+
+  let found: StreetResult[] = []
+  const search = async () => {
+    const text = street.value.trim()
+    const answer = text.length < FEWEST_LETTERS ? [] : await findStreets(text)
+    // An answer that comes late belongs to other letters, or to an address that has been picked.
+    if (street.value.trim() !== text) return
+    found = answer
+    draw(list, html`${found.map((result, at) => html`<div data-at="${at}">${labelOf(result)}</div>`)}`)
+    list.hidden = found.length === 0
+  }
+  street.addEventListener('input', delayed(search, TYPING_PAUSE))
+  street.addEventListener('blur', () => setTimeout(() => (list.hidden = true), 160))
+  list.addEventListener('mousedown', (event) => event.preventDefault())
+  list.addEventListener('click', ({ target }) => {
+    const picked = found[Number((target as HTMLElement).dataset.at)]
+    if (!picked) return
+    list.hidden = true
+    fill(fields, picked)
+  })
+}
+
+/** Chooses the country that the browser's language names. */
+function detectCountry(id: string): void {
+  const language = navigator.language || navigator.languages?.[0] || ''
+  chooseCountry(id, /[-_]([a-z]{2})$/i.exec(language)?.[1])
+}
+
+/** Runs the work once, after the calls have paused. */
+export function delayed(work: () => unknown, pause: number): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  return () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => work(), pause)
+  }
+}
+
+async function findStreets(text: string): Promise<StreetResult[]> {
+  const service = window.WRENFOLD_CONFIG?.STREETS_URL?.replace(/\/+$/, '')
+  if (!service) return []
+  try {
+    const answer = await fetch(`${service}/api/?${new URLSearchParams({ limit: '5', q: text })}`)
+    return (await answer.json()).features ?? []
+  } catch {
+    return []
+  }
+}
+
+function labelOf({ properties: { city, town, village, state, country, ...rest } }: StreetResult): string {
+  return [streetLine(rest), city || town || village, state, country].filter(Boolean).join(', ')
+}
+
+function streetLine({ housenumber, street, name }: StreetResult['properties']): string {
+  return [housenumber, street || name].filter(Boolean).join(' ')
+}
+
+function fill({ street, city, state, postal, country, onPick }: AddressFields, result: StreetResult): void {
+  const { properties: found } = result
+  const write = (id: string | undefined, value: string | undefined) => {
+    const field = inputOf(id)
+    if (field && value) field.value = value
+  }
+  write(street, streetLine(found))
+  write(city, found.city || found.town || found.village || found.county)
+  write(state, found.state || found.region)
+  write(postal, found.postcode)
+  chooseCountry(country, found.countrycode)
+  try {
+    onPick?.(result)
+  } catch {
+    // The address is filled in all the same.
+  }
+}
+
+function chooseCountry(id: string | undefined, code: string | undefined): void {
+  const list = inputOf<HTMLSelectElement>(id)
+  const name = COUNTRY_NAMES.get(code?.toUpperCase() ?? '')
+  if (!list || !name || ![...list.options].some((option) => option.value === name)) return
+  list.value = name
+  list.dispatchEvent(new Event('change', { bubbles: true }))
+}
+
+function inputOf<Kind extends HTMLElement = HTMLInputElement>(id: string | undefined): Kind | null {
+  return id ? (document.getElementById(id) as Kind | null) : null
+}
