@@ -160,6 +160,7 @@ end $$;
 
 -- Shows a table of the schema `private` to callers, as a view of the same name. Some of its columns only where a
 -- condition holds; they follow in pairs, `'pay_rate, bill_rate', 'id = auth.uid()'`. Elsewhere they read as empty.
+-- Callers can't upsert into such a view. Code of our own that counts something up names the table itself.
 create or replace function wf.show(name text, variadic hidden text[]) returns void language plpgsql as $$
 declare
   shown text;

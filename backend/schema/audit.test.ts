@@ -17,15 +17,17 @@ test('the trail names who really acted and can not be changed', async () => {
   expect((await office.from('admin_audit').insert(entry)).error).toBeNull()
   expect((await office.from('admin_audit').insert({ ...entry, owner: otherFirm })).error?.code).toBe('42501')
   const seen = { actor: idOf('office'), actor_name: 'Priya Nair', actor_role: 'staff', owner: firm }
-  expect((await office.from('admin_audit').select('*')).data).toMatchObject([seen, seen])
-  expect((await office.from('admin_audit').delete().eq('action', 'printed').select('*')).data).toEqual([])
-  expect((await backend.client('other').from('admin_audit').select('*')).data).toEqual([])
+  expect((await office.from('admin_audit').select('*').eq('target_id', '7')).data).toMatchObject([seen, seen])
+  expect((await office.from('admin_audit').delete().eq('target_id', '7').select('*')).data).toEqual([])
+  expect((await backend.client('other').from('admin_audit').select('*').eq('target_id', '7')).data).toEqual([])
 })
 
 test('what people do in a business is noted for the super-admin', async () => {
   const backend = await backendForTest()
   await backend.client('owner').from('customers').insert({ owner: firm, name: 'Adair' })
-  expect((await backend.client('boss').from('tenant_activity_log').select('*')).data).toMatchObject([
+  expect(
+    (await backend.client('boss').from('tenant_activity_log').select('*').eq('tenant_id', firm)).data,
+  ).toMatchObject([
     {
       tenant_id: firm,
       actor_name: 'Maren Holt',

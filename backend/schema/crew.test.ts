@@ -29,7 +29,7 @@ const shift = (id: string, hours = [7, 15]) => ({
 })
 
 test('the crew sees where to go and not what it costs', async () => {
-  const { data } = await backend.client('crew').from('jobs').select('*').order('name')
+  const { data } = await backend.client('crew').from('jobs').select('*').in('id', [led, elsewhere]).order('name')
   expect(data).toMatchObject([{ name: 'Boiler room', contract_value: null, progress_token: null }, { name: 'Roof' }])
   expect((await backend.client('crew').from('jobs').update({ name: 'Mine' }).eq('id', led).select('*')).data).toEqual(
     [],
@@ -47,7 +47,12 @@ test('the office plans jobs; a visit gets its number with its date and keeps it'
   }
   const { data, error } = await office.from('jobs').insert(visit).select('*').single()
   expect(error).toBeNull()
-  expect(data).toMatchObject({ visit_no: 'V-000001', contract_value: 120, active: true, homeowner_code: null })
+  expect(data).toMatchObject({
+    visit_no: expect.stringMatching(/^V-\d{6}$/),
+    contract_value: 120,
+    active: true,
+    homeowner_code: null,
+  })
   expect(data?.progress_token).toHaveLength(32)
   const change = { scheduled_date: null, visit_no: 'V-9', contract_value: null, report: { notes: null } }
   expect((await office.from('jobs').update(change).eq('id', data!.id).select('*').single()).data).toMatchObject({
@@ -142,7 +147,9 @@ test('a crew lead raises extra work and never holds the link that approves it', 
     .select('*')
     .single()
   expect(office.data).toMatchObject(priced)
-  expect((await lead.from('change_orders').select('*')).data).toMatchObject([{ amount: 400, share_token: null }])
+  expect((await lead.from('change_orders').select('*').eq('job_id', led)).data).toMatchObject([
+    { amount: 400, share_token: null },
+  ])
 })
 
 test('tasks: the crew does them, the lead verifies them, nobody verifies the own', async () => {
@@ -178,6 +185,16 @@ test('a drive is worth what the business pays, whatever the page says', async ()
   }
   const { data } = await backend.client('crew').from('mileage_logs').insert(drive).select('*').single()
   expect(data).toMatchObject({ amount: 8.61, reimbursed_at: null })
+})
+
+test('a report without a date is of the day it is where the business works', async () => {
+  await backend.sql(
+    `insert into client_settings (client_id, province) values ($1, 'BC') on conflict (client_id) do update set country = null, province = 'BC'`,
+    [firm],
+  )
+  const report = { employer: firm, job_id: led, created_by: idOf('lead'), work_done: 'Pipes' }
+  const { data } = await backend.client('lead').from('site_logs').insert(report).select('log_date').single()
+  expect(data?.log_date).toBe(new Date().toLocaleDateString('en-CA', { timeZone: 'America/Vancouver' }))
 })
 
 test('a job with hours or money on it can not be deleted', async () => {

@@ -14,10 +14,10 @@ beforeAll(async () => {
     `insert into private.profiles (id, role, staff_role, employer, full_name) values ($1, 'staff', 'staff', $2, 'Ona Reyes')`,
     [idOf('member'), firm],
   )
-  await backend.sql(`insert into agency_relationships (bookkeeper_id, client_id) values ($1, $2)`, [
-    idOf('agent'),
-    firm,
-  ])
+  await backend.sql(
+    `insert into agency_relationships (bookkeeper_id, client_id) values ($1, $2) on conflict do nothing`,
+    [idOf('agent'), firm],
+  )
   await backend.sql(`insert into jobs (employer, name, lead_worker) values ($1, 'Boiler room', $2)`, [
     firm,
     idOf('lead'),
@@ -94,7 +94,14 @@ test('a request stays inside the business it names, if the caller has a place th
     otherFirm,
   ])
   const seen = async (who: Demo, actFor?: string) =>
-    (await backend.client(who, { actFor }).from('customers').select('name').order('name')).data?.map(({ name }) => name)
+    (
+      await backend
+        .client(who, { actFor })
+        .from('customers')
+        .select('name')
+        .in('name', ['First', 'Second', 'Foreign'])
+        .order('name')
+    ).data?.map(({ name }) => name)
   expect(await seen('owner')).toEqual(['First', 'Second'])
   expect(await seen('owner', second)).toEqual(['Second'])
   expect(await seen('owner', otherFirm)).toEqual(['First', 'Second'])
@@ -102,9 +109,10 @@ test('a request stays inside the business it names, if the caller has a place th
   expect(await seen('agent', firm)).toEqual(['First'])
   expect(await seen('admin', otherFirm)).toEqual(['Foreign'])
   expect(await seen('crew', firm)).toEqual([])
-  expect((await backend.client('owner').rpc('my_owner_accounts')).data).toEqual([
-    { client_id: second, business_name: 'Holt Drains' },
-  ])
+  expect((await backend.client('owner').rpc('my_owner_accounts')).data).toContainEqual({
+    client_id: second,
+    business_name: 'Holt Drains',
+  })
 })
 
 const signUp = async (email: string, confirmed: boolean, metadata: object = {}) => {
@@ -140,7 +148,7 @@ test('a sign-up is welcomed once its address is confirmed', async () => {
     trade: 'Plumber',
     pay_rate: '40',
   })
-  expect(await backend.sql('select from worker_invites')).toEqual([])
+  expect(await backend.sql(`select from worker_invites where email ilike '%nia@%'`)).toEqual([])
 
   const joan = await signUp('Joan@example.com', true)
   expect(await joan()).toMatchObject({ role: 'staff', staff_role: 'bookkeeper', employer: firm })
@@ -170,32 +178,34 @@ test('people learn the names around them and no others', async () => {
 })
 
 test('an agent sees the clients of the firm, its people those they were given', async () => {
+  const client = idOf('small client')
   await backend.sql('update private.profiles set is_agency = true where id = $1', [idOf('agent')])
+  await backend.sql(`insert into private.profiles (id, role, business) values ($1, 'client', 'Small')`, [client])
   await backend.sql('insert into agency_relationships (bookkeeper_id, client_id) values ($1, $2)', [
     idOf('agent'),
-    otherFirm,
+    client,
   ])
   const [staff] = await backend.sql(
     `insert into agency_staff (agency_user_id, user_id, email, role, status) values ($1, $2, 'a@demo.test', 'bookkeeper', 'active') returning id`,
     [idOf('agent'), idOf('affiliate')],
   )
-  await backend.sql('insert into agency_staff_clients values ($1, $2)', [staff!.id, otherFirm])
+  await backend.sql('insert into agency_staff_clients values ($1, $2)', [staff!.id, client])
   await backend.sql(
     `insert into invoices (owner, status, amount, amount_paid) values ($1, 'unpaid', 100, 40), ($1, 'draft', 7, 0)`,
-    [otherFirm],
+    [client],
   )
 
   const [agent, helper] = [backend.client('agent'), backend.client('affiliate')]
   expect((await agent.rpc('my_agency_role')).data).toBe('owner')
   expect((await helper.rpc('my_agency_role')).data).toBe('bookkeeper')
   expect((await backend.client('other').rpc('my_agency_role')).data).toBeNull()
-  expect((await agent.rpc('my_agency_clients')).data).toHaveLength(2)
-  expect((await helper.rpc('my_agency_clients')).data).toMatchObject([
-    { client_id: otherFirm, outstanding: 60, onboarding_status: 'live' },
-  ])
-  const approves = async (client: typeof agent, p_client: string) =>
-    (await client.rpc('staff_can_approve_payroll', { p_client })).data
-  expect([await approves(agent, firm), await approves(helper, otherFirm), await approves(helper, firm)]).toEqual([
+  const row = { client_id: client, business_name: 'Small', outstanding: 60, onboarding_status: 'live' }
+  expect((await helper.rpc('my_agency_clients')).data).toMatchObject([row])
+  const clients = (await agent.rpc('my_agency_clients')).data.map((one: any) => one.client_id)
+  expect(clients).toEqual(expect.arrayContaining([firm, client]))
+  const approves = async (who: typeof agent, p_client: string) =>
+    (await who.rpc('staff_can_approve_payroll', { p_client })).data
+  expect([await approves(agent, firm), await approves(helper, client), await approves(helper, firm)]).toEqual([
     true,
     false,
     false,

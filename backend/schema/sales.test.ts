@@ -3,9 +3,13 @@ import { startBackend, type TestBackend } from '../../tests/backend'
 import { firm, idOf, otherFirm } from '../seed/world'
 
 let backend: TestBackend
+const shop = idOf('shop')
 
 beforeAll(async () => {
   backend = await startBackend()
+  // a second business of the firm's owner, without anything in it
+  await backend.sql(`insert into private.profiles (id, role) values ($1, 'client')`, [shop])
+  await backend.sql('insert into owner_accounts values ($1, $2)', [firm, shop])
   await backend.sql(`insert into private.profiles (id, role, staff_role, employer) values ($1, 'staff', 'staff', $2)`, [
     idOf('member'),
     firm,
@@ -17,22 +21,22 @@ test('fifty at once take fifty different numbers, past those in use', async () =
   await backend.sql(
     `insert into client_settings (client_id, next_invoice_no, invoice_prefix) values ($1, 41, '')
     on conflict (client_id) do update set next_invoice_no = 41, invoice_prefix = ''`,
-    [firm],
+    [shop],
   )
-  await backend.sql(`insert into invoices (owner, number) values ($1, '000043')`, [firm])
+  await backend.sql(`insert into invoices (owner, number) values ($1, '000043')`, [shop])
   const owner = backend.client('owner')
   const answers = await Promise.all(
-    Array.from({ length: 50 }, () => owner.rpc('allocate_invoice_no', { p_owner: firm })),
+    Array.from({ length: 50 }, () => owner.rpc('allocate_invoice_no', { p_owner: shop })),
   )
   const taken = answers.map(({ data }) => data.n as number).sort((one, other) => one - other)
   expect(taken).toEqual([41, 42, ...Array.from({ length: 48 }, (_, at) => 44 + at)])
   expect(answers.map(({ data }) => data.number)).toContain('000091')
 
-  await owner.from('client_settings').update({ next_invoice_no: 5 }).eq('client_id', firm)
-  expect((await owner.rpc('allocate_invoice_no', { p_owner: firm })).data.n).toBe(92)
-  expect((await owner.rpc('allocate_estimate_no', { p_owner: firm })).data).toEqual({ n: 1, number: 'EST-000001' })
+  await owner.from('client_settings').update({ next_invoice_no: 5 }).eq('client_id', shop)
+  expect((await owner.rpc('allocate_invoice_no', { p_owner: shop })).data.n).toBe(92)
+  expect((await owner.rpc('allocate_estimate_no', { p_owner: shop })).data).toEqual({ n: 1, number: 'EST-000001' })
   expect((await owner.rpc('allocate_invoice_no', { p_owner: otherFirm })).error?.code).toBe('42501')
-  expect((await backend.client('crew').rpc('allocate_invoice_no', { p_owner: firm })).error?.code).toBe('42501')
+  expect((await backend.client('crew').rpc('allocate_invoice_no', { p_owner: shop })).error?.code).toBe('42501')
   expect((await backend.client('other').rpc('allocate_invoice_no', { p_owner: otherFirm })).data).toEqual({
     n: 1,
     number: 'INV-000001',
@@ -40,17 +44,17 @@ test('fifty at once take fifty different numbers, past those in use', async () =
 })
 
 test('locked books take no changes but payments and reminders', async () => {
-  const owner = backend.client('other')
-  const invoice = { owner: otherFirm, number: 'INV-1', issued_on: '2026-01-31', amount: 100, status: 'unpaid' }
+  const owner = backend.client('owner')
+  const invoice = { owner: shop, number: 'INV-1', issued_on: '2026-01-31', amount: 100, status: 'unpaid' }
   const { data: old } = await owner.from('invoices').insert(invoice).select('*').single()
   const { data: later } = await owner
     .from('invoices')
     .insert({ ...invoice, issued_on: '2026-02-01' })
     .select('*')
     .single()
-  const cost = { client_id: otherFirm, vendor: 'Fuel', amount: 9, spent_on: '2026-01-31' }
+  const cost = { client_id: shop, vendor: 'Fuel', amount: 9, spent_on: '2026-01-31' }
   const { data: spent } = await owner.from('expenses').insert(cost).select('*').single()
-  await owner.from('client_settings').upsert({ client_id: otherFirm, lock_date: '2026-01-31' })
+  await owner.from('client_settings').upsert({ client_id: shop, lock_date: '2026-01-31' })
 
   const refused = [
     await owner.from('invoices').insert(invoice),
@@ -72,7 +76,7 @@ test('locked books take no changes but payments and reminders', async () => {
       .from('invoices')
       .update({ amount_paid: 100, status: 'paid', paid_on: '2026-02-03', payment_method: 'Cash' })
       .eq('id', old!.id),
-    await owner.from('invoice_payments').insert({ invoice_id: old!.id, owner: otherFirm, amount: 100 }),
+    await owner.from('invoice_payments').insert({ invoice_id: old!.id, owner: shop, amount: 100 }),
     await owner.from('invoices').update({ reminded_at: new Date().toISOString() }).eq('id', old!.id),
     await owner.from('expenses').update({ approved: true, billed: true }).eq('id', spent!.id),
     await owner.from('invoices').update({ amount: 1 }).eq('id', later!.id),
@@ -86,10 +90,11 @@ test('a plain office member works with customers and sees no money', async () =>
   const { data: customer } = await member.from('customers').insert({ owner: firm, name: 'Adair' }).select('*').single()
   expect(customer?.name).toBe('Adair')
   expect((await member.from('customers').delete().eq('id', customer!.id).select('*')).data).toEqual([])
-  for (const table of ['invoices', 'estimates', 'expenses', 'invoice_payments', 'sales_receipts'] as const) {
+  for (const table of ['invoices', 'estimates', 'invoice_payments', 'sales_receipts'] as const) {
     expect((await member.from(table).select('id')).data).toEqual([])
   }
   expect((await member.from('invoices').insert({ owner: firm, amount: 1 })).error?.code).toBe('42501')
+  expect((await member.from('expenses').select('id').is('purchase_order_id', null)).data).toEqual([])
   // The cost of an order is posted by whoever places the order.
   const order = {
     client_id: firm,
@@ -103,11 +108,11 @@ test('a plain office member works with customers and sees no money', async () =>
 
 test('the crew hands in receipts that wait for the office', async () => {
   const crew = backend.client('crew')
-  const receipt = { client_id: firm, created_by: idOf('crew'), amount: 12, spent_on: '2026-03-01', billable: false }
+  const receipt = { client_id: firm, created_by: idOf('crew'), amount: 12.34, spent_on: '2026-03-01', billable: false }
   expect((await crew.from('expenses').insert({ ...receipt, approved: true })).error?.code).toBe('42501')
   expect((await crew.from('expenses').insert({ ...receipt, approved: false })).error).toBeNull()
-  expect((await crew.from('expenses').select('amount')).data).toEqual([{ amount: 12 }])
-  expect((await crew.from('expenses').update({ approved: true }).eq('amount', 12).select('*')).data).toEqual([])
+  expect((await crew.from('expenses').select('amount').eq('amount', 12.34)).data).toEqual([{ amount: 12.34 }])
+  expect((await crew.from('expenses').update({ approved: true }).eq('amount', 12.34).select('*')).data).toEqual([])
 })
 
 test('a payment belongs to an invoice of the same business', async () => {

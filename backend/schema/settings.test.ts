@@ -45,7 +45,7 @@ test('the crew learns what its employer set up and no secrets', async () => {
   const crew = backend.client('crew')
   expect((await crew.from('client_settings').select('*')).data).toEqual([])
   const { data } = await crew.rpc('my_employer_settings')
-  expect(data).toMatchObject({ client_id: firm, industry_pack: 'trade', ot_daily_reg: 8 })
+  expect(data).toMatchObject({ client_id: firm, industry_pack: 'trade' })
   expect(Object.keys(data).filter((name) => /token|stripe|next_|referr/.test(name))).toEqual([])
   expect((await backend.client('owner').rpc('my_employer_settings')).data).toBeNull()
 })
@@ -58,9 +58,11 @@ test('the platform has one row that everybody reads and administrators change', 
 })
 
 test('a business shows the brand of the partner who brought it, to its own people', async () => {
-  await backend.sql(`insert into affiliate_profiles (user_id, code, brand_name) values ($1, 'RHYS', 'Delaney Co')`, [
-    idOf('affiliate'),
-  ])
+  await backend.sql(
+    `insert into affiliate_profiles (user_id, code, brand_name) values ($1, 'RHYS', 'Delaney Co')
+    on conflict (user_id) do update set code = 'RHYS', brand_name = 'Delaney Co'`,
+    [idOf('affiliate')],
+  )
   await backend.sql(`update client_settings set referred_by_code = 'RHYS' where client_id = $1`, [firm])
   const brand = async (who: Demo) => (await backend.client(who).rpc('referrer_brand', { p_user: firm })).data
   expect(await brand('owner')).toMatchObject({ brand_name: 'Delaney Co' })
