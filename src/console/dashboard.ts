@@ -1,20 +1,134 @@
-import { portal } from '../core/namespace'
+import type { User } from '@supabase/supabase-js'
+import { supa } from '../core/client'
+import { draw, html } from '../core/html'
+import { portal, publish, WF } from '../core/namespace'
 import { $ } from '../core/page'
+import { toast } from '../core/toast'
 import type {} from '../shell/frame'
-import { fetchLaterAreas } from './areas'
+import { leaveFor } from '../shell/sign-in/go-home'
+import { addressOf } from './address'
+import { fetchLaterAreas, run } from './areas'
+import { tellWhoActs } from './banner'
+import { mountSwitcher } from './businesses/switcher'
+import { greet } from './greeting'
+import { applySettings } from './settings'
+import { type Permissions, type Place, placeOf } from './tenant'
+import { fillOverview, wireViews } from './views'
+import { type Person, readPerson } from './visitor'
 
 declare module '../core/namespace' {
   interface Portal {
     initDashboard?: typeof initDashboard
   }
+  interface Namespace {
+    /** What the signed-in person may do in the business that the console shows. */
+    perm?: Permissions
+  }
 }
 
-/** Opens the business console. */
+declare global {
+  interface Window {
+    /** The business that the console shows. */
+    __effTenant?: string
+    /** The signed-in person's role. */
+    __meRole?: string | null
+    /** False makes payroll and pay rates view-only. */
+    __canApprovePayroll?: boolean
+  }
+}
+
+/** Opens the business console for whoever is signed in. */
 export async function initDashboard(): Promise<void> {
+  if (!supa) return leaveFor('index')
+  WF.applyBranding()
+  try {
+    const user = await signedIn()
+    if (!user) return leaveFor('index')
+    $('logout')?.addEventListener('click', logOut)
+    run('_churnSurvey')
+    const person = await readPerson(user)
+    const place = placeOf(person)
+    if (place.page === 'suspended') return showSuspended()
+    if (place.page !== 'dashboard') return leaveFor(place.page)
+    // Only the address makes every request name the client that an agent works for.
+    if (place.as === 'agent' && ![person.id, person.asked].includes(place.business)) {
+      return window.location.replace(addressOf(place.business) + window.location.hash)
+    }
+    await open(user, person, place)
+  } catch (error) {
+    console.warn(error)
+    showInstead(
+      'Your account could not be loaded',
+      'Nothing is lost. Check your connection, then try again.',
+      'Try again',
+      () => window.location.reload(),
+    )
+  }
+}
+
+async function open(user: User, person: Person, place: Place): Promise<void> {
+  const { business, perm } = place
+  window.__meRole = person.role ?? null
+  window.__effTenant = business
+  publish({ perm })
+  run('refreshCommandCenter')
+  greet(person)
+  if (place.as === 'owner') mountSwitcher(person, business)
+  const [settings] = await Promise.all([
+    applySettings(business, perm),
+    tellWhoActs(person, place),
+    askForPayroll(person, business),
+  ])
+  // A row that could not be read may well name the industry.
+  if (place.as === 'owner' && settings && !settings.industry_pack) run('_showOnboarding', business, person.profile)
+
+  const scope = { user: business === user.id ? user : { id: business, email: person.email }, me: user.id, perm }
+  wireViews(scope)
+  // Figures that come quickly stand there from the start; slow ones don't hold up the console.
+  await Promise.race([fillOverview(scope), new Promise((resolve) => setTimeout(resolve, 1000))])
   $('loading')!.hidden = true
   $('content')!.hidden = false
   window.__setupMenu?.()
-  await fetchLaterAreas()
+  setTimeout(fetchLaterAreas, 500)
+}
+
+async function signedIn(): Promise<User | undefined> {
+  const { data, error } = await supa.auth.getSession()
+  // Without a connection an old session can't be renewed, but it isn't over.
+  if (error?.name === 'AuthRetryableFetchError') throw error
+  return data.session?.user
+}
+
+async function logOut(): Promise<void> {
+  const { error } = await supa.auth.signOut()
+  if (error) toast('You are still logged in, because the connection dropped. Try again.')
+  else leaveFor('index')
+}
+
+async function askForPayroll(person: Person, business: string): Promise<void> {
+  const own = !person.firmRole || business === person.id
+  window.__canApprovePayroll =
+    own || (await supa.rpc('staff_can_approve_payroll', { p_client: business })).data === true
+}
+
+function showSuspended(): void {
+  showInstead(
+    'Account suspended',
+    'Your account has been suspended. Please contact Wrenfold Bookkeeping.',
+    'Log out',
+    logOut,
+  )
+}
+
+/** Puts a card in the place of the console. */
+function showInstead(title: string, text: string, action: string, act: () => unknown): void {
+  const place = $('loading')!
+  draw(
+    place,
+    html`<section class="panel empty"><h1>${title}</h1><p>${text}</p><button type="button" class="btn">${action}</button></section>`,
+  )
+  place.hidden = false
+  place.querySelector('button')?.addEventListener('click', act)
 }
 
 portal.initDashboard = initDashboard

@@ -1,0 +1,92 @@
+import { supa } from '../core/client'
+import { draw, html, type Markup } from '../core/html'
+import { WF } from '../core/namespace'
+import { $ } from '../core/page'
+import { addressOf } from './address'
+import type { Place } from './tenant'
+import type { Person } from './visitor'
+
+const ROLES: Record<string, string> = { super_admin: 'Super admin', worker_admin: 'Support admin', admin: 'Admin' }
+
+/** Says above every view for whom the person works here, and puts the name of whoever acts for another business on record. */
+export async function tellWhoActs(person: Person, place: Place): Promise<void> {
+  const banner = $('managed-banner')
+  if (!banner) return
+  if (place.as === 'operator' || (place.as === 'agent' && place.business !== person.id)) {
+    window.__auditActor = person.id
+    window.__auditActorName = nameOf(person)
+    window.__auditRole = person.role
+  }
+  const text = await textFor(person, place)
+  if (!text && !person.profile.managed) return
+  if (text) draw(banner, text)
+  banner.classList.toggle('operator', place.as === 'operator')
+  banner.hidden = false
+  // It heads every view, not the overview alone.
+  banner.closest('.main')?.prepend(banner)
+}
+
+function textFor(person: Person, { as, business, perm }: Place): Promise<Markup> | Markup | undefined {
+  if (as === 'operator') return operatorText(person, business)
+  if (as === 'agent') return agentText(person, business)
+  if (as === 'staff') return staffText(business, perm.tier)
+  if (person.firmRole) return ownBooksText(person.id)
+}
+
+async function operatorText(person: Person, business: string): Promise<Markup> {
+  const name = (await nameOfBusiness(business)) || 'client account'
+  WF.logAdmin('impersonate', 'client', business, name)
+  return html`<i data-ic=shield></i>
+    <p><b>YOU ARE OPERATING AS ${name.toUpperCase()}</b><br>Signed in as <b>${nameOf(person)}</b> (${ROLES[person.role!]}). Every change is written to their live account and recorded against your name in the audit log.</p>
+    <a href="admin.html">← Leave their account</a>`
+}
+
+async function agentText(person: Person, business: string): Promise<Markup> {
+  const [console, { data }] = await Promise.all([
+    agentConsole(person.id),
+    supa.from('profiles').select('id, business, full_name').in('id', person.clients!),
+  ])
+  const clients = person.clients!.flatMap((id) => data?.find((client) => client.id === id) ?? [])
+  const choices = [
+    { id: person.id, name: '🧰 My own account' },
+    ...clients.map(({ id, business, full_name }) => ({ id, name: business || full_name || 'Client' })),
+  ]
+  $('managed-banner')!.addEventListener('change', (event) =>
+    window.location.assign(addressOf((event.target as HTMLSelectElement).value)),
+  )
+  const options = choices.map(
+    ({ id, name }) => html`<option value="${id}"${id === business && html` selected`}>${name}</option>`,
+  )
+  return html`<i data-ic=briefcase></i>
+    <p><span class="pic">🏢 </span><b>Agency</b> — acting for <select aria-label="Business">${options}</select> · ${clients.length} client${clients.length !== 1 && 's'} linked. Every action is logged under your name.</p>
+    <a href="${console}.html"><i data-ic=back></i>Agent console</a>`
+}
+
+async function ownBooksText(me: string): Promise<Markup> {
+  return html`<i data-ic=briefcase></i>
+    <p><span class="pic">🏢 </span><b>Agent</b> — you're viewing your own books.</p>
+    <a href="${await agentConsole(me)}.html"><i data-ic=back></i>Back to agent console</a>`
+}
+
+async function staffText(business: string, tier: string): Promise<Markup> {
+  const name = (await nameOfBusiness(business)) || 'your team'
+  const bookkeeper = tier === 'bookkeeper'
+  $('greeting-sub')!.textContent = `${bookkeeper ? 'Bookkeeper' : 'Team member'} · ${name}`
+  const role = tier === 'member' ? 'team member' : tier
+  return html`<i data-ic=${bookkeeper ? 'receipt' : 'users'}></i>
+    <p><span class="pic">${bookkeeper ? '📒' : '👥'} </span>You're signed in as the ${role} for ${name} — you can manage only this account.</p>`
+}
+
+async function agentConsole(me: string): Promise<string> {
+  const { data } = await supa.from('agency_accounts').select('agent_type').eq('user_id', me).maybeSingle()
+  return data?.agent_type === 'affiliate' ? 'affiliateagent' : 'agency'
+}
+
+async function nameOfBusiness(id: string): Promise<string | null | undefined> {
+  const { data } = await supa.from('profiles').select('business, full_name').eq('id', id).maybeSingle()
+  return data?.business || data?.full_name
+}
+
+function nameOf({ profile, email }: Person): string {
+  return profile.full_name || email
+}

@@ -1,0 +1,73 @@
+import { callFunction } from '../../core/functions'
+import { draw, html } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { addressOf } from '../address'
+
+/** Asks for the name and the work of a further business on the same login, makes it and opens it. */
+export function askForBusiness(): void {
+  if ($('add-business')) return
+  const scrim = document.createElement('div')
+  scrim.className = 'scrim'
+  scrim.id = 'add-business'
+  draw(
+    scrim,
+    html`<form class="dlg" novalidate>
+      <h2>Add another business</h2>
+      <p class="note">A separate business on this same login — its own work type, customers and books. Switch between them anytime from the menu.</p>
+      <div class="field"><label for="ab-name">Business name</label><input id="ab-name" placeholder="e.g. Harbour Street Cleaning" autocomplete="off"></div>
+      <div class="field"><label for="ab-pack">Type of work</label><select id="ab-pack">${packs().map(
+        ([code, label]) => html`<option value="${code}">${label}</option>`,
+      )}</select></div>
+      <p class="msg" role="status"></p>
+      <footer><button type="button" class="btn quiet" data-ovclose>Cancel</button><button class="btn">Create business</button></footer>
+    </form>`,
+  )
+  scrim.addEventListener('click', (event) => {
+    const target = event.target as Element
+    if (target === scrim || target.closest('[data-ovclose]')) scrim.remove()
+  })
+  scrim.querySelector('form')!.addEventListener('submit', (event) => {
+    event.preventDefault()
+    create(scrim)
+  })
+  document.body.append(scrim)
+  // After the page has made a dialog of it.
+  setTimeout(() => $('ab-name')?.focus())
+}
+
+function packs(): [code: string, label: string][] {
+  const { INDUSTRY_PACKS = {} } = WF as { INDUSTRY_PACKS?: Record<string, { name?: string; emoji?: string }> }
+  return Object.entries(INDUSTRY_PACKS).map(([code, { name, emoji }]) => [
+    code,
+    `${emoji ? `${emoji} ` : ''}${name || code}`,
+  ])
+}
+
+async function create(scrim: Element): Promise<void> {
+  const button = scrim.querySelector<HTMLButtonElement>('footer .btn:not(.quiet)')!
+  const name = $<HTMLInputElement>('ab-name')!
+  const say = (text: string, kind = '') => {
+    const line = scrim.querySelector('.msg')!
+    line.className = `msg ${kind}`
+    line.textContent = text
+  }
+  const business_name = name.value.trim()
+  name.toggleAttribute('aria-invalid', !business_name)
+  if (!business_name) {
+    say('Enter a business name.', 'err')
+    return name.focus()
+  }
+  button.disabled = true
+  button.textContent = 'Creating…'
+  say('Setting up your new business…')
+  const industry_pack = $<HTMLSelectElement>('ab-pack')!.value
+  const { answer, failure } = await callFunction('owner-add-business', { business_name, industry_pack })
+  if (answer?.ok === true) {
+    say('Created ✓ Opening it…', 'ok')
+    return window.location.assign(addressOf(answer.client_id))
+  }
+  say(answer?.error || failure || 'Could not create the business.', 'err')
+  button.disabled = false
+  button.textContent = 'Create business'
+}

@@ -1,0 +1,11 @@
+import { $ } from '../core/page'
+import type { Person } from './visitor'
+
+/** Greets the person by name, on the page and in the menu's foot. */
+export function greet({ profile, email, role }: Person): void {
+  const { full_name: name, business } = profile
+  $('who-name')!.textContent = name || email
+  $('greeting')!.textContent = `Welcome, ${name?.trim().split(/\s+/)[0] || 'back'}`
+  if (business) $('greeting-sub')!.textContent = `${business} — here's your account snapshot.`
+  $('admin-link')!.hidden = role !== 'admin'
+}

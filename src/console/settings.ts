@@ -1,0 +1,56 @@
+import { supa } from '../core/client'
+import { WF } from '../core/namespace'
+import { toast } from '../core/toast'
+import { run } from './areas'
+import { readSettings, type SettingsRow } from './settings-row'
+import type { Permissions } from './tenant'
+
+declare global {
+  interface Window {
+    /** The menu entries that stay hidden whatever industry is chosen. */
+    __hideBase?: string[]
+  }
+}
+
+/** Menu groups and views that only those see who may see money. */
+const MONEY_ENTRIES = [
+  'billing',
+  'team',
+  'view-customers',
+  'view-command',
+  'view-reports',
+  'view-receipts',
+  'view-recurring',
+  'view-billtime',
+  'view-payments',
+  'view-estimates',
+  'view-invoices',
+  'view-expenses',
+]
+
+/** Gives the console the business's own views, wording and brand. Answers its settings, or nothing when they could not be read. */
+export async function applySettings(
+  business: string,
+  { canMoney }: Permissions,
+): Promise<Partial<SettingsRow> | undefined> {
+  let answer = await readSettings(business)
+  if (answer.error) answer = await readSettings(business)
+  if (answer.error)
+    toast('Your settings could not be loaded, so menus and names may look different. Reload to try again.')
+  const settings: Partial<SettingsRow> = answer.data ?? {}
+
+  await run('_setPack', settings.industry_pack)
+  window.__hideBase = [...(settings.hidden_modules ?? []), ...(canMoney ? [] : MONEY_ENTRIES)]
+  WF.applyHiddenModules([...window.__hideBase, ...(((await run('_packHide')) as string[]) ?? [])])
+  run('_applyTerminology')
+  run('_applyPackPresets')
+  if (answer.data) run('_applyTenantBrand', settings)
+  if (answer.data && !settings.brand_name) showReferrersBrand(business, settings)
+  return answer.error ? undefined : settings
+}
+
+async function showReferrersBrand(business: string, settings: Partial<SettingsRow>): Promise<void> {
+  const { data } = await supa.rpc('referrer_brand', { p_user: business })
+  const brand = Array.isArray(data) ? data[0] : data
+  if (brand?.brand_name) run('_applyTenantBrand', { ...settings, ...brand })
+}

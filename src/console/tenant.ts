@@ -1,0 +1,56 @@
+/** What is known of a signed-in person when the console opens. */
+export interface Visitor {
+  id: string
+  role?: string | null
+  employer?: string | null
+  staff_role?: string | null
+  active?: boolean | null
+  /** The business that the page's address asks for. */
+  asked?: string | null
+  /** The businesses that the person keeps as an agent or in an agent's firm. */
+  clients?: string[]
+  /** The further businesses that the person owns. */
+  owned?: string[]
+}
+
+export interface Permissions {
+  tier: 'owner' | 'admin' | 'bookkeeper' | 'member'
+  canMoney: boolean
+  canManageUsers: boolean
+}
+
+export interface Place {
+  page: 'dashboard'
+  /** The business that the console shows, known by its owner's id. */
+  business: string
+  /** As what the person is there. Agents are agents in their own business, too: they can change over to a client. */
+  as: 'owner' | 'staff' | 'agent' | 'operator'
+  perm: Permissions
+}
+
+export const OPERATORS = ['admin', 'super_admin', 'worker_admin']
+
+/** Which page a person gets, and in the business console which business with which rights. */
+export function placeOf(visitor: Visitor): Place | { page: 'suspended' | 'worker' | 'admin' } {
+  const { id, role, asked, clients = [], owned = [] } = visitor
+  if (visitor.active === false && role !== 'admin' && role !== 'super_admin') return { page: 'suspended' }
+  if (role === 'worker') return { page: 'worker' }
+  if (OPERATORS.includes(role ?? '')) return asked ? inCharge(asked, 'operator') : { page: 'admin' }
+  if (clients[0]) return inCharge(pick(asked, [id, ...clients, ...owned]) ?? clients[0], 'agent')
+  if (role !== 'staff') return inCharge(pick(asked, owned) ?? id, 'owner')
+  const tier = visitor.staff_role === 'admin' || visitor.staff_role === 'bookkeeper' ? visitor.staff_role : 'member'
+  return {
+    page: 'dashboard',
+    business: visitor.employer ?? id,
+    as: 'staff',
+    perm: { tier, canMoney: tier !== 'member', canManageUsers: false },
+  }
+}
+
+function inCharge(business: string, as: Place['as']): Place {
+  return { page: 'dashboard', business, as, perm: { tier: 'owner', canMoney: true, canManageUsers: true } }
+}
+
+function pick(asked: string | null | undefined, acceptable: string[]): string | undefined {
+  return acceptable.find((business) => business === asked?.toLowerCase())
+}

@@ -1,0 +1,123 @@
+import { supa } from '../core/client'
+import { WF } from '../core/namespace'
+import { $ } from '../core/page'
+import { run } from './areas'
+import { showDocuments } from './documents/documents'
+import { openWhatIsBehind } from './overview/drill-through'
+import type { Permissions } from './tenant'
+
+export interface Scope {
+  /** Whose data the console shows: its `id` is the business. */
+  user: { id: string; email?: string }
+  /** The signed-in person. */
+  me: string
+  perm: Permissions
+}
+
+declare global {
+  interface Window {
+    __reloadPayments?: () => unknown
+    __reloadInvoices?: () => unknown
+  }
+}
+
+/** What fills a view when it is first shown: an element of the view, the name of the function, what it is given. */
+type Filling = [element: string, name: string, ...details: unknown[]]
+
+function fillings({ user, perm }: Scope): Filling[] {
+  return [
+    ['cset-form', 'initClientSettings', user],
+    ['svc-root', 'initServices', user],
+    ['pref-form', 'initSettingsHub', user],
+    ['users-list', 'initUsers', user, perm.canManageUsers],
+    ['shares-list', 'initShares', user],
+    ['sched-root', 'initSchedule', user],
+    ['mt-form', 'initManualTime', user],
+    ['it-list', 'initClientItems', user],
+    ['cu-list', 'initClientCustomers', user],
+    ['qr-list', 'initQuoteRequests', user],
+    ['wt-list', 'initTeamTasks', user.id],
+    ['si-list', 'initTeamSafety', user.id],
+    ['safety-kpis', 'initSafetyHub', user.id],
+    ['mo-q-list', 'initTeamMaterials', user.id],
+    ['wh-list', 'initWarehouse', user.id],
+    ['del-list', 'initDeliveries', user.id],
+    ['comp-list', 'initCompliance', user.id],
+    ['wo-q-list', 'initTeamWorkOrders', user.id],
+    ['view-support', 'initSupport', user],
+  ]
+}
+
+/** The same, for those who may see money. */
+function moneyFillings({ user }: Scope): Filling[] {
+  return [
+    ['rep-pnl', 'initReports', user],
+    ['cmd-root', 'initCommand', user],
+    ['view-estimates', 'initEstimatesClient', user],
+    ['payments-body', 'initPaymentsReceived', user],
+    ['sr-form', 'initSalesReceipts', user],
+    ['bt-list', 'initBillTime', user],
+    ['rec-list', 'initRecurring', user],
+    ['forecast-list', 'initForecast', user],
+  ]
+}
+
+/** Elements of the five views that one run of the office team fills. */
+const TEAM = ['workers-list', 'jobs-list', 'rates-form', 'time-list', 'payroll-list']
+
+/** Prepares every view of the console, so that each reads its data when it is first shown. */
+export function wireViews(scope: Scope): void {
+  const { user, me, perm } = scope
+  window.__shareOwner = user.id
+  window.__shareUser = me
+  WF.setupShareModal()
+  for (const panels of ['renderBudgetAlerts', 'renderActionNeeded', 'renderOnboarding']) run(panels, user.id)
+  WF.appSettings().then(WF.renderGlobalBanner)
+  for (const [element, name, ...details] of fillings(scope)) WF.lazyView(element, () => run(name, ...details))
+  if (perm.canMoney) {
+    for (const [element, name, ...details] of moneyFillings(scope)) WF.lazyView(element, () => run(name, ...details))
+    let team: Promise<unknown> | undefined
+    for (const element of TEAM) WF.lazyView(element, () => (team ??= run('manageTeam', user.id, WF.CLIENT_IDS)))
+  }
+  WF.wireCameras()
+  openWhatIsBehind()
+}
+
+/** Fills the tiles, charts and counts that stand on the overview and in the menu from the start. */
+export async function fillOverview({ user, perm }: Scope): Promise<void> {
+  if (perm.canMoney) {
+    countOpenPapers(user.id)
+    if ($('sxe-chart')) run('initOverviewCharts', user)
+    await Promise.all([showNet(user), showDocuments(user.id)])
+  } else await showDocuments()
+  // They head the lists and forms that stand by now.
+  await run('initSectionToolbars')
+  WF.wireAIDrafts()
+}
+
+async function showNet(user: Scope['user']): Promise<void> {
+  const invoices = run('clientInvoices', user)
+  invoices.then(() => billRecurring(user))
+  const [collected, spent] = (await Promise.all([invoices, run('initExpensesClient', user)])).map(Number)
+  // What could not be read is not a number.
+  const shown = (sum: number) => (Number.isFinite(sum) ? WF.money(sum) : '—')
+  $('exp-total')!.textContent = shown(spent!)
+  $('profit-val')!.textContent = shown(collected! - spent!)
+}
+
+/** Writes the invoices that have come due since somebody last looked. They join the list at once. */
+async function billRecurring(user: Scope['user']): Promise<void> {
+  window.__reloadPayments = () => run('initPaymentsReceived', user)
+  const made = await run('processDueRecurring', user)
+  if (Number(made) > 0) window.__reloadInvoices?.()
+}
+
+async function countOpenPapers(business: string): Promise<void> {
+  const count = { count: 'exact', head: true } as const
+  const [invoices, estimates] = await Promise.all([
+    supa.from('invoices').select('id', count).eq('owner', business).neq('status', 'paid'),
+    supa.from('estimates').select('id', count).eq('owner', business).eq('status', 'sent'),
+  ])
+  if (!invoices.error) WF.setBadge('badge-invoices', invoices.count)
+  if (!estimates.error) WF.setBadge('badge-estimates', estimates.count)
+}
