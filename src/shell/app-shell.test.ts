@@ -72,30 +72,31 @@ test('every password can be looked at, also in a form that comes later', async (
 
 test('a new release reloads the page once, and never over what somebody is doing', async () => {
   const page = await openConsole(backend, 'office', { fragment: '#view-settings' })
+  let reloads = 0
+  page.on('request', (request) => void (reloads += Number(request.isNavigationRequest())))
   const release = async () => {
-    await page.evaluate(() => {
-      Object.assign(window, { old: true })
-      navigator.serviceWorker.dispatchEvent(new Event('controllerchange'))
-    })
+    await page.evaluate(() => void navigator.serviceWorker.dispatchEvent(new Event('controllerchange')))
     await page.waitForTimeout(300)
-    await page.waitForLoadState()
-    return page.evaluate(() => !('old' in window))
   }
   const nextTab = () => page.evaluate(() => sessionStorage.clear())
   await page.locator('#company').focus()
-  expect(await release()).toBe(false)
+  await release()
   await page.locator('#company').blur()
-  expect(await release()).toBe(false)
+  await release()
 
   await nextTab()
   await page.evaluate(() => window.__cmdkOpen?.())
-  expect(await release()).toBe(false)
+  await release()
+  expect(reloads).toBe(0)
 
   await nextTab()
-  await page.evaluate(() => window.__cmdkOpen && document.querySelector('dialog')?.close())
-  expect(await release()).toBe(true)
+  await page.evaluate(() => document.querySelector('dialog')?.close())
+  const reloaded = page.waitForEvent('load')
+  await release()
+  await reloaded
   await frame(page)
-  expect(await release()).toBe(false)
+  await release()
+  expect(reloads).toBe(1)
 })
 
 test('help answers by role and can be left by every way', async () => {

@@ -44,7 +44,7 @@ export function setUpBottomNavigation(): void {
   draw(
     bar,
     html`${views.map((view) => tab(view))}
-      <button type="button" data-menu>${drawing('menu')}<span><span class="pic">☰ </span>Menu</span></button>`,
+      <button type="button" data-menu aria-expanded="false">${drawing('menu')}<span><span class="pic">☰ </span>Menu</span></button>`,
   )
   bar.addEventListener('click', (event) => {
     const button = (event.target as Element).closest('button')

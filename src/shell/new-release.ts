@@ -24,6 +24,8 @@ export function followReleases(): void {
 }
 
 function isBusy(): boolean {
-  const dialogs = [...document.querySelectorAll('dialog, [role="dialog"], .dlg')]
-  return Boolean(document.activeElement?.matches(TYPED)) || dialogs.some((dialog) => dialog.checkVisibility())
+  // A field in a dialog that has just closed keeps the focus until the next frame.
+  const typing = document.activeElement?.matches(TYPED) ? [document.activeElement] : []
+  const dialogs = document.querySelectorAll('dialog, [role="dialog"], .dlg')
+  return [...typing, ...dialogs].some((element) => element.checkVisibility())
 }
