@@ -1,6 +1,7 @@
 -- How people get their profile, who reads it and who changes it.
 
--- Those of whom the caller may know the name and no more: a crew lead's people, and the agents who work in the caller's books.
+-- Those of whom the caller may know the name and no more: a crew lead's people, the agents who work in the caller's books,
+-- and the caller's other businesses while a request is about one of them.
 create or replace function wf.known_by_name() returns uuid[]
 language plpgsql stable security definer set search_path = public as $$
 begin
@@ -8,7 +9,9 @@ begin
     select id from private.profiles
     where employer = (select employer from private.jobs where employer = wf.crew_of() and lead_worker = wf.person() limit 1)
     union
-    select bookkeeper_id from agency_relationships where client_id = any (wf.businesses('read')));
+    select bookkeeper_id from agency_relationships where client_id = any (wf.businesses('read'))
+    union
+    select business from wf.places() where not wf.operator());
 end $$;
 
 alter table private.profiles enable row level security;
