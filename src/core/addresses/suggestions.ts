@@ -90,7 +90,11 @@ function onKey(event: KeyboardEvent): void {
   else if (event.key === 'ArrowUp') select(Math.max(selected - 1, 0))
   else if (event.key === 'Enter' && selected >= 0) pick(selected)
   else if (event.key === 'Escape') hide()
-  else return
+  else {
+    // It may confirm a dialog, and the field goes with it.
+    if (event.key === 'Enter') hide()
+    return
+  }
   // Neither the form nor a dialog around the field may act on it.
   event.preventDefault()
   event.stopPropagation()

@@ -67,6 +67,15 @@ test('a photo is made small, marked up, stored once and shown again from its ref
   }, reference[1] as string)
   expect(again).toEqual([reference[1], '', [1100, 825], ''])
 
+  const opening = page.waitForEvent('popup')
+  await page.evaluate((stored) => (window as any).WF.openPhoto(stored, 'Leak <3rd floor>'), reference[1] as string)
+  const viewer = await opening
+  expect(await viewer.title()).toBe('Leak 3rd floor')
+  await expect.poll(() => viewer.locator('img').evaluate((image: any) => image.naturalWidth)).toBe(1100)
+  await page.evaluate(() => (window as any).WF.openPhoto('project-docs:none.jpg'))
+  expect(await page.textContent('.toast')).toBe('Photo not available.')
+  expect(page.context().pages()).toHaveLength(2)
+
   await page.context().setOffline(true)
   const kept = await page.evaluate(async () => {
     const { WF, photo } = window as any

@@ -32,7 +32,7 @@ export async function qUpsert(table: string, payload: Row, conflict?: string): P
     if (isOffline() || behind) {
       void flushSync()
       void updateSyncBadge()
-      return stored ? { error: null, queued: true } : { error: { message: NOT_SAVED } }
+      return stored ? kept() : { error: { message: NOT_SAVED } }
     }
     return stored ? await sendStored(write) : await sendUnstored(write)
   } catch (error) {
@@ -54,7 +54,7 @@ async function sendStored(write: NewWrite): Promise<Saved> {
   const outcome = await Promise.race([delivery, pause(LONGEST_WAIT)])
   if (!outcome) {
     void delivery.then(settled)
-    return { error: null, queued: true }
+    return kept()
   }
   // The caller tells the person at once; only refusals that nobody waits for stay in the store.
   if ('refused' in outcome) await remove(write.id)
@@ -73,9 +73,15 @@ function settled(outcome: Outcome): Saved {
     return { error: null, online: true }
   }
   void updateSyncBadge()
-  if ('waits' in outcome) return { error: null, queued: true }
+  if ('waits' in outcome) return kept()
   const { message, code } = outcome.refused
   return { error: { message: message || "This couldn't be saved.", code }, refused: true }
+}
+
+function kept(): Saved {
+  // Browsers clear what pages store when a device runs short, unless they were asked not to.
+  void navigator.storage?.persist?.().catch(() => {})
+  return { error: null, queued: true }
 }
 
 function pause(milliseconds: number): Promise<void> {
