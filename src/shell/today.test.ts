@@ -37,10 +37,15 @@ test('the office sees what is owed, in its own currency, as the invoice list cha
     '£20.00 1 awaiting payment',
   ])
   await expectAccessible(page)
-  await page.evaluate(() => {
-    for (const pill of document.querySelectorAll('#invoices-body .pill')) pill.closest('tr')?.remove()
-  })
+  const remove = (rows: string) =>
+    page.evaluate((selector) => {
+      for (const pill of document.querySelectorAll(selector)) pill.closest('tr')?.remove()
+    }, `#invoices-body ${rows}`)
+  await remove(':is(.overdue, .unpaid)')
   await today.getByText('You’re all caught up.').waitFor()
+  // A list with nothing in it may just as well have failed to load.
+  await remove('.pill')
+  await today.getByText('You’re all caught up.').waitFor({ state: 'detached' })
 
   await today.getByRole('button', { name: 'New estimate' }).click()
   expect(await page.locator('.view.active').getAttribute('id')).toBe('view-estimates')

@@ -125,7 +125,8 @@ function signed(icon: IconName, pictograph: string, title: string): Markup {
 
 function moneyCard(): Markup | null {
   const list = document.getElementById('invoices-body') ?? document.getElementById('recent-invoices')
-  if (!list) return null
+  // A list without an invoice may also be one that isn't loaded yet, or couldn't be.
+  if (!list?.querySelector('.pill')) return null
   const overdue = invoices(list, 'overdue')
   const unpaid = invoices(list, 'unpaid')
   if (!overdue.count && !unpaid.count)
