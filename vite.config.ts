@@ -7,6 +7,8 @@ import { serviceWorker } from './build/service-worker'
 const root = resolve(import.meta.dirname, 'public')
 const pages = readdirSync(root).filter((name) => name.endsWith('.html'))
 
+const website = resolve(import.meta.dirname, 'src/pages/website.ts')
+
 // The pages: every .html in public/ becomes one, served under /app/. What lies in public/static/ is served as it is.
 export default defineConfig({
   root,
@@ -19,6 +21,11 @@ export default defineConfig({
     target: ['chrome125', 'safari18', 'firefox132'],
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
-    rolldownOptions: { input: pages.map((name) => resolve(root, name)) },
+    rolldownOptions: {
+      input: [...pages.map((name) => resolve(root, name)), website],
+      output: {
+        entryFileNames: ({ facadeModuleId }) => (facadeModuleId === website ? '[name].js' : 'assets/[name]-[hash].js'),
+      },
+    },
   },
 })

@@ -3,8 +3,12 @@ import { backendForTest, idOf } from '../../tests/backend'
 
 test('a code is attached once, by the procedure of its kind, and never to its own business', async () => {
   const backend = await backendForTest()
-  await backend.sql(`insert into affiliate_profiles (user_id, code) values ($1, 'RHYS7')`, [idOf('affiliate')])
-  await backend.sql(`insert into homeowner_referrers (code) values ('HM123456')`)
+  await backend.sql(
+    `insert into affiliate_profiles (user_id, code) values ($1, 'RHYS7')
+     on conflict (user_id) do update set code = excluded.code, is_active = true`,
+    [idOf('affiliate')],
+  )
+  await backend.sql(`insert into homeowner_referrers (code) values ('HM123456') on conflict do nothing`)
   for (const [who, code] of [
     ['owner', 'HOLT24'],
     ['other', 'BILL9'],
@@ -15,6 +19,9 @@ test('a code is attached once, by the procedure of its kind, and never to its ow
       [idOf(who), code],
     )
   }
+  await backend.sql('update private.profiles set created_at = now() where id = any ($1)', [
+    [idOf('owner'), idOf('other')],
+  ])
   const attach = async (who: 'owner' | 'other' | 'crew' | 'office', kind: string, p_code: string) =>
     (await backend.client(who).rpc(`attach_${kind}`, { p_code, p_source: 'app-signin' })).data
 
@@ -25,7 +32,11 @@ test('a code is attached once, by the procedure of its kind, and never to its ow
   expect(await attach('other', 'client_referral', 'HOLT24')).toBe(true)
   expect(await attach('other', 'referral', 'RHYS7')).toBe(false)
   expect(await attach('owner', 'homeowner_referral', 'HM123456')).toBe(true)
-  expect(await backend.sql('select channel, source_code from acquisition_ledger order by attributed_at')).toEqual([
+  expect(
+    await backend.sql(
+      `select channel, source_code from acquisition_ledger where source_code in ('HOLT24', 'HM123456') order by attributed_at`,
+    ),
+  ).toEqual([
     { channel: 'client_referral', source_code: 'HOLT24' },
     { channel: 'homeowner_stage1', source_code: 'HM123456' },
   ])
@@ -36,12 +47,18 @@ test('a code is attached once, by the procedure of its kind, and never to its ow
 
 test('visits are counted for known codes only', async () => {
   const backend = await backendForTest()
-  await backend.sql(`insert into affiliate_profiles (user_id, code) values ($1, 'RHYS7')`, [idOf('affiliate')])
+  await backend.sql(
+    `insert into affiliate_profiles (user_id, code) values ($1, 'RHYS7')
+     on conflict (user_id) do update set code = excluded.code, is_active = true`,
+    [idOf('affiliate')],
+  )
   const visitor = backend.client()
   for (const p_code of ['RHYS7', 'NOBODY']) {
     expect((await visitor.rpc('log_referral_click', { p_code, p_path: '/', p_source: 'site' })).error).toBeNull()
   }
-  expect(await backend.sql('select code, source from referral_clicks')).toEqual([{ code: 'RHYS7', source: 'site' }])
+  expect(await backend.sql(`select code, source from referral_clicks where code in ('RHYS7', 'NOBODY')`)).toEqual([
+    { code: 'RHYS7', source: 'site' },
+  ])
   expect((await backend.client('affiliate').rpc('my_agent_promotion')).data).toMatchObject({ is_affiliate: true })
   expect((await backend.client('owner').rpc('my_agent_promotion')).data).toMatchObject({ is_affiliate: false })
 })

@@ -27,6 +27,7 @@ test('a person edits the own profile', async () => {
   const page = await openPanel({ as: 'owner' })
   await page.getByText('Account holder').waitFor()
   await page.getByLabel('Full name').fill('Maren Holt-Diaz')
+  await page.getByRole('textbox', { name: 'Phone' }).fill('')
   await page.getByLabel('Date of birth').fill('1984-02-29')
   await page.getByLabel(/Text me work updates/).check()
   await page.getByRole('button', { name: 'Save profile' }).click()

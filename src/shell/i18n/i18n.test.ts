@@ -31,7 +31,6 @@ const texts = (page: Page) => page.locator('.door').innerText()
 const settled = (page: Page) => page.waitForFunction(() => !document.querySelector('.wf-translating'))
 
 const PAGE = [
-  'Wrenfold',
   'Set a new password',
   'Choose a new password for your account.',
   'New password',
@@ -73,7 +72,7 @@ test('everything else is translated two texts at a time, rests, and comes back w
   })
   const original = await texts(page)
   await choose(page, 'zh')
-  await page.getByText(`译文${PAGE[5]!.length}`, { exact: true }).waitFor()
+  await page.getByText(`译文${PAGE[4]!.length}`, { exact: true }).waitFor()
   await settled(page)
   expect(asked.sort()).toEqual([...PAGE].sort())
   expect(most).toBe(2)
@@ -105,7 +104,7 @@ test('everything else is translated two texts at a time, rests, and comes back w
   asked.length = 0
   await choose(page, 'zh')
   await page.reload()
-  await page.getByText(`译文${PAGE[1]!.length}`, { exact: true }).waitFor()
+  await page.getByText(`译文${PAGE[0]!.length}`, { exact: true }).waitFor()
   expect(asked).toEqual([])
 })
 
@@ -123,6 +122,32 @@ test('English chosen while answers are under way returns as soon as they are in'
   release()
   await settled(page)
   expect(await texts(page)).toBe(original)
+})
+
+test('the public website has the picker in its slots and leads on to pages written in the language', async () => {
+  const page = await openPage(backend, '/terms')
+  const written = ({ pathname }: URL) => /^\/(de|fr)?$/.test(pathname)
+  await page.route(written, (route) =>
+    route.fulfill({
+      contentType: 'text/html',
+      body: `<!doctype html><html lang="${new URL(route.request().url()).pathname.slice(1) || 'en'}"><title>Wrenfold</title>
+        <link rel="icon" href="data:,"><link rel="alternate" hreflang="en" href="/"><link rel="alternate" hreflang="de" href="/de">
+        <a data-i18n="mk.nav_pricing">Pricing</a><footer class="sf-langslot"></footer><script type="module" src="/app/website.js"></script>`,
+    }),
+  )
+  await page.goto(`${backend.url}/?ref=rhys7`)
+  await page.locator('footer .wf-langsel').selectOption('hi')
+  await page.getByText('कीमतें').waitFor()
+  await choose(page, 'de')
+  await page.waitForURL('**/de')
+  await page.getByText('Preise').waitFor()
+  expect(
+    await page.evaluate(() => [localStorage.getItem('zb_ref'), document.querySelectorAll('.wf-langsel').length]),
+  ).toEqual(['RHYS7', 1])
+  // A French page has no German twin of its own: German is translated from the English one.
+  await page.goto(`${backend.url}/fr`)
+  await choose(page, 'es')
+  await page.waitForURL(`${backend.url}/`)
 })
 
 test('a refusal ends the asking until another language is chosen', async () => {

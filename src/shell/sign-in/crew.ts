@@ -4,7 +4,20 @@ import { portal } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { personOnDevice } from '../../core/person'
 import { CREW_COUNTRIES } from './crew-countries'
-import { brokenLink, credentials, entered, on, onLink, say, sendReset, show, submit, untilGone, write } from './form'
+import {
+  brokenLink,
+  credentials,
+  entered,
+  on,
+  onLink,
+  say,
+  sendReset,
+  show,
+  showForm,
+  submit,
+  untilGone,
+  write,
+} from './form'
 import { gotoHome, leaveFor } from './go-home'
 
 declare global {
@@ -47,11 +60,11 @@ portal.initWorkerAuth = initWorkerAuth
 async function welcomeBack(): Promise<void> {
   const broken = brokenLink('Sign in, or create your account again to get a new one.')
   if (broken) say(broken, 'err')
-  if (!supa) return
   // Without a signal nobody can say who this is, and whoever comes through this door wants the time clock.
   if (!navigator.onLine && personOnDevice()) return leaveFor('worker')
-  const { data } = await supa.auth.getSession()
-  if (data.session) await gotoHome()
+  const { data } = (await supa?.auth.getSession()) ?? {}
+  if (data?.session) await gotoHome()
+  else showForm()
 }
 
 async function signIn(): Promise<boolean> {

@@ -92,6 +92,11 @@ export function onLink(id: string, action: () => void): void {
   })
 }
 
+/** Nobody is signed in, or not any more: the page is needed after all. */
+export function showForm(): void {
+  delete document.documentElement.dataset.signedIn
+}
+
 /** The browser is leaving for another page: the form rests until it has, so that nobody submits twice. */
 export function untilGone(): Promise<never> {
   return new Promise(() => {})

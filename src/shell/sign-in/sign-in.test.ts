@@ -40,7 +40,11 @@ const message = (page: Page) => page.getByRole('status').first()
 
 test('a new owner signs up with a province, confirms by mail and lands in the console with it', async () => {
   const page = await open('?ref=rhys-7&goto=view-tasks')
-  await backend.sql(`insert into affiliate_profiles (user_id, code) values ($1, 'RHYS7')`, [idOf('affiliate')])
+  await backend.sql(
+    `insert into affiliate_profiles (user_id, code) values ($1, 'RHYS7')
+     on conflict (user_id) do update set code = excluded.code, is_active = true`,
+    [idOf('affiliate')],
+  )
   await page.getByRole('link', { name: 'Create an account' }).click()
   await page.getByLabel('Business name').fill('Juniper Plumbing')
   await page.getByLabel('Email').fill('ana@juniper.test')
@@ -77,6 +81,20 @@ test('a new owner signs up with a province, confirms by mail and lands in the co
       referred_by_code: 'RHYS7',
     },
   ])
+})
+
+test.each([
+  ['en-CA', ['Province (sets up your sales tax)']],
+  ['en-US', []],
+  ['en', ['Country (where your business is based)', 'Province (sets up your sales tax)']],
+])('with a browser in %s the sign-up asks for %j', async (locale, asked) => {
+  const page = await open('index.html', { locale })
+  await page.getByRole('link', { name: 'Create an account' }).click()
+  const labels = page.locator('#country-field, #province-field').locator('label:visible')
+  expect(await labels.allTextContents()).toEqual(asked)
+  if (locale !== 'en') return
+  await page.getByLabel('Country (').selectOption('Ireland')
+  expect(await labels.allTextContents()).toEqual(asked.slice(0, 1))
 })
 
 test('each person is sent to their console, and turned away at the wrong door', async () => {
