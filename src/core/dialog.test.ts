@@ -1,8 +1,12 @@
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expectAccessible } from '../../tests/accessibility'
-import { backendForTest } from '../../tests/backend'
+import { startBackend, type TestBackend } from '../../tests/backend'
 import { PHONE } from '../../tests/browser'
 import { workbench } from '../../tests/workbench'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
 
 const OPEN = `load('/src/core/dialog.ts').then(({ openDialog }) => {
   window.answer = 'open'
@@ -20,7 +24,6 @@ const OPEN = `load('/src/core/dialog.ts').then(({ openDialog }) => {
 })`
 
 test('the dialog keeps the keyboard, says what is missing and gives the focus back', async () => {
-  const backend = await backendForTest()
   const page = await workbench(backend, { markup: '<button id="opener">Pay</button><button>Behind</button>' })
   const answer = () => page.evaluate(() => (window as any).answer)
   const focused = () => page.evaluate(() => document.activeElement?.id || document.activeElement?.textContent)
@@ -67,7 +70,6 @@ test('the dialog keeps the keyboard, says what is missing and gives the focus ba
 })
 
 test('an overlay of a module behaves like a dialog', async () => {
-  const backend = await backendForTest()
   const page = await workbench(backend, { ...PHONE, markup: '<button id="opener">Open</button>' })
   const add = (content: string) =>
     page.evaluate((inside) => {

@@ -1,11 +1,14 @@
-import { expect, test } from 'vitest'
-import { backendForTest } from '../../tests/backend'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startBackend, type TestBackend } from '../../tests/backend'
 import { workbench } from '../../tests/workbench'
 import { effStatus, invMoney, stockLabel } from './format'
 import type {} from './index'
 
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
+
 test('a bare date is that very day wherever it is read', async () => {
-  const backend = await backendForTest()
   for (const timezoneId of ['Pacific/Honolulu', 'Pacific/Auckland']) {
     const page = await workbench(backend, { timezoneId })
     const [date, none, amount, euros, missing] = await page.evaluate(async () => {

@@ -1,13 +1,17 @@
-import { expect, test } from 'vitest'
-import { backendForTest, idOf } from '../../tests/backend'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { idOf, startBackend, type TestBackend } from '../../tests/backend'
 import { workbench } from '../../tests/workbench'
 import type {} from './index'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
 
 const MARKUP = `<ul class="side-menu"><li id="money"><a data-view="view-money">Money</a></li><li data-group="billing"><a data-view="view-bills">Bills</a></li></ul>
   <section class="view active" id="view-home"><p id="home"></p></section><section class="view" id="view-money"><p id="list"></p></section><p id="loose"></p>`
 
 test('what fills a view runs once, when the view is first shown', async () => {
-  const page = await workbench(await backendForTest(), { markup: MARKUP, expectedErrors: /lazyView view-money/ })
+  const page = await workbench(backend, { markup: MARKUP, expectedErrors: /lazyView view-money/ })
   const ran = await page.evaluate(async () => {
     await load('/src/core/index.ts')
     const { lazyView, _runViewLoaders } = window.WF
@@ -33,7 +37,7 @@ test('what fills a view runs once, when the view is first shown', async () => {
 })
 
 test('the theme follows the device until somebody chooses', async () => {
-  const page = await workbench(await backendForTest(), { colorScheme: 'dark' })
+  const page = await workbench(backend, { colorScheme: 'dark' })
   await page.evaluate(() => load('/src/core/index.ts').then(() => undefined))
   expect(await page.textContent('#wf-theme-btn')).toContain('☀️')
   await page.click('#wf-theme-btn')
@@ -49,7 +53,6 @@ test('the theme follows the device until somebody chooses', async () => {
 })
 
 test('a significant change leaves its line in the audit trail, and a failed read never looks complete', async () => {
-  const backend = await backendForTest()
   const page = await workbench(backend, { as: 'owner' })
   const [rows, failure] = await page.evaluate(async (owner) => {
     await load('/src/core/index.ts')
@@ -68,13 +71,13 @@ test('a significant change leaves its line in the audit trail, and a failed read
   }, idOf('owner'))
   expect(rows).toEqual([2500, 0, 1000, 2000])
   expect(failure).toBe('gone')
-  expect(await backend.sql(`select * from admin_audit where action = 'printed'`)).toMatchObject([
-    { target_type: 'invoice', module: 'invoice', target_id: '7', owner: idOf('owner'), detail: { pages: 1 } },
+  expect(await backend.sql(`select * from admin_audit where target_id = '7'`)).toMatchObject([
+    { action: 'printed', target_type: 'invoice', module: 'invoice', owner: idOf('owner'), detail: { pages: 1 } },
   ])
 })
 
 test('how a payment was made is asked with the customer’s usual way first', async () => {
-  const page = await workbench(await backendForTest())
+  const page = await workbench(backend)
   await page.evaluate(() => load('/src/core/index.ts').then(() => undefined))
   const ask = () =>
     page.evaluate(() => void window.WF.askMethod('Barter').then((method) => Object.assign(window, { method })))

@@ -1,11 +1,14 @@
 import { readFileSync } from 'node:fs'
-import { expect, test } from 'vitest'
-import { backendForTest, idOf } from '../../tests/backend'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { idOf, startBackend, type TestBackend } from '../../tests/backend'
 import { workbench } from '../../tests/workbench'
 import type {} from './index'
 
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
+
 test('names typed into documents find or make their customer and their items', async () => {
-  const backend = await backendForTest()
   const owner = idOf('owner')
   const page = await workbench(backend, { as: 'owner' })
   await backend.sql(`insert into customers (id, owner, name) values ($2, $1, '50% Off_Plumbing')`, [owner, idOf('off')])
@@ -42,7 +45,6 @@ test('names typed into documents find or make their customer and their items', a
 })
 
 test('a supervisor’s correction names who made it and why, and keeps the time that was left alone', async () => {
-  const backend = await backendForTest()
   const shift = idOf('corrected shift')
   await backend.sql(
     `insert into time_entries (id, employer, worker, clock_in, flagged_review, task_notes) values ($1, $2, $3, $4, true, 'Boiler')`,
@@ -80,7 +82,6 @@ test('a supervisor’s correction names who made it and why, and keeps the time 
 })
 
 test('a labour budget that could not be read can’t be overwritten', async () => {
-  const backend = await backendForTest()
   const job = idOf('budgeted job')
   await backend.sql(
     `insert into jobs (id, employer, name, budget_by_code) values ($1, $2, 'Kitchen', '{"Finishing": 8}')`,

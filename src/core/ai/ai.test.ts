@@ -1,9 +1,13 @@
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expectAccessible } from '../../../tests/accessibility'
-import { backendForTest, idOf } from '../../../tests/backend'
+import { idOf, startBackend, type TestBackend } from '../../../tests/backend'
 import { workbench } from '../../../tests/workbench'
 import type {} from '../index'
 import { expenseFields, invoiceLines } from './bill'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
 
 const MARKUP = `<main class="main">
   <section class="view active" id="view-expenses"><h1>Expenses</h1><div class="panel grid">
@@ -13,7 +17,6 @@ const MARKUP = `<main class="main">
   <textarea id="co-notes" aria-label="Notes">fixed  the sink. customer happy</textarea></main>`
 
 async function field() {
-  const backend = await backendForTest()
   const page = await workbench(backend, { as: 'owner', markup: MARKUP })
   await page.evaluate(async (owner) => {
     await load('/src/core/index.ts')

@@ -1,9 +1,13 @@
 import { readFile } from 'node:fs/promises'
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expectAccessible } from '../../../tests/accessibility'
-import { backendForTest } from '../../../tests/backend'
+import { startBackend, type TestBackend } from '../../../tests/backend'
 import { workbench } from '../../../tests/workbench'
 import type {} from '../index'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
 
 const row = (name: string, trade: string) =>
   `<tr><td><b>${name}</b></td><td>${trade}</td><td class="num">$5.00</td><td><button>Edit</button></td></tr>`
@@ -21,7 +25,7 @@ const MARKUP = `<main class="main"><section class="view active" id="view-jobs"><
   <tbody id="jobs">${ROWS.join('')}</tbody></table></div></section></main>`
 
 test('a list is narrowed by chips and search and exported as it is shown', async () => {
-  const page = await workbench(await backendForTest(), { markup: MARKUP })
+  const page = await workbench(backend, { markup: MARKUP })
   await page.evaluate(async () => {
     await load('/src/core/index.ts')
     const { mountChipFilter, mountListSearch } = window.WF
@@ -60,7 +64,7 @@ test('a list is narrowed by chips and search and exported as it is shown', async
 })
 
 test('a form opens as a page of its own and gives the view back as it was', async () => {
-  const page = await workbench(await backendForTest(), { markup: MARKUP })
+  const page = await workbench(backend, { markup: MARKUP })
   await page.evaluate(async () => {
     await load('/src/core/index.ts')
     window.WF.formPage({ formId: 'new-job', label: '+ New job', backLabel: 'Back to jobs' })
