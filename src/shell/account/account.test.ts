@@ -45,6 +45,27 @@ test('a person edits the own profile', async () => {
   await expectAccessible(page)
 })
 
+test('a photo is kept and taken away again', async () => {
+  const page = await openPanel({ as: 'other' })
+  const picture = Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  )
+  const choose = (name: string, mimeType: string, buffer: Buffer) =>
+    page.locator('#acc-file').setInputFiles({ name, mimeType, buffer })
+  await choose('me.txt', 'text/plain', picture)
+  await page.getByText('Please choose an image file.').waitFor()
+  await choose('Me.PNG', 'image/png', picture)
+  await page.getByText('Photo updated ✓').waitFor()
+  await page.waitForFunction(() => document.querySelector<HTMLImageElement>('#acc-photo img')?.naturalWidth === 1)
+  await page.getByRole('button', { name: 'Remove' }).click()
+  await page.getByText('Photo removed.').waitFor()
+  expect(await page.locator('#acc-photo').textContent()).toBe('B')
+  expect(await backend.sql('select avatar_url from profiles where id = $1', [idOf('other')])).toEqual([
+    { avatar_url: null },
+  ])
+})
+
 test('a profile that could not be read is not offered for saving; e-mail and password stay in reach', async () => {
   const page = await openPanel({ as: 'office', expectedErrors: /500/, ...PHONE }, (page) =>
     page.route('**/rest/v1/profiles*', (route) => route.fulfill({ status: 500, json: { message: 'down' } })),

@@ -50,7 +50,10 @@ export function initAuth(): void {
 portal.initAuth = initAuth
 
 function wire(): void {
-  onLink('toggle', () => switchTo(!signingUp))
+  onLink('toggle', () => {
+    switchTo(!signingUp)
+    $(signingUp ? 'business' : 'email')?.focus()
+  })
   onLink('forgot', () => sendReset('/app/reset.html'))
   onLink('ref-toggle', () => {
     showReferral(true)
@@ -64,6 +67,12 @@ function wire(): void {
     })
   })
   on('google-btn', 'click', continueWithGoogle)
+  // Back from Google by the browser's button, the page stands as it was left.
+  window.addEventListener('pageshow', ({ persisted }) => {
+    if (!persisted) return
+    $<HTMLButtonElement>('google-btn')!.disabled = false
+    say('')
+  })
 }
 
 /** Whoever is still signed in goes straight on to their console. */

@@ -40,7 +40,10 @@ export function initWorkerAuth(): void {
   const list = $<HTMLSelectElement>('country')
   draw(list, html`<option value="">Select…</option>${CREW_COUNTRIES.map((name) => html`<option>${name}</option>`)}`)
   if (list) list.value = 'Canada'
-  onLink('toggle', () => switchTo(!signingUp))
+  onLink('toggle', () => {
+    switchTo(!signingUp)
+    $(signingUp ? 'full_name' : 'email')?.focus()
+  })
   onLink('forgot', () => sendReset('/app/reset.html?role=worker'))
   on('auth-form', 'submit', (event) => {
     event.preventDefault()

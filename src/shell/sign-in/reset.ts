@@ -1,3 +1,4 @@
+import { applyBranding } from '../../core/branding'
 import { supa } from '../../core/client'
 import { portal } from '../../core/namespace'
 import { $ } from '../../core/page'
@@ -24,6 +25,7 @@ const LINE = 'reset-msg'
 
 /** Where the mailed link lands: a new password, then back to the sign-in page it was asked from. */
 export async function initReset(): Promise<void> {
+  applyBranding()
   if (!supa) return say('Portal not connected.', 'err', LINE)
   const page = RETURN_PAGES.get(new URLSearchParams(window.location.search).get('role') ?? '') ?? 'index'
   const broken = brokenLink('Go back to sign in and ask for a new one.')

@@ -147,7 +147,7 @@ test('a wrong password, an unknown address and a lost connection keep what was t
 })
 
 test('a forgotten password is reset by mail, and leads back to the page that asked', async () => {
-  const page = await open('worker-login.html', PHONE)
+  const page = await open('worker-login.html', { ...PHONE, colorScheme: 'dark' })
   await page.getByRole('link', { name: 'Forgot password?' }).click()
   await page.getByText('Enter your email above first, then click this.').waitFor()
   await page.getByLabel('Email').fill('lead@demo.test')
