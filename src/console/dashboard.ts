@@ -69,10 +69,11 @@ export async function initDashboard(): Promise<void> {
 async function open(user: User, person: Person, place: Place): Promise<void> {
   const { business, perm } = place
   window.__meRole = person.role ?? null
-  window.__effTenant = business
+  window.__effTenant = window.__shareOwner = business
+  window.__shareUser = person.id
   publish({ perm })
   run('refreshCommandCenter')
-  greet(person)
+  greet(person, business)
   if (place.as === 'owner') mountSwitcher(person, business)
   const [settings] = await Promise.all([
     applySettings(business, perm),
@@ -82,7 +83,7 @@ async function open(user: User, person: Person, place: Place): Promise<void> {
   // A row that could not be read may well name the industry.
   if (place.as === 'owner' && settings && !settings.industry_pack) run('_showOnboarding', business, person.profile)
 
-  const scope = { user: business === user.id ? user : { id: business, email: person.email }, me: user.id, perm }
+  const scope = { user: business === user.id ? user : { id: business, email: person.email }, perm }
   wireViews(scope)
   // Figures that come quickly stand there from the start; slow ones don't hold up the console.
   await Promise.race([fillOverview(scope), new Promise((resolve) => setTimeout(resolve, 1000))])
@@ -120,9 +121,10 @@ function showSuspended(): void {
   )
 }
 
-/** Puts a card in the place of the console. */
+/** Puts a card in the place of the console, whose menu would lead nowhere. */
 function showInstead(title: string, text: string, action: string, act: () => unknown): void {
   const place = $('loading')!
+  document.querySelector<HTMLElement>('.side-menu')!.hidden = true
   draw(
     place,
     html`<section class="panel empty"><h1>${title}</h1><p>${text}</p><button type="button" class="btn">${action}</button></section>`,

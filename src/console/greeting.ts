@@ -2,8 +2,9 @@ import { $ } from '../core/page'
 import type { Person } from './visitor'
 
 /** Greets the person by name, on the page and in the menu's foot. */
-export function greet({ profile, email, role }: Person): void {
-  const { full_name: name, business } = profile
+export function greet({ profile, email, role, businesses }: Person, shown: string): void {
+  const { full_name: name } = profile
+  const business = businesses.find(({ client_id }) => client_id === shown)?.business_name ?? profile.business
   $('who-name')!.textContent = name || email
   $('greeting')!.textContent = `Welcome, ${name?.trim().split(/\s+/)[0] || 'back'}`
   if (business) $('greeting-sub')!.textContent = `${business} — here's your account snapshot.`

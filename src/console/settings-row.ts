@@ -1,5 +1,6 @@
 import { supa } from '../core/client'
 import type { Database } from '../core/tables'
+import { twice } from './reading'
 
 type Table = Database['public']['Tables']['client_settings']
 export type SettingsRow = Table['Row']
@@ -19,7 +20,7 @@ export function knownSettings(business: string): Partial<SettingsRow> {
 
 /** Reads the whole row and remembers it. A business without one has no data and no error. */
 export async function readSettings(business: string) {
-  const answer = await supa.from('client_settings').select('*').eq('client_id', business).maybeSingle()
+  const answer = await twice(() => supa.from('client_settings').select('*').eq('client_id', business).maybeSingle())
   if (answer.data) Object.assign(knownSettings(business), answer.data)
   return answer
 }

@@ -33,8 +33,7 @@ export async function applySettings(
   business: string,
   { canMoney }: Permissions,
 ): Promise<Partial<SettingsRow> | undefined> {
-  let answer = await readSettings(business)
-  if (answer.error) answer = await readSettings(business)
+  const answer = await readSettings(business)
   if (answer.error)
     toast('Your settings could not be loaded, so menus and names may look different. Reload to try again.')
   const settings: Partial<SettingsRow> = answer.data ?? {}

@@ -9,8 +9,6 @@ import type { Permissions } from './tenant'
 export interface Scope {
   /** Whose data the console shows: its `id` is the business. */
   user: { id: string; email?: string }
-  /** The signed-in person. */
-  me: string
   perm: Permissions
 }
 
@@ -67,13 +65,12 @@ const TEAM = ['workers-list', 'jobs-list', 'rates-form', 'time-list', 'payroll-l
 
 /** Prepares every view of the console, so that each reads its data when it is first shown. */
 export function wireViews(scope: Scope): void {
-  const { user, me, perm } = scope
-  window.__shareOwner = user.id
-  window.__shareUser = me
+  const { user, perm } = scope
   WF.setupShareModal()
   for (const panels of ['renderBudgetAlerts', 'renderActionNeeded', 'renderOnboarding']) run(panels, user.id)
   WF.appSettings().then(WF.renderGlobalBanner)
   for (const [element, name, ...details] of fillings(scope)) WF.lazyView(element, () => run(name, ...details))
+  $('overview-money')!.hidden = !perm.canMoney
   if (perm.canMoney) {
     for (const [element, name, ...details] of moneyFillings(scope)) WF.lazyView(element, () => run(name, ...details))
     let team: Promise<unknown> | undefined
@@ -89,6 +86,7 @@ export async function fillOverview({ user, perm }: Scope): Promise<void> {
     countOpenPapers(user.id)
     if ($('sxe-chart')) run('initOverviewCharts', user)
     await Promise.all([showNet(user), showDocuments(user.id)])
+    $('overview-money')!.ariaBusy = null
   } else await showDocuments()
   // They head the lists and forms that stand by now.
   await run('initSectionToolbars')

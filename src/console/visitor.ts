@@ -1,5 +1,6 @@
 import type { User } from '@supabase/supabase-js'
 import { actingFor, supa } from '../core/client'
+import { surely } from './reading'
 import type { Visitor } from './tenant'
 
 export type Profile = NonNullable<Awaited<ReturnType<typeof readProfile>>>
@@ -23,13 +24,13 @@ export async function readPerson({ id, email = '' }: User): Promise<Person> {
   const [profile, links, firmRole, businesses] = await Promise.all([
     readProfile(id),
     surely(() => supa.from('agency_relationships').select('client_id').eq('bookkeeper_id', id).order('created_at')),
-    surely<string | null>(() => supa.rpc('my_agency_role')),
-    surely<Business[] | null>(() => supa.rpc('my_owner_accounts')),
+    surely(() => supa.rpc('my_agency_role')) as Promise<string | null>,
+    surely(() => supa.rpc('my_owner_accounts')) as Promise<Business[] | null>,
   ])
   const linked =
     links?.length || !firmRole || firmRole === 'owner'
       ? links
-      : await surely<Business[] | null>(() => supa.rpc('my_agency_clients'))
+      : ((await surely(() => supa.rpc('my_agency_clients'))) as Business[] | null)
   return {
     id,
     email,
@@ -51,14 +52,4 @@ function readProfile(id: string) {
       .eq('id', id)
       .maybeSingle(),
   )
-}
-
-/** The answer of a read, which gets a second chance. */
-export async function surely<Data>(
-  read: () => PromiseLike<{ data: Data; error: { message: string } | null }>,
-): Promise<Data> {
-  let answer = await read()
-  if (answer.error) answer = await read()
-  if (answer.error) throw new Error(answer.error.message)
-  return answer.data
 }
