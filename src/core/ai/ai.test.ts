@@ -85,3 +85,18 @@ test('what a bill leaves out is worked out or left open', () => {
     'c-exp-note': 'Pipe (inv 7)',
   })
 })
+
+test('the service answers signed-in people, and says what it can’t take', async () => {
+  const ask = async (who: 'crew' | undefined, body: object) =>
+    (await backend.client(who).functions.invoke('ai-assist', { body })).data
+  for (const [who, body, ok] of [
+    ['crew', { task: 'draft_flha', input: 'gloves, shut the valve' }, true],
+    [undefined, { task: 'draft_pro', input: 'gloves' }, false],
+    ['crew', { task: 'draft_poem', input: 'gloves' }, false],
+    ['crew', { task: 'extract_invoice', image: 'https://elsewhere.test/bill.jpg' }, false],
+  ] as const) {
+    expect([body, await ask(who, body)]).toMatchObject([body, { ok, ...(!ok && { error: expect.any(String) }) }])
+  }
+  const { text } = await ask('crew', { task: 'draft_flha', input: 'gloves, shut the valve' })
+  expect(text).toBe('• Gloves.\n• Shut the valve.')
+})
