@@ -8,13 +8,14 @@ import { inject, onTestFinished } from 'vitest'
 import WebSocket from 'ws'
 import type { Context } from '../backend/context'
 import { openDatabase } from '../backend/database'
-import { type Demo, idOf } from '../backend/seed/world'
+import type { Demo } from '../backend/seed/world'
 import { startServer } from '../backend/server'
 import { readSettings } from '../backend/settings'
-import { makeToken } from '../backend/tokens'
 import type { Database as Tables } from '../src/core/tables'
+import { tokenOf } from './session'
 
 export { idOf } from '../backend/seed/world'
+export { tokenOf } from './session'
 export { PASSWORD } from './setup'
 
 export type Client = SupabaseClient<Tables>
@@ -27,15 +28,6 @@ export interface TestBackend {
   /** SQL with the rights of the database's owner, to prepare and to look. */
   sql<T = Record<string, any>>(text: string, values?: unknown[]): Promise<T[]>
   close(): Promise<void>
-}
-
-/** An access token as the sign-in service gives it. */
-export function tokenOf(context: Context, who: Demo): string {
-  const exp = Math.floor(Date.now() / 1000) + 3600
-  return makeToken(
-    { sub: idOf(who), email: `${who}@demo.test`, role: 'authenticated', aud: 'authenticated', exp },
-    context.secret,
-  )
 }
 
 /**

@@ -2,7 +2,8 @@ import { type Browser, type BrowserContextOptions, chromium, type Page } from 'p
 import { expect, onTestFinished } from 'vitest'
 import type { Demo } from '../backend/seed/world'
 import { findChromium } from '../scripts/tools.mjs'
-import { idOf, type TestBackend, tokenOf } from './backend'
+import type { TestBackend } from './backend'
+import { sessionFor } from './session'
 
 let running: Promise<Browser> | undefined
 
@@ -42,26 +43,9 @@ export async function openPage(backend: TestBackend, path: string, options: Open
     ...rest,
   })
   if (as) {
-    const session = {
-      access_token: tokenOf(backend.context, as),
-      refresh_token: 'none',
-      token_type: 'bearer',
-      expires_in: 3600,
-      expires_at: Math.floor(Date.now() / 1000) + 3600,
-      user: {
-        id: idOf(as),
-        email: `${as}@demo.test`,
-        aud: 'authenticated',
-        role: 'authenticated',
-        app_metadata: {},
-        user_metadata: {},
-      },
-    }
-    // The name under which the client keeps its session: the first label of the service's host.
-    const key = `sb-${new URL(backend.url).hostname.split('.')[0]}-auth-token`
     await context.addInitScript(
       ([name, value]) => void (localStorage.getItem(name!) ?? localStorage.setItem(name!, value!)),
-      [key, JSON.stringify(session)],
+      sessionFor(backend, as),
     )
   }
   const page = await context.newPage()
