@@ -1,11 +1,46 @@
 import { randomBytes } from 'node:crypto'
 import type { Connection, Database } from '../database'
 import type { Settings } from '../settings'
+import { books } from './books'
+import { comms } from './comms'
+import { crew } from './crew'
+import { customers } from './customers'
+import { estimates } from './estimates'
+import { fieldWork } from './field'
+import { invoices } from './invoices'
+import { jobs } from './jobs'
+import { marketplace, trades } from './marketplace'
+import { neighbours } from './neighbours'
+import { operator } from './operator'
+import { partners } from './partners'
 import { people } from './people'
+import { safety } from './safety'
+import { service } from './service'
+import { settings } from './settings'
+import { warehouse } from './warehouse'
 import { logins } from './world'
 
 /** What the demo businesses hold, area by area; later ones may name rows of earlier ones. */
-const AREAS: ((connection: Connection, password: string) => Promise<void>)[] = [people]
+const AREAS: ((connection: Connection, password: string) => Promise<void>)[] = [
+  people,
+  settings,
+  trades,
+  customers,
+  jobs,
+  invoices,
+  estimates,
+  books,
+  fieldWork,
+  crew,
+  safety,
+  service,
+  warehouse,
+  comms,
+  marketplace,
+  neighbours,
+  partners,
+  operator,
+]
 
 /** Fills a new database with the demo businesses, once. Answers what to print about the sign-ins. */
 export async function plantDemo(database: Database, settings: Settings): Promise<string[]> {

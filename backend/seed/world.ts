@@ -6,18 +6,62 @@ export function idOf(name: string): string {
   return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-4${hex.slice(13, 16)}-8${hex.slice(17, 20)}-${hex.slice(20, 32)}`
 }
 
-/** A day counted from today, as the local date that it is: `day(-3)` is three days ago. */
-export function day(offset: number, today = new Date()): string {
-  const date = new Date(today.getFullYear(), today.getMonth(), today.getDate() + offset)
+/** A day counted from today, as the date that the people at this machine see: `day(-3)` is three days ago. */
+export function day(offset: number): string {
+  const now = new Date()
+  const date = new Date(now.getFullYear(), now.getMonth(), now.getDate() + offset)
   return [date.getFullYear(), date.getMonth() + 1, date.getDate()]
     .map((part) => String(part).padStart(2, '0'))
     .join('-')
 }
 
-/** An instant on a day counted from today: `at(-1, 7, 30)` is yesterday at 7:30. */
-export function at(offset: number, hour: number, minute = 0, today = new Date()): string {
-  return new Date(today.getFullYear(), today.getMonth(), today.getDate() + offset, hour, minute).toISOString()
+const CALGARY = new Intl.DateTimeFormat('sv-SE', {
+  timeZone: 'America/Edmonton',
+  dateStyle: 'short',
+  timeStyle: 'medium',
+})
+
+/**
+ * When it is so late in Calgary on a day counted from today: `at(-1, 7, 30)` is yesterday at 7:30, wherever this runs.
+ * To the east of it yesterday may not be over there, so that what is past counts as having just happened.
+ */
+export function at(offset: number, hour: number, minute = 0): string {
+  const wanted = Date.parse(`${day(offset)}T00:00Z`) + (hour * 60 + minute) * 60_000
+  const shown = Date.parse(`${CALGARY.format(wanted).replace(' ', 'T')}Z`)
+  const instant = 2 * wanted - shown
+  return new Date(offset < 0 ? Math.min(instant, Date.now()) : instant).toISOString()
 }
+
+/** An instant so many hours before now, for what is going on. */
+export const ago = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
+
+const isWeekend = (offset: number) => [0, 6].includes(new Date(`${day(offset)}T12:00Z`).getUTCDay())
+
+/** The last working days that are over in Calgary, as counts from today, the latest last. */
+export function workdays(count: number): number[] {
+  const days: number[] = []
+  for (let offset = -1; days.length < count; offset--) {
+    if (!isWeekend(offset) && at(offset, 18) < ago(0)) days.unshift(offset)
+  }
+  return days
+}
+
+/** The day itself, or the working day next to it on the side away from today. */
+export function workday(offset: number): number {
+  return offset !== 0 && isWeekend(offset) ? workday(offset + Math.sign(offset)) : offset
+}
+
+/** Numbers from 0 to 1 that look random and are the same every time. */
+export function dice(seed: number): () => number {
+  let state = seed
+  return () => {
+    state = (state * 48271) % 2147483647
+    return state / 2147483647
+  }
+}
+
+/** Dollars to the cent, halves up, as documents round. */
+export const cents = (amount: number) => Math.round(amount * 100) / 100
 
 export type Demo = keyof typeof logins
 
@@ -35,8 +79,11 @@ export const logins = {
   other: { full_name: 'Bill Sorensen', role: 'client' },
 } as const
 
-/** The plumbing and heating firm in Calgary that the demo shows, and the small one beside it. */
+/** The plumbing and heating firm in Calgary that the demo shows, and its owner's small second business. */
 export const firm = idOf('owner')
+export const secondFirm = idOf('tool rental')
+
+/** A lawn-care firm in Red Deer that has nothing to do with the others. */
 export const otherFirm = idOf('other')
 
 /** Crew members whom the office keeps without a sign-in. */
@@ -44,4 +91,29 @@ export const crewWithoutLogin = {
   marc: { id: idOf('marc'), full_name: 'Marc Tremblay' },
   lena: { id: idOf('lena'), full_name: 'Lena Fuchs' },
   ravi: { id: idOf('ravi'), full_name: 'Ravi Sandhu' },
+} as const
+
+/** Rows that journeys can lean on; `demo.test.ts` holds them to what is said here. */
+export const known = {
+  /** A customer in good standing, who agreed to text messages. */
+  customer: { id: idOf('customer Dana Whitford'), name: 'Dana Whitford', email: 'dana.whitford@example.com' },
+  /** Sent to her and not yet due. */
+  unpaidInvoice: { id: idOf('invoice 468'), number: 'INV-000468', amount: 2196.7 },
+  partPaidInvoice: { id: idOf('invoice 459'), number: 'INV-000459', amount: 24150, amount_paid: 12000 },
+  /** Three months late. */
+  overdueInvoice: { id: idOf('invoice 429'), number: 'INV-000429', amount: 4837.45 },
+  draftInvoice: { id: idOf('invoice 470'), number: 'INV-000470', amount: 644.7 },
+  /** Waits for an answer, with three options. */
+  openEstimate: { id: idOf('estimate 203'), number: 'EST-000203', amount: 2196.7 },
+  acceptedEstimate: { id: idOf('estimate 198'), number: 'EST-000198', amount: 1543.6 },
+  /** Led by `lead`, with `crew` on it. */
+  project: { id: idOf('job Kensington Row townhouses'), name: 'Kensington Row townhouses' },
+  /** What `crew` has to do today at one o'clock. */
+  visit: { id: idOf('job Kitchen faucet and disposer'), name: 'Kitchen faucet and disposer' },
+  /** Marc's, on an emergency call; `lead` and `crew` are off the clock. */
+  openShift: { id: idOf('open shift'), worker: idOf('marc'), job_id: idOf('job Hot water tank leaking') },
+  /** Clocked in 1,460 m from the site. */
+  offSiteShift: { id: idOf('shift ravi 8'), worker: idOf('ravi') },
+  /** Ran until nine in the evening; `crew` asked for a correction. */
+  longShift: { id: idOf('shift crew 7'), worker: idOf('crew') },
 } as const

@@ -1,0 +1,273 @@
+import type { Connection } from '../database'
+import { insert, table } from './insert'
+import { ago, at, day, firm, idOf, otherFirm } from './world'
+
+const TRADES = table(`
+  key         | label_en              | label_fr                  | pack
+  plumbing    | Plumbing              | Plomberie                 | trade
+  hvac        | Heating and cooling   | Chauffage et climatisation | trade
+  electrical  | Electrical            | Électricité               | trade
+  roofing     | Roofing               | Toiture                   | trade
+  painting    | Painting              | Peinture                  | trade
+  renovation  | Renovation            | Rénovation                | gc
+  cleaning    | Cleaning              | Nettoyage                 | cleaning
+  landscaping | Landscaping           | Aménagement paysager      | landscaping
+`)
+
+const SERVICES = table(`
+  trade       | key          | label_en                    | label_fr
+  plumbing    | leak         | Leak repair                 | Réparation de fuite
+  plumbing    | drain        | Drain cleaning              | Débouchage de drain
+  plumbing    | fixture      | Fixture installation        | Installation d’appareils
+  plumbing    | water_heater | Water heater                | Chauffe-eau
+  plumbing    | gas_line     | Gas line                    | Conduite de gaz
+  plumbing    | repipe       | Repiping                    | Remplacement de tuyauterie
+  hvac        | furnace      | Furnace repair or replacement | Fournaise
+  hvac        | boiler       | Boiler                      | Chaudière
+  hvac        | cooling      | Air conditioning            | Climatisation
+  electrical  | panel        | Panel upgrade               | Panneau électrique
+  landscaping | mowing       | Lawn mowing                 | Tonte de pelouse
+  landscaping | snow         | Snow removal                | Déneigement
+  cleaning    | deep         | Deep clean                  | Grand ménage
+`)
+
+const BANDS = [
+  { key: 'small', label: 'Under $500', fee: 0 },
+  { key: 'medium', label: '$500 to $2,500', fee: 0 },
+  { key: 'large', label: '$2,500 to $10,000', fee: 0 },
+  { key: 'project', label: 'Over $10,000', fee: 0 },
+]
+
+const HOMEOWNERS = ['Carla Benedetti', 'Hugh Pemberton', 'Noor Siddiqui', 'Elise Tremayne', 'Marcus Webb']
+
+/** Jobs that homeowners posted. `firm` says how far the plumbers got with them. */
+const POSTS = table(`
+  title                              | trade       | service      | homeowner       | days | band    | timing     | firm      | details
+  Kitchen tap drips day and night    | plumbing    | fixture      | Carla Benedetti | 0    | small   | this_week  |           | Single lever, about twelve years old.
+  Two toilets run all the time       | plumbing    | leak         | Noor Siddiqui   | 1    | small   | flexible   | opened    | Parts are fine by us, or new ones if they cost about the same.
+  Replace a 17-year-old furnace      | hvac        | furnace      | Hugh Pemberton  | 2    | large   | this_month | interest  | 1,900 square feet, gas, basement. Looking for two quotes.
+  Gas line to the garage heater      | plumbing    | gas_line     | Marcus Webb     | 6    | medium  | this_month | connected | Thirty feet along the fence side.
+  Basement drain backs up            | plumbing    | drain        | Elise Tremayne  | 19   | medium  | asap       | hired     | Second time this year.
+  Spring clean-up and hedge          | landscaping | mowing       | Hugh Pemberton  | 4    | small   | flexible   |           | Corner lot, hedge on two sides.
+`)
+
+const serviceOf = (trade: string, key: string) => idOf(`service ${trade} ${key}`)
+
+/** The platform's own lists, which classify the work of every business. */
+export async function trades(connection: Connection): Promise<void> {
+  await insert(
+    connection,
+    'marketplace_trades',
+    TRADES.map((trade, index) => ({ ...trade, sort: index + 1 })),
+    'on conflict do nothing',
+  )
+  await insert(
+    connection,
+    'trade_services',
+    [
+      ...SERVICES,
+      ...TRADES.map(({ key }) => ({ trade: key!, key: 'other', label_en: 'Something else', label_fr: 'Autre chose' })),
+    ].map(({ trade, ...service }, index) => ({
+      ...service,
+      id: serviceOf(trade!, service.key!),
+      trade_key: trade,
+      sort: index + 1,
+    })),
+    'on conflict do nothing',
+  )
+  await insert(connection, 'trade_services', [
+    { client_id: firm, trade_key: 'hvac', key: 'radiant', label_en: 'Radiant floor', label_fr: 'Plancher radiant' },
+  ])
+}
+
+export async function marketplace(connection: Connection): Promise<void> {
+  await insert(connection, 'marketplace_fee_schedules', [{ version: 1, bands: BANDS, note: 'Nothing is charged yet' }])
+  await insert(connection, 'marketplace_acceptances', [
+    {
+      client_id: firm,
+      accepted_by: firm,
+      accepted_at: at(-60, 12),
+      terms_version: 'mkt-v0-draft',
+      fee_schedule_version: 1,
+    },
+  ])
+  await insert(
+    connection,
+    'marketplace_services',
+    SERVICES.filter(({ trade }) => trade === 'plumbing' || trade === 'hvac').map(({ trade, key }) => ({
+      client_id: firm,
+      service_id: serviceOf(trade!, key!),
+    })),
+  )
+  await insert(connection, 'business_credentials', [
+    { client_id: firm, kind: 'licence', number: 'Calgary 1180-44712', verified_status: 'verified' },
+    { client_id: firm, kind: 'insurance', number: 'FM-2203871' },
+    { client_id: firm, kind: 'wcb', number: '7714302' },
+  ])
+  await insert(
+    connection,
+    'marketplace_homeowners',
+    HOMEOWNERS.map((name, index) => ({
+      id: idOf(`homeowner ${name}`),
+      name,
+      email: `${name.toLowerCase().replace(' ', '.')}@example.com`,
+      phone: `(403) 555-016${index}`,
+      verified_at: at(-30, 18),
+      created_at: at(-30, 18),
+    })),
+  )
+  await insert(connection, 'marketplace_jobs', POSTS.map(post))
+  const met = (...stages: string[]) => POSTS.filter((one) => stages.includes(one.firm!))
+  await insert(
+    connection,
+    'marketplace_job_matches',
+    POSTS.filter(({ trade }) => trade !== 'landscaping').map((one) => ({
+      ...pair(one),
+      opened_at: one.firm && at(-Number(one.days), 20, 30),
+    })),
+  )
+  await insert(
+    connection,
+    'marketplace_interests',
+    met('interest', 'connected', 'hired').map((one) => ({
+      ...pair(one),
+      message: 'We are ten minutes away and could look at it this week.',
+      quote_low: one.band === 'large' ? 5200 : 400,
+      quote_high: one.band === 'large' ? 7400 : 900,
+      created_at: at(-Number(one.days), 20, 40),
+    })),
+  )
+  await insert(
+    connection,
+    'marketplace_connections',
+    met('connected', 'hired').map((one) => ({
+      ...pair(one),
+      id: idOf(`connection ${one.title}`),
+      fee_schedule_version: 1,
+      fee_status: 'waived',
+      unlocked: true,
+      outcome: one.firm === 'hired' ? 'hired' : undefined,
+      created_at: at(1 - Number(one.days), 9, 15),
+    })),
+  )
+  await insert(connection, 'marketplace_messages', [
+    said('Gas line to the garage heater', 'homeowner', 'Evenings work best, the gate is open.', 5, 18),
+    said('Gas line to the garage heater', 'contractor', 'Marc will come by on his way home to measure.', 5, 19),
+    said('Basement drain backs up', 'contractor', 'We can be there in an hour with the camera.', 18, 10),
+    said('Basement drain backs up', 'homeowner', 'Please do, the side door is open.', 18, 11),
+  ])
+  await insert(connection, 'marketplace_outbox', [
+    { event: 'job posted', to_email: 'owner@demo.test', status: 'sent', attempts: 1, created_at: at(-2, 20) },
+    {
+      event: 'interest shown',
+      to_email: 'hugh.pemberton@example.com',
+      status: 'sent',
+      attempts: 1,
+      created_at: at(-2, 21),
+    },
+  ])
+  await insert(connection, 'contractor_labour_signals', [
+    { client_id: firm, last_gap: 'this_month', gap_frequency: 'monthly', gap_cost: 'delayed_job', trade: 'Gasfitter' },
+    { client_id: otherFirm, last_gap: 'last_3_months', gap_frequency: 'seasonal', gap_cost: 'overtime' },
+  ])
+  await homeownerReferrals(connection)
+}
+
+const post = ({
+  title,
+  trade,
+  service,
+  homeowner,
+  days,
+  band,
+  timing,
+  firm: stage,
+  details,
+}: (typeof POSTS)[number]) => ({
+  id: idOf(`post ${title}`),
+  homeowner_id: idOf(`homeowner ${homeowner}`),
+  title,
+  trade_key: trade,
+  service_id: serviceOf(trade!, service!),
+  status: stage === 'connected' || stage === 'hired' ? stage : 'open',
+  budget_band: band,
+  timing,
+  details,
+  city: 'Calgary',
+  region: 'Alberta',
+  country: 'Canada',
+  address: '31 Parkside Lane SW',
+  postal: 'T3C 2A4',
+  created_at: days === '0' ? ago(4) : at(-Number(days), 19, 45),
+  expires_at: at(30 - Number(days), 19, 45),
+})
+
+const pair = ({ title }: { title?: string }) => ({ job_id: idOf(`post ${title}`), client_id: firm })
+
+const said = (title: string, sender: string, body: string, days: number, hour: number) => ({
+  connection_id: idOf(`connection ${title}`),
+  sender,
+  body,
+  created_at: at(-days, hour),
+})
+
+/** Homeowners who recommend the firm, and what one of their introductions became. */
+async function homeownerReferrals(connection: Connection): Promise<void> {
+  await insert(connection, 'connection_fee_schedules', [
+    { version: 1, tiers: [{ min: 0, max: null, fee: 0, reward: 0 }], note: 'Nothing is charged yet' },
+  ])
+  await insert(connection, 'homeowner_connection_acceptances', [
+    {
+      client_id: firm,
+      accepted_by: firm,
+      accepted_at: at(-60, 12),
+      terms_version: 'v0-draft',
+      fee_schedule_version: 1,
+    },
+  ])
+  await insert(connection, 'homeowner_referrers', [
+    { id: idOf('referrer'), code: 'HM204417', name: 'Elise Tremayne', email: 'elise.tremayne@example.com' },
+  ])
+  await insert(connection, 'homeowner_referrals', [
+    {
+      referrer_id: idOf('referrer'),
+      contractor_name: 'Bow & Elbow',
+      contractor_email: 'office@bowandelbow.example',
+      logged_at: at(-16, 20),
+      linked_client_id: firm,
+      linked_at: at(-16, 20),
+    },
+  ])
+  await insert(connection, 'homeowner_link_opens', [
+    { code: 'HM204417', created_at: at(-15, 9) },
+    { code: 'HM204417', created_at: at(-3, 21) },
+  ])
+  await insert(connection, 'acquisition_ledger', [
+    {
+      id: idOf('introduction'),
+      channel: 'homeowner',
+      client_id: firm,
+      referrer_id: idOf('referrer'),
+      source_code: 'HM204417',
+      trade: 'plumbing',
+      service: 'Furnace tune-up',
+      status: 'attributed',
+      new_customer: true,
+      consented: true,
+      revenue_attributed: 0,
+      fee_accrued: 0,
+      reward_accrued: 0,
+      fee_schedule_version: 1,
+      attributed_at: at(-14, 13),
+      expires_at: at(76, 13),
+    },
+  ])
+  await insert(connection, 'home_links', [
+    {
+      client_id: firm,
+      homeowner_id: idOf('homeowner Elise Tremayne'),
+      customer_id: idOf('customer Yvonne Leclerc'),
+      created_at: `${day(-16)}T18:00Z`,
+    },
+  ])
+}
