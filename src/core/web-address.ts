@@ -1,0 +1,5 @@
+/** A stored address if a browser may follow it from a link: of the web, never a script or a file. */
+export function webAddress(stored: string | null | undefined): string | null {
+  const address = stored?.trim() ?? ''
+  return /^https?:\/\//i.test(address) && URL.canParse(address) ? address : null
+}
