@@ -249,6 +249,13 @@ export interface Database {
         title: string
         warranty_id: string | null
       }>
+      card_checkouts: Table<{
+        account: string
+        created_at: string
+        id: string
+        invoice_id: string
+        payment_id: string | null
+      }>
       change_orders: Table<{
         amount: number | null
         created_at: string

@@ -1,0 +1,179 @@
+-- What a business's customers see and do from a link, without signing in. The token in the link is the whole credential:
+-- each procedure answers only what its page shows.
+
+-- Money received for an invoice, in one step: a row in the ledger, and the invoice's paid amount grows by it, so that
+-- payments that come in at the same moment all count. A payment whose id is already in the ledger changes nothing.
+-- Answers the invoice as it stands. For procedures, which check the caller's right themselves.
+create or replace function wf.record_payment(
+  invoice uuid, received numeric, method text, received_on date default null, recorded_by uuid default null,
+  payment uuid default gen_random_uuid(), note text default null
+) returns invoices
+language plpgsql security definer set search_path = public as $$
+declare
+  paid invoices;
+begin
+  -- Postgres takes "not a number" for the largest of all.
+  if received is null or received <= 0 or received >= 1e12 then
+    raise exception 'Enter an amount greater than 0.';
+  end if;
+  select * into paid from invoices where id = invoice for update;
+  if paid.id is null then raise exception 'This invoice no longer exists.'; end if;
+  received_on := coalesce(received_on, wf.today(paid.owner));
+  insert into invoice_payments (id, invoice_id, owner, amount, method, paid_on, recorded_by, note)
+  values (payment, paid.id, paid.owner, received, method, received_on, recorded_by, note)
+  on conflict (id) do nothing;
+  if not found then return paid; end if;
+  update invoices i set
+    amount_paid = i.amount_paid + received, payment_method = method, paid_on = received_on,
+    -- whoever pays has the invoice, so it is no draft any more
+    status = case when i.amount_paid + received >= i.amount - 0.005 then 'paid' when i.status = 'draft' then 'unpaid' else i.status end
+  where i.id = paid.id returning * into paid;
+  return paid;
+end $$;
+
+-- The receipt of an invoice that is fully paid, once an invoice.
+create or replace function wf.issue_receipt(invoice uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  paid invoices;
+  receipt uuid;
+begin
+  select * into paid from invoices where id = invoice and amount > 0 and amount_paid >= amount - 0.005;
+  insert into sales_receipts (owner, number, customer_id, customer_name, received_on, method, note, source_invoice_id,
+    sub_total, gst_pct, gst_amount, pst_pct, tax_2_amount, amount)
+  select paid.owner, 'RCPT-' || coalesce(nullif(paid.number, ''), left(paid.id::text, 6)), paid.customer_id, paid.customer_name,
+    coalesce(paid.paid_on, wf.today(paid.owner)), paid.payment_method, 'Auto-issued for paid invoice ' || coalesce(paid.number, ''),
+    paid.id, paid.sub_total, paid.gst_pct, paid.gst_amount, paid.tax_2_pct, paid.tax_2_amount, paid.amount
+  where paid.id is not null
+  on conflict (source_invoice_id) do nothing returning id into receipt;
+  if receipt is null then return; end if;
+  insert into admin_audit (owner, actor_name, module, target_type, action, target_id, target_label)
+  values (paid.owner, 'Online payment', 'receipt', 'receipt', 'auto_issued', receipt::text,
+    concat_ws(' ', 'Receipt for paid invoice', paid.number));
+end $$;
+
+-- Card payments that customers began on the provider's page. The provider knows what became of them; a payment stays
+-- noted here when the office removes it from the ledger, so that it is never recorded again.
+create table if not exists card_checkouts (
+  id text primary key,
+  invoice_id uuid not null references invoices on delete cascade,
+  account text not null,
+  payment_id uuid,
+  created_at timestamptz not null default now()
+);
+create index if not exists card_checkouts_invoice on card_checkouts (invoice_id);
+alter table card_checkouts enable row level security;
+revoke all on card_checkouts from anon, authenticated;
+
+-- Records what the provider says was paid, once a checkout, however often and by whomever it is told.
+create or replace function wf.record_card_payment(checkout text, received numeric) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  begun card_checkouts;
+begin
+  update card_checkouts set payment_id = gen_random_uuid() where id = checkout and payment_id is null returning * into begun;
+  if not found then return; end if;
+  perform wf.record_payment(begun.invoice_id, received, 'Credit card', payment => begun.payment_id, note => 'Paid online');
+  perform wf.issue_receipt(begun.invoice_id);
+end $$;
+
+revoke execute on function wf.record_payment, wf.issue_receipt, wf.record_card_payment from public, anon, authenticated;
+
+-- A business as its customers see it.
+create or replace function wf.company(business uuid) returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_build_object('accent_color', accent_color, 'logo_url', coalesce(nullif(brand_logo_url, ''), logo_url),
+    'business_name', coalesce(nullif(business_name, ''), brand_name), 'address', address, 'city', city, 'province', province,
+    'postal_code', postal_code, 'country', country, 'gst_number', gst_number, 'contact_phone', contact_phone, 'contact_email', contact_email)
+  from client_settings where client_id = business
+$$;
+revoke execute on function wf.company from public, anon, authenticated;
+
+-- The lines of a document without what only the office needs to know.
+create or replace function wf.shown_lines(lines jsonb) returns jsonb language sql immutable as $$
+  select coalesce(jsonb_agg(jsonb_strip_nulls(jsonb_build_object('item', line -> 'item', 'desc', line -> 'desc',
+    'description', line -> 'description', 'qty', line -> 'qty', 'rate', line -> 'rate', 'amount', line -> 'amount')) order by place), '[]')
+  from jsonb_array_elements(case jsonb_typeof(lines) when 'array' then lines else '[]' end) with ordinality as l (line, place)
+$$;
+
+-- An invoice keeps its own token; a receipt's is known only to the record of the share.
+create or replace function shared_doc_public(tok text) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  found_invoice invoices;
+  found_receipt sales_receipts;
+begin
+  select * into found_invoice from invoices where share_token = tok;
+  if found then
+    return jsonb_build_object('doc_type', 'invoice', 'company', wf.company(found_invoice.owner), 'doc', (select to_jsonb(doc) from (
+      select i.number, i.issued_on, i.due_on, i.status, i.customer_name, i.subject, wf.shown_lines(i.line_items) as line_items,
+        i.sub_total, i.discount_amount, i.gst_amount, i.tax_name, i.tax_2_amount, i.tax_2_name, i.shipping, i.adjustment,
+        i.amount, i.amount_paid, i.customer_notes, i.terms_conditions, i.pay_url
+      from (select found_invoice.*) i) doc));
+  end if;
+  select r.* into found_receipt from document_shares s join sales_receipts r on r.id = s.doc_id and r.owner = s.owner
+  where s.share_token = tok and s.doc_type = 'receipt' limit 1;
+  if not found then return null; end if;
+  return jsonb_build_object('doc_type', 'receipt', 'company', wf.company(found_receipt.owner), 'doc', (select to_jsonb(doc) from (
+    select r.number, r.received_on, r.customer_name, r.sub_total, r.gst_amount, r.gst_pct, r.tax_2_amount, r.pst_pct,
+      r.amount, r.method, r.note
+    from (select found_receipt.*) r) doc));
+end $$;
+
+create or replace function shared_doc_viewed(tok text) returns void
+language sql security definer set search_path = public as $$
+  update document_shares set viewed_at = now(), view_count = view_count + 1 where share_token = tok
+$$;
+
+-- The business behind a request link.
+create or replace function quote_intake_public(tok text) returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_build_object('accent_color', company -> 'accent_color', 'logo_url', company -> 'logo_url',
+    'business_name', company -> 'business_name', 'city', company -> 'city', 'province', company -> 'province',
+    'contact_phone', company -> 'contact_phone')
+  from client_settings, wf.company(client_id) as company where intake_token = tok
+$$;
+
+-- Somebody asks a business for a quote. Answers the request's id; sent again after a lost answer, it is the same one.
+-- What it refuses is shown to the customer as it stands.
+create or replace function submit_quote_request(tok text, p jsonb) returns uuid
+language plpgsql security definer set search_path = public as $$
+declare
+  business client_settings;
+  asked quote_requests;
+  known uuid;
+begin
+  select * into business from client_settings where intake_token = tok;
+  if not found then
+    raise exception 'This request form is no longer open. Please contact the business directly.';
+  end if;
+  asked.owner := business.client_id;
+  asked.customer_name := left(trim(p ->> 'customer_name'), 200);
+  asked.email := left(trim(p ->> 'email'), 254);
+  asked.phone := nullif(left(trim(p ->> 'phone'), 60), '');
+  asked.address := nullif(left(trim(p ->> 'address'), 300), '');
+  asked.service := left(trim(p ->> 'service'), 300);
+  asked.message := nullif(left(trim(p ->> 'message'), 5000), '');
+  if '' = any (array[coalesce(asked.customer_name, ''), coalesce(asked.email, ''), coalesce(asked.service, '')]) then
+    raise exception 'Please fill in your name, email, and what you need.';
+  end if;
+  select code into asked.homeowner_code from homeowner_referrers where code = p ->> 'homeowner_code';
+
+  -- one at a time a business, so that two clicks make one request
+  perform pg_advisory_xact_lock(hashtextextended('requests ' || business.client_id, 0));
+  select id into known from quote_requests
+  where owner = asked.owner and created_at > now() - interval '1 hour' and lower(email) = lower(asked.email)
+    and (customer_name, service, message, phone, address) is not distinct from
+      (asked.customer_name, asked.service, asked.message, asked.phone, asked.address);
+  if known is not null then return known; end if;
+  if (select count(*) >= 100 or count(*) filter (where lower(email) = lower(asked.email)) >= 10 from quote_requests
+    where owner = asked.owner and created_at > now() - interval '1 hour')
+  then
+    raise exception 'Too many requests have come in within the last hour. Please try again later%.',
+      coalesce(', or call ' || nullif(business.contact_phone, ''), '');
+  end if;
+  insert into quote_requests (owner, customer_name, email, phone, address, service, message, homeowner_code)
+  values (asked.owner, asked.customer_name, asked.email, asked.phone, asked.address, asked.service, asked.message, asked.homeowner_code)
+  returning id into known;
+  return known;
+end $$;
