@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backendForTest } from './backend'
+import { backendForTest, idOf } from './backend'
 import { openPage } from './browser'
 import { workbench } from './workbench'
 
@@ -10,5 +10,7 @@ test('the harness opens a page and a module', async () => {
   expect(await page.evaluate(() => (window as any).WRENFOLD_CONFIG.SUPABASE_URL)).toBe(backend.url)
   const bench = await workbench(backend)
   expect(await bench.evaluate(async () => (await load('/src/core/html.ts')).esc('<'))).toBe('&lt;')
-  expect(await backend.sql('select count(*)::int as n from profiles')).toEqual([{ n: 10 }])
+  expect(await backend.sql('select full_name from profiles where id = $1', [idOf('owner')])).toEqual([
+    { full_name: 'Maren Holt' },
+  ])
 })

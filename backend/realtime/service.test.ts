@@ -80,10 +80,11 @@ test('members of a channel hear of messages, deletions and readings, photos whol
     idOf('owner'),
     photo,
   ])
-  await backend.sql('update chat_messages set deleted_at = now()')
-  await backend.sql('update chat_members set last_read_at = now() where user_id = $1', [idOf('owner')])
+  await backend.sql('update chat_messages set deleted_at = now() where channel_id = $1', [channel])
+  const member = 'where channel_id = $1 and user_id = $2'
+  await backend.sql(`update chat_members set last_read_at = now() ${member}`, [channel, idOf('owner')])
   await expect.poll(() => lead).toHaveLength(3)
-  await backend.sql('delete from chat_members where user_id = $1', [idOf('owner')])
+  await backend.sql(`delete from chat_members ${member}`, [channel, idOf('owner')])
   await expect.poll(() => lead).toHaveLength(4)
   expect(lead.map(({ eventType, table }) => `${eventType} ${table}`)).toEqual([
     'INSERT chat_messages',

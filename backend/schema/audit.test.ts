@@ -26,7 +26,8 @@ test('what people do in a business is noted for the super-admin', async () => {
   const backend = await backendForTest()
   await backend.client('owner').from('customers').insert({ owner: firm, name: 'Adair' })
   expect(
-    (await backend.client('boss').from('tenant_activity_log').select('*').eq('tenant_id', firm)).data,
+    (await backend.client('boss').from('tenant_activity_log').select('*').order('id', { ascending: false }).limit(1))
+      .data,
   ).toMatchObject([
     {
       tenant_id: firm,

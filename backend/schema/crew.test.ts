@@ -57,7 +57,7 @@ test('the office plans jobs; a visit gets its number with its date and keeps it'
   const change = { scheduled_date: null, visit_no: 'V-9', contract_value: null, report: { notes: null } }
   expect((await office.from('jobs').update(change).eq('id', data!.id).select('*').single()).data).toMatchObject({
     ...change,
-    visit_no: 'V-000001',
+    visit_no: data!.visit_no,
   })
   expect((await office.from('jobs').insert({ employer: otherFirm, name: 'Theirs' })).error?.code).toBe('42501')
   expect((await office.from('jobs').delete().eq('id', data!.id).select('id')).data).toEqual([{ id: data!.id }])

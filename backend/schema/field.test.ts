@@ -36,7 +36,7 @@ test('the crew carries out its visits without seeing or touching the money', asy
       price: 80,
     }),
   )
-  expect(await result(crew.from('service_schedules').select('customer_name, price'))).toEqual([
+  expect(await result(crew.from('service_schedules').select('customer_name, price').eq('id', plan))).toEqual([
     { customer_name: 'Reyes', price: null },
   ])
   await result(office.from('service_visits').upsert({ ...day, moved_to: '2026-05-05', price: 80 }, onPlan))
@@ -44,12 +44,12 @@ test('the crew carries out its visits without seeing or touching the money', asy
   expect(await result(crew.from(visits).upsert(started, onPlan))).toBe(null)
   expect(await result(crew.from(visits).upsert({ ...started, moved_to: '2026-06-01' }, onPlan))).toBe('42501')
   expect(await result(lead.from(visits).update({ status: 'done' }).eq('schedule_id', plan))).toBe('42501')
-  expect(await result(crew.from(visits).select())).toEqual([
+  expect(await result(crew.from(visits).select().eq('schedule_id', plan))).toEqual([
     expect.objectContaining({ status: 'started', moved_to: '2026-05-05' }),
   ])
   expect(await result(crew.from(visits as any).select('price'))).toBe('42703')
   expect(await result(crew.from('service_visits').select())).toEqual([])
-  expect(await result(office.from('service_visits').select('price, status'))).toEqual([
+  expect(await result(office.from('service_visits').select('price, status').eq('schedule_id', plan))).toEqual([
     { price: 80, status: 'started' },
   ])
   await result(office.from('service_visits').update({ invoiced: true }).eq('schedule_id', plan))
@@ -68,7 +68,7 @@ test('a tool is in one pair of hands', async () => {
   expect(await give(crew, take('crew'))).toEqual([{ status: 'in_use' }])
   expect(await give(lead, take('lead'))).toBe('42501')
   expect(await give(crew, { name: 'Mine' })).toBe('42501')
-  expect(await result(crew.from('equipment').select('name, purchase_cost'))).toEqual([
+  expect(await result(crew.from('equipment').select('name, purchase_cost').eq('id', idOf('camera')))).toEqual([
     { name: 'Drain camera', purchase_cost: null },
   ])
   expect(await give(crew, { status: 'available', assigned_to: null, assigned_job: null })).toEqual([
@@ -86,7 +86,7 @@ test('a signature outlives later readings, and only who filed or leads submits',
   expect(
     await result(crew.from('flha_ack').upsert({ ...signing, read_at: 'now', signed_at: null, signature: '' })),
   ).toBe(null)
-  expect(await result(office.from('flha_ack').select('signed_at, signature'))).toEqual([signed])
+  expect(await result(office.from('flha_ack').select('signed_at, signature').eq('flha_id', hazards))).toEqual([signed])
   const submit = { status: 'submitted', submitted_at: 'now' }
   expect(
     await result(
@@ -124,8 +124,8 @@ test('a work order sent twice lands once, and its prices stay in the office', as
   expect(await result(crew.from('work_orders').upsert(order))).toBe(null)
   await result(office.from('work_orders').update({ line_items: priced, status: 'fully_invoiced' }).eq('id', order.id))
   expect(await result(crew.from('work_orders').upsert(order))).toBe(null)
-  expect(await result(crew.from('work_orders').select())).toEqual([])
-  expect(await result(crew.from('crew_work_orders').select('status, line_items'))).toEqual([
+  expect(await result(crew.from('work_orders').select().eq('id', order.id))).toEqual([])
+  expect(await result(crew.from('crew_work_orders').select('status, line_items').eq('id', order.id))).toEqual([
     { status: 'fully_invoiced', line_items: [{ id: 'li_1', description: 'Trap', qty: 1, kind: 'labor' }] },
   ])
   expect(
@@ -145,7 +145,7 @@ test('a request for materials can be changed until the office acts on it', async
   expect(await result(crew.from('purchase_orders').upsert({ ...request, status: 'ordered' }))).toBe('42501')
   await result(office.from('purchase_orders').update({ status: 'ordered' }).eq('id', request.id))
   expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Noble' }))).toBe('42501')
-  expect(await result(crew.from('purchase_orders').select('vendor, status'))).toEqual([
+  expect(await result(crew.from('purchase_orders').select('vendor, status').eq('id', request.id))).toEqual([
     { vendor: 'Emco', status: 'ordered' },
   ])
 })

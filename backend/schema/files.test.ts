@@ -24,26 +24,26 @@ const cases: { bucket: string; path: string; writers: Demo[]; readers: Demo[] }[
   {
     bucket: 'documents',
     path: `${firm}/receipt.jpg`,
-    writers: ['owner', 'bookkeeper', 'boss'],
-    readers: ['owner', 'bookkeeper', 'boss'],
+    writers: ['owner', 'bookkeeper', 'agent', 'boss'],
+    readers: ['owner', 'bookkeeper', 'agent', 'boss'],
   },
   {
     bucket: 'project-docs',
     path: `${firm}/job_${job}/plan.jpg`,
-    writers: ['owner', 'office', 'bookkeeper', 'lead', 'crew', 'boss'],
-    readers: ['owner', 'office', 'bookkeeper', 'lead', 'boss'],
+    writers: ['owner', 'office', 'bookkeeper', 'lead', 'crew', 'agent', 'boss'],
+    readers: ['owner', 'office', 'bookkeeper', 'lead', 'agent', 'boss'],
   },
   {
     bucket: 'project-docs',
     path: `incidents/${idOf('crew')}/hand.jpg`,
     writers: ['crew'],
-    readers: ['owner', 'office', 'bookkeeper', 'crew', 'boss'],
+    readers: ['owner', 'office', 'bookkeeper', 'crew', 'agent', 'boss'],
   },
   {
     bucket: 'project-docs',
     path: `visits/${idOf('crew')}/lawn.jpg`,
     writers: ['crew'],
-    readers: ['owner', 'office', 'bookkeeper', 'lead', 'crew', 'boss'],
+    readers: ['owner', 'office', 'bookkeeper', 'lead', 'crew', 'agent', 'boss'],
   },
   { bucket: 'avatars', path: `${idOf('crew')}/face.jpg`, writers: ['crew'], readers: ['crew'] },
   { bucket: 'kyc-docs', path: `${idOf('affiliate')}/id1.jpg`, writers: ['affiliate'], readers: ['affiliate', 'boss'] },
@@ -53,8 +53,8 @@ const cases: { bucket: string; path: string; writers: Demo[]; readers: Demo[] }[
   {
     bucket: 'branding',
     path: `${firm}/logo.jpg`,
-    writers: ['owner', 'office', 'bookkeeper', 'boss'],
-    readers: ['owner', 'office', 'bookkeeper', 'boss'],
+    writers: ['owner', 'office', 'bookkeeper', 'agent', 'boss'],
+    readers: ['owner', 'office', 'bookkeeper', 'agent', 'boss'],
   },
 ]
 

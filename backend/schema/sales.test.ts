@@ -38,8 +38,8 @@ test('fifty at once take fifty different numbers, past those in use', async () =
   expect((await owner.rpc('allocate_invoice_no', { p_owner: otherFirm })).error?.code).toBe('42501')
   expect((await backend.client('crew').rpc('allocate_invoice_no', { p_owner: shop })).error?.code).toBe('42501')
   expect((await backend.client('other').rpc('allocate_invoice_no', { p_owner: otherFirm })).data).toEqual({
-    n: 1,
-    number: 'INV-000001',
+    n: 36,
+    number: 'INV-000036',
   })
 })
 

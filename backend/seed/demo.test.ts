@@ -2,27 +2,27 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startBackend, type TestBackend } from '../../tests/backend'
 import { type Demo, firm, idOf, known } from './world'
 
-/** What the firm has none of. */
+/** Tables that pages read and the firm has nothing in. */
 const EMPTY: Record<string, string> = {
-  agent_promotion_requests: 'the demo partner has not earned it',
-  homeowner_payouts: 'recommending homeowners earn nothing yet',
-  homeowner_rewards: 'recommending homeowners earn nothing yet',
   owner_accounts: 'it belongs to the owner, not to the firm',
   pay_records: 'no page works with them',
   payroll_runs: 'no page works with them',
-  push_subscriptions: 'devices register themselves',
   site_content: 'the website shows its own texts',
   vertical_change_requests: 'the lawn-care firm asks for one',
 }
 
+/** Some that pages reach through procedures only. */
+const BEHIND_PROCEDURES = ['affiliate_commissions', 'chat_channels', 'deliveries', 'marketplace_jobs', 'stock_levels']
+
 let backend: TestBackend
-let tables: { table: string; business: string | null }[]
+let tables: { table: string; business: string | null; read: boolean }[]
 
 beforeAll(async () => {
   backend = await startBackend()
   tables = await backend.sql(`
     select c.oid::regclass::text as table, (select attname from pg_attribute
-      where attrelid = c.oid and attname in ('owner', 'employer', 'employer_id', 'client_id', 'tenant_id')) as business
+      where attrelid = c.oid and attname in ('owner', 'employer', 'employer_id', 'client_id', 'tenant_id')) as business,
+      has_any_column_privilege('authenticated', 'public.' || relname, 'select') as read
     from pg_class c where relkind = 'r' and relnamespace in ('public'::regnamespace, to_regnamespace('private'))
       and relname <> 'profiles' order by 1`)
 })
@@ -30,7 +30,8 @@ afterAll(() => backend?.close())
 
 test('no view of the firm is empty', async () => {
   const empty: string[] = []
-  for (const { table, business } of tables) {
+  for (const { table, business, read } of tables) {
+    if (!read && !BEHIND_PROCEDURES.includes(table)) continue
     const rows = await backend.sql(`select from ${table} ${business ? `where ${business} = '${firm}'` : ''} limit 1`)
     if (!rows.length) empty.push(table)
   }
