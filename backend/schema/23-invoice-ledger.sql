@@ -1,0 +1,74 @@
+-- What the office does to the money that came in for an invoice. Each step changes ledger and invoice together and works on
+-- what is stored at that moment, so that a payment recorded meanwhile counts.
+
+-- Holds an invoice until the step is done. The caller must be one who keeps the books of its business.
+create or replace function wf.hold_invoice(invoice uuid) returns invoices
+language plpgsql security definer set search_path = public as $$
+declare
+  held invoices;
+begin
+  select * into held from invoices where id = invoice for update;
+  if held.id is null then raise exception 'This invoice no longer exists. Reload the page.'; end if;
+  perform wf.require(held.owner, 'money');
+  return held;
+end $$;
+
+-- `p_payment` is the page's own id of the payment: sent again after a lost answer, it is recorded once.
+create or replace function record_invoice_payment(p_invoice uuid, p_payment uuid, p_amount numeric, p_method text, p_paid_on date)
+returns void language plpgsql security definer set search_path = public as $$
+begin
+  if (wf.hold_invoice(p_invoice)).status = 'draft' then
+    raise exception 'Send the invoice before recording a payment.';
+  end if;
+  if (wf.record_payment(p_invoice, p_amount, p_method, p_paid_on, auth.uid(), p_payment)).status = 'paid' then
+    perform wf.issue_receipt(p_invoice);
+  end if;
+end $$;
+
+-- Settles an invoice without a payment of its own. What was received beyond its total stays.
+create or replace function mark_invoice_paid(p_invoice uuid, p_method text, p_paid_on date) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.hold_invoice(p_invoice);
+  update invoices set status = 'paid', amount_paid = greatest(amount, amount_paid), payment_method = p_method, paid_on = p_paid_on
+  where id = p_invoice;
+  perform wf.issue_receipt(p_invoice);
+end $$;
+
+-- After a correction an invoice has received what its ledger says.
+create or replace function wf.sum_payments(invoice uuid) returns void
+language sql security definer set search_path = public as $$
+  update invoices i set amount_paid = received, status = case when received >= i.amount - 0.005 then 'paid' else 'unpaid' end
+  from (select round(coalesce(sum(amount), 0), 2) as received from invoice_payments where invoice_id = invoice) ledger
+  where i.id = invoice
+$$;
+
+create or replace function correct_invoice_payment(p_payment uuid, p_amount numeric, p_method text, p_paid_on date) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  invoice uuid := (select invoice_id from invoice_payments where id = p_payment);
+begin
+  if invoice is null then raise exception 'This payment no longer exists. Reload the page.'; end if;
+  perform wf.hold_invoice(invoice);
+  if round(p_amount, 2) > 0 and p_amount < 1e12 then
+    update invoice_payments set amount = round(p_amount, 2), method = p_method, paid_on = p_paid_on where id = p_payment;
+  else
+    raise exception 'Enter an amount greater than 0.';
+  end if;
+  perform wf.sum_payments(invoice);
+  update invoices set payment_method = p_method, paid_on = p_paid_on where id = invoice;
+end $$;
+
+create or replace function remove_invoice_payment(p_payment uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  invoice uuid := (select invoice_id from invoice_payments where id = p_payment);
+begin
+  if invoice is null then raise exception 'This payment no longer exists. Reload the page.'; end if;
+  perform wf.hold_invoice(invoice);
+  delete from invoice_payments where id = p_payment;
+  perform wf.sum_payments(invoice);
+  update invoices set payment_method = null, paid_on = null where id = invoice and amount_paid <= 0.005;
+end $$;
+
+revoke execute on function wf.hold_invoice, wf.sum_payments from public, anon, authenticated;

@@ -1,0 +1,92 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Client, idOf, startBackend, type TestBackend } from '../../tests/backend'
+import { firm } from '../seed/world'
+
+let backend: TestBackend
+let office: Client
+
+beforeAll(async () => {
+  backend = await startBackend()
+  office = backend.client('bookkeeper')
+})
+afterAll(() => backend?.close())
+
+async function invoice(fields: Record<string, unknown> = {}): Promise<string> {
+  const row = { owner: firm, number: 'INV-9', status: 'unpaid', amount: 100, amount_paid: 0, ...fields }
+  const { data } = await office.from('invoices').insert(row).select('id').single()
+  return data!.id
+}
+
+const stateOf = async (id: string) => {
+  const [row] = await backend.sql(
+    `select status, amount_paid::float as paid, payment_method as method, paid_on::text as on,
+      array(select amount::float from invoice_payments where invoice_id = i.id order by created_at) as ledger,
+      (select count(*)::int from sales_receipts where source_invoice_id = i.id) as receipts
+     from invoices i where id = $1`,
+    [id],
+  )
+  return row
+}
+
+const pay = (p_invoice: string, p_amount: number, p_payment: string = crypto.randomUUID(), client = office) =>
+  client.rpc('record_invoice_payment', { p_invoice, p_payment, p_amount, p_method: 'Cash', p_paid_on: '2026-02-03' })
+
+test('an invoice is paid in parts, corrected and reversed, and gets one receipt', async () => {
+  const id = await invoice()
+  const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
+  await Promise.all([pay(id, 40, first), pay(id, 40, first)])
+  expect(await stateOf(id)).toMatchObject({ status: 'unpaid', paid: 40, ledger: [40], receipts: 0 })
+  await pay(id, 59.996, second)
+  expect(await stateOf(id)).toMatchObject({ status: 'paid', method: 'Cash', on: '2026-02-03', receipts: 1 })
+
+  const correct = (p_amount: number) =>
+    office.rpc('correct_invoice_payment', { p_payment: first, p_amount, p_method: 'Cheque', p_paid_on: '2026-02-01' })
+  expect((await correct(0)).error?.message).toBe('Enter an amount greater than 0.')
+  await correct(30)
+  expect(await stateOf(id)).toMatchObject({ status: 'unpaid', paid: 90, method: 'Cheque', on: '2026-02-01' })
+  await correct(130)
+  expect(await stateOf(id)).toMatchObject({ status: 'paid', paid: 190, receipts: 1 })
+
+  await office.rpc('remove_invoice_payment', { p_payment: first })
+  expect(await stateOf(id)).toMatchObject({ status: 'unpaid', paid: 60, method: 'Cheque' })
+  await office.rpc('remove_invoice_payment', { p_payment: second })
+  expect(await stateOf(id)).toMatchObject({
+    status: 'unpaid',
+    paid: 0,
+    method: null,
+    on: null,
+    ledger: [],
+    receipts: 1,
+  })
+  expect((await correct(30)).error?.message).toContain('no longer exists')
+})
+
+test('marking as paid keeps what came in beyond the total, and a correction counts the ledger alone', async () => {
+  const id = await invoice({ amount: 100, amount_paid: 0 })
+  const part = crypto.randomUUID()
+  await pay(id, 20, part)
+  const mark = (p_invoice: string) =>
+    office.rpc('mark_invoice_paid', { p_invoice, p_method: 'Debit', p_paid_on: '2026-02-04' })
+  await mark(id)
+  expect(await stateOf(id)).toMatchObject({ status: 'paid', paid: 100, method: 'Debit', ledger: [20], receipts: 1 })
+  await office.rpc('correct_invoice_payment', { p_payment: part, p_amount: 25, p_method: 'Cash', p_paid_on: null })
+  expect(await stateOf(id)).toMatchObject({ status: 'unpaid', paid: 25 })
+
+  const overpaid = await invoice({ amount: 100, amount_paid: 120 })
+  await mark(overpaid)
+  expect(await stateOf(overpaid)).toMatchObject({ status: 'paid', paid: 120 })
+  const free = await invoice({ amount: 0 })
+  await mark(free)
+  expect(await stateOf(free)).toMatchObject({ status: 'paid', receipts: 0 })
+})
+
+test('drafts take no payments, and only who keeps the books records any', async () => {
+  const draft = await invoice({ status: 'draft' })
+  expect((await pay(draft, 10)).error?.message).toBe('Send the invoice before recording a payment.')
+  const open = await invoice()
+  for (const who of ['crew', 'other'] as const) {
+    expect((await pay(open, 10, undefined, backend.client(who))).error?.message, who).toContain('right to do this')
+  }
+  expect((await pay(idOf('nothing'), 10)).error?.message).toContain('no longer exists')
+  expect(await stateOf(open)).toMatchObject({ paid: 0, ledger: [] })
+})
