@@ -22,6 +22,7 @@ import { money2 } from './money'
 import { publish } from './namespace'
 import { watchOverlays } from './overlays'
 import { $, randToken, setBadge, T } from './page'
+import * as pay from './pay'
 import { askMethod } from './payment-method'
 import { appSettings, pageAll } from './reading'
 import { agendaSort, certGap, nnRoute } from './route'
@@ -69,6 +70,13 @@ const core = {
   _haversine: hours.haversine,
   _crewToday: hours.crewToday,
   geoBadge: hours.geoBadge,
+  _cadenceOf: pay.cadenceOf,
+  _isSalary: pay.isSalary,
+  _annualPay: pay.annualPay,
+  _perPeriodPay: pay.perPeriodPay,
+  _periodsAccrued: pay.periodsAccrued,
+  _effHourly: pay.effHourly,
+  _payPeriodRange: pay.payPeriodRange,
   _dlg: openDialog,
   toast,
   wireCameras,
