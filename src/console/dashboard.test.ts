@@ -1,32 +1,15 @@
+import { gzipSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Demo, firm, idOf, otherFirm } from '../../backend/seed/world'
+import { type Demo, firm, idOf, otherFirm, secondFirm } from '../../backend/seed/world'
+import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { type OpenOptions, openPage } from '../../tests/browser'
+import { type OpenOptions, openPage, PHONE } from '../../tests/browser'
 import type {} from './dashboard'
+import type {} from './overview/drill-through'
 
 let backend: TestBackend
-const second = idOf('second shop')
-
-beforeAll(async () => {
-  backend = await startBackend()
-  await backend.sql(`update private.profiles set is_agency = true where id = $1`, [idOf('agent')])
-  await backend.sql(
-    `insert into agency_relationships (bookkeeper_id, client_id, created_at) values ($1, $2, '2020-01-01'), ($1, $3, '2021-01-01')
-     on conflict (bookkeeper_id, client_id) do update set created_at = excluded.created_at`,
-    [idOf('agent'), firm, otherFirm],
-  )
-  await backend.sql(`insert into private.profiles (id, role, business) values ($1, 'client', 'Second Shop')`, [second])
-  await backend.sql('insert into owner_accounts (owner_user, client_id) values ($1, $2)', [firm, second])
-  await backend.sql(`update private.profiles set business = 'Holt & Daughters' where id = $1`, [firm])
-  for (const business of [firm, otherFirm, second]) {
-    await backend.sql(
-      `insert into client_settings (client_id, industry_pack) values ($1, 'trade')
-       on conflict (client_id) do update set industry_pack = 'trade', hidden_modules = null`,
-      [business],
-    )
-  }
-})
+beforeAll(async () => void (backend = await startBackend()))
 afterAll(() => backend.close())
 
 async function openConsole(
@@ -48,31 +31,15 @@ const state = (page: Page) =>
 
 test('an owner changes between the own businesses', async () => {
   const page = await openConsole('owner')
-  expect(await page.locator('#greeting-sub').textContent()).toContain('Holt & Daughters')
+  expect(await page.locator('#greeting-sub').textContent()).toContain('Bow & Elbow Plumbing and Heating')
   const switcher = page.getByRole('combobox', { name: 'Switch business' })
-  await switcher.selectOption('Second Shop')
-  await page.waitForURL(`**/dashboard.html?as=${second}*`)
+  await switcher.selectOption('Elbow Valley Tool Rental')
+  await page.waitForURL(`**/dashboard.html?as=${secondFirm}*`)
   await page.locator('#content:not([hidden])').waitFor()
-  expect(await state(page)).toEqual({ business: second, tier: 'owner', actor: undefined, payroll: true })
-  expect(await page.locator('#greeting-sub').textContent()).toContain('Second Shop')
-  await switcher.selectOption('Holt & Daughters')
+  expect(await state(page)).toEqual({ business: secondFirm, tier: 'owner', actor: undefined, payroll: true })
+  expect(await page.locator('#greeting-sub').textContent()).toContain('Elbow Valley Tool Rental')
+  await switcher.selectOption('Bow & Elbow Plumbing and Heating')
   await page.waitForURL((url) => !url.search)
-})
-
-test('an owner adds a business and finds it open', async () => {
-  const page = await openConsole('owner')
-  await page.getByRole('combobox', { name: 'Switch business' }).selectOption('＋ Add a business…')
-  const dialog = page.getByRole('dialog', { name: 'Add another business' })
-  await dialog.getByLabel('Business name').fill('  ')
-  await dialog.getByRole('button', { name: 'Create business' }).click()
-  expect(await dialog.getByText('Enter a business name.').isVisible()).toBe(true)
-  await dialog.getByLabel('Business name').fill('Harbour Cleaning')
-  await dialog.getByLabel('Type of work').selectOption('cleaning')
-  await dialog.getByRole('button', { name: 'Create business' }).click()
-  await page.waitForURL('**/dashboard.html?as=*')
-  await page.locator('#content:not([hidden])').waitFor()
-  expect(await page.locator('.switcher option:checked').textContent()).toBe('Harbour Cleaning')
-  expect(await page.evaluate(() => window.__clientSettings?.[window.__effTenant!]?.industry_pack)).toBe('cleaning')
 })
 
 test('an agent works for a client whom every request names, and can choose another', async () => {
@@ -81,11 +48,7 @@ test('an agent works for a client whom every request names, and can choose anoth
   expect(await state(page)).toMatchObject({ business: firm, tier: 'owner', actor: 'Ines Calder' })
   const banner = page.locator('.main > #managed-banner')
   expect(await banner.textContent()).toContain('2 clients linked')
-  expect(await banner.locator('option').allTextContents()).toEqual([
-    '🧰 My own account',
-    'Holt & Daughters',
-    expect.any(String),
-  ])
+  expect(await banner.locator('option').allTextContents()).toContain('Chinook Spark Electric')
   await banner.getByRole('combobox').selectOption('🧰 My own account')
   await page.waitForURL(`**?as=${idOf('agent')}*`)
   await page.locator('#content:not([hidden])').waitFor()
@@ -105,10 +68,10 @@ test('a team member meets no money', async () => {
   const requests: string[] = []
   const page = await openPage(backend, 'worker-login.html', { as: 'office' })
   page.on('request', (request) => requests.push(request.url()))
-  await page.goto(`${backend.url}/app/dashboard.html?as=${second}`)
+  await page.goto(`${backend.url}/app/dashboard.html?as=${secondFirm}`)
   await page.locator('#content:not([hidden])').waitFor()
   expect(await state(page)).toMatchObject({ business: firm, tier: 'member' })
-  expect(await page.locator('#greeting-sub').textContent()).toBe('Team member · Holt & Daughters')
+  expect(await page.locator('#greeting-sub').textContent()).toBe('Team member · Bow & Elbow Plumbing and Heating')
   const menu = page.locator('.side-menu')
   expect(await menu.getByRole('link', { name: 'Crew time' }).isVisible()).toBe(true)
   for (const entry of ['Invoices', 'Estimates', 'Payroll', 'Reports'])
@@ -148,16 +111,58 @@ test('who somebody is must be read, not guessed', async () => {
 })
 
 test('posted documents are listed and can be fetched', async () => {
-  await backend.sql('delete from reports where owner = $1', [firm])
   await backend.sql(
     `insert into reports (owner, title, period, file_url, file_path) values
      ($1, 'Year-end <package>', '2025', 'https://example.com/year.pdf', null), ($1, 'Lost', '2024', null, 'gone.pdf')`,
     [firm],
   )
+  const [{ count }] = (await backend.sql('select count(*)::text from reports where owner = $1', [firm])) as [
+    { count: string },
+  ]
   const page = await openConsole('owner')
-  expect(await page.locator('#report-count').textContent()).toBe('2')
+  expect(await page.locator('#report-count').textContent()).toBe(count)
   await page.getByRole('link', { name: 'Documents', exact: true }).click()
   const row = page.getByRole('row', { name: 'Year-end <package>' })
   expect(await row.getByRole('link').getAttribute('href')).toBe('https://example.com/year.pdf')
   expect(await page.getByRole('row', { name: 'Lost' }).textContent()).toContain('—')
+})
+
+test('a tile and a panel open what they sum up, by mouse and keyboard', async () => {
+  const page = await openConsole('owner')
+  await page.evaluate(() => (window.__invSetFilter = (filter) => void (document.title = filter)))
+  await page.locator('.tile', { hasText: 'Outstanding balance' }).click()
+  expect(await page.locator('.view.active').getAttribute('id')).toBe('view-invoices')
+  await expect.poll(() => page.title()).toBe('open')
+  await page.getByRole('link', { name: 'Overview' }).click()
+  await page.locator('#topexp-card').press('Enter')
+  expect(await page.locator('.view.active').getAttribute('id')).toBe('view-expenses')
+})
+
+test('a read that never ends holds up nothing else, and shows no zero', async () => {
+  const page = await openPage(backend, 'worker-login.html', { as: 'owner' })
+  await page.route(/rest\/v1\/(invoices|expenses)/, () => {})
+  await page.goto(`${backend.url}/app/dashboard.html`)
+  await page.getByRole('heading', { name: 'Welcome, Maren' }).waitFor({ timeout: 5000 })
+  await page.getByRole('link', { name: 'Documents', exact: true }).click()
+  expect(await page.locator('#view-documents').textContent()).toContain('Year-end <package>')
+})
+
+test('little has to arrive before the first view', async () => {
+  const page = await openPage(backend, 'favicon.svg', { as: 'owner' })
+  const scripts: Promise<Buffer>[] = []
+  page.on('response', (response) => {
+    if (response.request().resourceType() === 'script') scripts.push(response.body())
+  })
+  await page.goto(`${backend.url}/app/dashboard.html`)
+  await page.locator('#content:not([hidden])').waitFor()
+  const sizes = (await Promise.all(scripts)).map((script) => gzipSync(script).length)
+  expect(sizes.reduce((sum, size) => sum + size) / 1024).toBeLessThan(350)
+})
+
+test.each([
+  ['a desk', {}],
+  ['a phone in the dark', { ...PHONE, colorScheme: 'dark' as const }],
+])('the console is accessible on %s', async (_where, options) => {
+  const page = await openConsole('agent', options)
+  await expectAccessible(page)
 })

@@ -1,5 +1,5 @@
 import type { User } from '@supabase/supabase-js'
-import { supa } from '../core/client'
+import { actingFor, supa } from '../core/client'
 import { draw, html } from '../core/html'
 import { portal, publish, WF } from '../core/namespace'
 import { $ } from '../core/page'
@@ -12,6 +12,7 @@ import { tellWhoActs } from './banner'
 import { mountSwitcher } from './businesses/switcher'
 import { greet } from './greeting'
 import { applySettings } from './settings'
+import { readSettings, type SettingsAnswer } from './settings-row'
 import { type Permissions, type Place, placeOf } from './tenant'
 import { fillOverview, wireViews } from './views'
 import { type Person, readPerson } from './visitor'
@@ -46,7 +47,9 @@ export async function initDashboard(): Promise<void> {
     if (!user) return leaveFor('index')
     $('logout')?.addEventListener('click', logOut)
     run('_churnSurvey')
-    const person = await readPerson(user)
+    // Most people turn out to be where the address or the sign-in says, so their settings are asked for at once.
+    const likely = actingFor(window.location.search) ?? user.id
+    const [person, early] = await Promise.all([readPerson(user), readSettings(likely)])
     const place = placeOf(person)
     if (place.page === 'suspended') return showSuspended()
     if (place.page !== 'dashboard') return leaveFor(place.page)
@@ -54,7 +57,7 @@ export async function initDashboard(): Promise<void> {
     if (place.as === 'agent' && ![person.id, person.asked].includes(place.business)) {
       return window.location.replace(addressOf(place.business) + window.location.hash)
     }
-    await open(user, person, place)
+    await open(person, place, place.business === likely ? early : await readSettings(place.business))
   } catch (error) {
     console.warn(error)
     showInstead(
@@ -66,7 +69,7 @@ export async function initDashboard(): Promise<void> {
   }
 }
 
-async function open(user: User, person: Person, place: Place): Promise<void> {
+async function open(person: Person, place: Place, answer: SettingsAnswer): Promise<void> {
   const { business, perm } = place
   window.__meRole = person.role ?? null
   window.__effTenant = window.__shareOwner = business
@@ -76,14 +79,14 @@ async function open(user: User, person: Person, place: Place): Promise<void> {
   greet(person, business)
   if (place.as === 'owner') mountSwitcher(person, business)
   const [settings] = await Promise.all([
-    applySettings(business, perm),
+    applySettings(business, perm, answer),
     tellWhoActs(person, place),
     askForPayroll(person, business),
   ])
   // A row that could not be read may well name the industry.
   if (place.as === 'owner' && settings && !settings.industry_pack) run('_showOnboarding', business, person.profile)
 
-  const scope = { user: business === user.id ? user : { id: business, email: person.email }, perm }
+  const scope = { user: business === person.id ? person.user : { id: business, email: person.email }, perm }
   wireViews(scope)
   // Figures that come quickly stand there from the start; slow ones don't hold up the console.
   await Promise.race([fillOverview(scope), new Promise((resolve) => setTimeout(resolve, 1000))])
@@ -124,7 +127,7 @@ function showSuspended(): void {
 /** Puts a card in the place of the console, whose menu would lead nowhere. */
 function showInstead(title: string, text: string, action: string, act: () => unknown): void {
   const place = $('loading')!
-  document.querySelector<HTMLElement>('.side-menu')!.hidden = true
+  document.querySelector<HTMLElement>('.side-menu')!.style.visibility = 'hidden'
   draw(
     place,
     html`<section class="panel empty"><h1>${title}</h1><p>${text}</p><button type="button" class="btn">${action}</button></section>`,

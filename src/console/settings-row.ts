@@ -25,6 +25,8 @@ export async function readSettings(business: string) {
   return answer
 }
 
+export type SettingsAnswer = Awaited<ReturnType<typeof readSettings>>
+
 /** Saves the given fields and leaves all others as they are, in the database and on the page. */
 export async function saveSettings(business: string, fields: Omit<Table['Insert'], 'client_id'>) {
   const answer = await supa

@@ -2,7 +2,7 @@ import { supa } from '../core/client'
 import { WF } from '../core/namespace'
 import { toast } from '../core/toast'
 import { run } from './areas'
-import { readSettings, type SettingsRow } from './settings-row'
+import type { SettingsAnswer, SettingsRow } from './settings-row'
 import type { Permissions } from './tenant'
 
 declare global {
@@ -32,8 +32,8 @@ const MONEY_ENTRIES = [
 export async function applySettings(
   business: string,
   { canMoney }: Permissions,
+  answer: SettingsAnswer,
 ): Promise<Partial<SettingsRow> | undefined> {
-  const answer = await readSettings(business)
   if (answer.error)
     toast('Your settings could not be loaded, so menus and names may look different. Reload to try again.')
   const settings: Partial<SettingsRow> = answer.data ?? {}

@@ -6,6 +6,7 @@ import type { Visitor } from './tenant'
 export type Profile = NonNullable<Awaited<ReturnType<typeof readProfile>>>
 
 export interface Person extends Visitor {
+  user: User
   email: string
   profile: Partial<Profile>
   /** The person's place in an agent's firm. */
@@ -20,7 +21,8 @@ export interface Business {
 }
 
 /** Reads all that decides where the person belongs. It throws when any of it can't be read, because a guess could be somebody else's business. */
-export async function readPerson({ id, email = '' }: User): Promise<Person> {
+export async function readPerson(user: User): Promise<Person> {
+  const { id, email = '' } = user
   const [profile, links, firmRole, businesses] = await Promise.all([
     readProfile(id),
     surely(() => supa.from('agency_relationships').select('client_id').eq('bookkeeper_id', id).order('created_at')),
@@ -32,6 +34,7 @@ export async function readPerson({ id, email = '' }: User): Promise<Person> {
       ? links
       : ((await surely(() => supa.rpc('my_agency_clients'))) as Business[] | null)
   return {
+    user,
     id,
     email,
     ...profile,

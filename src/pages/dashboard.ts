@@ -6,10 +6,7 @@ import '../sales'
 import { laterAreas } from '../console/areas'
 import { initDashboard } from '../console/dashboard'
 
-laterAreas([
-  () => import('../team'),
-  () => import('../shell/i18n'),
-  () => import('../shell/account'),
-  () => import('../shell/help'),
-])
+// The first view does without these. They come once it stands, or with the first view that needs them.
+laterAreas([() => import('../team'), () => import('../shell/account'), () => import('../shell/help')])
 initDashboard()
+import('../shell/i18n')
