@@ -129,9 +129,9 @@ end $$;
 create or replace trigger keep_counting before update of next_invoice_no, next_estimate_no on client_settings
   for each row execute function wf.keep_counting();
 
--- The date it is where a business works. Its place is known by country and province only, which tells the day well enough.
-create or replace function wf.today(business uuid) returns date language sql stable security definer set search_path = public as $$
-  select (now() at time zone coalesce((
+-- The time zone that a business works in. Its place is known by country and province only, which tells the day well enough.
+create or replace function wf.zone(business uuid) returns text language sql stable security definer set search_path = public as $$
+  select coalesce((
     select case
       when coalesce(country, 'Canada') = 'Canada' then case
         when province ~* '^(BC|British Columbia|YT|Yukon)$' then 'America/Vancouver'
@@ -146,7 +146,11 @@ create or replace function wf.today(business uuid) returns date language sql sta
       when country = 'Australia' then 'Australia/Sydney'
       when country = 'New Zealand' then 'Pacific/Auckland'
     end
-    from client_settings where client_id = business), 'UTC'))::date
+    from client_settings where client_id = business), 'UTC')
+$$;
+
+create or replace function wf.today(business uuid) returns date language sql stable as $$
+  select (now() at time zone wf.zone(business))::date
 $$;
 
 -- A trigger before inserts: fills the date field it is given with the business's today.

@@ -1,0 +1,90 @@
+-- What crew members ask about their hours: all of them in one list, their signature under a period, a correction, a
+-- shift that the phone missed.
+
+-- A phone that clocked in before it ever read who employs its owner leaves the employer out.
+create or replace function wf.employ_shift() returns trigger language plpgsql as $$
+begin
+  if new.worker = auth.uid() then new.employer := wf.crew_of(); end if;
+  return new;
+end $$;
+create or replace trigger employ before insert on time_entries for each row
+  when (new.employer is null and current_user = 'authenticated') execute function wf.employ_shift();
+
+-- One list and no rows, of which the interface would cut off all beyond the first thousand.
+create or replace function my_time_entries() returns jsonb
+language sql stable security definer set search_path = public as $$
+  select coalesce(jsonb_agg(to_jsonb(t) order by clock_in desc), '[]') from time_entries t where worker = any (wf.selves())
+$$;
+
+create or replace function my_worker_tasks() returns jsonb
+language sql stable security definer set search_path = public as $$
+  select coalesce(jsonb_agg(to_jsonb(t) order by created_at desc), '[]') from worker_tasks t where worker = any (wf.selves())
+$$;
+
+-- Signs the hours of some days, as the days are on the phone that shows them, or else where the business works.
+create or replace function worker_attest_period(p_from date, p_to date, p_sig text, p_zone text default null) returns integer
+language plpgsql security definer set search_path = public as $$
+declare
+  zone text := coalesce(p_zone, wf.zone(wf.crew_of()));
+  signed integer;
+begin
+  if p_from > p_to then raise exception 'The period ends before it begins.' using errcode = '22023'; end if;
+  if coalesce(trim(p_sig), '') = '' then raise exception 'Type your full name to sign.' using errcode = '22023'; end if;
+  update time_entries set attested_at = now(), attest_signature = trim(p_sig)
+  where worker = any (wf.selves()) and clock_out is not null and not approved and flagged_review is not true
+    and attested_at is null and (clock_in at time zone zone)::date between p_from and p_to;
+  get diagnostics signed = row_count;
+  return signed;
+end $$;
+
+create or replace function worker_flag_correction(p_id uuid, p_note text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  if coalesce(trim(p_note), '') = '' then raise exception 'Describe what''s wrong.' using errcode = '22023'; end if;
+  update time_entries set flagged_review = true, correction_notes = trim(p_note)
+  where id = p_id and worker = any (wf.selves()) and clock_out is not null and not approved and attested_at is null;
+  if not found then
+    raise exception 'This shift can''t be sent back any more. Talk to the office about it.' using errcode = '42501';
+  end if;
+end $$;
+
+-- It waits for the office like a disputed shift, and counts in no hours or pay until somebody approves it.
+create or replace function worker_add_missed_shift(
+  p_clock_in timestamptz, p_clock_out timestamptz, p_reason text, p_job uuid default null, p_cost text default null
+) returns uuid
+language plpgsql security definer set search_path = public as $$
+declare
+  me uuid := wf.person();
+  business uuid := wf.crew_of();
+  made uuid;
+begin
+  if business is null then
+    raise exception 'Only crew members of a business can add a shift.' using errcode = '42501';
+  end if;
+  if coalesce(trim(p_reason), '') = '' then
+    raise exception 'Add a quick reason so the office can approve it.' using errcode = '22023';
+  end if;
+  if not coalesce(p_clock_out > p_clock_in, false) then
+    raise exception 'Finish time must be after start time.' using errcode = '22023';
+  end if;
+  -- Phones are a little ahead now and then.
+  if p_clock_out > now() + interval '5 minutes' then
+    raise exception 'This shift isn''t over yet.' using errcode = '22023';
+  end if;
+  if p_clock_out - p_clock_in > interval '24 hours' then
+    raise exception 'A shift can''t be longer than 24 hours.' using errcode = '22023';
+  end if;
+  if p_job is not null and not exists (select from private.jobs where id = p_job and employer = business) then
+    raise exception 'This job isn''t one of your employer''s.' using errcode = '42501';
+  end if;
+  perform pg_advisory_xact_lock(hashtextextended('missed shifts ' || me, 0));
+  if exists (
+    select from time_entries where worker = any (wf.selves()) and clock_in < p_clock_out
+      and (clock_out is null or clock_out > p_clock_in))
+  then
+    raise exception 'You already have a shift at that time. Ask for a correction of that one instead.' using errcode = '23P01';
+  end if;
+  insert into time_entries (employer, worker, job_id, cost_category, clock_in, clock_out, worker_added, flagged_review, correction_notes)
+  values (business, me, p_job, p_cost, p_clock_in, p_clock_out, true, true, trim(p_reason)) returning id into made;
+  return made;
+end $$;

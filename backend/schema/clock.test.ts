@@ -1,0 +1,113 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { firm, idOf, known } from '../seed/world'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+  await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
+})
+afterAll(() => backend?.close())
+
+async function shift(name: string, from: string, to: string | null, more: Record<string, unknown> = {}) {
+  const row = { id: idOf(name), employer: firm, worker: idOf('crew'), clock_in: from, clock_out: to, ...more }
+  const keys = Object.keys(row)
+  await backend.sql(
+    `insert into time_entries (${keys}) values (${keys.map((_, place) => `$${place + 1}`)})`,
+    Object.values(row),
+  )
+  return row.id
+}
+
+const shifts = async () => ((await backend.client('crew').rpc('my_time_entries')).data ?? []) as Record<string, any>[]
+const stored = async (id: string) => (await backend.sql('select * from time_entries where id = $1', [id]))[0]!
+
+test('a person’s hours are those of every profile that the employer keeps of them', async () => {
+  const made = idOf('Sam before the app')
+  await backend.sql(
+    `insert into private.profiles (id, role, employer, managed, email) values ($1, 'worker', $2, true, ' Crew@demo.test')`,
+    [made, firm],
+  )
+  await shift('on paper', '2026-02-02T15:00Z', '2026-02-02T23:00Z', { worker: made })
+  await shift('by phone', '2026-02-03T15:00Z', '2026-02-03T23:00Z')
+  expect((await shifts()).map(({ id }) => id)).toEqual([idOf('by phone'), idOf('on paper')])
+  expect((await backend.client('other').rpc('my_time_entries')).data).toEqual([])
+})
+
+test('a signature covers the closed shifts of those local days that nobody disputes', async () => {
+  // In Calgary the first began on the last evening of the period, the second after it.
+  await shift('evening', '2026-03-16T05:30Z', '2026-03-16T08:00Z')
+  await shift('after midnight', '2026-03-16T06:30Z', '2026-03-16T08:00Z')
+  await shift('disputed', '2026-03-10T15:00Z', '2026-03-10T23:00Z', { flagged_review: true })
+  await shift('approved', '2026-03-11T15:00Z', '2026-03-11T23:00Z', { approved: true })
+  const period = { p_from: '2026-03-09', p_to: '2026-03-15', p_sig: 'Attested by Sam Okafor' }
+  const crew = backend.client('crew')
+  expect((await crew.rpc('worker_attest_period', period)).data).toBe(1)
+  expect((await crew.rpc('worker_attest_period', period)).data).toBe(0)
+  expect(await stored(idOf('evening'))).toMatchObject({
+    attested_at: expect.any(Date),
+    attest_signature: 'Attested by Sam Okafor',
+  })
+  const inToronto = { ...period, p_from: '2026-03-16', p_to: '2026-03-16', p_zone: 'America/Toronto' }
+  expect((await crew.rpc('worker_attest_period', inToronto)).data).toBe(1)
+  expect((await crew.rpc('worker_attest_period', { ...period, p_sig: ' ' })).error?.message).toMatch(/full name/)
+})
+
+test('a correction is asked for once a shift is over and until it is settled', async () => {
+  const ask = async (id: string, note = 'I left at four') =>
+    (await backend.client('crew').rpc('worker_flag_correction', { p_id: id, p_note: note })).error?.message
+  const open = await shift('wrong', '2026-04-06T15:00Z', '2026-04-07T01:00Z')
+  expect(await ask(open, ' ')).toBe("Describe what's wrong.")
+  expect(await ask(open)).toBeUndefined()
+  expect(await stored(open)).toMatchObject({ flagged_review: true, correction_notes: 'I left at four' })
+  const settled = /can't be sent back/
+  expect(await ask(idOf('approved'))).toMatch(settled)
+  expect(await ask(idOf('evening'))).toMatch(settled)
+  expect(await ask(known.offSiteShift.id)).toMatch(settled)
+})
+
+test('a missed shift waits for the office', async () => {
+  const add = async (from: string, to: string, more = {}) =>
+    backend
+      .client('crew')
+      .rpc('worker_add_missed_shift', { p_clock_in: from, p_clock_out: to, p_reason: 'Phone died', ...more })
+  const { data, error } = await add('2026-05-04T13:00Z', '2026-05-04T21:00Z', { p_job: known.project.id, p_cost: null })
+  expect(error).toBeNull()
+  expect(await stored(data as string)).toMatchObject({
+    employer: firm,
+    job_id: known.project.id,
+    approved: false,
+    flagged_review: true,
+    worker_added: true,
+    correction_notes: 'Phone died',
+  })
+  const tomorrow = new Date(Date.now() + 86_400_000).toISOString()
+  for (const [from, to, reason, more = {}] of [
+    ['2026-05-04T20:00Z', '2026-05-04T22:00Z', /already have a shift/],
+    ['2026-05-05T13:00Z', '2026-05-05T13:00Z', /must be after/],
+    ['2026-05-05T13:00Z', '2026-05-06T14:00Z', /24 hours/],
+    [new Date().toISOString(), tomorrow, /isn't over/],
+    ['2026-05-05T13:00Z', '2026-05-05T15:00Z', /quick reason/, { p_reason: ' ' }],
+    ['2026-05-05T13:00Z', '2026-05-05T15:00Z', /employer's/, { p_job: idOf('job of nobody') }],
+  ] as const) {
+    expect((await add(from, to, more)).error?.message).toMatch(reason)
+  }
+  const owner = backend.client('owner').rpc('worker_add_missed_shift', {
+    p_clock_in: '2026-05-05T13:00Z',
+    p_clock_out: '2026-05-05T15:00Z',
+    p_reason: 'Me too',
+  })
+  expect((await owner).error?.message).toMatch(/Only crew members/)
+})
+
+test('a phone that never learned its owner’s employer still clocks in', async () => {
+  const punch = { id: idOf('first day'), worker: idOf('crew'), employer: null, clock_in: '2026-06-01T13:00Z' }
+  const save = (row: object) =>
+    backend
+      .client('crew')
+      .from('time_entries')
+      .upsert(row as any, { onConflict: 'id' })
+  expect((await save(punch)).error).toBeNull()
+  expect((await save({ ...punch, clock_out: '2026-06-01T21:00Z' })).error).toBeNull()
+  expect(await stored(punch.id)).toMatchObject({ employer: firm, clock_out: new Date('2026-06-01T21:00Z') })
+})
