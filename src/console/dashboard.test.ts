@@ -42,6 +42,26 @@ test('an owner changes between the own businesses', async () => {
   await page.waitForURL((url) => !url.search)
 })
 
+test('an owner adds a business and finds it open', async () => {
+  const page = await openConsole('owner')
+  await page.evaluate(() => {
+    const offers = window.WF as { INDUSTRY_PACKS?: object }
+    offers.INDUSTRY_PACKS ??= { trade: { name: 'Trades' }, cleaning: { name: 'Cleaning' } }
+  })
+  await page.getByRole('combobox', { name: 'Switch business' }).selectOption('＋ Add a business…')
+  const dialog = page.getByRole('dialog', { name: 'Add another business' })
+  await dialog.getByLabel('Business name').fill('  ')
+  await dialog.getByRole('button', { name: 'Create business' }).click()
+  expect(await dialog.getByText('Enter a business name.').isVisible()).toBe(true)
+  await dialog.getByLabel('Business name').fill('Harbour Cleaning')
+  await dialog.getByLabel('Type of work').selectOption('cleaning')
+  await dialog.getByRole('button', { name: 'Create business' }).click()
+  await page.waitForURL('**/dashboard.html?as=*')
+  await page.locator('#content:not([hidden])').waitFor()
+  expect(await page.locator('.switcher option:checked').textContent()).toBe('Harbour Cleaning')
+  expect(await page.evaluate(() => window.__clientSettings?.[window.__effTenant!]?.industry_pack)).toBe('cleaning')
+})
+
 test('an agent works for a client whom every request names, and can choose another', async () => {
   const page = await openConsole('agent')
   expect(new URL(page.url()).searchParams.get('as')).toBe(firm)

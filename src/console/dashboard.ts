@@ -7,11 +7,11 @@ import { toast } from '../core/toast'
 import type {} from '../shell/frame'
 import { leaveFor } from '../shell/sign-in/go-home'
 import { addressOf } from './address'
+import { applySettings } from './apply-settings'
 import { fetchLaterAreas, run } from './areas'
 import { tellWhoActs } from './banner'
 import { mountSwitcher } from './businesses/switcher'
 import { greet } from './greeting'
-import { applySettings } from './settings'
 import { readSettings, type SettingsAnswer } from './settings-row'
 import { type Permissions, type Place, placeOf } from './tenant'
 import { fillOverview, wireViews } from './views'
@@ -133,6 +133,7 @@ function showInstead(title: string, text: string, action: string, act: () => unk
     html`<section class="panel empty"><h1>${title}</h1><p>${text}</p><button type="button" class="btn">${action}</button></section>`,
   )
   place.hidden = false
+  $('content')!.hidden = true
   place.querySelector('button')?.addEventListener('click', act)
 }
 
