@@ -13,6 +13,7 @@ export interface SheetAction {
 /** Offers what can be done with one record, from the foot of the screen. It closes before the chosen action runs. */
 export function openSheet(title: string | Markup, actions: (SheetAction | false | null | undefined)[]): void {
   const offered = actions.filter((action): action is SheetAction => Boolean(action))
+  const opener = document.activeElement as HTMLElement | null
   const scrim = document.createElement('div')
   scrim.className = 'scrim'
   draw(
@@ -30,6 +31,7 @@ export function openSheet(title: string | Markup, actions: (SheetAction | false 
     const chosen = target.closest<HTMLElement>('[data-action]')
     if (!chosen && target !== scrim && !target.closest('[data-ovclose]')) return
     scrim.remove()
+    opener?.focus()
     if (chosen) offered[Number(chosen.dataset.action)]!.run()
   })
   document.body.append(scrim)

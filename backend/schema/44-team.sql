@@ -1,0 +1,131 @@
+-- What the office does for its crew: people without a login, details, pay, hours and duplicates.
+
+-- A crew member who doesn't use the app. The office keeps the hours.
+create or replace function employer_add_managed_worker(
+  p_full_name text, p_pay_rate numeric, p_pay_type text, p_trade text, p_level text, p_employer uuid
+) returns uuid language plpgsql security definer set search_path = public as $$
+declare
+  made uuid;
+begin
+  perform wf.require(p_employer, 'payroll');
+  if coalesce(trim(p_full_name), '') = '' then raise exception 'Enter the person''s full name.' using errcode = '22023'; end if;
+  if p_pay_rate < 0 then raise exception 'Pay rate must be a positive number.' using errcode = '22023'; end if;
+  insert into private.profiles (role, employer, managed, full_name, pay_rate, pay_type, trade, level)
+  values ('worker', p_employer, true, trim(p_full_name), p_pay_rate, p_pay_type, nullif(p_trade, ''), nullif(p_level, ''))
+  returning id into made;
+  return made;
+end $$;
+
+-- The business of one of its people, for a caller with the right there.
+create or replace function wf.employer_for(person uuid, needed text) returns uuid
+language plpgsql stable security definer set search_path = public as $$
+declare
+  business uuid := (select employer from private.profiles where id = person);
+begin
+  perform wf.require(business, needed);
+  return business;
+end $$;
+
+-- Keeps what is given of a person's details and leaves the rest. An empty text clears. Terms ask for the right to set pay,
+-- and nobody sets the own.
+create or replace function employer_set_worker_details(p_worker uuid, p jsonb) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  kept constant text[] := '{first_name, last_name, phone, job_title, employment_type, hire_date, employment_status, pay_type, bill_rate,
+    overtime_eligible, is_lead, address, dob, emergency_name, emergency_phone, certifications, license_no, license_expiry,
+    worker_notes, resume_path}';
+  terms constant text[] := '{pay_type, bill_rate, overtime_eligible}';
+  business uuid := wf.employer_for(p_worker, 'manage');
+  before private.profiles;
+  after private.profiles;
+begin
+  select * into before from private.profiles where id = p_worker for update;
+  after := jsonb_populate_record(before, (
+    select coalesce(jsonb_object_agg(key, nullif(value, '""')), '{}') from jsonb_each(p) where key = any (kept)));
+  if exists (select from jsonb_each(to_jsonb(after)) where key = any (terms) and value is distinct from to_jsonb(before) -> key) then
+    perform wf.require_pay(p_worker, business);
+  end if;
+  update private.profiles set (first_name, last_name, phone, job_title, employment_type, hire_date, employment_status, pay_type,
+    bill_rate, overtime_eligible, is_lead, address, dob, emergency_name, emergency_phone, certifications, license_no,
+    license_expiry, worker_notes, resume_path) = (after.first_name, after.last_name, after.phone, after.job_title,
+    after.employment_type, after.hire_date, after.employment_status, after.pay_type, after.bill_rate, after.overtime_eligible,
+    after.is_lead, after.address, after.dob, after.emergency_name, after.emergency_phone, after.certifications, after.license_no,
+    after.license_expiry, after.worker_notes, after.resume_path)
+  where id = p_worker;
+end $$;
+
+create or replace function wf.require_pay(person uuid, business uuid) returns void language plpgsql stable as $$
+begin
+  perform wf.require(business, 'payroll');
+  if person = auth.uid() then
+    raise exception 'Somebody else in the office has to change your own pay.' using errcode = '42501';
+  end if;
+end $$;
+
+create or replace function employer_set_worker_lead(p_worker uuid, p_is_lead boolean) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.employer_for(p_worker, 'manage');
+  update private.profiles set is_lead = p_is_lead where id = p_worker;
+end $$;
+
+create or replace function employer_set_worker_pay(p_worker uuid, p_salary_amount numeric, p_salary_basis text, p_pay_cadence text)
+returns void language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.require_pay(p_worker, wf.employer_for(p_worker, 'payroll'));
+  if p_salary_amount < 0 then raise exception 'A salary can''t be negative.' using errcode = '22023'; end if;
+  if lower(p_salary_basis) not in ('', 'monthly', 'annual')
+    or lower(p_pay_cadence) not in ('', 'weekly', 'biweekly', 'semimonthly', 'monthly')
+  then
+    raise exception 'Choose how often this person is paid from the list.' using errcode = '22023';
+  end if;
+  update private.profiles set salary_amount = p_salary_amount, salary_basis = nullif(lower(p_salary_basis), ''),
+    pay_cadence = nullif(lower(p_pay_cadence), '')
+  where id = p_worker;
+end $$;
+
+-- Approves many closed shifts at once. One that was reopened or grew past 16 hours in the meantime waits for a look of its own.
+create or replace function approve_time_entries(p_ids uuid[]) returns integer language plpgsql as $$
+declare
+  approved_now integer;
+begin
+  update time_entries set approved = true, approved_by = auth.uid(), approved_at = now()
+  where id = any (p_ids) and not approved and clock_out - clock_in <= interval '16 hours';
+  get diagnostics approved_now = row_count;
+  return approved_now;
+end $$;
+
+-- Moves all that a business keeps of a duplicate onto the person it keeps, and retires the duplicate.
+create or replace function merge_worker(p_from uuid, p_to uuid) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  firm uuid := wf.employer_for(p_to, 'payroll');
+  place record;
+  found integer;
+  moved jsonb := '{}';
+begin
+  if p_from = p_to then raise exception 'Pick two different workers.' using errcode = '22023'; end if;
+  -- what both have, the kept person keeps
+  delete from job_crew d using job_crew k where d.employer = firm and d.worker = p_from and k.worker = p_to and k.job_id = d.job_id;
+  delete from specialist_endorsements d using specialist_endorsements k
+  where d.employer_id = firm and d.profile_id = p_from and k.profile_id = p_to and k.type = d.type;
+  update specialist_endorsements set profile_id = p_to where profile_id = p_from and employer_id = firm;
+  update warehouse_staff set active = false
+  where employer = firm and user_id = p_from and exists (select from warehouse_staff where user_id = p_to and active);
+
+  -- every field of the business's records that names a person; signatures stay with the name they were given under
+  for place in
+    select c.conrelid::regclass as held_in, a.attname as named
+    from pg_constraint c
+    join pg_attribute a on a.attrelid = c.conrelid and a.attnum = any (c.conkey) and a.attname <> 'employer'
+    join pg_attribute e on e.attrelid = c.conrelid and e.attname = 'employer'
+    where c.contype = 'f' and c.confrelid = 'private.profiles'::regclass
+      and c.conrelid not in ('safety_ack'::regclass, 'flha_ack'::regclass)
+  loop
+    execute format('update %s set %I = $1 where %2$I = $2 and employer = $3', place.held_in, place.named) using p_to, p_from, firm;
+    get diagnostics found = row_count;
+    moved := moved || jsonb_build_object(place.held_in::text, found);
+  end loop;
+  update private.profiles set active = false where id = p_from and employer = firm;
+  return jsonb_build_object('payments', moved -> 'worker_payments', 'time_entries', moved -> 'time_entries');
+end $$;

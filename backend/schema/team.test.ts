@@ -1,0 +1,126 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { crewWithoutLogin, firm, idOf, known, otherFirm } from '../seed/world'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+
+const profile = async (id: string) => (await backend.sql('select * from private.profiles where id = $1', [id]))[0]
+
+test('the office adds people who don’t sign in', async () => {
+  const person = {
+    p_full_name: ' Ada Moss ',
+    p_pay_rate: null as any,
+    p_pay_type: 'Hourly',
+    p_trade: '',
+    p_level: 'Senior',
+  }
+  const add = (who: 'office' | 'other' | 'lead', changes = {}) =>
+    backend.client(who).rpc('employer_add_managed_worker', { ...person, p_employer: firm, ...changes })
+  const { data, error } = await add('office')
+  expect(error).toBeNull()
+  expect(await profile(data as string)).toMatchObject({
+    role: 'worker',
+    employer: firm,
+    managed: true,
+    active: true,
+    full_name: 'Ada Moss',
+    pay_rate: null,
+    trade: null,
+    level: 'Senior',
+  })
+  for (const refused of [
+    add('other'),
+    add('lead'),
+    add('office', { p_full_name: ' ' }),
+    add('office', { p_pay_rate: -1 }),
+  ]) {
+    expect((await refused).error).not.toBeNull()
+  }
+})
+
+test('details are kept as given, terms only by who sets pay, and nobody sets the own', async () => {
+  const details = (who: 'owner' | 'office' | 'bookkeeper' | 'lead' | 'other', worker: string, p: object) =>
+    backend.client(who).rpc('employer_set_worker_details', { p_worker: worker, p: p as any })
+  const given = { hire_date: '2026-01-05', dob: '', bill_rate: '101.5', is_lead: true, pay_rate: 99, role: 'staff' }
+  expect((await details('office', idOf('crew'), given)).error).toBeNull()
+  expect(await profile(idOf('crew'))).toMatchObject({
+    bill_rate: '101.5',
+    is_lead: true,
+    pay_rate: '29.5',
+    role: 'worker',
+    dob: null,
+    job_title: 'Apprentice, third year',
+  })
+  expect((await details('office', idOf('office'), { phone: '(403) 555-0199', pay_type: 'Salary' })).error).toBeNull()
+  const pay = { p_salary_amount: 9000, p_salary_basis: 'monthly', p_pay_cadence: 'monthly' }
+  for (const refused of [
+    details('office', idOf('office'), { pay_type: 'Commission' }),
+    details('bookkeeper', idOf('crew'), { phone: '1' }),
+    details('lead', idOf('crew'), { phone: '1' }),
+    details('other', idOf('crew'), { phone: '1' }),
+    backend.client('office').rpc('employer_set_worker_pay', { p_worker: idOf('office'), ...pay }),
+    backend.client('lead').rpc('employer_set_worker_pay', { p_worker: idOf('crew'), ...pay }),
+    backend.client('lead').rpc('employer_set_worker_lead', { p_worker: idOf('crew'), p_is_lead: true }),
+  ]) {
+    expect((await refused).error?.code).toBe('42501')
+  }
+  const set = await backend.client('bookkeeper').rpc('employer_set_worker_pay', { p_worker: idOf('office'), ...pay })
+  expect(set.error).toBeNull()
+  expect(await profile(idOf('office'))).toMatchObject({ salary_amount: '9000', pay_cadence: 'monthly' })
+})
+
+test('a period is approved at once, but for what needs a look of its own', async () => {
+  const shift = async (name: string, hours: number | null, employer = firm, worker = idOf('ravi')) => {
+    await backend.sql(
+      `insert into time_entries (id, employer, worker, clock_in, clock_out)
+       values ($1, $2, $3, '2026-03-02T14:00Z', timestamptz '2026-03-02T14:00Z' + $4 * interval '1 hour')`,
+      [idOf(name), employer, worker, hours],
+    )
+    return idOf(name)
+  }
+  const p_ids = [
+    await shift('normal', 8),
+    await shift('just not long', 16),
+    await shift('long', 16.1),
+    await shift('open', null),
+    await shift('foreign', 8, otherFirm, otherFirm),
+    await shift('the lead’s own', 8, firm, idOf('lead')),
+  ]
+  const approved = async () => {
+    const rows = await backend.sql('select id from time_entries where id = any ($1) and approved', [p_ids])
+    return p_ids.map((id) => rows.some((row) => row.id === id))
+  }
+  await backend.client('lead').rpc('approve_time_entries', { p_ids })
+  expect(await approved()).toEqual([true, true, false, false, false, false])
+  expect((await backend.client('office').rpc('approve_time_entries', { p_ids })).data).toBe(1)
+  expect(await approved()).toEqual([true, true, false, false, false, true])
+})
+
+test('a duplicate’s records move to the person who stays', async () => {
+  const [from, to] = [crewWithoutLogin.marc.id, idOf('crew')]
+  await backend.sql(
+    'insert into job_crew (employer, job_id, worker) values ($1, $2, $3), ($1, $2, $4) on conflict do nothing',
+    [firm, known.project.id, from, to],
+  )
+  await backend.sql(`insert into time_entries (employer, worker, clock_in) values ($1, $2, '2026-03-02')`, [
+    otherFirm,
+    from,
+  ])
+  const merge = (who: 'owner' | 'other' | 'lead', p_from: string, p_to: string) =>
+    backend.client(who).rpc('merge_worker', { p_from, p_to })
+  for (const refused of [merge('other', from, to), merge('lead', from, to), merge('owner', to, to)]) {
+    expect((await refused).error).not.toBeNull()
+  }
+  const [counted] = await backend.sql(
+    `select (select count(*)::int from time_entries where worker = $1 and employer = $2) as time_entries,
+      (select count(*)::int from worker_payments where worker = $1) as payments`,
+    [from, firm],
+  )
+  expect(await merge('owner', from, to)).toMatchObject({ error: null, data: counted })
+  expect(await backend.sql('select employer from time_entries where worker = $1', [from])).toEqual([
+    { employer: otherFirm },
+  ])
+  expect(await profile(from)).toMatchObject({ active: false })
+})
