@@ -1,8 +1,7 @@
 import type { Connection } from '../database'
 import { insert, table } from './insert'
-import { jobNamed, nameOf } from './jobs'
-import { firstOfMonth } from './people'
-import { at, cents, day, dice, firm, idOf, secondFirm } from './world'
+import { jobNamed } from './jobs'
+import { at, cents, day, dice, firm, firstOfMonth, idOf, nameOf, secondFirm } from './world'
 
 /** Bills and receipts. `by` names the crew member who handed one in; "waiting" ones have not been approved. */
 const EXPENSES = table(`

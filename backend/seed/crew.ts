@@ -1,8 +1,8 @@
 import type { Connection } from '../database'
 import { insert, table } from './insert'
 import { jobNamed, PROJECTS, VISITS } from './jobs'
-import { firstOfMonth, OFFICE_SALARY, TEAM } from './people'
-import { ago, at, cents, day, dice, firm, idOf, workdays } from './world'
+import { OFFICE_SALARY, TEAM } from './people'
+import { ago, at, cents, day, dice, firm, firstOfMonth, idOf, workdays } from './world'
 
 /** Who worked where on the last ten working days, the latest last. */
 const FORTNIGHT = table(`

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import type { Connection, Database } from '../database'
 import type { Settings } from '../settings'
 import { books } from './books'
+import { catalogue } from './catalogue'
 import { comms } from './comms'
 import { crew } from './crew'
 import { customers } from './customers'
@@ -26,6 +27,7 @@ const AREAS: ((connection: Connection, password: string) => Promise<void>)[] = [
   settings,
   trades,
   customers,
+  catalogue,
   jobs,
   invoices,
   estimates,

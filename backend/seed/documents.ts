@@ -1,4 +1,4 @@
-import { ITEMS } from './customers'
+import { ITEMS } from './catalogue'
 import { cents } from './world'
 
 export interface Line {

@@ -1,8 +1,8 @@
 import type { Connection } from '../database'
 import { insert, table } from './insert'
-import { jobNamed, nameOf, PROJECTS } from './jobs'
+import { jobNamed, PROJECTS } from './jobs'
 import { tokenOf } from './settings'
-import { ago, at, day, firm, idOf, workday } from './world'
+import { ago, at, day, firm, idOf, nameOf, workday } from './world'
 
 const TASKS = table(`
   title                                  | job                        | worker | due | priority | status      | category                  | hours | steps

@@ -1,7 +1,7 @@
 import type { Connection } from '../database'
 import { customerNamed, pinOf } from './customers'
 import { insert, table } from './insert'
-import { ago, at, crewWithoutLogin, type Demo, day, firm, idOf, logins, workday } from './world'
+import { ago, at, day, firm, idOf, workday } from './world'
 
 /** Building sites and other longer work. `start` and `target` count days from today. */
 export const PROJECTS = table(`
@@ -46,9 +46,6 @@ const REQUESTS = table(`
   Celeste Moreau   | celeste.moreau@example.com   | (825) 555-0126 | 715 Edmonton Trail NE       | 9    | Gas line for a cooktop       | quoted    | Switching from electric. Cabinet maker comes at the end of the month.
   Brad Siemens     | brad.siemens@example.com     | (403) 555-0176 | 14 Drake Landing, Okotoks   | 21   | Water softener               | closed    | Looking for a price only.
 `)
-
-/** The name of a person by the short one of `world.ts`. */
-export const nameOf = (name: string) => ({ ...logins, ...crewWithoutLogin })[name as Demo].full_name
 
 export const jobNamed = (name: string) => idOf(`job ${name}`)
 

@@ -1,7 +1,6 @@
 import type { Connection } from '../database'
 import { insert, table } from './insert'
-import { firstOfMonth } from './people'
-import { at, cents, dice, firm, idOf, otherFirm } from './world'
+import { at, cents, dice, firm, firstOfMonth, idOf, otherFirm } from './world'
 
 /** Businesses that others brought to the platform; nobody signs in to them here. */
 const BROUGHT = table(`

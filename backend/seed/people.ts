@@ -1,7 +1,7 @@
 import { hashPassword } from '../auth/passwords'
 import type { Connection } from '../database'
 import { insert, table } from './insert'
-import { crewWithoutLogin, type Demo, day, firm, idOf, logins, secondFirm } from './world'
+import { crewWithoutLogin, type Demo, day, firm, firstOfMonth, idOf, logins, nameOf, secondFirm } from './world'
 
 const TIERS: { [name in Demo]?: string } = { office: 'admin', bookkeeper: 'bookkeeper' }
 
@@ -71,9 +71,7 @@ function details(name: string) {
   if (!found) return { created_at: day(-400) }
   const { person, since, ...columns } = found
   const hired = firstOfMonth(-Number(since))
-  const [first_name, last_name] = (
-    name in logins ? logins[name as Demo] : crewWithoutLogin[name as keyof typeof crewWithoutLogin]
-  ).full_name.split(' ')
+  const [first_name, last_name] = nameOf(name).split(' ')
   return {
     ...columns,
     first_name,
@@ -98,10 +96,3 @@ function details(name: string) {
 
 /** What the office manager earns a month. */
 export const OFFICE_SALARY = 5200
-
-/** The first day of the month that lies so many months from this one. */
-export function firstOfMonth(offset: number): string {
-  const now = new Date()
-  const month = now.getFullYear() * 12 + now.getMonth() + offset
-  return `${Math.floor(month / 12)}-${String((month % 12) + 1).padStart(2, '0')}-01`
-}

@@ -15,6 +15,13 @@ export function day(offset: number): string {
     .join('-')
 }
 
+/** The first day of the month that lies so many months from this one. */
+export function firstOfMonth(offset: number): string {
+  const now = new Date()
+  const month = now.getFullYear() * 12 + now.getMonth() + offset
+  return `${Math.floor(month / 12)}-${String((month % 12) + 1).padStart(2, '0')}-01`
+}
+
 const CALGARY = new Intl.DateTimeFormat('sv-SE', {
   timeZone: 'America/Edmonton',
   dateStyle: 'short',
@@ -92,6 +99,9 @@ export const crewWithoutLogin = {
   lena: { id: idOf('lena'), full_name: 'Lena Fuchs' },
   ravi: { id: idOf('ravi'), full_name: 'Ravi Sandhu' },
 } as const
+
+/** People by their short names here. */
+export const nameOf = (person: string) => ({ ...logins, ...crewWithoutLogin })[person as Demo].full_name
 
 /** Rows that journeys can lean on; `demo.test.ts` holds them to what is said here. */
 export const known = {
