@@ -35,6 +35,14 @@ begin
   perform wf.issue_receipt(p_invoice);
 end $$;
 
+-- The receipt of a fully paid invoice, unless it has one.
+create or replace function issue_invoice_receipt(p_invoice uuid) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.hold_invoice(p_invoice);
+  perform wf.issue_receipt(p_invoice);
+end $$;
+
 -- After a correction an invoice has received what its ledger says.
 create or replace function wf.sum_payments(invoice uuid) returns void
 language sql security definer set search_path = public as $$

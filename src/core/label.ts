@@ -3,6 +3,7 @@ import { html, type Markup } from './html'
 /** The line icon that people see in place of a pictograph, by the name of the icon. */
 const SIGNS: Record<string, string> = {
   add: '➕ ＋',
+  back: '↩',
   ban: '⛔ 🚫',
   bell: '🔔',
   box: '📦',
@@ -43,6 +44,6 @@ const ICONS = new Map(Object.entries(SIGNS).flatMap(([icon, signs]) => signs.spl
 /** A label as it is drawn: one that begins with a pictograph shows the line icon instead, its text stays whole. */
 export function pictured(text: string): Markup {
   const [, sign = '', rest = ''] = /^(\S+\s+)(.+)$/s.exec(text) ?? []
-  const icon = ICONS.get(sign.replace('\uFE0F', '').trim())
+  const icon = ICONS.get(sign.replace(/[\uFE0E\uFE0F]/, '').trim())
   return icon ? html`<i data-ic=${icon}></i><span class="pic">${sign}</span>${rest}` : html`${text}`
 }

@@ -3,6 +3,7 @@ import '../shell/app-shell'
 import '../core'
 import '../console'
 import '../sales'
+import '../books/section-toolbars'
 import { laterAreas } from '../console/areas'
 import { initDashboard } from '../console/dashboard'
 

@@ -1,1 +1,2 @@
-export {}
+import './app-invoicing'
+import './shares/list'

@@ -139,8 +139,15 @@ function moneyCard(): Markup | null {
   )
 }
 
-/** Each row of an invoice list carries its total as a plain number in `data-amount` and its state as the class of its pill. */
-function invoices(list: Element, state: string): { count: number; total: string } {
+/**
+ * Each row of an invoice list carries what is owed as a plain number in `data-amount` and its state as the class of its
+ * pill. A list that doesn't draw every invoice tells the sums of all in `data-owed`.
+ */
+function invoices(list: HTMLElement, state: 'overdue' | 'unpaid'): { count: number; total: string } {
+  if (list.dataset.owed) {
+    const { count, total } = JSON.parse(list.dataset.owed)[state]
+    return { count, total: WF.money(total) }
+  }
   const rows = [...list.querySelectorAll<HTMLElement>(`tr:has(.pill.${state})`)]
   const total = rows.reduce((sum, row) => sum + Number.parseFloat(row.dataset.amount ?? ''), 0)
   return { count: rows.length, total: Number.isNaN(total) ? '—' : WF.money(total) }

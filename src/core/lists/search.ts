@@ -52,8 +52,9 @@ export function mountListSearch(options: SearchOptions): ListHandle | undefined 
   })
 }
 
+/** What a row shows, and what it names in `data-find` without showing it. */
 function textOf(row: HTMLElement): string {
-  return (row.textContent ?? '').toLowerCase()
+  return `${row.textContent} ${row.dataset.find ?? ''}`.toLowerCase()
 }
 
 /** Heads and rows as they are on screen, without the column of actions. */

@@ -1,0 +1,19 @@
+import { publish } from '../core/namespace'
+import { hydrateContactEmail } from './contact-email'
+import { autoIssueReceipt } from './invoices/receipt'
+import { clientInvoices } from './invoices/start'
+
+/** What the consoles and other areas call of billing, one file a view. */
+const billing = {
+  hydrateContactEmail,
+  _autoIssueReceipt: autoIssueReceipt,
+  clientInvoices,
+}
+
+type Billing = typeof billing
+
+declare module '../core/namespace' {
+  interface Namespace extends Partial<Billing> {}
+}
+
+publish(billing)

@@ -1,0 +1,80 @@
+import { supa } from '../../core/client'
+import { rememberMethod } from '../../core/customers'
+import { openDialog } from '../../core/dialog'
+import { today10 } from '../../core/format'
+import { askMethod } from '../../core/payment-method'
+import { toast } from '../../core/toast'
+import { duplicateInvoice } from './duplicate'
+import type { Invoice, WholeInvoice } from './invoice'
+import { render } from './list'
+import { recordPayment } from './payments'
+import { wholeInvoice } from './reading'
+import { remind } from './reminders'
+import { markSent, shareInvoice } from './sending'
+import { textInvoice } from './texts'
+
+type Act = (invoice: WholeInvoice) => unknown
+
+/** Whatever becomes of these, the list is drawn again. */
+const ACTIONS: Record<string, Act> = {
+  copy: duplicateInvoice,
+  send: markSent,
+  share: (invoice) => shareInvoice(invoice),
+  charge: (invoice) => shareInvoice(invoice, true),
+  recpay: recordPayment,
+  textinv: (invoice) => textInvoice(invoice, 'send'),
+  textremind: (invoice) => textInvoice(invoice, 'remind'),
+}
+
+/** These answer false when the person thinks better of it, and then nothing follows. */
+const REVOCABLE: Record<string, (invoice: WholeInvoice) => Promise<boolean>> = {
+  remind,
+  markpaid: markPaid,
+  unpay: markUnpaid,
+  del: deleteInvoice,
+}
+
+/** Does one thing with an invoice, as it stands in the database now. `after` follows unless the person declined. */
+export async function invRowAction(
+  action: string,
+  given: Pick<Invoice, 'id'> | null | undefined,
+  after?: () => unknown,
+): Promise<void> {
+  if (!given) return
+  try {
+    const invoice = await wholeInvoice(given.id)
+    if ((await REVOCABLE[action]?.(invoice)) === false) return
+    await ACTIONS[action]?.(invoice)
+    await render()
+  } catch (error) {
+    toast(`Action failed: ${error instanceof Error ? error.message : error}`)
+  }
+  try {
+    await after?.()
+  } catch {
+    // What was to be done is done.
+  }
+}
+
+async function markPaid({ id, owner, customer_name, payment_method }: WholeInvoice): Promise<boolean> {
+  const method = await askMethod(payment_method)
+  if (!method) return false
+  const { error } = await supa.rpc('mark_invoice_paid', { p_invoice: id, p_method: method, p_paid_on: today10() })
+  if (error) throw error
+  rememberMethod(owner, customer_name, method)
+  return true
+}
+
+async function markUnpaid({ id, number }: WholeInvoice): Promise<boolean> {
+  const title = `Mark invoice ${number ?? ''} unpaid? Recorded payment info will be cleared.`
+  if (!(await openDialog({ title, okText: 'Continue' }))) return false
+  const cleared = { status: 'unpaid', amount_paid: 0, payment_method: null, paid_on: null }
+  await supa.from('invoices').update(cleared).eq('id', id)
+  return true
+}
+
+async function deleteInvoice({ id, number }: WholeInvoice): Promise<boolean> {
+  if (!(await openDialog({ title: `Delete invoice ${number ?? ''}?`, okText: 'Delete' }))) return false
+  await supa.from('invoices').delete().eq('id', id)
+  return true
+}

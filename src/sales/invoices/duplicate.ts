@@ -1,0 +1,51 @@
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { today10 } from '../../core/format'
+import { toast } from '../../core/toast'
+import type { WholeInvoice } from './invoice'
+import { nextNumber } from './number'
+
+/** Writes the same invoice again as a new draft. */
+export async function duplicateInvoice(invoice: WholeInvoice): Promise<void> {
+  const title = `Duplicate invoice ${invoice.number ?? ''} as a new draft?`
+  if (!(await openDialog({ title, okText: 'Continue' }))) return
+  const number = await nextNumber(invoice.owner)
+  const { error } = await supa
+    .from('invoices')
+    .insert({ ...copied(invoice), number })
+    .select('id')
+    .single()
+  toast(error ? `Couldn't duplicate: ${error.message}` : `Draft invoice ${number} created ✓ — edit & send it.`)
+}
+
+function copied(invoice: WholeInvoice) {
+  return {
+    owner: invoice.owner,
+    customer_name: invoice.customer_name || null,
+    customer_id: invoice.customer_id || null,
+    customer_email: invoice.customer_email || null,
+    issued_on: today10(),
+    due_on: null,
+    terms: invoice.terms || null,
+    subject: invoice.subject || null,
+    customer_notes: invoice.customer_notes || null,
+    terms_conditions: invoice.terms_conditions || null,
+    line_items: invoice.line_items ?? [],
+    sub_total: invoice.sub_total || 0,
+    tax_total: invoice.tax_total || 0,
+    gst_pct: invoice.gst_pct || 0,
+    gst_amount: invoice.gst_amount || 0,
+    tax_name: invoice.tax_name || null,
+    tax_2_pct: invoice.tax_2_pct || 0,
+    tax_2_amount: invoice.tax_2_amount || 0,
+    tax_2_name: invoice.tax_2_name || null,
+    discount_pct: invoice.discount_pct || 0,
+    discount_amount: invoice.discount_amount || 0,
+    shipping: invoice.shipping || 0,
+    adjustment: invoice.adjustment || 0,
+    amount: invoice.amount || 0,
+    amount_paid: 0,
+    pay_url: invoice.pay_url || null,
+    status: 'draft',
+  }
+}

@@ -1,0 +1,53 @@
+import { donut } from '../../core/donut'
+import { money } from '../../core/format'
+import { $ } from '../../core/page'
+import type { Invoice } from './invoice'
+import { age, type Sum, type Tally } from './receivables'
+
+const AGEING = ['ag-current', 'ag-1', 'ag-2', 'ag-3', 'ag-4']
+const FIGURES = ['balance', 'open-count', 'recv-total', ...AGEING, 'inv-owed', 'inv-open', 'inv-late', 'inv-month']
+
+/** Writes what the invoices add up to on the overview and over the list. */
+export function showFigures(invoices: Invoice[], { collected, unpaid, overdue, paidThisMonth }: Tally): void {
+  const owed = money(unpaid.total + overdue.total)
+  const open = unpaid.count + overdue.count
+  show('balance', owed)
+  show('open-count', open)
+  show('inv-owed', owed)
+  show('inv-open', open)
+  show('inv-open-note', `${unpaid.count.toLocaleString()} not due yet`)
+  show('inv-late', money(overdue.total))
+  show('inv-late-note', counted(overdue))
+  show('inv-month', money(paidThisMonth.total))
+  show('inv-month-note', counted(paidThisMonth))
+  $('inv-late')
+    ?.closest('.tile')
+    ?.classList.toggle('warn', overdue.count > 0)
+  if ($('inv-tiles')) $('inv-tiles')!.ariaBusy = null
+  showAgeing(invoices)
+  if (invoices.length > 0) donut('client-chart', collected, unpaid.total, overdue.total)
+  const chart = $('client-chart-card')
+  if (chart) chart.hidden = invoices.length === 0
+}
+
+function showAgeing(invoices: Invoice[]): void {
+  const { total, current, late, lateShare } = age(invoices)
+  show('recv-total', money(total))
+  for (const [place, amount] of [current, ...late].entries()) show(AGEING[place]!, money(amount))
+  $('aging-fill')?.style.setProperty('inline-size', `${lateShare}%`)
+}
+
+/** What could not be read is no number. */
+export function showNoFigures(): void {
+  for (const id of FIGURES) show(id, '—')
+  if ($('inv-tiles')) $('inv-tiles')!.ariaBusy = null
+}
+
+function counted({ count }: Sum): string {
+  return `${count.toLocaleString()} ${count === 1 ? 'invoice' : 'invoices'}`
+}
+
+function show(id: string, text: string | number): void {
+  const element = $(id)
+  if (element) element.textContent = String(text)
+}

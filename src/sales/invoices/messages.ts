@@ -1,0 +1,35 @@
+import { effStatus, fmtDate, money, today10 } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { webAddress } from '../../core/web-address'
+import { balanceOf, type Invoice } from './invoice'
+
+type Told = Pick<Invoice, 'number' | 'customer_name' | 'due_on' | 'status' | 'amount' | 'amount_paid' | 'pay_url'>
+
+const BUTTON =
+  'display:inline-block;padding:10px 18px;border-radius:6px;background:#00695c;color:#fff;text-decoration:none'
+
+export function reminderMail(invoice: Told, business: string, today = today10()): Markup {
+  const late = effStatus(invoice, today) === 'overdue'
+  const due = late ? `now past due (was due ${fmtDate(invoice.due_on)})` : `due ${fmtDate(invoice.due_on)}`
+  const link = webAddress(invoice.pay_url)
+  return html`<p>Hi${invoice.customer_name && ` ${invoice.customer_name}`},</p>
+<p>This is a friendly reminder that invoice <b>${invoice.number}</b> for <b>${money(balanceOf(invoice))}</b> is ${due}.</p>
+${link && html`<p><a href="${link}" style="${BUTTON}">Pay this invoice</a></p>`}
+<p>Please arrange payment at your earliest convenience. Thank you!</p>
+${business && html`<p style="color:#777">— ${business}</p>`}`
+}
+
+export type TextMode = 'send' | 'remind'
+
+export function textMessage(
+  mode: TextMode,
+  invoice: Told,
+  { business, link, today = today10() }: { business: string; link: string; today?: string },
+): string {
+  const { amount, due_on } = invoice
+  const number = invoice.number ?? ''
+  const sender = business && `${business}: `
+  if (mode === 'send') return `${sender}Here's your invoice ${number} for ${money(amount)}. View & pay: ${link}`
+  const due = effStatus(invoice, today) === 'overdue' ? 'past due' : due_on ? `due ${fmtDate(due_on)}` : 'due'
+  return `${sender}Reminder — invoice ${number} for ${money(balanceOf(invoice))} is ${due}. View & pay: ${link}`
+}

@@ -1,0 +1,100 @@
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { effStatus } from '../../core/format'
+import { draw, html, Markup, safe } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { toast } from '../../core/toast'
+import { paymentHistory } from './history'
+import type { Invoice, WholeInvoice } from './invoice'
+import { render } from './list'
+import { showForm, showList, showPreviewPane } from './pane'
+import { recordPayment } from './payments'
+import { wholeInvoice } from './reading'
+import { markSent, shareInvoice } from './sending'
+
+/** Shows one invoice as its customer gets it, with what was paid for it. */
+export async function showPreview(id: string): Promise<void> {
+  const invoice = await open(id)
+  const pane = invoice && showPreviewPane()
+  if (!pane) return
+  const { invoiceHTML } = WF as { invoiceHTML?: (invoice: WholeInvoice) => string | Markup }
+  const paper = invoiceHTML?.(invoice) ?? ''
+  draw(pane, html`${actionBar(invoice)}${paper instanceof Markup ? paper : safe(paper)}`)
+  const history = await paymentHistory(invoice, () => Promise.all([render(), showPreview(id)]))
+  if (history && pane.firstElementChild?.isConnected) pane.append(history)
+}
+
+/** Opens an invoice in the form. What the customer already has is not changed unasked. */
+export async function editInvoice(id: string, warning: string): Promise<void> {
+  const invoice = await open(id)
+  if (!invoice) return
+  const sent = invoice.status && invoice.status !== 'draft'
+  const title = 'This invoice was already sent to the client.'
+  if (sent && !(await openDialog({ title, note: warning, okText: 'Continue' }))) return
+  showForm(invoice)
+}
+
+async function open(id: string): Promise<WholeInvoice | null> {
+  try {
+    return await wholeInvoice(id)
+  } catch {
+    toast('This invoice could not be opened. Check your connection, then try again.')
+    return null
+  }
+}
+
+function actionBar(invoice: Invoice): Markup {
+  const status = effStatus(invoice)
+  const draft = status === 'draft'
+  return html`<div class="page-backbar no-print" data-invoice="${invoice.id}">
+    <button type="button" class="cat-back" data-do="back">← Back to invoices</button>
+    <button type="button" class="btn quiet" data-do="edit"><i data-ic=edit></i>Edit</button>
+    ${
+      draft
+        ? html`<button type="button" class="btn" data-do="send"><i data-ic=send></i>Mark sent</button>`
+        : html`<button type="button" class="btn quiet" data-do="share"><i data-ic=link></i>Share</button>`
+    }
+    ${!draft && status !== 'paid' && html`<button type="button" class="btn" data-do="pay"><i data-ic=money></i>Record payment</button>`}
+    <button type="button" class="btn danger end" data-do="delete"><i data-ic=trash></i>Delete</button>
+  </div>`
+}
+
+const ACTIONS: Record<string, (id: string) => unknown> = {
+  back: showList,
+  edit: (id) =>
+    editInvoice(
+      id,
+      'Editing it here changes your copy — it may no longer match the invoice they received. Its status and any recorded payments are kept. Continue?',
+    ),
+  send: async (id) => {
+    const invoice = await open(id)
+    if (invoice && (await markSent(invoice))) showList()
+  },
+  share: async (id) => {
+    const invoice = await open(id)
+    if (invoice) shareInvoice(invoice)
+  },
+  pay: async (id) => {
+    const invoice = await open(id)
+    if (!invoice || !(await recordPayment(invoice))) return
+    showList()
+    render()
+  },
+  delete: async (id) => {
+    const title = 'Delete this invoice permanently?'
+    const note = "This can't be undone — any recorded payments are removed with it."
+    if (!(await openDialog({ title, note, okText: 'Delete' }))) return
+    await supa.from('invoices').delete().eq('id', id)
+    showList()
+    render()
+  },
+}
+
+/** Answers the buttons over a single invoice. */
+export function answerPreview(pane: HTMLElement): void {
+  pane.addEventListener('click', (event) => {
+    const button = (event.target as Element).closest<HTMLElement>('[data-do]')
+    const id = button?.closest<HTMLElement>('[data-invoice]')?.dataset.invoice
+    if (id) ACTIONS[button!.dataset.do!]?.(id)
+  })
+}

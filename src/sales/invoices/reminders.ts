@@ -1,0 +1,81 @@
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { draw, html } from '../../core/html'
+import { pictured } from '../../core/label'
+import { notifyEmail, type SendResult } from '../../core/messages'
+import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
+import { businessName } from '../business-name'
+import type { Invoice } from './invoice'
+import { reminderMail } from './messages'
+import { wholeInvoice } from './reading'
+import { remindable } from './receivables'
+
+/** Reminds one customer, who is asked for when the invoice names no address. False when nobody was named. */
+export async function remind(invoice: Invoice): Promise<boolean> {
+  const email = invoice.customer_email?.trim() || (await askEmail())
+  if (!email) return false
+  const { ok, error } = await sendInvReminder(invoice, email)
+  toast(ok ? `Reminder emailed to ${email} ✓` : `Couldn't send: ${error || 'check your email setup in Settings.'}`)
+  return true
+}
+
+async function askEmail(): Promise<string> {
+  const values = await openDialog({
+    title: 'Send payment reminder',
+    note: 'Which customer email should the reminder go to?',
+    fields: [{ name: 'email', label: 'Customer email', type: 'email', required: true }],
+    okText: 'Send reminder',
+  })
+  return values?.email.trim() ?? ''
+}
+
+/** `business` spares a batch reading its name each time. */
+export async function sendInvReminder(invoice: Invoice, email: string, business?: string): Promise<SendResult> {
+  if (!email) return { ok: false, error: 'no email on file' }
+  const message = reminderMail(invoice, business ?? (await businessName(invoice.owner)))
+  const result = await notifyEmail(email, `Payment reminder — Invoice ${invoice.number ?? ''}`, message)
+  if (result.ok) {
+    const reminded_at = new Date().toISOString()
+    await supa.from('invoices').update({ reminded_at, customer_email: email }).eq('id', invoice.id)
+  }
+  return result
+}
+
+/** Offers to remind everybody who is late, beside the list's filter. */
+export function showReminders(invoices: Invoice[]): void {
+  const { rows, unreachable } = remindable(invoices)
+  const verb = unreachable === 1 ? 'has' : 'have'
+  draw(
+    $('inv-remind-all'),
+    html`${rows.length > 0 && html`<button type="button" class="mini">${pictured(`📧 Remind all overdue (${rows.length})`)}</button>`}
+      ${rows.length > 0 && unreachable > 0 && html`<small class="muted">${unreachable} overdue ${verb} no email on file</small>`}`,
+  )
+}
+
+/** Writes to every customer with an overdue invoice, one after the other. False when nothing was to be done. */
+export async function remindAllOverdue(invoices: Invoice[]): Promise<boolean> {
+  const { rows } = remindable(invoices)
+  if (!rows.length) return false
+  const customers = rows.length === 1 ? 'customer' : 'customers'
+  const title = `Email a payment reminder to ${rows.length} overdue ${customers}?`
+  if (!(await openDialog({ title, okText: 'Continue' }))) return false
+  const button = $('inv-remind-all')?.querySelector('button')
+  if (button) {
+    button.disabled = true
+    button.textContent = 'Sending…'
+  }
+  const business = await businessName(rows[0]!.owner)
+  let sent = 0
+  let failed = 0
+  for (const listed of rows) {
+    // Whoever paid since the list was read isn't asked again.
+    const invoice = await wholeInvoice(listed.id).catch(() => null)
+    if (invoice && !remindable([invoice]).rows.length) continue
+    const result = invoice && (await sendInvReminder(invoice, invoice.customer_email!.trim(), business))
+    if (result?.ok) sent++
+    else failed++
+  }
+  toast(`✓ Sent ${sent} reminder${sent === 1 ? '' : 's'}${failed ? ` · ${failed} couldn't send` : ''}.`)
+  return true
+}

@@ -1,0 +1,85 @@
+import { publish, WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { invRowAction } from './actions'
+import { list, render } from './list'
+import { invoiceForm, listPanel, showList } from './pane'
+import { answerPreview } from './preview'
+import { remindAllOverdue } from './reminders'
+import { openInvoiceSheet } from './sheet'
+import { mountTools, setFilter } from './table'
+import { autoTextNewInvoice } from './texts'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    invRowAction?: typeof invRowAction
+  }
+}
+
+declare global {
+  interface Window {
+    /** Draws the invoice list again, for whoever writes invoices elsewhere. */
+    __reloadInvoices?: () => unknown
+  }
+}
+
+/** Starts the invoices of a business on this page. Answers what came in for them, which is no number when they can't be read. */
+export async function clientInvoices(user: { id: string }): Promise<number> {
+  list.owner = user.id
+  window.__invSetFilter = setFilter
+  window.__reloadInvoices = render
+  publish({ invRowAction })
+  const pane = $('inv-detail')
+  if (pane && !pane.dataset.wired) wire(pane)
+  mountForm()
+  mountTools()
+  await render()
+  return list.collected
+}
+
+function wire(pane: HTMLElement): void {
+  pane.dataset.wired = '1'
+  answerPreview(pane)
+  $('invoices-body')?.addEventListener('click', (event) => {
+    const id = (event.target as Element).closest<HTMLElement>('[data-imenu]')?.dataset.imenu
+    const invoice = list.invoices.find((listed) => listed.id === id)
+    if (invoice) openInvoiceSheet(invoice)
+  })
+  // An edit that was given up must not turn the next new invoice into a change of the old one.
+  listPanel()?.addEventListener(
+    'click',
+    (event) => void ((event.target as Element).closest('.cat-add') && invoiceForm()?._resetNew?.()),
+    { capture: true },
+  )
+  $('inv-remind-all')?.addEventListener('click', async (event) => {
+    if ((event.target as Element).closest('button') && (await remindAllOverdue(list.invoices))) render()
+  })
+  const tiles = $('inv-tiles')
+  const choose = (event: Event) => {
+    const chosen = (event.target as Element).closest<HTMLElement>('[data-invf]')?.dataset.invf
+    if (chosen) setFilter(chosen)
+  }
+  tiles?.addEventListener('click', choose)
+  tiles?.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' && event.key !== ' ') return
+    event.preventDefault()
+    choose(event)
+  })
+}
+
+function mountForm(): void {
+  const form = invoiceForm()
+  if (!form) return
+  const { invoiceBuilder } = WF as { invoiceBuilder?: (options: object) => void }
+  invoiceBuilder?.({
+    mount: 'inv-builder',
+    isAdmin: false,
+    ownerId: list.owner,
+    onSaved: async () => {
+      // Showing the list empties the form.
+      const written = form._newId
+      render()
+      showList()
+      if (written && (await autoTextNewInvoice(written))) render()
+    },
+  })
+}

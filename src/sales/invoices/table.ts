@@ -1,0 +1,154 @@
+import { effStatus, today10 } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { showPortion } from '../../core/lists/portion'
+import { type ListHandle, mark, mountOnList, recordRows } from '../../core/lists/rows'
+import { mountListSearch } from '../../core/lists/search'
+import { $ } from '../../core/page'
+import type { Invoice } from './invoice'
+import { INV_CAP, invoiceRow, textOf } from './rows'
+
+const FILTERS = [
+  ['all', '', 'All'],
+  ['open', '🟠 ', 'Open'],
+  ['overdue', '⚠️ ', 'Overdue'],
+  ['paid', '✓ ', 'Paid'],
+  ['draft', '', 'Draft'],
+] as const
+const STATES = ['overdue', 'paid', 'unpaid', 'draft']
+const COLUMNS = 7
+
+declare global {
+  interface Window {
+    /** Narrows the invoice list: all, open, overdue, paid or draft. */
+    __invSetFilter?: (filter: string) => void
+  }
+}
+
+let invoices: Invoice[] = []
+let texts = new Map<Invoice, string>()
+let filter = 'all'
+let filterBar: ListHandle | undefined
+
+/** Draws the latest invoices. The filter and the searches stay in force. */
+export function drawTable(loaded: Invoice[]): void {
+  invoices = loaded
+  texts = new Map()
+  draw(
+    $('invoices-body'),
+    html`${invoices.slice(0, INV_CAP).map(invoiceRow)}
+      ${note(html`No invoices in this filter.`, 'none')}
+      ${invoices.length === 0 && note(html`No invoices yet. Create one above.`)}
+      ${invoices.length > INV_CAP && capNote(invoices.length)}`,
+  )
+  mountTools()
+  addOlder()
+  filterBar?.apply()
+}
+
+/** Says in the list's place why it isn't there. */
+export function drawTableNote(text: string): void {
+  invoices = []
+  draw($('invoices-body'), note(html`${text}`))
+}
+
+export function setFilter(chosen: string): void {
+  filter = chosen || 'all'
+  mountTools()
+  addOlder()
+  filterBar?.apply()
+  const body = $('invoices-body')
+  if (body) showPortion(body, true)
+}
+
+/** Search, export and status filter over the table, once. */
+export function mountTools(): void {
+  const panel = $('invoices-body')?.closest('.panel')
+  if (!panel || filterBar) return
+  mountListSearch({
+    listId: 'invoices-body',
+    placeholder: 'Search invoices — number, customer, subject…',
+    exportName: 'invoices',
+  })
+  panel.addEventListener('input', (event) => {
+    if ((event.target as Element).matches('input[type="search"]')) addOlder()
+  })
+  filterBar = mountOnList('status', 'invoices-body', (body, bar) => {
+    bar.className = 'cat-toolbar no-print'
+    draw(
+      bar,
+      html`<div class="chips" id="inv-filterbar" role="group" aria-label="Filter">${FILTERS.map(
+        ([name, sign, label]) =>
+          html`<button type="button" data-invf="${name}">${sign && html`<span class="pic">${sign}</span>`}${label}</button>`,
+      )}</div>
+      <div class="end" id="inv-remind-all"></div>`,
+    )
+    bar.addEventListener('click', (event) => {
+      const chosen = (event.target as Element).closest<HTMLElement>('[data-invf]')?.dataset.invf
+      if (chosen) setFilter(chosen)
+    })
+    return () => applyFilter(body, bar)
+  })
+}
+
+function applyFilter(body: HTMLElement, bar: HTMLElement): void {
+  let passed = 0
+  for (const row of recordRows(body)) {
+    const pill = row.querySelector('.pill')
+    const passes = isIn(
+      filter,
+      STATES.find((state) => pill?.classList.contains(state)),
+    )
+    mark(row, 'data-chiphide', !passes)
+    if (passes) passed++
+  }
+  const none = body.querySelector<HTMLElement>('[data-nohit="none"]')
+  if (none) none.hidden = filter === 'all' || passed > 0
+  for (const button of bar.querySelectorAll<HTMLElement>('[data-invf]')) {
+    const active = button.dataset.invf === filter
+    button.classList.toggle('active', active)
+    button.setAttribute('aria-pressed', String(active))
+  }
+}
+
+function isIn(chosen: string, status: string | undefined): boolean {
+  return chosen === 'all' || status === chosen || (chosen === 'open' && (status === 'unpaid' || status === 'overdue'))
+}
+
+/** Puts the invoices that a filter or a search finds behind the latest ones into the table, for as long as it is asked for. */
+function addOlder(): void {
+  const body = $('invoices-body')
+  if (!body || invoices.length <= INV_CAP) return
+  for (const row of body.querySelectorAll('[data-older]')) row.remove()
+  const queries = [...body.closest('.panel')!.querySelectorAll<HTMLInputElement>('input[type="search"]')]
+    .map(({ value }) => value.trim().toLowerCase())
+    .filter(Boolean)
+  if (filter === 'all' && queries.length === 0) return
+  const latest = new Set(invoices.slice(0, INV_CAP))
+  const today = today10()
+  const older = invoices
+    .filter((invoice) => isIn(filter, effStatus(invoice, today)))
+    .filter((invoice) => queries.every((query) => findable(invoice).includes(query)))
+    .slice(0, INV_CAP)
+    .filter((invoice) => !latest.has(invoice))
+  const place = body.querySelector('[data-nohit]')!
+  place.insertAdjacentHTML('beforebegin', html`${older.map((invoice) => invoiceRow(invoice, true))}`.text)
+}
+
+/** Writing out dates and amounts of ten thousand invoices takes a moment, so that it is done once. */
+function findable(invoice: Invoice): string {
+  const known = texts.get(invoice)
+  if (known !== undefined) return known
+  const text = textOf(invoice)
+  texts.set(invoice, text)
+  return text
+}
+
+function note(text: Markup, name = ''): Markup {
+  return html`<tr data-nohit="${name}"${name && html` hidden`}><td colspan="${COLUMNS}">${text}</td></tr>`
+}
+
+function capNote(count: number): Markup {
+  const size = `Showing the ${INV_CAP} most recent of ${count.toLocaleString()} invoices`
+  const advice = 'Type a number, customer, or subject in the search box above to find an older one.'
+  return note(html`${size} — the tiles &amp; aging above still cover <b>all</b> of them. ${advice}`)
+}

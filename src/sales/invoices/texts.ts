@@ -1,0 +1,118 @@
+import { logAudit } from '../../core/audit'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { notifySms } from '../../core/messages'
+import { appSettings } from '../../core/reading'
+import { toast } from '../../core/toast'
+import { businessName } from '../business-name'
+import type { Invoice } from './invoice'
+import { type TextMode, textMessage } from './messages'
+import { wholeInvoice } from './reading'
+import { invoiceLink } from './token'
+
+/** Texts the customer a link to the invoice, or reminds them of it, at a number that the office confirms. */
+export async function textInvoice(invoice: Invoice, mode: TextMode): Promise<void> {
+  if (invoice.status === 'draft') return toast('Mark the invoice as sent first — then you can text it.')
+  if (!(await smsOn())) {
+    return toast(
+      "📱 Text messaging isn't switched on yet.\n\nIt turns on once carrier (Twilio) setup is finished. For now, email the invoice or copy the share link.",
+    )
+  }
+  const phone = await askPhone(invoice, mode)
+  if (!phone) return
+  const { ok, error, skipped } = await notifySms(phone, await message(invoice, mode))
+  if (!ok) {
+    const reason = error || skipped || 'unknown error'
+    return toast(
+      `Couldn't send the text: ${reason}\n\nIf carrier setup isn't finished yet, this starts working once it is.`,
+    )
+  }
+  const now = new Date().toISOString()
+  const [stamp, action] = mode === 'remind' ? [{ reminded_at: now }, 'sms_reminder'] : [{ sent_at: now }, 'sms_sent']
+  await Promise.all([
+    supa.from('invoices').update(stamp).eq('id', invoice.id),
+    invoice.customer_id && supa.from('customers').update({ phone }).eq('id', invoice.customer_id),
+    logAudit('invoice', action, invoice.id, `Texted ${invoice.number ?? ''} to ${phone}`),
+  ])
+  toast(`✓ Text sent to ${phone}.`)
+}
+
+/**
+ * Texts a new invoice to a customer who agreed to receive texts, which counts as sending it; when the text doesn't
+ * go out, the invoice is a draft again. True when there is something new to show.
+ */
+export async function autoTextNewInvoice(id: string): Promise<boolean> {
+  try {
+    if (!(await smsOn())) return false
+    const invoice = await wholeInvoice(id)
+    const phone = await consentingPhone(invoice)
+    if (!phone) return false
+    const body = await message(invoice, 'send')
+    const draft = invoice.status === 'draft'
+    if (draft && !(await changeStatus(id, 'draft', 'unpaid'))) return false
+    const { ok } = await notifySms(phone, body)
+    if (!ok) {
+      if (draft) await changeStatus(id, 'unpaid', 'draft')
+      return false
+    }
+    await supa.from('invoices').update({ sent_at: new Date().toISOString() }).eq('id', id)
+    const { number, customer_name } = invoice
+    logAudit('invoice', 'sms_sent', id, `Auto-texted ${number ?? ''} to ${phone}`)
+    toast(
+      `📱 ${number || 'This invoice'} was texted automatically to ${phone} — ${customer_name || 'the customer'} has a phone number on file and opted in to texts.`,
+    )
+    return true
+  } catch (error) {
+    // The save that started this stands, whatever became of the text.
+    toast((error as Error).message)
+    return false
+  }
+}
+
+async function smsOn(): Promise<boolean> {
+  return (await appSettings()).sms_enabled === true
+}
+
+async function askPhone(invoice: Invoice, mode: TextMode): Promise<string> {
+  const pay = invoice.status === 'paid' ? '' : ' & pay'
+  const values = await openDialog({
+    title: mode === 'remind' ? '📱 Text a payment reminder' : '📱 Text this invoice',
+    note: `We'll text your customer a secure link to view${pay} invoice ${invoice.number ?? ''}. Only text customers who've agreed to receive texts from you.`,
+    fields: [
+      {
+        name: 'phone',
+        label: 'Customer mobile number',
+        type: 'tel',
+        value: await customerPhone(invoice),
+        placeholder: '+1 604 555 0199',
+        required: true,
+      },
+    ],
+    okText: 'Send text',
+  })
+  return values?.phone.trim() ?? ''
+}
+
+async function customerPhone({ customer_phone, customer_id }: Invoice): Promise<string> {
+  const own = customer_phone?.trim()
+  if (own || !customer_id) return own ?? ''
+  const { data } = await supa.from('customers').select('phone').eq('id', customer_id).maybeSingle()
+  return data?.phone?.trim() ?? ''
+}
+
+async function consentingPhone({ customer_id }: Invoice): Promise<string> {
+  if (!customer_id) return ''
+  const { data } = await supa.from('customers').select('phone, sms_consent').eq('id', customer_id).maybeSingle()
+  return data?.sms_consent === true ? (data.phone?.trim() ?? '') : ''
+}
+
+async function message(invoice: Invoice, mode: TextMode): Promise<string> {
+  const [link, business] = await Promise.all([invoiceLink(invoice), businessName(invoice.owner)])
+  return textMessage(mode, invoice, { business, link })
+}
+
+/** Leaves the invoice alone when it has moved on meanwhile. */
+async function changeStatus(id: string, from: string, to: string): Promise<boolean> {
+  const { error } = await supa.from('invoices').update({ status: to }).eq('id', id).eq('status', from)
+  return !error
+}

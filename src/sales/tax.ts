@@ -1,0 +1,126 @@
+/** What the taxes of a document follow from. A rate that isn't set follows from the province. */
+export interface TaxSettings {
+  gst_rate?: number | string | null
+  pst_rate?: number | string | null
+  province?: string | null
+  gst_number?: string | null
+}
+
+/** Percentages of the first (federal) and the second (provincial) tax. */
+export interface Rates {
+  gst: number
+  pst: number
+}
+
+export interface PricedLine {
+  qty: number
+  rate: number
+  gst: boolean
+  pst: boolean
+  /** What one unit costs the business. */
+  cost?: number
+}
+
+export interface Terms {
+  discount: number
+  discountType: 'pct' | 'amt'
+  rates: Rates
+  shipping: number
+  adjustment: number
+}
+
+export interface Totals {
+  sub: number
+  gstBase: number
+  pstBase: number
+  gst: number
+  pst: number
+  gstRate: number
+  pstRate: number
+  disc: number
+  /** The discount as a percentage, where it was given as one. */
+  dpct: number
+  ship: number
+  adj: number
+  total: number
+  cost: number
+}
+
+const PROVINCIAL: [provinces: RegExp, rate: number][] = [
+  [/^(bc|british columbia|mb|manitoba)$/, 7],
+  [/^(sk|saskatchewan)$/, 6],
+  [/^(qc|qu[eé]bec)$/, 9.975],
+]
+
+/**
+ * The money of a document. Each tax is charged on the lines ticked for it, which the discount lowers alike.
+ * Each part is rounded by itself and the total is the sum of the rounded parts, as people add up what they see.
+ */
+export function totalsOf(lines: PricedLine[], terms: Terms): Totals {
+  const { rates } = terms
+  const sub = sum(lines)
+  const gstBase = sum(lines.filter((line) => line.gst))
+  const pstBase = sum(lines.filter((line) => line.pst))
+  const asked = terms.discountType === 'amt' ? terms.discount : (sub * terms.discount) / 100
+  const discount = Math.max(0, Math.min(asked, sub))
+  const left = Math.max(0, 1 - (sub > 0 ? discount / sub : 0))
+  const parts = {
+    sub: cents(sub),
+    gst: cents((gstBase * left * rates.gst) / 100),
+    pst: cents((pstBase * left * rates.pst) / 100),
+    disc: cents(discount),
+    ship: cents(terms.shipping),
+    adj: cents(terms.adjustment),
+  }
+  return {
+    ...parts,
+    gstBase: cents(gstBase),
+    pstBase: cents(pstBase),
+    gstRate: rates.gst,
+    pstRate: rates.pst,
+    dpct: terms.discountType === 'pct' ? terms.discount : 0,
+    total: cents(parts.sub + parts.gst + parts.pst - parts.disc + parts.ship + parts.adj),
+    cost: cents(lines.reduce((costs, { qty, cost = 0 }) => costs + qty * cost, 0)),
+  }
+}
+
+/** What the business earns on a document whose costs are known, before taxes. */
+export function profitOf({ sub, disc, cost }: Totals): { profit: number; percent: number } | null {
+  if (cost <= 0.005) return null
+  const net = cents(sub - disc)
+  const profit = cents(net - cost)
+  return { profit, percent: net > 0 ? Math.round((profit / net) * 100) : 0 }
+}
+
+export function defaultRates({ gst_rate, pst_rate, province }: TaxSettings): Rates {
+  const place = (province ?? '').trim().toLowerCase()
+  return {
+    gst: numberIn(gst_rate) ?? 5,
+    pst: numberIn(pst_rate) ?? PROVINCIAL.find(([provinces]) => provinces.test(place))?.[1] ?? 0,
+  }
+}
+
+/** Whether a new line starts with the first tax: a business that isn't registered for it charges none. */
+export function startsTaxed({ gst_number, gst_rate }: TaxSettings): boolean {
+  return Boolean(gst_number?.trim()) || Number(gst_rate) > 0
+}
+
+/** Whether the second tax is 0 only because nobody said where the business is. */
+export function lacksProvince({ province, pst_rate }: TaxSettings): boolean {
+  return !province?.trim() && numberIn(pst_rate) === null
+}
+
+/** The number in a field or a setting; none in a blank or unreadable one, where a default may stand in. */
+export function numberIn(value: unknown): number | null {
+  const text = String(value ?? '').trim()
+  return text && Number.isFinite(Number(text)) ? Number(text) : null
+}
+
+/** Halves go up, also below zero, on the number as the machine holds it. `money2` of the core rounds otherwise. */
+export function cents(amount: number): number {
+  return Math.round(amount * 100) / 100
+}
+
+function sum(lines: PricedLine[]): number {
+  return lines.reduce((amounts, { qty, rate }) => amounts + qty * rate, 0)
+}
