@@ -10,10 +10,12 @@ end $$;
 create or replace trigger employ before insert on time_entries for each row
   when (new.employer is null and current_user = 'authenticated') execute function wf.employ_shift();
 
--- One list and no rows, of which the interface would cut off all beyond the first thousand.
-create or replace function my_time_entries() returns jsonb
+-- One list and no rows, of which the interface would cut off all beyond the first thousand. The clock asks for the
+-- latest only, and always hears of a shift that is still open.
+create or replace function my_time_entries(p_since timestamptz default null) returns jsonb
 language sql stable security definer set search_path = public as $$
-  select coalesce(jsonb_agg(to_jsonb(t) order by clock_in desc), '[]') from time_entries t where worker = any (wf.selves())
+  select coalesce(jsonb_agg(to_jsonb(t) order by clock_in desc), '[]') from time_entries t
+  where worker = any (wf.selves()) and (p_since is null or clock_in >= p_since or clock_out is null)
 $$;
 
 create or replace function my_worker_tasks() returns jsonb
@@ -80,7 +82,8 @@ begin
   perform pg_advisory_xact_lock(hashtextextended('missed shifts ' || me, 0));
   if exists (
     select from time_entries where worker = any (wf.selves()) and clock_in < p_clock_out
-      and (clock_out is null or clock_out > p_clock_in))
+      -- A forgotten shift ends after twelve hours.
+      and coalesce(clock_out, clock_in + interval '12 hours') > p_clock_in)
   then
     raise exception 'You already have a shift at that time. Ask for a correction of that one instead.' using errcode = '23P01';
   end if;

@@ -19,7 +19,8 @@ async function shift(name: string, from: string, to: string | null, more: Record
   return row.id
 }
 
-const shifts = async () => ((await backend.client('crew').rpc('my_time_entries')).data ?? []) as Record<string, any>[]
+const shifts = async (asked = {}) =>
+  ((await backend.client('crew').rpc('my_time_entries', asked)).data ?? []) as Record<string, any>[]
 const stored = async (id: string) => (await backend.sql('select * from time_entries where id = $1', [id]))[0]!
 
 test('a person’s hours are those of every profile that the employer keeps of them', async () => {
@@ -30,7 +31,10 @@ test('a person’s hours are those of every profile that the employer keeps of t
   )
   await shift('on paper', '2026-02-02T15:00Z', '2026-02-02T23:00Z', { worker: made })
   await shift('by phone', '2026-02-03T15:00Z', '2026-02-03T23:00Z')
-  expect((await shifts()).map(({ id }) => id)).toEqual([idOf('by phone'), idOf('on paper')])
+  await shift('forgotten', '2026-01-05T15:00Z', null)
+  const names = ['by phone', 'on paper', 'forgotten'].map(idOf)
+  expect((await shifts()).map(({ id }) => id)).toEqual(names)
+  expect((await shifts({ p_since: '2026-02-03' })).map(({ id }) => id)).toEqual([names[0], names[2]])
   expect((await backend.client('other').rpc('my_time_entries')).data).toEqual([])
 })
 
