@@ -10,6 +10,7 @@ import { functions } from './functions/service'
 import { json, Refusal, send, senderOf, takeRest, toRequest } from './http'
 import { configScript, contentPolicy, pageServer } from './pages'
 import { addresses } from './providers/addresses'
+import { checkoutPage } from './providers/cards-page'
 import { outbox } from './providers/outbox-page'
 import { translation } from './providers/translation'
 import { query } from './query/service'
@@ -27,6 +28,7 @@ const SERVICES: Record<string, Service> = {
   '/functions/v1': functions,
   '/translation': translation,
   '/addresses': addresses,
+  '/checkout': checkoutPage,
 }
 
 // Pages of other origins may call the services, as with the hosted ones: what counts is the token, and no cookie is read.

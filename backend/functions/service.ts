@@ -1,6 +1,8 @@
 import type { Service } from '../context'
 import { json, readBody } from '../http'
 import { aiAssist } from './ai-assist'
+import { confirmCheckout } from './confirm-checkout'
+import { createCheckout } from './create-checkout'
 import { Failure, type ServerFunction } from './function'
 import { ownerAddBusiness } from './owner-add-business'
 import { sendEmail } from './send-email'
@@ -8,6 +10,8 @@ import { sendSms } from './send-sms'
 
 const FUNCTIONS: Record<string, ServerFunction> = {
   'ai-assist': aiAssist,
+  'confirm-checkout': confirmCheckout,
+  'create-checkout': createCheckout,
   'owner-add-business': ownerAddBusiness,
   'send-email': sendEmail,
   'send-sms': sendSms,

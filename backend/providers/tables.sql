@@ -8,3 +8,16 @@ create table if not exists local.outbox (
   body text not null,
   created_at timestamptz not null default now()
 );
+
+-- What the card provider would know of the payments that were begun with it.
+create table if not exists local.checkouts (
+  id text primary key,
+  account text not null,
+  business text not null,
+  purpose text not null,
+  amount numeric not null,
+  paid_address text not null,
+  cancel_address text not null,
+  state text not null default 'open' check (state in ('open', 'paid', 'ended')),
+  created_at timestamptz not null default now()
+);

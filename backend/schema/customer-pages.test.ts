@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { firm } from '../seed/world'
+import { tokenOf as linkTo } from '../seed/settings'
+import { firm, otherFirm } from '../seed/world'
 
 let backend: TestBackend
 
@@ -62,4 +63,82 @@ test('a checkout is recorded once, also after the office removed its payment', a
   await backend.sql('delete from invoice_payments where invoice_id = $1', [id])
   await record()
   expect(await stateOf(id)).toMatchObject({ ledger: null, receipts: 1 })
+})
+
+test('a link opens what its page shows and nothing else', async () => {
+  const customer = backend.client()
+  const read = async (tok: string) => (await customer.rpc('shared_doc_public', { tok })).data
+  const { token } = await invoice({
+    salesperson: 'Dana',
+    line_items: [{ item: 'Paint', desc: 'Two coats', qty: 2, rate: 50, amount: 100, cost: 31, item_id: 'x' }],
+  })
+  const { doc, ...rest } = await read(token)
+  expect(rest).toMatchObject({ doc_type: 'invoice', company: { business_name: 'Bow & Elbow Plumbing and Heating' } })
+  expect(doc.line_items).toEqual([{ item: 'Paint', desc: 'Two coats', qty: 2, rate: 50, amount: 100 }])
+  expect(Object.keys(doc).sort().join(' ')).toBe(
+    'adjustment amount amount_paid customer_name customer_notes discount_amount due_on gst_amount issued_on line_items ' +
+      'number pay_url shipping status sub_total subject tax_2_amount tax_2_name tax_name terms_conditions',
+  )
+  expect(Object.keys(rest.company).sort().join(' ')).toBe(
+    'accent_color address business_name city contact_email contact_phone country gst_number logo_url postal_code province',
+  )
+
+  // A receipt is known by its share alone, and only to the business that owns it.
+  const [receipt] = await backend.sql('select id, number from sales_receipts where owner = $1 limit 1', [firm])
+  const share = { doc_type: 'receipt', doc_id: receipt!.id }
+  await backend
+    .client('owner')
+    .from('document_shares')
+    .insert({ ...share, owner: firm, share_token: 'own' })
+  await backend
+    .client('other')
+    .from('document_shares')
+    .insert({ ...share, owner: otherFirm, share_token: 'foreign' })
+  expect(await read('own')).toMatchObject({ doc_type: 'receipt', doc: { number: receipt!.number } })
+  for (const tok of ['foreign', 'wrong', '']) expect(await read(tok)).toBeNull()
+
+  await customer.rpc('shared_doc_viewed', { tok: 'own' })
+  expect((await customer.rpc('shared_doc_viewed', { tok: 'wrong' })).error).toBeNull()
+  expect(await backend.sql(`select view_count from document_shares where share_token = 'own'`)).toEqual([
+    { view_count: 1 },
+  ])
+  expect((await customer.from('card_checkouts').select('id')).error?.code).toBe('42501')
+})
+
+test('a request comes in once, with a homeowner’s code only when there is one', async () => {
+  const customer = backend.client()
+  const tok = linkTo('intake')
+  const send = (fields: object = {}) =>
+    customer.rpc('submit_quote_request', {
+      tok,
+      p: {
+        customer_name: ' Ann ',
+        email: 'ann@home.test',
+        service: 'Leak',
+        message: '',
+        homeowner_code: 'HM999999',
+        ...fields,
+      },
+    })
+  expect((await customer.rpc('quote_intake_public', { tok })).data).toEqual({
+    accent_color: '#2a9d8f',
+    business_name: 'Bow & Elbow Plumbing and Heating',
+    city: 'Calgary',
+    province: 'Alberta',
+    contact_phone: '(403) 555-0100',
+    logo_url: null,
+  })
+  const [first, second] = await Promise.all([send(), send()])
+  expect(first!.data).toBe(second!.data)
+  expect(await backend.sql('select * from quote_requests where id = $1', [first!.data])).toMatchObject([
+    { owner: firm, customer_name: 'Ann', phone: null, message: null, homeowner_code: null, status: 'new' },
+  ])
+  expect((await send({ service: '  ' })).error?.message).toBe('Please fill in your name, email, and what you need.')
+  expect((await customer.rpc('submit_quote_request', { tok: 'wrong', p: {} })).error?.message).toContain(
+    'no longer open',
+  )
+  for (let more = 2; more <= 10; more++) expect((await send({ service: `Leak ${more}` })).error).toBeNull()
+  expect((await send({ service: 'Leak 11' })).error?.message).toContain(
+    'Please try again later, or call (403) 555-0100.',
+  )
 })

@@ -55,6 +55,8 @@ export async function settings(connection: Connection): Promise<void> {
       ot_enabled: true,
       default_labor_markup: 2.9,
       intake_token: tokenOf('intake'),
+      stripe_account_id: 'acct_bowandelbow',
+      stripe_charges_enabled: true,
       referral_code: 'BOWELBOW',
       allow_worker_referrals: true,
       marketplace_country: 'Canada',

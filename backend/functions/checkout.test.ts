@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { backendForTest, type TestBackend } from '../../tests/backend'
+import { tokenOf as linkTo } from '../seed/settings'
+import { firm, idOf } from '../seed/world'
+
+const token = linkTo('invoice 467')
+
+async function open(backend: TestBackend, of = token): Promise<Record<string, any>> {
+  return (await backend.client().functions.invoke('create-checkout', { body: { token: of } })).data
+}
+async function confirm(backend: TestBackend, url: string, of = token): Promise<void> {
+  const session_id = url.split('/').at(-1)
+  await backend.client().functions.invoke('confirm-checkout', { body: { token: of, session_id } })
+}
+const visit = (url: string, card: string) =>
+  fetch(url, { method: 'POST', body: new URLSearchParams({ card }), redirect: 'manual' })
+const paidOn = async (backend: TestBackend) =>
+  (
+    await backend.sql(
+      'select status, (amount - amount_paid)::float as due, (select count(*)::int from invoice_payments where invoice_id = i.id) as payments from invoices i where id = $1',
+      [idOf('invoice 467')],
+    )
+  )[0]
+
+test('a card payment is recorded once, and only for what the provider says was paid for that invoice', async () => {
+  const backend = await backendForTest()
+  const { url } = await open(backend)
+  await confirm(backend, url)
+  expect((await visit(url, 'declined')).status).toBe(200)
+  await confirm(backend, url)
+  expect(await paidOn(backend)).toEqual({ status: 'unpaid', due: expect.any(Number), payments: 0 })
+
+  const back = (await visit(url, 'good')).headers.get('location')!
+  expect(back).toBe(`${backend.url}/app/share.html?t=${token}&paid=1&session_id=${url.split('/').at(-1)}`)
+  expect((await visit(url, 'good')).headers.get('location')).toBe(back)
+  await confirm(backend, url, linkTo('invoice 466'))
+  expect(await paidOn(backend)).toMatchObject({ payments: 0 })
+  await Promise.all([confirm(backend, url), confirm(backend, url)])
+  await confirm(backend, url)
+  expect(await paidOn(backend)).toEqual({ status: 'paid', due: 0, payments: 1 })
+  expect(await open(backend)).toMatchObject({ ok: false, settled: true })
+})
+
+test('nobody pays an invoice twice, also when the customer never came back from paying', async () => {
+  const backend = await backendForTest()
+  const [first, second] = [await open(backend), await open(backend)]
+  expect((await visit(first.url, 'good')).status).toBe(410)
+  expect((await visit(second.url, 'good')).status).toBe(303)
+  expect(await open(backend)).toMatchObject({ settled: true })
+  expect(await paidOn(backend)).toMatchObject({ status: 'paid', payments: 1 })
+})
+
+test('the page asks for what is left, into the account of a business that may take cards', async () => {
+  const backend = await backendForTest()
+  await backend.sql('update invoices set amount_paid = amount - 8.5 where share_token = $1', [token])
+  expect(await (await fetch((await open(backend)).url)).text()).toContain('Pay $8.50')
+  await backend.sql('update client_settings set stripe_charges_enabled = false where client_id = $1', [firm])
+  expect(await open(backend)).toEqual({ ok: false, error: 'this business doesn’t take cards here' })
+  expect(await open(backend, 'wrong')).toEqual({ ok: false, error: 'this invoice no longer exists' })
+})

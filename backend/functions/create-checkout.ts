@@ -1,0 +1,72 @@
+import type { Context } from '../context'
+import { endCheckout, openCheckout } from '../providers/cards'
+import { recordCheckout } from './confirm-checkout'
+import { Failure, type ServerFunction } from './function'
+
+interface Owed {
+  id: string
+  number: string | null
+  business: string | null
+  balance: number
+  settled: boolean
+  /** The business's account with the card provider, once it may take cards. */
+  account: string | null
+}
+
+/** Opens a card payment of what is left of the invoice behind a customer's link. */
+export const createCheckout: ServerFunction = async ({ body, context }) => {
+  const token = String(body.token ?? '')
+  const { id } = await owedFor(context, token)
+  await closeEarlier(context, id)
+  const { number, business, balance, settled, account } = await owedFor(context, token)
+  if (settled) throw new Failure('this invoice is already paid', { settled: true })
+  if (!account) throw new Failure('this business doesn’t take cards here')
+
+  const page = `${customerBase(context)}/app/share.html?t=${encodeURIComponent(token)}`
+  const checkout = await openCheckout(context, {
+    account,
+    amount: balance,
+    business: business || 'the business',
+    purpose: ['Invoice', number].filter(Boolean).join(' '),
+    paidAddress: (session) => `${page}&paid=1&session_id=${session}`,
+    cancelAddress: page,
+  })
+  await context.database.query('insert into card_checkouts (id, invoice_id, account) values ($1, $2, $3)', [
+    checkout.id,
+    id,
+    account,
+  ])
+  return { ok: true, url: checkout.url }
+}
+
+async function owedFor({ database }: Context, token: string): Promise<Owed> {
+  const { rows } = await database.query<Owed>(
+    `select i.id, i.number, coalesce(nullif(s.business_name, ''), s.brand_name) as business,
+       round(i.amount - i.amount_paid, 2)::float as balance, i.status = 'paid' or i.amount - i.amount_paid <= 0.005 as settled,
+       case when s.stripe_charges_enabled then s.stripe_account_id end as account
+     from invoices i left join client_settings s on s.client_id = i.owner where i.share_token = $1`,
+    [token],
+  )
+  if (!rows[0]) throw new Failure('this invoice no longer exists')
+  return rows[0]
+}
+
+/**
+ * One payment page an invoice: an earlier one is closed, and what was paid there counts, also when the customer
+ * never came back from it. So nobody pays twice.
+ */
+async function closeEarlier(context: Context, invoice: string): Promise<void> {
+  const { rows } = await context.database.query<{ id: string }>(
+    'select id from card_checkouts where invoice_id = $1 and payment_id is null',
+    [invoice],
+  )
+  for (const { id } of rows) {
+    const checkout = await endCheckout(context, id)
+    if (checkout?.state === 'paid') await recordCheckout(context, id, checkout)
+    else await context.database.query('delete from card_checkouts where id = $1 and payment_id is null', [id])
+  }
+}
+
+function customerBase({ settings, origin }: Context): string {
+  return (settings.environment.CLIENT_BASE || origin).replace(/\/+$/, '')
+}

@@ -1,0 +1,73 @@
+import { invMoney } from '../../src/core/format'
+import { html, type Markup } from '../../src/core/html'
+import type { Service } from '../context'
+import { readBody } from '../http'
+import { moveCheckout } from './cards'
+import styles from './cards.css?inline'
+import { localPage } from './page'
+
+interface Asked {
+  business: string
+  purpose: string
+  amount: number
+  paid_address: string
+  cancel_address: string
+  state: 'open' | 'paid' | 'ended'
+}
+
+/** Stands in for the card provider's payment page, `/checkout/<id>`. Trial cards only: nobody types a real number here. */
+export const checkoutPage: Service = async (request, { path, context }) => {
+  const id = path.slice(1)
+  const read = async () =>
+    (
+      await context.database.query<Asked>(
+        'select business, purpose, amount::float, paid_address, cancel_address, state from local.checkouts where id = $1',
+        [id],
+      )
+    ).rows[0]
+  let asked = await read()
+  if (!asked)
+    return page('Payment', html`<h1>There is no such payment</h1><p>Open the link from your invoice again.</p>`, 404)
+  let declined = false
+  if (request.method === 'POST') {
+    const form = new URLSearchParams((await readBody(request, 1000)).toString('utf8'))
+    declined = form.get('card') !== 'good'
+    if (!declined) {
+      await moveCheckout(context, id, 'paid')
+      asked = (await read())!
+    }
+  }
+  if (asked.state === 'paid') return new Response(null, { status: 303, headers: { location: asked.paid_address } })
+  if (asked.state === 'ended') return page('Payment closed', closed(asked), 410)
+  return page(`Pay ${asked.business}`, form(asked, declined))
+}
+
+function form({ business, purpose, amount, cancel_address }: Asked, declined: boolean): Markup {
+  return html`<p class="muted">Pay ${business}</p>
+    <h1>${invMoney(amount)}</h1>
+    <p>${purpose}</p>
+    <form method="post">
+      ${declined && html`<p class="msg err" role="alert">This card was declined and nothing was charged. Choose another card, or go back.</p>`}
+      <fieldset>
+        <legend>Card</legend>
+        <label><input type="radio" name="card" value="good" checked> <span><b>•••• 4242</b> is accepted</span></label>
+        <label><input type="radio" name="card" value="declined"> <span><b>•••• 0002</b> is declined</span></label>
+      </fieldset>
+      <button class="btn big full">Pay ${invMoney(amount)}</button>
+      <a class="btn bare full" href="${cancel_address}">Cancel and go back</a>
+    </form>`
+}
+
+function closed({ business, cancel_address }: Asked): Markup {
+  return html`<h1>This payment page is closed</h1>
+    <p>A newer one was opened for the same invoice of ${business}. Nothing was charged here.</p>
+    <a class="btn full" href="${cancel_address}">Back to the invoice</a>`
+}
+
+function page(title: string, content: Markup, status = 200): Response {
+  const body = html`<main class="checkout">
+    <section class="panel">${content}</section>
+    <footer>This page stands in for the card provider. The cards are trial cards: no money moves.</footer>
+  </main>`
+  return localPage(title, body, { status, styles })
+}
