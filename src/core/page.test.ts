@@ -54,23 +54,26 @@ test('the theme follows the device until somebody chooses', async () => {
 
 test('a significant change leaves its line in the audit trail, and a failed read never looks complete', async () => {
   const page = await workbench(backend, { as: 'owner' })
-  const [rows, failure] = await page.evaluate(async (owner) => {
+  const [rows, failures] = await page.evaluate(async (owner) => {
     await load('/src/core/index.ts')
     window.__shareOwner = owner
     await window.WF.logAudit('invoice', 'printed', 7, 'Invoice INV-7', { pages: 1 })
     const asked: number[] = []
     const read = (from: number, to: number) => {
       asked.push(from)
-      const data = Array.from({ length: Math.min(to + 1, 2500) - from }, () => 1)
+      const data = Array.from({ length: Math.max(0, Math.min(to + 1, 2500) - from) }, () => 1)
       return Promise.resolve({ data, error: null })
     }
     const all = await window.WF.pageAll(read)
     const broken = (from: number) => Promise.resolve({ data: null, error: from ? { message: 'gone' } : null })
     const partial = (from: number, to: number) => (from ? broken(from) : read(from, to))
-    return [[all.length, ...asked], await window.WF.pageAll(partial).catch((error) => error.message)]
+    const endless = (from: number, to: number) =>
+      Promise.resolve({ data: Array.from({ length: to + 1 - from }, () => 1), error: null })
+    const failures = [partial, endless].map((make) => window.WF.pageAll(make).catch((error) => error.message))
+    return [[all.length, ...asked.slice(0, 5)], await Promise.all(failures)]
   }, idOf('owner'))
-  expect(rows).toEqual([2500, 0, 1000, 2000])
-  expect(failure).toBe('gone')
+  expect(rows).toEqual([2500, 0, 1000, 2000, 3000, 4000])
+  expect(failures).toEqual(['gone', expect.stringContaining('more than 200,000')])
   expect(await backend.sql(`select * from admin_audit where target_id = '7'`)).toMatchObject([
     { action: 'printed', target_type: 'invoice', module: 'invoice', owner: idOf('owner'), detail: { pages: 1 } },
   ])

@@ -2,23 +2,28 @@ import { supa } from './client'
 import type { Database } from './tables'
 
 const PAGE = 1000
-const LAST_START = 200_000
+const MOST_ROWS = 200_000
+/** Who has more than a page often has many more, so that the next ones are asked for together. */
+const AT_ONCE = 4
 
 type Answer<Row> = PromiseLike<{ data: Row[] | null; error: { message?: string } | null }>
 
 /**
- * All rows of a read that may exceed the backend's page of 1000. `make` applies the range to the read,
- * which must be ordered by a unique column: otherwise rows repeat and vanish between pages.
+ * All rows of a read that may exceed the backend's page of 1000, or a failure: never a part of them. `make` applies
+ * the range to the read, which must be ordered by a unique column: otherwise rows repeat and vanish between pages.
  */
 export async function pageAll<Row>(make: (from: number, to: number) => Answer<Row>): Promise<Row[]> {
   const rows: Row[] = []
-  for (let start = 0; start <= LAST_START; start += PAGE) {
-    const { data, error } = await make(start, start + PAGE - 1)
-    if (error) throw new Error(error.message || 'could not load')
-    for (const row of data ?? []) rows.push(row)
-    if ((data ?? []).length < PAGE) break
+  for (let start = 0; start < MOST_ROWS; ) {
+    const starts = Array.from({ length: start ? AT_ONCE : 1 }, (_, page) => start + page * PAGE)
+    for (const { data, error } of await Promise.all(starts.map((from) => make(from, from + PAGE - 1)))) {
+      if (error) throw new Error(error.message || 'could not load')
+      for (const row of data ?? []) rows.push(row)
+      if ((data ?? []).length < PAGE) return rows
+    }
+    start += starts.length * PAGE
   }
-  return rows
+  throw new Error(`There are more than ${MOST_ROWS.toLocaleString()} records, too many to show.`)
 }
 
 export type PlatformSettings = Partial<Database['public']['Tables']['app_settings']['Row']>
