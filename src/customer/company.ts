@@ -1,0 +1,58 @@
+import { readDate, today10 } from '../core/format'
+import { html, type Markup } from '../core/html'
+
+/** A business as its customers see it. */
+export interface Company {
+  accent_color?: string | null
+  logo_url?: string | null
+  business_name?: string | null
+  address?: string | null
+  city?: string | null
+  province?: string | null
+  postal_code?: string | null
+  country?: string | null
+  gst_number?: string | null
+  contact_phone?: string | null
+  contact_email?: string | null
+}
+
+export const footer = html`<footer>Powered by Wrenfold</footer>`
+
+/** Gives the page the business's colour. */
+export function wearAccent({ accent_color: colour }: Company): void {
+  const accent = colour && CSS.supports('color', colour) ? colour : '#2a9d8f'
+  for (const name of ['--accent', '--ic']) document.documentElement.style.setProperty(name, accent)
+}
+
+/** Who sent the document: logo, name and address. */
+export function companyBlock(company: Company): Markup {
+  const { address, city, province, postal_code, country, gst_number, contact_phone, contact_email } = company
+  const lines = [
+    address,
+    joined([city, province, postal_code]),
+    country,
+    gst_number && `GST/HST #: ${gst_number}`,
+    contact_phone,
+    contact_email,
+  ].filter(Boolean)
+  return html`<div class="inv-from">${logo(company)}<b>${company.business_name}</b>${lines.map((line, at) => html`${at > 0 && html`<br>`}${line}`)}</div>`
+}
+
+/** A logo that can't be loaded leaves no gap: pages listen for that with `hideBrokenImages`. */
+export function logo({ logo_url, business_name }: Company): Markup | false {
+  return Boolean(logo_url) && html`<img src="${logo_url}" alt="${business_name || 'Logo'}">`
+}
+
+export function hideBrokenImages(root: HTMLElement): void {
+  root.addEventListener('error', ({ target }) => target instanceof HTMLImageElement && (target.hidden = true), true)
+}
+
+export function joined(parts: (string | null | undefined)[]): string {
+  return parts.filter(Boolean).join(', ')
+}
+
+/** A day as customers read it everywhere, 2026-05-04, whatever their browser's language. */
+export function dayText(date: string | null | undefined): string {
+  const day = readDate(date)
+  return day ? today10(day) : ''
+}

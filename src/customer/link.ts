@@ -1,0 +1,56 @@
+import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import type { Configuration } from '../core/client'
+import { draw, html } from '../core/html'
+import { $ } from '../core/page'
+import type { Database } from '../core/tables'
+
+export type CustomerClient = SupabaseClient<Database>
+
+/** What a page says while it can't show what its link stands for. */
+export interface LinkTexts {
+  invalid: string
+  notFound: string
+}
+
+/** Where the page's content stands. */
+export const content = $('content')!
+
+/** The link that the page was opened by. Nobody is signed in: its token is all that the backend asks for. */
+export const link = new URLSearchParams(window.location.search)
+
+/** Reads what the link stands for. Without a token, a connection or an answer the page says so, and null comes back. */
+export async function openLink<Found>(
+  texts: LinkTexts,
+  read: (client: CustomerClient, token: string) => PromiseLike<{ data: unknown; error: unknown; status?: number }>,
+): Promise<{ client: CustomerClient; token: string; found: Found } | null> {
+  const token = link.get('t')
+  if (!token) return showNotice(texts.invalid)
+  const client = connect()
+  if (!client) return null
+  const { data, error, status } = await read(client, token)
+  // Without a status there was no answer at all: the link may well be fine.
+  if (error && !status) return showNotice(texts.notFound, { again: true })
+  if (error || !data) return showNotice(texts.notFound)
+  return { client, token, found: data as Found }
+}
+
+export function showNotice(text: string, { again = false } = {}): null {
+  draw(
+    content,
+    html`<section class="panel notice">
+      <p>${text}</p>
+      ${again && html`<p class="muted">There may also be no connection right now.</p><button type="button" class="btn">Try again</button>`}
+    </section>`,
+  )
+  content.querySelector('button')?.addEventListener('click', () => window.location.reload())
+  return null
+}
+
+/** Somebody of the office may be signed in on the same device: their session is neither used nor touched. */
+function connect(): CustomerClient | null {
+  const { SUPABASE_URL: url, SUPABASE_ANON_KEY: key }: Configuration = window.WRENFOLD_CONFIG ?? {}
+  if (!url || !key) return null
+  return createClient<Database>(url, key, {
+    auth: { persistSession: false, autoRefreshToken: false, detectSessionInUrl: false, storageKey: 'customer' },
+  })
+}

@@ -1,0 +1,104 @@
+import { today10 } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { type Company, footer, hideBrokenImages, joined, logo, wearAccent } from '../company'
+import { type CustomerClient, content, link, openLink } from '../link'
+import { requestOf, TIMES, type Wishes } from './request'
+
+const TEXTS = {
+  invalid: 'This link is invalid.',
+  notFound: 'Sorry, this quote form could not be found. Please check the link.',
+}
+
+/** Anybody with the business's link asks for a quote. */
+export async function openQuoteForm(): Promise<void> {
+  const opened = await openLink<Company>(TEXTS, (client, tok) => client.rpc('quote_intake_public', { tok }))
+  if (!opened) return
+  const { client, token, found: company } = opened
+  hideBrokenImages(content)
+  wearAccent(company)
+  draw(content, formView(company))
+  const form = content.querySelector('form')!
+  form.addEventListener('submit', (event) => {
+    event.preventDefault()
+    sendRequest(client, token, form, company)
+  })
+}
+
+async function sendRequest(
+  client: CustomerClient,
+  tok: string,
+  form: HTMLFormElement,
+  company: Company,
+): Promise<void> {
+  const button = form.querySelector('button')!
+  const line = form.querySelector<HTMLElement>('.msg')!
+  const say = (text: string) => {
+    line.className = text ? 'msg err' : 'msg'
+    line.textContent = text
+  }
+  say('')
+  const request = requestOf(Object.fromEntries(new FormData(form)) as unknown as Wishes, link.get('hm'))
+  if (!request.customer_name || !request.email || !request.service) {
+    return say('Please fill in your name, email, and what you need.')
+  }
+  button.disabled = true
+  button.textContent = 'Sending…'
+  try {
+    const { data, error } = await client.rpc('submit_quote_request', { tok, p: request })
+    if (data && !error) return thank(request.customer_name, company)
+    say(error?.message || 'Sorry, something went wrong. Please try again.')
+  } catch {
+    say("Couldn't send. Please try again.")
+  }
+  button.disabled = false
+  button.textContent = 'Send request'
+}
+
+function formView(company: Company): Markup {
+  const place = joined([company.city, company.province])
+  return html`<section class="panel sender">${logo(company)}<b>${company.business_name}</b>${place && html`<p>${place}</p>`}</section>
+    <section class="panel">
+      <h1>Request a quote</h1>
+      <p class="muted">Tell us what you need and we'll get back to you.</p>
+      <form class="asking">
+        <div class="field"><label for="q-name" class="req">Your name</label>
+          <input id="q-name" name="customer_name" autocomplete="name" maxlength="200" required></div>
+        <div class="field"><label for="q-phone">Phone</label>
+          <input id="q-phone" name="phone" type="tel" autocomplete="tel" maxlength="60"></div>
+        <div class="field"><label for="q-email" class="req">Email</label>
+          <input id="q-email" name="email" type="email" autocomplete="email" maxlength="254" required></div>
+        <div class="field"><label for="q-address">Service address</label>
+          <input id="q-address" name="address" autocomplete="street-address" maxlength="300" placeholder="Where the work is needed"></div>
+        <div class="field"><label for="q-service" class="req">What do you need?</label>
+          <input id="q-service" name="service" maxlength="300" required placeholder="e.g. Leaking water heater"></div>
+        <div class="field"><label for="q-details">Details (optional)</label>
+          <textarea id="q-details" name="details" rows="4" maxlength="4500" placeholder="Anything else that helps us quote — access, photos to follow…"></textarea></div>
+        <fieldset class="field">
+          <legend class="label"><i data-ic=calendar></i> When would you like the work done? <small>(optional)</small></legend>
+          <div class="when">
+            <input name="date" type="date" min="${today10()}" aria-label="Preferred date">
+            <select name="time" aria-label="Preferred time">
+              <option value="">Time that suits me</option>
+              ${TIMES.map((time) => html`<option>${time}</option>`)}
+            </select>
+          </div>
+        </fieldset>
+        <button class="btn big full">Send request</button>
+        <p class="msg" role="status"></p>
+      </form>
+    </section>
+    ${footer}`
+}
+
+function thank(name: string, { business_name, contact_phone }: Company): void {
+  draw(
+    content,
+    html`<section class="panel thanks">
+        <span aria-hidden="true">✓</span>
+        <h1>Request sent!</h1>
+        <p>Thanks, ${name}. ${business_name || 'The team'} has your request and will be in touch${contact_phone && ` — or call ${contact_phone}`}.</p>
+      </section>
+      ${footer}`,
+  )
+  window.scrollTo(0, 0)
+}

@@ -1,0 +1,175 @@
+import { invMoney } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { lineText, type StoredLine } from '../../core/lines'
+import { type Company, companyBlock, dayText, footer } from '../company'
+
+/** What a customer may see of an invoice. */
+export interface SharedInvoice {
+  number?: string | null
+  issued_on?: string | null
+  due_on?: string | null
+  status?: string | null
+  customer_name?: string | null
+  subject?: string | null
+  line_items?: StoredLine[] | null
+  sub_total?: number | null
+  discount_amount?: number | null
+  gst_amount?: number | null
+  tax_name?: string | null
+  tax_2_amount?: number | null
+  tax_2_name?: string | null
+  shipping?: number | null
+  adjustment?: number | null
+  amount?: number | null
+  amount_paid?: number | null
+  customer_notes?: string | null
+  terms_conditions?: string | null
+  pay_url?: string | null
+}
+
+export interface SharedReceipt {
+  number?: string | null
+  received_on?: string | null
+  customer_name?: string | null
+  sub_total?: number | null
+  gst_amount?: number | null
+  gst_pct?: number | null
+  tax_2_amount?: number | null
+  pst_pct?: number | null
+  amount?: number | null
+  method?: string | null
+  note?: string | null
+}
+
+/** Less than half a cent is nothing. */
+const some = (amount: unknown) => Number(amount) > 0.005
+
+export function balanceOf({ amount, amount_paid }: SharedInvoice): number {
+  return (Number(amount) || 0) - (Number(amount_paid) || 0)
+}
+
+export function isSettled(invoice: SharedInvoice): boolean {
+  return invoice.status === 'paid' || !some(balanceOf(invoice))
+}
+
+/** An invoice as its customer sees it. `returned`: the customer comes back from paying it. */
+export function invoiceView(invoice: SharedInvoice, company: Company, returned = false): Markup {
+  const { number, issued_on, due_on, customer_name, subject, customer_notes, terms_conditions } = invoice
+  const settled = isSettled(invoice)
+  const balance = invMoney(balanceOf(invoice))
+  return html`${returned && paymentNotice(settled)}
+    <article class="inv-doc fold">
+      <header>
+        ${companyBlock(company)}
+        <div>
+          <h1>INVOICE</h1>
+          <p>#${number}</p>
+          <p class="muted">${dayText(issued_on)}${due_on && html`<br>Due ${dayText(due_on)}`}</p>
+          <p><span class="pill ${settled ? 'paid' : 'unpaid'}">${settled ? 'PAID' : `DUE ${balance}`}</span></p>
+        </div>
+      </header>
+      ${
+        (customer_name || subject) &&
+        html`<div class="who"><div>
+          ${customer_name && html`<span class="cap">Bill to:</span><br><b>${customer_name}</b><br>`}
+          ${subject && html`<span class="muted">${subject}</span>`}
+        </div></div>`
+      }
+      ${lineTable(invoice.line_items ?? [])}
+      ${totals(invoice)}
+      ${
+        !settled &&
+        html`<div class="payline no-print">
+          <button type="button" class="btn big full" id="pay">Pay ${balance} now</button>
+          <p class="msg" id="pay-msg" role="status"></p>
+        </div>`
+      }
+      ${
+        (customer_notes || terms_conditions) &&
+        html`<div class="end">
+          ${customer_notes && html`<p><b>Notes:</b> ${customer_notes}</p>`}
+          ${terms_conditions && html`<p class="muted"><b>Terms:</b> ${terms_conditions}</p>`}
+        </div>`
+      }
+    </article>
+    ${footer}`
+}
+
+/** "Received" is said only of money that stands on the invoice. */
+function paymentNotice(settled: boolean): Markup {
+  return settled
+    ? html`<p class="msg ok returned" role="status">✓ Payment received — thank you!</p>`
+    : html`<p class="msg warn returned" role="status">Your payment is being confirmed.</p>`
+}
+
+function lineTable(lines: StoredLine[]): Markup {
+  return html`<table class="nocard">
+    <thead><tr><th>Item &amp; description</th><th class="num">Qty</th><th class="num">Rate</th><th class="num">Amount</th></tr></thead>
+    <tbody>${lines.length ? lines.map(lineRow) : html`<tr><td colspan="4">No items</td></tr>`}</tbody>
+  </table>`
+}
+
+function lineRow(line: StoredLine): Markup {
+  const { name, detail } = lineText(line)
+  return html`<tr>
+    <td><b>${name}</b>${detail && html`<small>${detail}</small>`}</td>
+    <td class="num">${line.qty}</td><td class="num">${invMoney(line.rate)}</td><td class="num">${invMoney(line.amount)}</td>
+  </tr>`
+}
+
+function totals(invoice: SharedInvoice): Markup {
+  const { discount_amount, gst_amount, tax_2_amount, shipping, adjustment, amount_paid } = invoice
+  return html`<div class="totals">
+    ${total('Sub total', invoice.sub_total)}
+    ${some(discount_amount) && html`<div><span>Discount</span><span>-${invMoney(discount_amount)}</span></div>`}
+    ${some(gst_amount) && total(invoice.tax_name || 'GST', gst_amount)}
+    ${some(tax_2_amount) && total(invoice.tax_2_name || 'PST', tax_2_amount)}
+    ${some(shipping) && total('Shipping', shipping)}
+    ${Number(adjustment) !== 0 && total('Adjustment', adjustment)}
+    <div class="tot"><span>Total</span><span>${invMoney(invoice.amount)}</span></div>
+    ${
+      some(amount_paid) &&
+      html`<div><span>Paid</span><span>-${invMoney(amount_paid)}</span></div>
+        <div><b>Balance due</b><b>${invMoney(balanceOf(invoice))}</b></div>`
+    }
+  </div>`
+}
+
+function total(label: string, amount: unknown): Markup {
+  return html`<div><span>${label}</span><span>${invMoney(amount)}</span></div>`
+}
+
+export function receiptView(receipt: SharedReceipt, company: Company): Markup {
+  const { gst_amount, tax_2_amount, method, note } = receipt
+  const [gst, pst] = [Number(gst_amount) > 0, Number(tax_2_amount) > 0]
+  return html`<article class="inv-doc fold">
+      <header>
+        ${companyBlock(company)}
+        <div>
+          <h1>RECEIPT</h1>
+          <p>#${receipt.number}</p>
+          ${receipt.received_on && html`<p class="muted">${dayText(receipt.received_on)}</p>`}
+        </div>
+      </header>
+      ${
+        receipt.customer_name &&
+        html`<div class="who"><div><span class="cap">Received from:</span><br><b>${receipt.customer_name}</b></div></div>`
+      }
+      <table class="nocard facts">
+        <tbody>
+          ${(gst || pst) && fact('Subtotal', invMoney(receipt.sub_total))}
+          ${gst && fact(`GST (${receipt.gst_pct ?? 0}%)`, invMoney(gst_amount))}
+          ${pst && fact(`PST (${receipt.pst_pct ?? 0}%)`, invMoney(tax_2_amount))}
+          <tr class="tot"><td>Amount received</td><td class="num">${invMoney(receipt.amount)}</td></tr>
+          ${method && fact('Payment method', method)}
+          ${note && fact('Note', note)}
+        </tbody>
+      </table>
+      <p><span class="pill paid line">✓ Payment received — thank you</span></p>
+    </article>
+    ${footer}`
+}
+
+function fact(label: string, value: string): Markup {
+  return html`<tr><td>${label}</td><td class="num">${value}</td></tr>`
+}

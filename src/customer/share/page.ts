@@ -1,0 +1,41 @@
+import { draw } from '../../core/html'
+import { $ } from '../../core/page'
+import { type Company, hideBrokenImages, wearAccent } from '../company'
+import { content, link, openLink, showNotice } from '../link'
+import { invoiceView, receiptView, type SharedInvoice, type SharedReceipt } from './document'
+import { confirmPayment, pay } from './pay'
+
+interface Shared {
+  doc_type: string
+  doc: SharedInvoice & SharedReceipt
+  company: Company | null
+}
+
+const TEXTS = {
+  invalid: 'This link is invalid.',
+  notFound: 'Sorry, this document could not be found. The link may have expired.',
+}
+
+/** One document that a business shared, and the way to pay it when it is an invoice. */
+export function openSharedDocument(): void {
+  hideBrokenImages(content)
+  // Whoever leaves the payment page by the browser's own button finds this page as it was left.
+  window.addEventListener('pageshow', ({ persisted }) => persisted && showDocument())
+  showDocument()
+}
+
+async function showDocument(): Promise<void> {
+  const opened = await openLink<Shared>(TEXTS, async (client, token) => {
+    await confirmPayment(client, token)
+    return client.rpc('shared_doc_public', { tok: token })
+  })
+  if (!opened) return
+  const { client, token, found } = opened
+  const { doc_type: type, doc, company } = found
+  if (!doc || !['invoice', 'receipt'].includes(type)) return void showNotice(TEXTS.notFound)
+  client.rpc('shared_doc_viewed', { tok: token }).then(undefined, () => {})
+  wearAccent(company ?? {})
+  if (type === 'receipt') return draw(content, receiptView(doc, company ?? {}))
+  draw(content, invoiceView(doc, company ?? {}, link.get('paid') === '1'))
+  $('pay')?.addEventListener('click', () => pay(client, token, doc, showDocument))
+}

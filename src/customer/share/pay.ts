@@ -1,0 +1,53 @@
+import { $ } from '../../core/page'
+import { webAddress } from '../../core/web-address'
+import { type CustomerClient, link } from '../link'
+import type { SharedInvoice } from './document'
+
+interface Checkout {
+  url?: string
+  error?: string
+  /** Paid meanwhile, on another device or before this page was opened again. */
+  settled?: boolean
+}
+
+/** After a payment the invoice must not be read before the money stands on it. Whatever comes of it, the invoice is shown. */
+export async function confirmPayment(client: CustomerClient, token: string): Promise<void> {
+  const session_id = link.get('session_id')
+  if (link.get('paid') !== '1' || !session_id) return
+  await client.functions.invoke('confirm-checkout', { body: { token, session_id } }).catch(() => {})
+}
+
+/** Leaves for the payment page: the card provider's, else the one that the business keeps itself. */
+export async function pay(
+  client: CustomerClient,
+  token: string,
+  invoice: SharedInvoice,
+  showAgain: () => void,
+): Promise<void> {
+  const button = $<HTMLButtonElement>('pay')!
+  button.disabled = true
+  say('Redirecting to secure checkout…')
+  const ownPage = webAddress(invoice.pay_url)
+  try {
+    const { data, error } = await client.functions.invoke<Checkout>('create-checkout', { body: { token } })
+    if (data?.settled) return showAgain()
+    const address = data?.url || ownPage
+    if (address) return window.location.assign(address)
+    const reason = data?.error || error?.message
+    fail(`Online payment isn't set up yet${reason ? ` (${reason})` : ''}. Please contact the sender.`)
+  } catch {
+    if (ownPage) return window.location.assign(ownPage)
+    fail("Couldn't start checkout. Please contact the sender.")
+  }
+
+  function fail(text: string): void {
+    say(text, 'err')
+    button.disabled = false
+  }
+}
+
+function say(text: string, kind = ''): void {
+  const line = $('pay-msg')!
+  line.className = `msg ${kind}`
+  line.textContent = text
+}

@@ -1,0 +1,4 @@
+import '../styles/customer.css'
+import { openSharedDocument } from '../customer/share/page'
+
+openSharedDocument()

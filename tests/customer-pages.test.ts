@@ -1,0 +1,138 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { brotliCompressSync } from 'node:zlib'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { tokenOf as linkTo } from '../backend/seed/settings'
+import { expectAccessible } from './accessibility'
+import { idOf, startBackend, type TestBackend } from './backend'
+import { openPage, PHONE } from './browser'
+
+let backend: TestBackend
+
+beforeAll(async () => {
+  backend = await startBackend()
+})
+afterAll(() => backend?.close())
+
+const openInvoice = (number: string) => openPage(backend, `share.html?t=${linkTo(`invoice ${number}`)}`, PHONE)
+const textOf = (page: Page) => page.locator('#content').innerText()
+
+test('a customer opens an invoice on the phone, pays it by card, and finds it paid', async () => {
+  const page = await openInvoice('467')
+  const pay = page.locator('#pay')
+  await pay.waitFor()
+  await expectAccessible(page)
+  expect(await page.evaluate(() => document.documentElement.scrollWidth <= innerWidth)).toBe(true)
+
+  // Thinking better of it changes nothing.
+  await pay.click()
+  await page.getByText('Cancel and go back').click()
+  await pay.waitFor()
+  await pay.click()
+  await page.getByText('is declined').click()
+  await page.getByRole('button', { name: 'Pay' }).click()
+  await page.getByText('This card was declined').waitFor()
+
+  await page.getByText('is accepted').click()
+  await page.getByRole('button', { name: 'Pay' }).click()
+  await page.getByText('✓ Payment received — thank you!').waitFor()
+  expect(await page.locator('.pill').innerText()).toBe('PAID')
+  expect(await pay.count()).toBe(0)
+  await page.reload()
+  await page.getByText('✓ Payment received — thank you!').waitFor()
+  expect(
+    await backend.sql(
+      `select i.status, i.payment_method, p.amount = i.amount as whole, r.number = 'RCPT-' || i.number as receipt
+       from invoices i join invoice_payments p on p.invoice_id = i.id join sales_receipts r on r.source_invoice_id = i.id where i.id = $1`,
+      [idOf('invoice 467')],
+    ),
+  ).toEqual([{ status: 'paid', payment_method: 'Credit card', whole: true, receipt: true }])
+})
+
+test('an invoice paid on another device is shown as paid instead of being paid again', async () => {
+  const page = await openInvoice('468')
+  await page.locator('#pay').waitFor()
+  await backend.sql(
+    `update invoices set amount_paid = amount, status = 'paid', pay_url = 'https://pay.test/' where id = $1`,
+    [idOf('invoice 468')],
+  )
+  await page.locator('#pay').click()
+  await page.locator('.pill.paid').waitFor()
+})
+
+test('without the card provider the business’s own payment page serves, when it is one', async () => {
+  const page = await openInvoice('466')
+  await page.route('**/functions/v1/create-checkout', (route) => route.fulfill({ json: { error: 'no cards' } }))
+  await page.route('https://pay.test/**', (route) => route.fulfill({ body: 'Pay here' }))
+  const keepLink = (url: string) =>
+    backend.sql('update invoices set pay_url = $2 where id = $1', [idOf('invoice 466'), url])
+  await keepLink(`javascript:document.title='caught'`)
+  await page.reload()
+  await page.locator('#pay').click()
+  await page.getByText("Online payment isn't set up yet (no cards). Please contact the sender.").waitFor()
+  expect(await page.locator('#pay').isEnabled()).toBe(true)
+  await keepLink('https://pay.test/bow')
+  // As when the browser's own button leads back to the page as it was left.
+  await page.evaluate(() => dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })))
+  await page.waitForFunction(() => !document.getElementById('pay-msg')?.textContent)
+  await page.locator('#pay').click()
+  await page.waitForURL('https://pay.test/bow')
+})
+
+test('a link that opens nothing says so, and one that could not be read can be tried again', async () => {
+  for (const [path, text] of [
+    ['share.html?t=', 'This link is invalid.'],
+    ['share.html?t=wrong', 'Sorry, this document could not be found. The link may have expired.'],
+    [`share.html?t=${linkTo('estimate 201')}`, 'Sorry, this document could not be found. The link may have expired.'],
+    ['quote.html?t=wrong', 'Sorry, this quote form could not be found. Please check the link.'],
+  ]) {
+    const page = await openPage(backend, path!)
+    await page.locator('.notice').waitFor()
+    expect(await textOf(page)).toBe(text)
+  }
+  const page = await openPage(backend, 'share.html', { expectedErrors: /ERR_FAILED|Failed to load/ })
+  await page.route('**/rest/v1/**', (route) => route.abort())
+  await page.goto(`${backend.url}/app/share.html?t=${linkTo('invoice 467')}`)
+  await page.getByText('There may also be no connection right now.').waitFor()
+  await page.unroute('**/rest/v1/**')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await page.getByText('INVOICE').waitFor()
+})
+
+test('somebody asks for a quote, and nothing typed is lost when it can’t be sent', async () => {
+  const page = await openPage(backend, `quote.html?t=${linkTo('intake')}&hm=hm-1`, {
+    ...PHONE,
+    expectedErrors: /status of 400/,
+  })
+  await page.getByLabel('Your name').fill('  ')
+  await expectAccessible(page)
+  await page.getByLabel('Email').fill('ann@home.test')
+  await page.getByLabel('What do you need?').fill('Leaking water heater')
+  await page.getByLabel('Preferred time').selectOption('Evening')
+  const send = page.getByRole('button', { name: 'Send request' })
+  await send.click()
+  await page.getByText('Please fill in your name, email, and what you need.').waitFor()
+  await page.getByLabel('Your name').fill('Ann')
+  await backend.sql(`update client_settings set intake_token = 'moved' where intake_token = $1`, [linkTo('intake')])
+  await send.click()
+  await page.getByText('This request form is no longer open.').waitFor()
+  await backend.sql(`update client_settings set intake_token = $1 where intake_token = 'moved'`, [linkTo('intake')])
+  await send.click()
+  await page.getByRole('heading', { name: 'Request sent!' }).waitFor()
+  expect(await textOf(page)).toContain(
+    'Thanks, Ann. Bow & Elbow Plumbing and Heating has your request and will be in touch — or call (403) 555-0100.',
+  )
+  expect(await backend.sql(`select service, message from quote_requests where email = 'ann@home.test'`)).toEqual([
+    { service: 'Leaking water heater', message: '📅 Preferred: Evening' },
+  ])
+})
+
+test('besides the backend’s client a customer’s page carries at most 60 KB of script', async () => {
+  const markup = await readFile('dist/app/share.html', 'utf8')
+  const files = [...markup.matchAll(/(?:src|href)="\/app\/(assets\/[^"]+\.js)"/g)].map(([, path]) => path!)
+  const scripts = await Promise.all(files.map((path) => readFile(join('dist/app', path))))
+  const own = scripts.filter((script) => !script.includes('GoTrueClient'))
+  expect(own).toHaveLength(scripts.length - 1)
+  expect(own.reduce((sum, script) => sum + brotliCompressSync(script).length, 0)).toBeLessThan(60_000)
+})
