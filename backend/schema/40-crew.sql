@@ -73,6 +73,7 @@ create policy "Crew leads correct and approve the shifts of their people" on tim
 create or replace function wf.guard_shift() returns trigger language plpgsql as $$
 declare
   changed text[];
+  corrected boolean;
   by_office boolean := coalesce(wf.may(new.employer, 'payroll'), false);
 begin
   if tg_op = 'INSERT' then
@@ -90,13 +91,18 @@ begin
   if by_office or changed <@ '{billed, billed_invoice}' and wf.may(new.employer, 'money') then
     null;
   elsif old.worker = auth.uid() then
-    if old.approved or old.edited_at is not null and old.clock_out is not null then
+    -- Leads correct their own shifts, too. Everybody else's phone sends whole shifts that hold no correction.
+    corrected := new.edited_at is distinct from old.edited_at and cardinality(wf.led_jobs()) > 0;
+    if old.approved or old.edited_at is not null and old.clock_out is not null and not (corrected and old.edited_by = auth.uid()) then
       raise exception 'The office has already settled this shift. Ask them to correct it.' using errcode = '42501';
     end if;
-    new.clock_in := old.clock_in;
-    if old.edited_at is not null then new.job_id := old.job_id; new.cost_category := old.cost_category; end if;
+    if not corrected then
+      new.clock_in := old.clock_in;
+      if old.edited_at is not null then new.job_id := old.job_id; new.cost_category := old.cost_category; end if;
+      new.edited_by := old.edited_by; new.edited_at := old.edited_at;
+    end if;
     new.approved := old.approved; new.approved_by := old.approved_by; new.approved_at := old.approved_at;
-    new.edited_by := old.edited_by; new.edited_at := old.edited_at; new.correction_notes := old.correction_notes;
+    new.correction_notes := old.correction_notes;
     new.attested_at := old.attested_at; new.attest_signature := old.attest_signature; new.worker_added := old.worker_added;
     new.billed := old.billed; new.billed_invoice := old.billed_invoice;
   elsif wf.crew_of() is null or not changed <@ '{clock_in, clock_out, job_id, cost_category, task_notes, breaks, flagged_review,

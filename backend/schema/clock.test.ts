@@ -115,3 +115,18 @@ test('a phone that never learned its owner’s employer still clocks in', async 
   expect((await save({ ...punch, clock_out: '2026-06-01T21:00Z' })).error).toBeNull()
   expect(await stored(punch.id)).toMatchObject({ employer: firm, clock_out: new Date('2026-06-01T21:00Z') })
 })
+
+test('a lead corrects the own shift and never approves it', async () => {
+  const id = await shift('of lead', '2026-07-06T13:00Z', '2026-07-06T21:00Z', { worker: idOf('lead') })
+  const change = (row: object) => backend.client('lead').from('time_entries').update(row).eq('id', id)
+  const correct = (clock_in: string) => change({ clock_in, edited_at: new Date().toISOString(), approved: true })
+  expect((await correct('2026-07-06T12:30Z')).error).toBeNull()
+  expect((await correct('2026-07-06T12:00Z')).error).toBeNull()
+  expect(await stored(id)).toMatchObject({
+    clock_in: new Date('2026-07-06T12:00Z'),
+    edited_by: idOf('lead'),
+    approved: false,
+  })
+  // What the phone still held of the shift comes too late.
+  expect((await change({ clock_out: '2026-07-06T23:00Z' })).error?.code).toBe('42501')
+})
