@@ -2,14 +2,14 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { today10 } from '../../core/format'
 import { toast } from '../../core/toast'
+import { takeInvoiceNumber } from '../take-number'
 import type { WholeInvoice } from './invoice'
-import { nextNumber } from './number'
 
 /** Writes the same invoice again as a new draft. */
 export async function duplicateInvoice(invoice: WholeInvoice): Promise<void> {
   const title = `Duplicate invoice ${invoice.number ?? ''} as a new draft?`
   if (!(await openDialog({ title, okText: 'Continue' }))) return
-  const number = await nextNumber(invoice.owner)
+  const number = await takeInvoiceNumber(invoice.owner)
   const { error } = await supa
     .from('invoices')
     .insert({ ...copied(invoice), number })

@@ -6,12 +6,6 @@ import { WF } from '../../core/namespace'
 import type { Invoice } from './invoice'
 import { deletePayment, editPayment, type Payment } from './payments'
 
-declare module '../../core/namespace' {
-  interface Namespace {
-    _printPaymentReceiptDoc?: (payment: Payment, invoice: Invoice, recorder?: string) => unknown
-  }
-}
-
 /** What was received for an invoice, each payment with its receipt and its corrections. Null when nothing was. */
 export async function paymentHistory(invoice: Invoice, onChange: () => unknown): Promise<HTMLElement | null> {
   const { data } = await supa.from('invoice_payments').select('*').eq('invoice_id', invoice.id).order('created_at')

@@ -1,9 +1,9 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { effStatus } from '../../core/format'
-import { draw, html, Markup, safe } from '../../core/html'
-import { WF } from '../../core/namespace'
+import { draw, html, type Markup, safe } from '../../core/html'
 import { toast } from '../../core/toast'
+import { run } from '../../shell/areas'
 import { paymentHistory } from './history'
 import type { Invoice, WholeInvoice } from './invoice'
 import { render } from './list'
@@ -17,9 +17,8 @@ export async function showPreview(id: string): Promise<void> {
   const invoice = await open(id)
   const pane = invoice && showPreviewPane()
   if (!pane) return
-  const { invoiceHTML } = WF as { invoiceHTML?: (invoice: WholeInvoice) => string | Markup }
-  const paper = invoiceHTML?.(invoice) ?? ''
-  draw(pane, html`${actionBar(invoice)}${paper instanceof Markup ? paper : safe(paper)}`)
+  const paper = await run('invoiceHTML', invoice)
+  draw(pane, html`${actionBar(invoice)}${safe(String(paper ?? ''))}`)
   const history = await paymentHistory(invoice, () => Promise.all([render(), showPreview(id)]))
   if (history && pane.firstElementChild?.isConnected) pane.append(history)
 }

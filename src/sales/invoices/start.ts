@@ -28,10 +28,10 @@ export async function clientInvoices(user: { id: string }): Promise<number> {
   window.__invSetFilter = setFilter
   window.__reloadInvoices = render
   publish({ invRowAction })
+  mountTools()
   const pane = $('inv-detail')
   if (pane && !pane.dataset.wired) wire(pane)
   mountForm()
-  mountTools()
   await render()
   return list.collected
 }

@@ -1,0 +1,116 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { otherFirm } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { openInvoices } from '../../../tests/fixtures/invoices'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+beforeEach(() => backend.sql('delete from invoices where owner = $1', [otherFirm]))
+
+/** `age` counts the days since the issue, `due` those until the due date. */
+function invoices(count: number, fields: { number: string; status: string; age: number; due?: number; paid?: number }) {
+  const { number, status, age, due = null, paid = 0 } = fields
+  return backend.sql(
+    `insert into invoices (owner, number, subject, customer_name, status, issued_on, due_on, amount, amount_paid)
+     select $1, $2 || n, 'Work ' || n, 'Customer ' || n, $3, current_date - $4::int, current_date + $5::int, 10, $6
+     from generate_series(1, $7) n`,
+    [otherFirm, number, status, age, due, paid, count],
+  )
+}
+
+const shown = (page: Page) => page.locator('#invoices-body tr:visible td:first-child').allInnerTexts()
+const choose = (page: Page, name: string) => page.locator('#inv-filterbar').getByRole('button', { name }).click()
+
+test('filter, search and export agree on what is shown, and all invoices count', async () => {
+  await invoices(1, { number: 'DRAFT-', status: 'draft', age: 0 })
+  await invoices(2, { number: 'LATE-', status: 'unpaid', age: 9, due: -1, paid: 4 })
+  await invoices(1, { number: 'OPEN-', status: 'unpaid', age: 1 })
+  await invoices(1, { number: 'PAID-', status: 'paid', age: 2, paid: 10 })
+  const page = await openInvoices(backend)
+  expect(await shown(page)).toEqual([
+    'DRAFT-1',
+    'OPEN-1',
+    'PAID-1',
+    expect.stringMatching('LATE'),
+    expect.stringMatching('LATE'),
+  ])
+  expect(await page.evaluate(() => (window as any).collected)).toBe(18)
+  const figures = await page.evaluate(() =>
+    ['inv-owed', 'inv-open', 'inv-late', 'recv-total', 'ag-current', 'ag-1'].map(
+      (id) => document.getElementById(id)!.textContent,
+    ),
+  )
+  expect(figures).toEqual(['$22.00', '3', '$12.00', '$22.00', '$10.00', '$12.00'])
+  await expectAccessible(page)
+
+  await choose(page, 'Open')
+  expect(await shown(page)).toHaveLength(3)
+  const search = page.getByRole('searchbox')
+  await search.fill('customer 2')
+  expect(await shown(page)).toEqual(['LATE-2'])
+  const [download] = await Promise.all([page.waitForEvent('download'), page.click('text=Export CSV')])
+  expect((await readFile(await download.path(), 'utf8')).split('\n')).toEqual([
+    '"Invoice","Description","Issued","Due","Amount","Status"',
+    expect.stringMatching(/^"LATE-2","Work 2",.*"overdue"$/),
+  ])
+
+  await search.fill('')
+  await page.evaluate(() => window.__reloadInvoices!())
+  expect(await shown(page)).toHaveLength(3)
+  await choose(page, 'Draft')
+  await backend.sql(`delete from invoices where owner = $1 and status = 'draft'`, [otherFirm])
+  await page.evaluate(() => window.__reloadInvoices!())
+  expect(await shown(page)).toEqual(['No invoices in this filter.'])
+})
+
+test('of many invoices the latest are drawn, and older ones when they are asked for', async () => {
+  await invoices(300, { number: 'NEW-', status: 'paid', age: 1, paid: 10 })
+  const page = await openInvoices(backend)
+  expect(await page.locator('#invoices-body tr[data-amount]').count()).toBe(300)
+  expect(await page.getByText('most recent of').count()).toBe(0)
+
+  await invoices(2, { number: 'OLD-', status: 'unpaid', age: 400, due: -100 })
+  await page.evaluate(() => window.__reloadInvoices!())
+  expect(await page.locator('#invoices-body tr[data-amount]').count()).toBe(300)
+  expect(await page.getByText('most recent of').textContent()).toBe(
+    'Showing the 300 most recent of 302 invoices — the tiles & aging above still cover all of them. ' +
+      'Type a number, customer, or subject in the search box above to find an older one.',
+  )
+  expect(await page.textContent('#ag-4')).toBe('$20.00')
+  await page.getByRole('searchbox').fill('old-2')
+  expect((await shown(page))[0]).toBe('OLD-2')
+  await page.getByRole('searchbox').fill('')
+  await page.locator('#inv-tiles').getByText('Overdue').click()
+  expect((await shown(page)).slice(0, 2).sort()).toEqual(['OLD-1', 'OLD-2'])
+  await choose(page, 'All')
+  expect(await page.locator('#invoices-body tr[data-amount]').count()).toBe(300)
+})
+
+test('addresses come from the customers’ records, however many there are', async () => {
+  await backend.sql(
+    `with made as (insert into customers (owner, name, email) select $1, 'Client ' || n, 'c' || n || '@example.com'
+       from generate_series(1, 400) n returning id)
+     insert into invoices (owner, number, status, issued_on, due_on, amount, customer_id)
+     select $1, 'INV', 'unpaid', current_date - 40, current_date - 10, 5, id from made`,
+    [otherFirm],
+  )
+  await invoices(1, { number: 'LATE-', status: 'unpaid', age: 9, due: -1 })
+  const page = await openInvoices(backend)
+  expect(await page.innerText('#inv-remind-all')).toMatch(/Remind all overdue \(400\)\s*1 overdue has no email on file/)
+})
+
+test('a list that can’t be read shows neither invoices nor sums', async () => {
+  await invoices(1, { number: 'OPEN-', status: 'unpaid', age: 1 })
+  const page = await openInvoices(backend, { expectedErrors: /status of 500/ })
+  await page.route('**/rest/v1/invoices*', (route) => route.fulfill({ status: 500, json: { message: 'down' } }))
+  await page.evaluate(() => window.__reloadInvoices!())
+  expect(await shown(page)).toEqual([expect.stringContaining('Your invoices could not be loaded')])
+  expect([await page.textContent('#recv-total'), await page.textContent('#inv-open')]).toEqual(['—', '—'])
+  await page.unrouteAll()
+  await page.evaluate(() => window.__reloadInvoices!())
+  expect(await shown(page)).toEqual(['OPEN-1'])
+})
