@@ -31,7 +31,7 @@ export interface TestBackend {
 }
 
 /**
- * A backend of its own with the demo in it, on a free port. Pages are served from the last build.
+ * A backend of its own with the demo in it, on a free port. Pages are served from the last build, or from TEST_PAGES.
  * With TEST_DATABASE_URL (a Postgres server) it runs there, in a database of its own.
  */
 export async function startBackend(environment: Record<string, string> = {}): Promise<TestBackend> {
@@ -49,7 +49,8 @@ export async function startBackend(environment: Record<string, string> = {}): Pr
   }
   const settings = readSettings({ PORT: '0', WRENFOLD_DATA: data, DATABASE_URL: databaseUrl, ...environment })
   settings.port = 0
-  const running = await startServer(settings, { pages: resolve(existsSync('dist/app') ? 'dist/app' : 'public') })
+  const pages = process.env.TEST_PAGES ?? (existsSync('dist/app') ? 'dist/app' : 'public')
+  const running = await startServer(settings, { pages: resolve(pages) })
   const context = running.context as Context
   return {
     url: running.url,

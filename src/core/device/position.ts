@@ -28,9 +28,13 @@ export function getLoc(): Promise<Position | null> {
 
 export function mapLink(lat?: number | string | null, lng?: number | string | null): Markup {
   if (!isGiven(lat) || !isGiven(lng)) return html`—`
+  return html`<a href="${mapAddress(`${lat},${lng}`)}" target="_blank" rel="noopener"><i data-ic="location"></i> Map</a>`
+}
+
+/** Where the public map shows what it finds for coordinates or an address. */
+export function mapAddress(wanted: string): string {
   const map = window.WRENFOLD_CONFIG?.MAP_URL || 'https://www.openstreetmap.org/search?query='
-  const address = map + encodeURIComponent(`${lat},${lng}`)
-  return html`<a href="${address}" target="_blank" rel="noopener"><i data-ic="location"></i> Map</a>`
+  return map + encodeURIComponent(wanted)
 }
 
 /** Whole metres between two points, or null when one of them isn't known. */

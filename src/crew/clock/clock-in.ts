@@ -1,0 +1,99 @@
+import { uuid } from '../../core/device/ids'
+import { clearOpenShift, setOpenShift } from '../../core/device/open-shift'
+import { getLoc } from '../../core/device/position'
+import { openDialog } from '../../core/dialog'
+import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
+import { crew } from '../context'
+import { savePunch } from '../hours'
+import type { Shift } from '../shift'
+import { findStop } from './gates'
+import { checkSite, distanceText, type SiteCheck } from './geofence'
+import { label, showClock, showClockedOut } from './view'
+
+declare global {
+  interface Window {
+    __clockBusy?: boolean
+  }
+}
+
+/** Each tap would make a shift of its own, so a second one waits for the first. */
+export async function clockIn(): Promise<void> {
+  if (window.__clockBusy) return
+  const button = $<HTMLButtonElement>('clock-btn')!
+  window.__clockBusy = button.disabled = true
+  try {
+    await begin($<HTMLSelectElement>('job-select')!.value, $<HTMLSelectElement>('cost-cat')!.value)
+  } finally {
+    window.__clockBusy = button.disabled = false
+  }
+}
+
+async function begin(job: string, costCategory: string): Promise<void> {
+  label($('clock-status')!, 'clock.locating', 'Getting your location…')
+  const locating = getLoc()
+  const stop = await findStop(job)
+  if (stop) {
+    showClockedOut()
+    toast(stop.message)
+    if (stop.view) window.__showView?.(stop.view)
+    window.scrollTo(0, 0)
+    return
+  }
+  const position = await locating
+  const check = checkSite(crew.jobCoord[job], position, crew.geoRadius)
+  const note = check.offSite ? await askWhyOffSite(job, check) : null
+  if (check.offSite && !note) return showClockedOut()
+  await open({
+    id: uuid(),
+    worker: crew.user.id,
+    employer: crew.profile.employer ?? null,
+    job_id: job || null,
+    cost_category: costCategory || null,
+    clock_in: new Date().toISOString(),
+    in_lat: position?.lat ?? null,
+    in_lng: position?.lng ?? null,
+    geo_distance: check.distance,
+    geo_flag: check.offSite,
+    note,
+    ...(crew._breaksCol && { breaks: [], active_break_start: null }),
+  })
+}
+
+async function askWhyOffSite(job: string, { distance, radius }: SiteCheck): Promise<string | null> {
+  showClockedOut()
+  const away = distanceText(distance!)
+  const answer = await openDialog({
+    title: "📍 You're away from the jobsite",
+    note:
+      `GPS puts you about ${away} from ${crew.jobName[job] ?? 'the site'} (site limit ${radius} m). ` +
+      "You can still clock in — just tell the office why. It's recorded on this shift.",
+    fields: [
+      {
+        name: 'why',
+        type: 'textarea',
+        label: 'Reason for clocking in away from the site',
+        placeholder: 'e.g. Picking up material at the supplier · parked down the block · GPS reading is off',
+        required: true,
+      },
+    ],
+    okText: 'Clock in off-site',
+  })
+  return answer && `📍 Off-site clock-in (${away} from site): ${answer.why.trim()}`
+}
+
+/** The phone keeps the shift first: whatever happens to the connection, its owner is on the clock. */
+async function open(shift: Shift): Promise<void> {
+  setOpenShift(crew.user.id, shift)
+  crew.openEntry = shift
+  showClock()
+  const { error } = await savePunch(shift)
+  if (error) {
+    clearOpenShift(crew.user.id)
+    crew.openEntry = null
+    showClock()
+    $('clock-status')!.textContent = "Couldn't clock in."
+    await openDialog({ title: "Couldn't clock you in", note: error.message, okText: 'OK' })
+  }
+  void crew.refresh()
+}

@@ -1,0 +1,124 @@
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { today10 } from '../../core/format'
+import { isOffline } from '../../core/sync/replay'
+import { insertResilient } from '../../core/sync/tolerant-insert'
+import { toast } from '../../core/toast'
+import { crew } from '../context'
+
+const MOST_PHOTOS = 12
+const LARGEST_PHOTO = 15 * 1024 * 1024
+const PICKING = 120_000
+
+/** What was typed and couldn't be filed, for the next try. */
+let draft: { job: string; work: string; issues: string; hours: string; photos: string[] } | null = null
+
+/** After a shift, unless the report of the day has been filed. */
+export async function offerDailyReport(job?: string | null): Promise<void> {
+  if (isOffline()) return
+  if (job) {
+    const { data, error } = await supa
+      .from('site_logs')
+      .select('id')
+      .eq('job_id', job)
+      .eq('log_date', today10())
+      .eq('created_by', crew.user.id)
+      .limit(1)
+    if (error || data.length) return
+  }
+  const wanted = await openDialog({
+    title: '📝 Daily report?',
+    note: 'Do you have a daily report to file for today? Your office (and client) can see it.',
+    okText: 'Yes, file one',
+    cancelText: 'Not now',
+  })
+  if (wanted) await _workerDailyReport(job)
+}
+
+export async function _workerDailyReport(job?: string | null): Promise<void> {
+  if (!crew.jobs.length) return toast("You're not on a project yet — nothing to report against.")
+  const report = await askForReport(job)
+  if (!report) return
+  const photos = draft?.photos.length ? draft.photos : await addPhotos(report.job)
+  draft = { ...report, photos }
+  const { error } = await insertResilient('site_logs', {
+    employer: crew.profile.employer ?? null,
+    job_id: report.job,
+    log_date: today10(),
+    work_done: report.work.trim(),
+    incident_detail: report.issues.trim() || null,
+    source: 'worker',
+    created_by: crew.user.id,
+    labor: [{ worker: crew.user.id, name: crew.profile.full_name ?? '', hours: Number(report.hours) || 0 }],
+    photos: photos.length ? photos : null,
+  })
+  if (error) return toast(`Couldn't file the report: ${error.message}`)
+  draft = null
+  const count = photos.length && ` with ${photos.length} photo${photos.length === 1 ? '' : 's'}`
+  toast(`✓ Daily report filed${count || ''} — thanks!`)
+}
+
+function askForReport(job?: string | null): Promise<any> {
+  return openDialog({
+    title: '📝 Daily report',
+    note: 'A quick note of what you did today. Your office (and client) can see it.',
+    fields: [
+      {
+        name: 'job',
+        label: 'Project',
+        type: 'select',
+        value: draft?.job ?? job ?? crew.jobs[0]!.id,
+        options: crew.jobs.map(({ id, name }) => ({ value: id, label: name })),
+      },
+      {
+        name: 'work',
+        label: 'What did you do today?',
+        type: 'textarea',
+        value: draft?.work,
+        placeholder: 'e.g. Rough-in 2nd floor; set 3 fixtures; pressure-tested lines',
+      },
+      {
+        name: 'issues',
+        label: 'Any delays, problems or safety concerns? (optional)',
+        type: 'textarea',
+        value: draft?.issues,
+        placeholder: 'Leave blank if none',
+      },
+      { name: 'hours', label: 'Your hours on site today (optional)', type: 'number', step: 0.5, value: draft?.hours },
+    ],
+    okText: 'Submit report',
+    validate: ({ work }) => !work.trim() && 'Add a short note of what you did today.',
+  })
+}
+
+async function addPhotos(job: string): Promise<string[]> {
+  const wanted = await openDialog({
+    title: '📷 Add photos?',
+    note: 'Attach jobsite photos to this report (optional).',
+    okText: 'Take / choose photos',
+    cancelText: 'Skip',
+  })
+  if (!wanted) return []
+  const files = (await pickPhotos()).slice(0, MOST_PHOTOS).filter(({ size }) => size <= LARGEST_PHOTO)
+  const paths = await Promise.all(files.map((file) => upload(file, job)))
+  return paths.filter((path) => path !== null)
+}
+
+function pickPhotos(): Promise<File[]> {
+  const input = document.createElement('input')
+  Object.assign(input, { type: 'file', accept: 'image/*', multiple: true, capture: 'environment' })
+  return new Promise((resolve) => {
+    input.addEventListener('change', () => resolve([...(input.files ?? [])]))
+    input.addEventListener('cancel', () => resolve([]))
+    setTimeout(resolve, PICKING, [])
+    input.click()
+  })
+}
+
+async function upload(file: File, job: string): Promise<string | null> {
+  const name = file.name.replace(/[^\w.-]/g, '_')
+  const number = Math.floor(Math.random() * 10_000)
+  const path = `${crew.profile.employer ?? 'none'}/job_${job}/log_${Date.now()}_${number}_${name}`
+  const { error } = await supa.storage.from('project-docs').upload(path, file)
+  return error ? null : path
+}

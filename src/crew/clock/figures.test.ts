@@ -1,0 +1,58 @@
+import { expect, test, vi } from 'vitest'
+import * as figures from './figures'
+import { checkSite, distanceText } from './geofence'
+
+vi.stubEnv('TZ', 'America/Edmonton')
+
+const shift = (from: string, to: string | null, more = {}) => ({
+  id: from,
+  clock_in: new Date(from).toISOString(),
+  clock_out: to && new Date(to).toISOString(),
+  ...more,
+})
+
+test('the week runs from Monday and counts a running shift, not one that waits for approval', () => {
+  const sunday = new Date('2026-03-08T16:00')
+  const shifts = [
+    shift('2026-03-08T15:00', null),
+    shift('2026-03-04T07:00', '2026-03-04T15:30', {
+      breaks: [{ start_time: '2026-03-04T12:00', end_time: '2026-03-04T12:30' }],
+    }),
+    shift('2026-03-03T07:00', '2026-03-03T15:00', { worker_added: true }),
+    shift('2026-03-01T07:00', '2026-03-01T15:00'),
+  ]
+  const monday = figures.weekStart(sunday)
+  expect(figures.hoursSince(monday, shifts, {}, sunday)).toBe(9)
+  expect(figures.earnedSince(monday, shifts, {}, 20)).toBe(160)
+  expect(figures.hoursSince(figures.dayStart(sunday), shifts, {}, sunday)).toBe(1)
+})
+
+test('today’s hours as they are told', () => {
+  const told = (hours: number, ot_enabled = true) =>
+    figures
+      .todayText(hours, { ot_enabled })
+      .map(({ text }) => text)
+      .join('')
+  expect([0, 3.7, 9, 13].map((hours) => told(hours))).toEqual([
+    '',
+    'Today: 3.70 h · Reg 3.70 (no OT yet)',
+    'Today: 9.00 h · Reg 8.00 · OT 1.5× 1.00',
+    'Today: 13.00 h · Reg 8.00 · OT 1.5× 4.00 · 2× 1.00',
+  ])
+  expect(told(9, false)).toBe('Today: 9.00 h')
+  expect([3.7, 10, 0.999].map(figures.elapsedText)).toEqual(['3h 42m', '10h 00m', '0h 59m'])
+})
+
+test('how far from the site', () => {
+  const [here, pin] = [
+    { lat: 51.05, lng: -114.09 },
+    { lat: 51.0544966, lng: -114.09 },
+  ]
+  const check = (radius: number | null, place: object = pin) => checkSite({ ...pin, ...place, radius }, here, 200)
+  expect(check(500)).toEqual({ distance: 500, radius: 500, offSite: false })
+  expect(check(499).offSite).toBe(true)
+  expect(check(null)).toMatchObject({ radius: 200, offSite: true })
+  expect(check(0, { lng: null })).toEqual({ distance: null, radius: 0, offSite: false })
+  expect(checkSite({ ...pin, radius: 5 }, null, 200).offSite).toBe(false)
+  expect([999, 1000, 2540].map(distanceText)).toEqual(['999 m', '1.0 km', '2.5 km'])
+})

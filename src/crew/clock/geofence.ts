@@ -1,0 +1,20 @@
+import { geoDistM, type Position } from '../../core/device/position'
+import type { Site } from '../context'
+
+export interface SiteCheck {
+  /** Whole metres to the job's pin; null when either place isn't known. */
+  distance: number | null
+  radius: number
+  offSite: boolean
+}
+
+/** How far somebody is from a job. Without a position nobody counts as off site. */
+export function checkSite(site: Site | undefined, position: Position | null, usualRadius: number): SiteCheck {
+  const radius = site?.radius ?? usualRadius
+  const distance = geoDistM(position?.lat, position?.lng, site?.lat, site?.lng)
+  return { distance, radius, offSite: distance !== null && distance > radius }
+}
+
+export function distanceText(metres: number): string {
+  return metres < 1000 ? `${metres} m` : `${(metres / 1000).toFixed(1)} km`
+}

@@ -1,0 +1,120 @@
+import { supa } from '../../core/client'
+import { clearOpenShift, getOpenShift } from '../../core/device/open-shift'
+import { fmtTime, money } from '../../core/format'
+import { fmtHrs } from '../../core/hours'
+import { $ } from '../../core/page'
+import { isSalary } from '../../core/pay'
+import { isOffline } from '../../core/sync/replay'
+import { toast } from '../../core/toast'
+import { run } from '../../shell/areas'
+import { crew } from '../context'
+import { type Hours, keptHours, ownPunches, readHours } from '../hours'
+import { type Punch, type Shift, withPunches } from '../shift'
+import { renderMyTimesheet } from '../timesheet/view'
+import { earnedSince, hoursSince, weekStart } from './figures'
+import { LONGEST_SHIFT, openShiftOf, type Verdict } from './open-shift'
+import { updateGeoPre } from './site-line'
+import { updateSyncHud } from './sync-line'
+import { showClock } from './view'
+
+/** Views of other areas that show the person's hours, jobs or pay. */
+const OTHERS = ['renderEarnings', 'renderWallet', 'renderVisits', 'renderPayHistory', 'renderSchedule']
+
+let rounds = 0
+
+/** Draws every view from what the phone knows, which takes no connection and no time. */
+export async function showKnown(): Promise<void> {
+  const known = crew.hoursFrom === 'nowhere' ? keptHours(crew.user.id) : { shifts: crew.lastTes, from: crew.hoursFrom }
+  const punches = await ownPunches()
+  settle(known ?? { shifts: [], from: 'nowhere' }, punches, false)
+}
+
+/** Finds out which shift is open and draws every view: at once as far as the phone knows, then with the backend's answer. */
+export async function refresh(): Promise<void> {
+  const round = ++rounds
+  // Read before the backend is asked: what is sent meanwhile is then in one of both.
+  const punches = await ownPunches()
+  if (crew.hoursFrom !== 'nowhere') await showKnown()
+  const hours = await readHours(crew.user.id)
+  if (round !== rounds) return
+  const { overdue } = settle(hours, punches, hours.from === 'backend')
+  if (overdue.length) await endAll(overdue)
+  for (const name of OTHERS) void run(name)
+}
+
+function settle({ shifts, from }: Hours, punches: Punch[], fresh: boolean): Verdict {
+  const { user } = crew
+  const all = withPunches(shifts, punches)
+  const kept: Shift | null = getOpenShift(user.id)
+  const verdict = openShiftOf({
+    kept,
+    // Shifts under a record that the office made of the person are only shown.
+    shifts: all.filter(({ worker }) => worker === user.id),
+    fresh,
+    punches,
+    online: !isOffline(),
+    now: Date.now(),
+  })
+  if (verdict.drop) clearOpenShift(user.id)
+  if (verdict.drop === 'refused') tellRefused(kept!, punches)
+
+  crew.openEntry = verdict.open
+  crew.lastTes = verdict.open && !all.some(({ id }) => id === verdict.open!.id) ? [verdict.open, ...all] : all
+  crew.hoursFrom = from
+  crew._breaksCol = shifts.every((shift) => 'breaks' in shift)
+  showClock()
+  showWeek()
+  void updateGeoPre()
+  void updateSyncHud()
+  renderMyTimesheet()
+  return verdict
+}
+
+/** The record stays on the phone, where the sync badge shows it, so the office can still be told. */
+function tellRefused(shift: Shift, punches: Punch[]): void {
+  const why = punches.find(({ payload, rejected }) => rejected && payload.id === shift.id)?.rejected?.message
+  toast(
+    `The office's system didn't take your clock-in of ${fmtTime(shift.clock_in)}: ${why}\n\n` +
+      'You are clocked out. Clock in again, and tell the office about the time until now.',
+  )
+}
+
+async function endAll(overdue: Shift[]): Promise<void> {
+  const ended = await Promise.all(overdue.map(endAtLimit))
+  if (!ended.some(Boolean)) return
+  crew.lastTes = withPunches(
+    crew.lastTes,
+    ended.flatMap((shift) => (shift ? [{ payload: shift }] : [])),
+  )
+  showWeek()
+  renderMyTimesheet()
+  toast(
+    '⏰ Your shift was automatically closed at 12 hours so your hours stay accurate. If you actually worked longer, ' +
+      'tell the office — they can fix it (this shift is flagged for their review).',
+  )
+}
+
+/** Answers the shift as it ended; nothing when it has ended otherwise or can't be changed. */
+async function endAtLimit({ id, clock_in }: Shift): Promise<Shift | undefined> {
+  const clock_out = new Date(Date.parse(clock_in) + LONGEST_SHIFT).toISOString()
+  // Past the guard of money tables: what fails here is tried again at the next refresh.
+  const { data } = await supa
+    .schema('public')
+    .from('time_entries')
+    .update({ clock_out, flagged_review: true })
+    .eq('id', id)
+    .is('clock_out', null)
+    .select('*')
+  return data?.[0]
+}
+
+function showWeek(): void {
+  const now = new Date()
+  const { lastTes, lunchCfg, profile } = crew
+  const readable = crew.hoursFrom !== 'nowhere'
+  const earned = earnedSince(weekStart(now), lastTes, lunchCfg, profile.pay_rate)
+  $('week-hours')!.textContent = readable ? fmtHrs(hoursSince(weekStart(now), lastTes, lunchCfg, now)) : '—'
+  const earnings = $('week-earn')!
+  earnings.closest<HTMLElement>('.tile')!.hidden = isSalary(profile)
+  earnings.textContent = isSalary(profile) ? '' : readable ? money(earned) : '—'
+}

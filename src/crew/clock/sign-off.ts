@@ -1,0 +1,138 @@
+import { supa } from '../../core/client'
+import { clearOpenShift } from '../../core/device/open-shift'
+import { getLoc } from '../../core/device/position'
+import { draw, html } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { isOffline } from '../../core/sync/replay'
+import type { Database } from '../../core/tables'
+import { toast } from '../../core/toast'
+import { crew } from '../context'
+import { savePunch } from '../hours'
+import { say } from '../say'
+import { within } from '../session'
+import type { Shift } from '../shift'
+import { offerDailyReport } from './daily-report'
+import { checkSite, distanceText } from './geofence'
+import { _fullRow, breakEnded } from './row'
+import { showClock } from './view'
+
+type Task = Database['public']['Tables']['worker_tasks']['Row']
+
+const NOTES_LENGTH = 600
+
+/** What the worker left open, as the dialog offers it. */
+let openTasks: Task[] = []
+
+const ticked = (id: string) => $<HTMLInputElement>(id)!.checked
+
+export function openSignOff(): void {
+  for (const id of ['co-breaks', 'co-injured', 'co-accurate']) $<HTMLInputElement>(id)!.checked = false
+  $<HTMLTextAreaElement>('co-notes')!.value = ''
+  say('co-msg')
+  void _loadCoTasks()
+  $('clockout-modal')!.hidden = false
+}
+
+export async function _loadCoTasks(): Promise<void> {
+  const box = $('co-tasks')!
+  const shift = crew.openEntry
+  openTasks = []
+  box.hidden = true
+  if (!shift || isOffline()) return
+  const own = supa.from('worker_tasks').select('*').eq('worker', crew.user.id).neq('status', 'done')
+  const { data } = await (shift.job_id ? own.eq('job_id', shift.job_id) : own).retry(false)
+  if (!data?.length || crew.openEntry?.id !== shift.id) return
+  openTasks = data
+  draw(
+    box,
+    html`<h3>Open tasks on this job — tick what you finished</h3>
+      ${data.map(({ id, title }) => html`<label class="tick"><input type="checkbox" value="${id}"> <span>${title || 'Task'}</span></label>`)}
+      <p class="muted">Anything left unticked is logged as <b>carried over</b> so your supervisor knows it’s unfinished.</p>`,
+  )
+  box.hidden = false
+}
+
+export async function confirmSignOff(): Promise<void> {
+  const shift = crew.openEntry
+  const button = $<HTMLButtonElement>('co-confirm')!
+  const close = () => void ($('clockout-modal')!.hidden = true)
+  if (!shift) return close()
+  if (button.disabled) return
+  button.disabled = true
+  say('co-msg', 'Saving…')
+  const answers = {
+    breaks_taken: ticked('co-breaks'),
+    injured: ticked('co-injured'),
+    hours_accurate: ticked('co-accurate'),
+  }
+  try {
+    const row = await endOf(shift, answers)
+    const { error } = await savePunch(row)
+    if (error) {
+      return say('co-msg', `Couldn't clock you out: ${error.message} — check your connection and tap again.`, 'err')
+    }
+    clearOpenShift(crew.user.id)
+    crew.openEntry = null
+    close()
+    showClock()
+  } finally {
+    button.disabled = false
+  }
+  if (answers.injured) {
+    toast(
+      "Thanks — because you reported an injury, this shift is flagged so your supervisor follows up. If it's serious, tell your foreman now.",
+    )
+  }
+  void crew.refresh()
+  await offerDailyReport(shift.job_id)
+}
+
+async function endOf(
+  shift: Shift,
+  answers: Pick<Shift, 'breaks_taken' | 'injured' | 'hours_accurate'>,
+): Promise<Shift> {
+  const [carriedOver, position] = await Promise.all([finishTasks(), getLoc()])
+  const site = crew.jobCoord[shift.job_id ?? '']
+  const { offSite, distance } = checkSite(site, position, crew.geoRadius)
+  const notes = [
+    $<HTMLTextAreaElement>('co-notes')!.value.trim(),
+    carriedOver.length > 0 && `⏳ Carried over: ${carriedOver.join(', ')}`,
+    offSite && `📍 Clocked out ~${distanceText(distance!)} from site`,
+  ]
+  const clock_out = new Date().toISOString()
+  return _fullRow(shift, {
+    ...breakEnded(shift, clock_out),
+    clock_out,
+    out_lat: position?.lat ?? null,
+    out_lng: position?.lng ?? null,
+    ...answers,
+    flagged_review: Boolean(answers.injured || !answers.hours_accurate),
+    task_notes: firstOf(notes.filter(Boolean).join(' · ')) || null,
+  })
+}
+
+/** Cut between characters: half a pictograph is no text, and the backend would refuse the whole shift. */
+function firstOf(text: string): string {
+  return [...text].slice(0, NOTES_LENGTH).join('')
+}
+
+/** Marks what was ticked as done and answers the titles of the rest. */
+async function finishTasks(): Promise<string[]> {
+  const done = new Set([...document.querySelectorAll<HTMLInputElement>('#co-tasks :checked')].map(({ value }) => value))
+  const finished = openTasks.filter(({ id }) => done.has(id))
+  const left = openTasks.filter(({ id }) => !done.has(id))
+  // When the clock-out has to be tried again, nothing is finished a second time.
+  openTasks = left
+  await within(Promise.all(finished.map(finish)), [])
+  return left.map(({ title }) => title || 'Task')
+}
+
+async function finish(task: Task): Promise<void> {
+  const { _spawnTaskRecurrence: repeat } = WF as { _spawnTaskRecurrence?: (task: Task) => unknown }
+  const { error } = await supa
+    .from('worker_tasks')
+    .update({ status: 'done', done_at: new Date().toISOString() })
+    .eq('id', task.id)
+  if (!error && task.recurrence_rule) await repeat?.(task)
+}

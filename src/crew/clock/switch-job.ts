@@ -1,0 +1,92 @@
+import { uuid } from '../../core/device/ids'
+import { clearOpenShift, setOpenShift } from '../../core/device/open-shift'
+import { getLoc } from '../../core/device/position'
+import { draw, html } from '../../core/html'
+import { $ } from '../../core/page'
+import { crew } from '../context'
+import { savePunch } from '../hours'
+import { say } from '../say'
+import type { Shift } from '../shift'
+import { checkSite, distanceText } from './geofence'
+import { _fullRow, breakEnded } from './row'
+import { _swGeoCheck } from './site-line'
+import { showClock } from './view'
+
+export function openSwitch(): void {
+  const shift = crew.openEntry
+  if (!shift) return
+  const next = crew.jobs.find(({ id }) => id !== shift.job_id)
+  draw(
+    $('sw-job'),
+    html`${crew.jobs.map(({ id, name, lat }) => html`<option value="${id}">${name}${lat != null && ' 📍'}</option>`)}`,
+  )
+  $<HTMLSelectElement>('sw-job')!.value = next?.id ?? crew.jobs[0]?.id ?? ''
+  $<HTMLSelectElement>('sw-cost')!.value = shift.cost_category ?? ''
+  say('sw-msg')
+  $('switch-modal')!.hidden = false
+  void _swGeoCheck()
+}
+
+export async function confirmSwitch(): Promise<void> {
+  const button = $<HTMLButtonElement>('sw-confirm')!
+  if (!crew.openEntry || button.disabled) return
+  const job = $<HTMLSelectElement>('sw-job')!.value
+  if (!job) return say('sw-msg', 'Pick a job to switch to.', 'err')
+  button.disabled = true
+  say('sw-msg', 'Switching…')
+  try {
+    const fault = await switchTo(job, crew.openEntry)
+    if (fault) return say('sw-msg', fault, 'err')
+    $('switch-modal')!.hidden = true
+  } catch (error) {
+    say('sw-msg', `Couldn't switch: ${(error as Error).message}`, 'err')
+  } finally {
+    button.disabled = false
+  }
+}
+
+/** Ends one shift and begins the next. Answers what went wrong. */
+async function switchTo(job: string, shift: Shift): Promise<string | undefined> {
+  const position = await getLoc()
+  const { distance, offSite } = checkSite(crew.jobCoord[job], position, crew.geoRadius)
+  if (offSite) return `⛔ You're ${distanceText(distance!)} from that site — move closer to switch.`
+  const { lat = null, lng = null } = position ?? {}
+
+  const clock_out = new Date().toISOString()
+  const ended = await savePunch(
+    _fullRow(shift, {
+      ...breakEnded(shift, clock_out),
+      clock_out,
+      out_lat: lat,
+      out_lng: lng,
+      breaks_taken: shift.breaks_taken ?? null,
+      injured: false,
+      hours_accurate: true,
+      flagged_review: false,
+      task_notes: 'Switched job',
+    }),
+  )
+  if (ended.error) return `Couldn't switch: ${ended.error.message}`
+  clearOpenShift(crew.user.id)
+  crew.openEntry = null
+
+  const next: Shift = _fullRow({
+    id: uuid(),
+    clock_in: new Date().toISOString(),
+    job_id: job,
+    cost_category: $<HTMLSelectElement>('sw-cost')!.value || null,
+    in_lat: lat,
+    in_lng: lng,
+    geo_distance: distance,
+  })
+  const begun = await savePunch(next)
+  if (!begun.error) {
+    setOpenShift(crew.user.id, next)
+    crew.openEntry = next
+  }
+  showClock()
+  void crew.refresh()
+  if (begun.error) {
+    return `Couldn't switch: Your previous shift was closed, but the new one couldn't start: ${begun.error.message}`
+  }
+}

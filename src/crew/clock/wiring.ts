@@ -1,0 +1,40 @@
+import { attachVoice } from '../../core/device/voice'
+import { mindOverlay } from '../../core/overlays'
+import { $ } from '../../core/page'
+import { crew } from '../context'
+import { punchBreak } from './breaks'
+import { clockIn } from './clock-in'
+import { _workerDailyReport } from './daily-report'
+import { confirmSignOff, openSignOff } from './sign-off'
+import { _swGeoCheck, updateGeoPre } from './site-line'
+import { confirmSwitch, openSwitch } from './switch-job'
+import { followConnection } from './sync-line'
+
+export function wireClock(): void {
+  const actions: Record<string, () => unknown> = {
+    'clock-btn': () => (crew.openEntry ? openSignOff() : clockIn()),
+    'onclock-out': () => crew.openEntry && openSignOff(),
+    'break-btn': punchBreak,
+    'switch-job-btn': openSwitch,
+    'wk-dr-btn': () => _workerDailyReport(crew.openEntry?.job_id),
+    'co-confirm': confirmSignOff,
+    'co-cancel': () => ($('clockout-modal')!.hidden = true),
+    'sw-confirm': confirmSwitch,
+    'sw-cancel': closeSwitch,
+  }
+  for (const [id, act] of Object.entries(actions)) $(id)!.addEventListener('click', act)
+  $('switch-modal')!.addEventListener('click', ({ target, currentTarget }) => target === currentTarget && closeSwitch())
+  $('sw-job')!.addEventListener('change', _swGeoCheck)
+  $('job-select')!.addEventListener('change', ({ target }) => {
+    ;(target as HTMLElement).dataset.chosen = ''
+    void updateGeoPre()
+  })
+  for (const id of ['clockout-modal', 'switch-modal']) mindOverlay($(id)!)
+  attachVoice($<HTMLTextAreaElement>('co-notes'))
+  followConnection()
+  window.addEventListener('wrenfold:langchange', () => crew.refresh())
+}
+
+function closeSwitch(): void {
+  $('switch-modal')!.hidden = true
+}

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { contextOf, type Facts } from './context'
+
+const facts: Facts = { profile: {}, tickets: [], jobs: [], crewOf: [], settings: null, platform: {} }
+const NOW = new Date('2026-03-02T23:30')
+const context = (more: Partial<Facts>) => contextOf({ id: 'me' }, { ...facts, ...more }, NOW)
+
+test('the employer’s radius comes before the platform’s, and none is not zero', () => {
+  const platform = { default_geofence_radius_meters: 300 }
+  expect(context({}).geoRadius).toBe(500)
+  expect(context({ platform }).geoRadius).toBe(300)
+  expect(context({ platform, settings: { geofence_radius_m: 120 } }).geoRadius).toBe(120)
+  const jobs = [
+    { id: 'a', name: 'A', lat: 1, lng: 2, geofence_radius_m: 0 },
+    { id: 'b', name: 'B' },
+  ]
+  expect(context({ jobs }).jobCoord).toEqual({
+    a: { lat: 1, lng: 2, radius: 0 },
+    b: { lat: null, lng: null, radius: null },
+  })
+})
+
+test('whose jobs they are', () => {
+  const jobs = [
+    { id: 'led', name: '', lead_worker: 'me' },
+    { id: 'given', name: '', assigned_to: 'me' },
+    { id: 'crewed', name: '', lead_worker: 'you' },
+    { id: 'other', name: '' },
+  ]
+  const { myJobIds, ledJobs } = context({ jobs, crewOf: ['crewed', 'gone'] })
+  expect([[...myJobIds], ledJobs.map(({ id }) => id)]).toEqual([['led', 'given', 'crewed'], ['led']])
+})
+
+test('tickets are good through their last day; only an apprentice needs a second signature', () => {
+  const tickets = [
+    { type: 'today', expiry_date: '2026-03-02' },
+    { type: 'yesterday', expiry_date: '2026-03-01' },
+    { type: 'for good' },
+    { type: 'doubtful', is_verified: false },
+  ]
+  expect(context({ tickets }).myTickets).toEqual(['today', 'for good'])
+  expect(context({ profile: { is_journeyman: true, is_apprentice: true } })).toMatchObject({
+    myTier: 'journeyman',
+    canSignOff: false,
+  })
+  expect(context({})).toMatchObject({ myTier: null, canSignOff: true, otOn: false, otReg: 8, otDbl: 12 })
+})

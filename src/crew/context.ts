@@ -1,0 +1,120 @@
+import { readDate, today10 } from '../core/format'
+import { netHoursOf } from '../core/hours'
+import type { PayRules } from '../core/pay'
+import type { SignedIn } from '../core/person'
+import type { PlatformSettings } from '../core/reading'
+import type { Database } from '../core/tables'
+import type { Shift } from './shift'
+
+type Tables = Database['public']['Tables']
+export type Profile = Partial<Tables['profiles']['Row']>
+export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'> & Partial<Tables['jobs']['Row']>
+export type Ticket = Partial<Tables['specialist_endorsements']['Row']>
+export type EmployerSettings = Partial<Tables['client_settings']['Row']> & PayRules
+
+/** What the backend says about a crew member and their work; the phone keeps a copy for places without signal. */
+export interface Facts {
+  profile: Profile
+  tickets: Ticket[]
+  jobs: Job[]
+  /** Jobs that the person is on the crew of. */
+  crewOf: string[]
+  settings: EmployerSettings | null
+  platform: PlatformSettings
+}
+
+/** Everything that the views of the crew app share while the page is open. */
+export interface WorkerContext {
+  user: SignedIn
+  profile: Profile
+  myTier: 'master' | 'journeyman' | 'apprentice' | null
+  /** Whether the person may call a task "up to code". */
+  canSignOff: boolean
+  myTickets: string[]
+  jobs: Job[]
+  jobName: Record<string, string>
+  jobCoord: Record<string, Site>
+  myJobs: Job[]
+  myJobIds: Set<string>
+  ledJobs: Job[]
+  /** How far from a job without a radius of its own people may clock in, in metres. */
+  geoRadius: number
+  /** The employer's settings, as every computation of hours takes them. */
+  lunchCfg: EmployerSettings
+  otOn: boolean
+  otReg: number
+  otDbl: number
+  openEntry: Shift | null
+  tick: number | null
+  /** The person's shifts since the last pay period began, the newest first. */
+  lastTes: Shift[]
+  /** Where those come from: the phone's copy holds the newest thirty only. */
+  hoursFrom: 'backend' | 'phone' | 'nowhere'
+  /** Whether the backend knows punched breaks. */
+  _breaksCol: boolean
+  netT(shift: Shift): number
+  /** Finds out anew which shift is open and draws every view. Whoever changes a shift calls it. */
+  refresh(): Promise<void>
+}
+
+export interface Site {
+  lat: number | null
+  lng: number | null
+  radius: number | null
+}
+
+declare module '../core/namespace' {
+  interface Namespace {
+    worker?: WorkerContext
+  }
+}
+
+/** The one context of the page. */
+export const crew = {
+  openEntry: null,
+  tick: null,
+  lastTes: [],
+  hoursFrom: 'nowhere',
+  _breaksCol: true,
+  netT: (shift) => netHoursOf(shift, crew.lunchCfg),
+} as Partial<WorkerContext> as WorkerContext
+
+export function contextOf(user: SignedIn, facts: Facts, now = new Date()) {
+  const { profile, tickets, jobs, crewOf, platform } = facts
+  const settings = facts.settings ?? {}
+  const myJobs = jobs.filter(
+    ({ id, assigned_to, lead_worker }) => [assigned_to, lead_worker].includes(user.id) || crewOf.includes(id),
+  )
+  return {
+    user,
+    profile,
+    myTier: tierOf(profile),
+    canSignOff: !profile.is_apprentice,
+    myTickets: tickets.filter((ticket) => isValid(ticket, now)).map(({ type }) => type!),
+    jobs,
+    jobName: Object.fromEntries(jobs.map(({ id, name }) => [id, name])),
+    jobCoord: Object.fromEntries(jobs.map((job) => [job.id, siteOf(job)])),
+    myJobs,
+    myJobIds: new Set(myJobs.map(({ id }) => id)),
+    ledJobs: jobs.filter(({ lead_worker }) => lead_worker === user.id),
+    geoRadius: Number(settings.geofence_radius_m ?? platform.default_geofence_radius_meters ?? 500),
+    lunchCfg: settings,
+    otOn: Boolean(settings.ot_enabled),
+    otReg: Number(settings.ot_daily_reg ?? 8),
+    otDbl: Number(settings.ot_daily_double ?? 12),
+  } satisfies Partial<WorkerContext>
+}
+
+function tierOf({ is_master, is_journeyman, is_apprentice }: Profile): WorkerContext['myTier'] {
+  return is_master ? 'master' : is_journeyman ? 'journeyman' : is_apprentice ? 'apprentice' : null
+}
+
+/** A ticket counts through its last day. */
+function isValid({ type, is_verified, expiry_date }: Ticket, now: Date): boolean {
+  const last = readDate(expiry_date)
+  return Boolean(type) && is_verified !== false && (!last || today10(last) >= today10(now))
+}
+
+function siteOf({ lat = null, lng = null, geofence_radius_m: radius }: Job): Site {
+  return { lat, lng, radius: radius == null ? null : Number(radius) }
+}

@@ -1,0 +1,28 @@
+import { SPECIALTY_LABELS } from '../core/constants'
+import { draw, html } from '../core/html'
+import { $ } from '../core/page'
+import { crew } from './context'
+
+const TIERS = { apprentice: 'Apprentice', journeyman: 'Journeyman', master: 'Master' }
+
+export function greet(): void {
+  const { user, profile } = crew
+  $('who-name')!.textContent = profile.full_name || user.email || ''
+  $('worker-name')!.textContent = profile.full_name?.trim().split(/\s+/)[0] || 'there'
+  const badge = badgeParts()
+  draw($('worker-badge'), html`${badge.map((part, place) => html`${place > 0 && ' · '}${part}`)}`)
+  $('worker-badge')!.hidden = !badge.length
+}
+
+function badgeParts() {
+  const { profile, myTier, myTickets } = crew
+  const work = [profile.trade, profile.level].filter(Boolean).join(' · ')
+  const rate = Number(profile.pay_rate)
+  const tickets = myTickets.map((type) => SPECIALTY_LABELS[type] ?? type).join(', ')
+  return [
+    work && html`${work}`,
+    rate > 0 && html`$${rate.toFixed(2)}/hr`,
+    myTier && html`<span class="pic">🎖 </span>${TIERS[myTier]}`,
+    tickets && html`<i data-ic=ticket></i><span class="pic">🎫 </span>${tickets}`,
+  ].filter((part) => part !== '' && part !== false && part !== null)
+}

@@ -1,0 +1,92 @@
+import { supa } from '../core/client'
+import { payPeriodRange } from '../core/pay'
+import { personOnDevice } from '../core/person'
+import { pageAll } from '../core/reading'
+import { isOwn } from '../core/sync/queue'
+import { cachedFetch } from '../core/sync/reads'
+import { ZBQ } from '../core/sync/store'
+import { qUpsert, type Saved } from '../core/sync/write'
+import { keep, recall } from '../shell/device'
+import { crew, type WorkerContext } from './context'
+import { isSignedIn, within } from './session'
+import { type Punch, type Shift, withPunches } from './shift'
+
+/** As many of the newest shifts lie on the phone for places without signal. */
+const KEPT = 30
+
+const copyOf = (person: string) => `timesheet_${person}`
+
+export interface Hours {
+  shifts: Shift[]
+  from: WorkerContext['hoursFrom']
+}
+
+/** The shifts that the clock and the timesheet need, from the backend or else from the phone. */
+export async function readHours(person: string): Promise<Hours> {
+  const answer: { shifts?: Shift[] | null } = {}
+  const newest: Shift[] = await cachedFetch(copyOf(person), async () => {
+    answer.shifts = await _myTes(person, sinceLastPeriod())
+    if (!answer.shifts) throw new Error('The hours could not be read.')
+    return answer.shifts.slice(0, KEPT)
+  })
+  if (answer.shifts) return { shifts: answer.shifts, from: 'backend' }
+  return { shifts: newest, from: answer.shifts === null && !newest.length ? 'nowhere' : 'phone' }
+}
+
+/** Only what the phone knows, at once; nothing when it never had an answer. */
+export function keptHours(person: string): Hours | null {
+  try {
+    const shifts: Shift[] | null = JSON.parse(recall(`zb_cache_${copyOf(person)}`) ?? 'null')
+    return shifts && { shifts, from: 'phone' }
+  } catch {
+    return null
+  }
+}
+
+/**
+ * The person's shifts, the newest first, from every profile that the employer keeps of them: all, or those since an
+ * instant. Null when they can't be read, which is not the same as none.
+ */
+export async function _myTes(person: string, since: Date | null = null): Promise<Shift[] | null> {
+  if (!(await isSignedIn(person))) return null
+  const from = since?.toISOString() ?? null
+  const all = supa.rpc('my_time_entries', { p_since: from }).retry(false)
+  const { data, error } = await within<{ data: unknown; error: unknown }>(all, { data: null, error: 'too slow' })
+  if (!error && Array.isArray(data)) return newestFirst(data)
+  if (error === 'too slow') return null
+  const own = pageAll((first, last) => {
+    const read = supa.from('time_entries').select('*').eq('worker', person).order('clock_in').order('id')
+    return (from ? read.or(`clock_in.gte.${from},clock_out.is.null`) : read).range(first, last).retry(false)
+  })
+  return within(own.then(newestFirst), null)
+}
+
+/** What this phone wrote about the person's shifts and the backend has not taken. */
+export async function ownPunches(): Promise<Punch[]> {
+  const person = personOnDevice()?.id ?? crew.user.id
+  const writes = (await ZBQ.all()).filter((write) => write.table === 'time_entries' && isOwn(write, person))
+  return writes.sort((one, other) => one.ts - other.ts) as Punch[]
+}
+
+/** Writes a shift, now or when there is signal. What is written is known here before anybody reads it again. */
+export async function savePunch(shift: Shift): Promise<Saved> {
+  const saved = await qUpsert('time_entries', shift, 'id')
+  if (!saved.error) {
+    crew.lastTes = withPunches(crew.lastTes, [{ payload: shift }])
+    const kept = keptHours(crew.user.id)
+    if (saved.online && kept) {
+      const shifts = withPunches(kept.shifts, [{ payload: shift }]).slice(0, KEPT)
+      keep(`zb_cache_${copyOf(crew.user.id)}`, JSON.stringify(shifts))
+    }
+  }
+  return saved
+}
+
+/** Two pay periods, whatever the cadence: what the timesheet can show. */
+function sinceLastPeriod(): Date {
+  return payPeriodRange('monthly', 'last').from
+}
+
+function newestFirst(shifts: Shift[]): Shift[] {
+  return withPunches(shifts, [])
+}

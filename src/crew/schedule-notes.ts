@@ -1,0 +1,49 @@
+import { mapAddress, mapLink } from '../core/device/position'
+import { readDate, today10 } from '../core/format'
+import { draw, html, type Markup } from '../core/html'
+import { $ } from '../core/page'
+import { crew, type Job } from './context'
+
+const DAY = 86_400_000
+
+/** What the clock screen says about the days ahead and the work that has no date. */
+export function showSchedule(): void {
+  // What is done is neither ahead nor overdue.
+  const dated = crew.myJobs.filter(({ scheduled_date, work_done_at }) => scheduled_date && !work_done_at)
+  const undated = crew.myJobs.filter(({ scheduled_date }) => !scheduled_date)
+  dated.sort((one, other) => (one.scheduled_date! < other.scheduled_date! ? -1 : 1))
+  draw(
+    $('assigned-note'),
+    html`${panel(html`Your schedule`, dated)}${panel(html`<i data-ic=location></i><span class="pic">📌 </span>Assigned to you`, undated)}`,
+  )
+}
+
+/** How the day of a job reads from today. */
+export function dayLabel(date: string, now = new Date()): { text: string; kind: 'today' | 'late' | 'later' } {
+  const day = readDate(date)!
+  const away = Math.round((day.getTime() - readDate(today10(now))!.getTime()) / DAY)
+  if (away < 0) return { text: 'Overdue', kind: 'late' }
+  if (away === 0) return { text: 'Today', kind: 'today' }
+  const text =
+    away === 1 ? 'Tomorrow' : day.toLocaleDateString(undefined, { weekday: 'short', month: 'short', day: 'numeric' })
+  return { text, kind: 'later' }
+}
+
+/** The link to a job on the public map: its pin, or else its address. */
+export function _jmap({ lat, lng, address }: Job): Markup {
+  if (lat != null && lng != null) return mapLink(lat, lng)
+  if (!address) return html``
+  return html`<a href="${mapAddress(address)}&api=1" target="_blank" rel="noopener"><i data-ic="location"></i><span class="pic">🗺 </span> Directions</a>`
+}
+
+function panel(title: Markup, jobs: Job[]): Markup {
+  return html`${jobs.length > 0 && html`<section class="panel"><header><h2>${title}</h2></header><ul class="rows">${jobs.map(line)}</ul></section>`}`
+}
+
+const PILLS = { today: 'sent', late: 'overdue', later: 'draft' }
+
+function line(job: Job): Markup {
+  const day = job.scheduled_date && dayLabel(job.scheduled_date)
+  return html`<li><div><b>${job.name}</b>${job.address && html`<small>${job.address}</small>`}</div>
+    ${_jmap(job)}${day && html`<span class="pill ${PILLS[day.kind]}">${day.text}</span>`}</li>`
+}

@@ -1,0 +1,137 @@
+import { wireAIDrafts } from '../core/ai/drafts'
+import { applyBranding, renderGlobalBanner } from '../core/branding'
+import { supa } from '../core/client'
+import { draw, html } from '../core/html'
+import { portal, publish } from '../core/namespace'
+import { $ } from '../core/page'
+import { personOnDevice, type SignedIn } from '../core/person'
+import { isOffline, wireOfflineSync } from '../core/sync/replay'
+import { toast } from '../core/toast'
+import { run } from '../shell/areas'
+import type {} from '../shell/frame'
+import { leaveFor } from '../shell/sign-in/go-home'
+import { refresh, showKnown } from './clock/refresh'
+import { wireClock } from './clock/wiring'
+import { contextOf, crew, type Facts, type Job } from './context'
+import { forgetFacts, keptFacts, readFacts } from './facts'
+import { greet } from './greeting'
+import { applyIndustry } from './industry'
+import { showSchedule } from './schedule-notes'
+import { wireTimesheet } from './timesheet/wiring'
+
+declare module '../core/namespace' {
+  interface Portal {
+    initWorker?: typeof initWorker
+  }
+  interface Namespace {
+    initWorker?: typeof initWorker
+  }
+}
+
+/** Opens the crew app: at once with what this phone knows from before, then with what the backend says. */
+export async function initWorker(): Promise<void> {
+  if (!supa) return leaveFor('index')
+  const user = personOnDevice() ?? (await supa.auth.getSession()).data.session?.user
+  if (!user) return leaveFor('index')
+  $('logout')?.addEventListener('click', () => logOut(user))
+  void applyBranding()
+  crew.refresh = refresh
+  publish({ worker: crew })
+  wireClock()
+  wireTimesheet()
+
+  const kept = keptFacts(user.id)
+  if (kept) {
+    learn(user, kept)
+    await showKnown()
+    reveal()
+  }
+  const facts = kept && isOffline() ? kept : await readFacts(user, kept)
+  const { role, active } = facts.profile
+  if (!personOnDevice()) return leaveFor('index')
+  if (role === 'admin') return leaveFor('admin')
+  if (role === 'client') return leaveFor('dashboard')
+  if (active === false) return showSuspended(user)
+  if (facts !== kept) learn(user, facts)
+  startAreas()
+  void applyIndustry(facts.settings, facts.profile.employer)
+  await refresh()
+  if (!kept) reveal()
+}
+
+function learn(user: SignedIn, facts: Facts): void {
+  Object.assign(crew, contextOf(user, facts))
+  greet()
+  showSchedule()
+  offerJobs()
+  renderGlobalBanner(facts.platform)
+  $('project-nav')!.hidden = !crew.ledJobs.length
+}
+
+/** The own jobs first, the oldest of them chosen; the others for whoever covers for somebody. */
+function offerJobs(): void {
+  const select = $<HTMLSelectElement>('job-select')!
+  const chosen = select.dataset.chosen === undefined ? (crew.myJobs[0]?.id ?? '') : select.value
+  const option = ({ id, name, lat }: Job) => html`<option value="${id}">${name}${lat != null && ' 📍'}</option>`
+  const group = (label: string, jobs: Job[]) =>
+    jobs.length > 0 && html`<optgroup label="${label}">${jobs.map(option)}</optgroup>`
+  const others = crew.jobs.filter(({ id }) => !crew.myJobIds.has(id))
+  draw(
+    select,
+    html`<option value="">No specific job</option>${group('⭐ Your jobs', crew.myJobs)}${group('Other jobs', others)}`,
+  )
+  select.value = crew.jobName[chosen] === undefined ? '' : chosen
+}
+
+function reveal(): void {
+  $('loading')!.hidden = true
+  $('content')!.hidden = false
+  window.__setupMenu?.()
+  // "Today" has put itself on top. Whoever is on the clock sees that first, whatever the view.
+  const bar = $('onclock-bar')!
+  bar.parentElement!.prepend(bar)
+  wireOfflineSync()
+  wireAIDrafts()
+}
+
+/** The views of other areas, each where the page has it. */
+function startAreas(): void {
+  const { user, profile, ledJobs, myJobs, myJobIds, jobName, canSignOff } = crew
+  const areas: [element: string, name: string, ...details: unknown[]][] = [
+    ['view-crew', 'initWorkerCrew', profile.employer, user.id, ledJobs],
+    ['flha-list', 'initWorkerFLHA', profile.employer, user.id, ledJobs, [...myJobIds]],
+    ['tasks-list', 'initWorkerTasks', user.id, jobName, canSignOff],
+    ['safety-list', 'initWorkerSafety', user.id, profile.employer, ledJobs, myJobs],
+    ['wh-shift-card', 'initWorkerWarehouse'],
+  ]
+  for (const [element, name, ...details] of areas) {
+    if ($(element) && (name !== 'initWorkerCrew' || ledJobs.length)) void run(name, ...details)
+  }
+  void run('wireMaterialOrders')
+  void run('wireWorkOrders')
+}
+
+/** Punches that wait on the phone stay there for their owner's next sign-in. */
+async function logOut(user: SignedIn): Promise<void> {
+  const { error } = await supa.auth.signOut()
+  if (error) return toast('You are still logged in, because the connection dropped. Try again.')
+  forgetFacts(user.id)
+  leaveFor('index')
+}
+
+function showSuspended(user: SignedIn): void {
+  const place = $('loading')!
+  draw(
+    place,
+    html`<section class="panel empty"><h1>Your account is switched off</h1>
+      <p>Ask your employer to switch it on again. Punches that wait on this phone stay here until then.</p>
+      <button type="button" class="btn">Log out</button></section>`,
+  )
+  place.querySelector('button')?.addEventListener('click', () => logOut(user))
+  $('content')!.hidden = true
+  place.hidden = false
+  document.querySelector<HTMLElement>('.side-menu')!.style.visibility = 'hidden'
+}
+
+portal.initWorker = initWorker
+publish({ initWorker })

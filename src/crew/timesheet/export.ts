@@ -1,0 +1,38 @@
+import { mapAddress } from '../../core/device/position'
+import { fmtDate, fmtTime } from '../../core/format'
+import { fmtHrs, hrs } from '../../core/hours'
+import { downloadCSV } from '../../core/lists/csv'
+import { toast } from '../../core/toast'
+import { crew } from '../context'
+import type { Shift } from '../shift'
+import { statusOf } from './period'
+import { _mtInPeriod } from './view'
+
+const HEADS = ['Date', 'In', 'Out', 'Hours', 'Job', 'Cost code', 'Status', 'Clock-in location']
+
+export function exportPeriod(): void {
+  const shifts = _mtInPeriod()
+  if (shifts.length) downloadCSV('my-timesheet.csv', [HEADS, ...shifts.map(line)])
+  else toast('No shifts in this period.')
+}
+
+function line(shift: Shift): string[] {
+  const { clock_in, clock_out, job_id, cost_category } = shift
+  return [
+    fmtDate(clock_in),
+    fmtTime(clock_in),
+    clock_out ? fmtTime(clock_out) : 'open',
+    fmtHrs(clock_out ? crew.netT(shift) : hrs(clock_in, new Date().toISOString())),
+    crew.jobName[job_id ?? ''] ?? '',
+    cost_category ?? '',
+    statusOf(shift),
+    place(shift),
+  ]
+}
+
+function place({ in_lat, in_lng, geo_distance, geo_flag }: Shift): string {
+  if (in_lat == null || in_lng == null) return 'no GPS'
+  const distance =
+    geo_distance == null ? '' : ` (${geo_flag ? 'off-site' : 'on-site'}, ${Math.round(Number(geo_distance))}m)`
+  return mapAddress(`${in_lat},${in_lng}`) + distance
+}

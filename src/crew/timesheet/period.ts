@@ -1,0 +1,45 @@
+import type { Shift } from '../shift'
+
+export interface Period {
+  from: Date
+  to: Date
+}
+
+export type Status = 'flagged' | 'approved' | 'pending'
+
+export function statusOf({ flagged_review, approved }: Shift): Status {
+  return flagged_review ? 'flagged' : approved ? 'approved' : 'pending'
+}
+
+export function shiftsIn({ from, to }: Period, shifts: Shift[]): Shift[] {
+  return shifts.filter(({ clock_in }) => {
+    const start = Date.parse(clock_in)
+    return start >= from.getTime() && start <= to.getTime()
+  })
+}
+
+/** What of a period is signed, may be signed, and waits for the office first. */
+export function attestationOf(shifts: Shift[]) {
+  const waiting = shifts.filter(({ clock_out, approved }) => clock_out && !approved)
+  const signable = waiting.filter(({ flagged_review }) => !flagged_review)
+  return {
+    signed: signable.filter(({ attested_at }) => attested_at).length,
+    unsigned: signable.filter(({ attested_at }) => !attested_at).length,
+    flagged: waiting.length - signable.length,
+  }
+}
+
+/** Only a closed shift that nobody has settled or signed can be disputed. */
+export function mayDispute(shift: Shift): boolean {
+  return Boolean(shift.clock_out) && !shift.approved && !shift.attested_at && !shift.flagged_review
+}
+
+/** A missed shift as it was typed, or what is wrong with it. */
+export function missedShift({ date, start, finish, reason }: Record<'date' | 'start' | 'finish' | 'reason', string>) {
+  if (!date || !start || !finish) return { fault: 'Date, start and finish are required.' }
+  const [from, to] = [new Date(`${date}T${start}`), new Date(`${date}T${finish}`)]
+  if (Number.isNaN(from.getTime()) || Number.isNaN(to.getTime())) return { fault: 'Check the date and times.' }
+  if (to <= from) return { fault: 'Finish time must be after start time.' }
+  if (!reason.trim()) return { fault: 'Add a quick reason so the office can approve it.' }
+  return { from: from.toISOString(), to: to.toISOString() }
+}

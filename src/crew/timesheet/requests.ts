@@ -1,0 +1,134 @@
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { fmtDate, today10 } from '../../core/format'
+import { fmtHrs, hrs } from '../../core/hours'
+import { draw, html } from '../../core/html'
+import { $ } from '../../core/page'
+import { editTimeCard } from '../../core/time-card'
+import { toast } from '../../core/toast'
+import { crew } from '../context'
+import { explain } from '../failure'
+import { say } from '../say'
+import { missedShift } from './period'
+import { _mtRange } from './view'
+
+const typed = (id: string) => $<HTMLInputElement>(id)!.value
+
+/** Signs the hours of the period that is shown. */
+export async function attest(): Promise<void> {
+  const { from, to } = _mtRange()
+  const answer = await openDialog({
+    title: '✍️ Sign & attest hours',
+    note: 'Type your full name to sign and attest that these hours are accurate.',
+    fields: [{ name: 'name', label: 'Your full name', required: true }],
+    okText: 'Sign & attest',
+  })
+  if (!answer) return
+  say('mt-attest-msg', 'Signing…')
+  const { data, error } = await supa.rpc('worker_attest_period', {
+    p_from: today10(from),
+    p_to: today10(to),
+    p_sig: `Attested by ${answer.name.trim()}`,
+    p_zone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+  })
+  if (error) {
+    const missing = "Attestation isn't enabled yet — needs the latest update."
+    return say('mt-attest-msg', explain(error, 'worker_attest_period', { missing, failed: "Couldn't attest" }), 'err')
+  }
+  say('mt-attest-msg', `Attested ✓ (${data ?? 0})`, 'ok')
+  void crew.refresh()
+}
+
+export function openCorrection(id: string): void {
+  const shift = crew.lastTes.find((one) => one.id === id)
+  if (!shift) return
+  const modal = $('mt-corr-modal')!
+  modal.dataset.shift = id
+  $('mt-corr-shift')!.textContent = `Shift on ${fmtDate(shift.clock_in)} · ${crew.jobName[shift.job_id ?? ''] ?? '—'}`
+  $<HTMLTextAreaElement>('mt-corr-note')!.value = ''
+  say('mt-corr-msg')
+  modal.hidden = false
+}
+
+export async function sendCorrection(): Promise<void> {
+  const modal = $('mt-corr-modal')!
+  const note = typed('mt-corr-note').trim()
+  if (!note) return say('mt-corr-msg', "Describe what's wrong.", 'err')
+  await send('mt-corr', async () => {
+    const { error } = await supa.rpc('worker_flag_correction', { p_id: modal.dataset.shift, p_note: note })
+    const missing = "Correction requests aren't enabled yet — needs the latest update."
+    return error && explain(error, 'worker_flag_correction', { missing, failed: "Couldn't send" })
+  })
+}
+
+export function openMissedShift(): void {
+  const date = $<HTMLInputElement>('ma-date')!
+  date.value ||= today10()
+  draw(
+    $('ma-job'),
+    html`<option value="">No specific job</option>${crew.jobs.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`,
+  )
+  $<HTMLTextAreaElement>('ma-reason')!.value = ''
+  say('ma-msg')
+  previewMissedShift(true)
+  $('mt-add-modal')!.hidden = false
+}
+
+export function previewMissedShift(empty = false): void {
+  const [date, start, finish] = ['ma-date', 'ma-start', 'ma-end'].map(typed)
+  const hours = hrs(`${date}T${start}`, `${date}T${finish}`)
+  if (empty || !date || !start || !finish) say('ma-hours')
+  else if (hours > 0) say('ma-hours', `≈ ${fmtHrs(hours)} h`)
+  else say('ma-hours', 'Finish must be after start.', 'err')
+}
+
+export async function sendMissedShift(): Promise<void> {
+  const [date, start, finish, reason] = ['ma-date', 'ma-start', 'ma-end', 'ma-reason'].map(typed) as string[]
+  const shift = missedShift({ date: date!, start: start!, finish: finish!, reason: reason! })
+  if ('fault' in shift) return say('ma-msg', shift.fault, 'err')
+  await send('ma', async () => {
+    const { error } = await supa.rpc('worker_add_missed_shift', {
+      p_clock_in: shift.from,
+      p_clock_out: shift.to,
+      p_reason: reason!.trim(),
+      p_job: typed('ma-job') || null,
+      p_cost: null,
+    })
+    const missing = "Add-missed-shift isn't live yet — needs the latest update."
+    return error && explain(error, 'worker_add_missed_shift', { missing, failed: "Couldn't send" })
+  })
+}
+
+/** A crew lead corrects the own shift; whether that is allowed is the backend's decision. */
+export async function editOwnShift(id: string): Promise<void> {
+  const { data } = await supa.from('time_entries').select('*').eq('id', id).maybeSingle()
+  if (!data) return toast("Couldn't load that shift to edit.")
+  const jobs = crew.jobs.map(({ id: job, name }) => ({ id: job, name }))
+  const result = await editTimeCard(data, { actorId: crew.user.id, jobs })
+  if (!result) return
+  if (result.error) toast(`Couldn't save the change: ${result.error.message}`)
+  void crew.refresh()
+}
+
+const DIALOGS = {
+  'mt-corr': { modal: 'mt-corr-modal', sent: 'Sent to the office ✓', stays: 800 },
+  ma: { modal: 'mt-add-modal', sent: 'Sent to the office for approval ✓', stays: 1000 },
+}
+
+/** Sends what a dialog holds. It stays open with everything typed until the office has it. */
+async function send(dialog: keyof typeof DIALOGS, request: () => Promise<string | null>): Promise<void> {
+  const { modal, sent, stays } = DIALOGS[dialog]
+  const button = $<HTMLButtonElement>(`${dialog}-send`)!
+  if (button.disabled) return
+  button.disabled = true
+  say(`${dialog}-msg`, 'Sending…')
+  const fault = await request().finally(() => (button.disabled = false))
+  if (fault) return say(`${dialog}-msg`, fault, 'err')
+  say(`${dialog}-msg`, sent, 'ok')
+  button.disabled = true
+  setTimeout(() => {
+    $(modal)!.hidden = true
+    button.disabled = false
+    void crew.refresh()
+  }, stays)
+}

@@ -1,0 +1,115 @@
+import { PP_LABEL } from '../../core/constants'
+import { fmtDate, fmtTime, money } from '../../core/format'
+import { fmtHrs, hrs } from '../../core/hours'
+import { draw, html, type Markup } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { cadenceOf, grossPay, isSalary, paidHours, payPeriodRange, perPeriodPay, totalHours } from '../../core/pay'
+import { crew } from '../context'
+import type { Shift } from '../shift'
+import { attestationOf, mayDispute, type Period, shiftsIn, statusOf } from './period'
+
+const CADENCES = { weekly: 'weekly', biweekly: 'bi-weekly', semimonthly: 'semi-monthly', monthly: 'monthly' }
+const PILLS = { flagged: 'overdue', approved: 'paid', pending: 'unpaid' }
+
+/** The pay period that the timesheet shows. */
+export function _mtRange(): Period {
+  return payPeriodRange(cadenceOf(crew.profile), $<HTMLSelectElement>('mt-period')!.value)
+}
+
+/** Its shifts, the newest first. */
+export function _mtInPeriod(): Shift[] {
+  return shiftsIn(_mtRange(), crew.lastTes)
+}
+
+export function renderMyTimesheet(): void {
+  const shifts = _mtInPeriod()
+  const readable = crew.hoursFrom !== 'nowhere'
+  $('mt-proof')!.hidden = !('_printMyShiftRecord' in WF)
+  draw($('mt-source'), sourceNote())
+  draw($('mt-totals'), html`${caption(_mtRange())}<div class="cards">${totals(shifts, readable)}</div>`)
+  draw($('timesheet'), readable || shifts.length ? rows(shifts) : unreadable())
+  draw($('mt-attest'), crew.hoursFrom === 'backend' ? attestPanel(shifts) : html``)
+}
+
+/** What the phone keeps may be less than the period had. */
+function sourceNote(): Markup {
+  if (crew.hoursFrom !== 'phone') return html``
+  return html`<p class="msg warn">There is no connection, so you see what this phone remembers: your newest shifts. Totals may be missing some.</p>`
+}
+
+function caption({ from, to }: Period): Markup {
+  return html`<p class="muted">${CADENCES[cadenceOf(crew.profile)]} pay period: ${fmtDate(from)} – ${fmtDate(to)}</p>`
+}
+
+function totals(shifts: Shift[], readable: boolean): Markup {
+  const { profile, lunchCfg, otOn } = crew
+  const hours = paidHours(shifts, lunchCfg)
+  const salary = isSalary(profile)
+  const pay = salary ? perPeriodPay(profile) : grossPay(hours, profile.pay_rate)
+  const split = [hours.regular, hours.overtime, hours.double].map(fmtHrs).join(' / ')
+  const tile = (label: string, figure: string | number, known = readable) =>
+    html`<span>${label}</span><b>${known ? figure : '—'}</b>`
+  return html`<div class="tile">${tile('Period hours', fmtHrs(totalHours(hours)))}</div>
+    ${otOn && !salary && html`<div class="tile three">${tile('Reg / OT / 2×', split)}</div>`}
+    <div class="tile">${salary ? tile(`Salary / ${PP_LABEL[cadenceOf(profile)]}`, money(pay), true) : tile('Est. gross', money(pay))}</div>
+    <div class="tile">${tile('Shifts', shifts.length)}</div>`
+}
+
+function rows(shifts: Shift[]): Markup {
+  if (!shifts.length) return html`<tr><td colspan="6">No shifts in this period.</td></tr>`
+  return html`${shifts.map(row)}`
+}
+
+function unreadable(): Markup {
+  return html`<tr><td colspan="6">Your shifts could not be loaded, so none are shown and the totals above are blank. Check your connection, then open this page again.</td></tr>`
+}
+
+function row(shift: Shift): Markup {
+  const { clock_in, clock_out } = shift
+  return html`<tr>
+    <td class="date">${fmtDate(clock_in)}</td>
+    <td class="num ac-third">${fmtTime(clock_in)}</td>
+    <td class="num ac-third">${clock_out ? fmtTime(clock_out) : html`<span><span class="pill sent">open</span></span>`}</td>
+    <td class="num ac-third">${hoursCell(shift)}</td>
+    <td><span>${crew.jobName[shift.job_id ?? ''] ?? '—'}${shift.cost_category && html`<small>${shift.cost_category}</small>`}</span></td>
+    <td><div class="shift-state">${statusCell(shift)}</div></td>
+  </tr>`
+}
+
+function hoursCell(shift: Shift): Markup {
+  const worked = hrs(shift.clock_in, shift.clock_out ?? new Date().toISOString())
+  const paid = shift.clock_out ? crew.netT(shift) : worked
+  const off = worked - paid
+  if (off <= 0.01) return html`${fmtHrs(paid)}`
+  return html`${fmtHrs(paid)}<small title="Time worked minus the auto lunch deduction">${fmtHrs(worked)} − ${fmtHrs(off)} lunch</small>`
+}
+
+function statusCell(shift: Shift): Markup {
+  const status = statusOf(shift)
+  const { id, approved_at, attested_at, edited_at, task_notes, correction_notes, clock_out } = shift
+  const approved = html`<span class="pic">✓ </span>approved${approved_at && ` ${fmtDate(approved_at)}`}`
+  const asked = status === 'flagged' && correction_notes
+  const notes = task_notes ? ` · ${[...task_notes].slice(0, 120).join('')}` : ''
+  return html`<span class="pill ${PILLS[status]}">${status === 'approved' ? approved : status}</span>
+    ${attested_at && html`<span class="pill paid">attested</span>`}
+    ${asked && html`<span class="pill unpaid" title="You asked the office to fix this shift — waiting on them.">fix requested</span>`}
+    ${mayDispute(shift) && html`<button type="button" class="mini" data-fix="${id}">fix</button>`}
+    ${crew.ledJobs.length > 0 && clock_out && html`<button type="button" class="mini" data-edit="${id}">Edit</button>`}
+    ${edited_at && status !== 'flagged' && html`<small title="The office corrected this shift.">Office adjusted ${fmtDate(edited_at)}${notes}</small>`}`
+}
+
+function attestPanel(shifts: Shift[]): Markup {
+  const { signed, unsigned, flagged } = attestationOf(shifts)
+  const count = (number: number) => `${number} shift${number > 1 ? 's' : ''}`
+  const left =
+    flagged > 0 &&
+    html`<p class="muted">${flagged} flagged ${flagged > 1 ? 'shifts are' : 'shift is'} excluded — the office will fix ${flagged > 1 ? 'those' : 'that'} first.</p>`
+  if (unsigned) {
+    return html`<section class="panel attest"><p>Review your hours above, then attest this period for payroll.</p>
+      <button type="button" class="btn" id="mt-attest-btn">Sign &amp; attest ${count(unsigned)}</button>
+      <p class="msg" id="mt-attest-msg" role="status"></p>${left}</section>`
+  }
+  if (signed) return html`<p class="msg ok">You've attested this period (${count(signed)}).</p>${left}`
+  return html`${left}`
+}

@@ -1,0 +1,15 @@
+import '../styles/index.css'
+import '../shell/app-shell'
+import '../core'
+import '../core/sync'
+import '../core/device'
+import '../crew'
+import { offerInstallation } from '../crew/install'
+import { initWorker } from '../crew/start'
+import { laterAreas } from '../shell/areas'
+
+// The clock does without these. They come once it stands, or with the first view that needs them.
+laterAreas([() => import('../shell/account'), () => import('../shell/help')])
+initWorker()
+offerInstallation()
+import('../shell/i18n')
