@@ -8,6 +8,11 @@ import { laterAreas } from '../console/areas'
 import { initDashboard } from '../console/dashboard'
 
 // The first view does without these. They come once it stands, or with the first view that needs them.
-laterAreas([() => import('../team'), () => import('../shell/account'), () => import('../shell/help')])
+laterAreas([
+  () => import('../print'),
+  () => import('../team'),
+  () => import('../shell/account'),
+  () => import('../shell/help'),
+])
 initDashboard()
 import('../shell/i18n')

@@ -1,0 +1,136 @@
+import type { Page } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { firm } from '../../../backend/seed/world'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { workbench } from '../../../tests/workbench'
+import type {} from '../index'
+import type { Estimate } from './estimate'
+import type { Invoice } from './invoice'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+  return () => backend.close()
+})
+
+/** A page that shows documents, and what somebody reads on one. */
+async function desk(): Promise<{
+  page: Page
+  read: (kind: 'invoiceHTML' | 'estimateHTML', record: object) => Promise<string>
+}> {
+  const page = await workbench(backend, { markup: '<main></main>' })
+  await page.evaluate(async (owner) => {
+    await load('/src/print/index.ts')
+    window.__clientSettings = { [owner]: { business_name: 'Bow & <b>Elbow</b>', city: 'Calgary', postal_code: 'T2G' } }
+  }, firm)
+  const read = (kind: 'invoiceHTML' | 'estimateHTML', record: object) =>
+    page.evaluate(
+      ([name, fields]) => {
+        const main = document.querySelector('main')!
+        main.innerHTML = window.WF[name]!(fields)
+        return main.textContent!.replace(/\s+/g, ' ')
+      },
+      [kind, { owner: firm, ...record }] as const,
+    )
+  return { page, read }
+}
+
+const LINK = 'https://pay.test/bow'
+const INVOICES: [what: string, invoice: Invoice, shown: string[], missing: string[]][] = [
+  [
+    'sent',
+    { status: 'unpaid', due_on: '2020-01-31' },
+    ['overdue', 'Due Jan 31, 2020', 'Bill to—', 'No line items'],
+    ['Paid', 'Notes:'],
+  ],
+  ['its sender', {}, ['Bow & <b>Elbow</b>Calgary, T2G'], []],
+  [
+    'paid beyond its total',
+    { amount: 100, amount_paid: 105, pay_url: LINK },
+    ['Paid-$105.00', 'Balance due$-5.00'],
+    ['Pay this'],
+  ],
+  [
+    'called paid, with a rest',
+    { status: 'paid', amount: 100, amount_paid: 40, pay_url: LINK },
+    ['Pay this invoice'],
+    [],
+  ],
+  ['a link that is none', { amount: 100, pay_url: 'javascript:alert(1)' }, [], ['Pay this']],
+  [
+    'part payment',
+    { amount_paid: 5, payment_method: 'Cash', paid_on: '2026-02-03' },
+    ['Paid (Cash · Feb 3, 2026)-$5.00'],
+    [],
+  ],
+  ['payment without a method', { amount_paid: 5, paid_on: '2026-02-03' }, ['Paid-$5.00'], []],
+  [
+    'taxes',
+    {
+      gst_amount: -1,
+      gst_pct: 5,
+      tax_2_amount: 7,
+      tax_2_name: 'PST (7%)',
+      tax_total: 8.5,
+      discount_amount: 12.5,
+      adjustment: -3,
+    },
+    ['Discount-$12.50 GST (5%)$-1.00 PST (7%)$7.00 Tax$2.50', 'Adjustment$-3.00'],
+    ['Shipping'],
+  ],
+  [
+    'hardly any tax',
+    { tax_2_amount: 0.005, tax_total: 0.01, discount_amount: 2, discount_pct: 2 },
+    ['Discount (2%)'],
+    ['Tax 2', 'Tax$'],
+  ],
+  [
+    'lines of every writer',
+    {
+      line_items: [
+        { item: 'Paint', desc: 'Two coats', qty: 1.5, rate: 10, gst: true, pst: true, amount: 15 },
+        { item: 'Sand', desc: ' Sand ', gst: false },
+        { desc: 'Old', tax: 9.975 },
+      ],
+    },
+    ['PaintTwo coats 1.5$10.00GST+PST$15.00', 'Sand $0.00—', 'Old $0.009.975%'],
+    [],
+  ],
+]
+
+test('an invoice shows what there is of it', async () => {
+  const { read } = await desk()
+  for (const [what, invoice, shown, missing] of INVOICES) {
+    const text = await read('invoiceHTML', invoice)
+    for (const part of shown) expect(text, what).toContain(part)
+    for (const part of missing) expect(text, what).not.toContain(part)
+  }
+})
+
+test('an estimate shows its options, and the one that was chosen', async () => {
+  const { page, read } = await desk()
+  const option = { line_items: [], sub_total: 10, gst_amount: 0.5, tax_2_amount: 0.7, amount: 11.2 }
+  const offer: Estimate = { number: '7', options: [{ ...option, label: 'Good' }, option] }
+  expect(await read('estimateHTML', { ...offer, chosen_option: 0 })).toMatch(
+    /GoodChosen ✓.*Option B.*Sub total \$10.00 · GST \$0.50 · PST \$0.70 · Total \$11.20/,
+  )
+  expect(await page.locator('.chosen').count()).toBe(1)
+  expect(await read('estimateHTML', { ...offer, chosen_option: null })).not.toContain('Chosen')
+  const plain = await read('estimateHTML', { options: [], sub_total: 10, tax_2_amount: 3, amount: 10 })
+  expect(plain).toContain('Quote')
+  expect(plain).toContain('Sub total $10.00 · Total $10.00')
+})
+
+test('a document is printed as it stands, without its buttons', async () => {
+  const { page, read } = await desk()
+  await page.context().addInitScript(() => {
+    window.print = () => document.body.classList.add('printed')
+  })
+  await read('invoiceHTML', { number: 'INV-7', amount: 10, pay_url: LINK })
+  const [paper] = await Promise.all([page.waitForEvent('popup'), page.getByText('Print / Save PDF').click()])
+  await paper.locator('.printed').waitFor()
+  expect(await paper.title()).toBe('Invoice')
+  const text = await paper.locator('body').innerText()
+  expect(text).toContain('INV-7')
+  expect(text).not.toMatch(/Print|Pay this/)
+})

@@ -1,0 +1,87 @@
+import { effStatus, fmtDate, invMoney } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import type { Database } from '../../core/tables'
+import { webAddress } from '../../core/web-address'
+import { brandHeader, categoryLine, cityLine, gstLine, itemTable, printButton, senderOf, stacked } from './parts'
+
+export type Invoice = Partial<Database['public']['Tables']['invoices']['Row']>
+
+const number = (value: unknown) => Number(value) || 0
+/** More than a rounding rest. */
+const some = (amount: number) => amount > 0.005
+
+/** An invoice as the office sees and prints it. */
+export function invoiceHTML(invoice: Invoice): string {
+  const { subject, order_number, salesperson, terms, customer_notes, terms_conditions, attachments } = invoice
+  const status = effStatus(invoice)
+  const category = categoryLine(invoice)
+  const facts = [order_number && `Order ${order_number}`, salesperson && `Salesperson ${salesperson}`, terms]
+  const link = some(balanceOf(invoice)) && webAddress(invoice.pay_url)
+  return html`<article class="inv-doc fold">
+    <p class="no-print">${printButton}</p>
+    <header>
+      <div><h1>INVOICE</h1><p>${invoice.number}</p></div>
+      <div>
+        <span class="pill ${status}">${status}</span><br>
+        ${subject && html`<b>${subject}</b><br>`}
+        ${category && html`<span class="muted">${category}</span><br>`}
+        Issued ${fmtDate(invoice.issued_on)} · Due ${fmtDate(invoice.due_on)}
+      </div>
+    </header>
+    <div class="who">${sender(invoice)}${billTo(invoice)}</div>
+    ${facts.some(Boolean) && html`<p class="muted facts-line">${facts.filter(Boolean).join(' · ')}</p>`}
+    ${itemTable(['Item details', 'No line items'], invoice.line_items)}
+    ${totals(invoice)}
+    <div class="end">
+      ${customer_notes && html`<p><b>Notes:</b> ${customer_notes}</p>`}
+      ${terms_conditions && html`<p><b>Terms &amp; conditions:</b> ${terms_conditions}</p>`}
+      ${attachments?.length > 0 && html`<p><b>Attachments:</b> ${attachments.map(({ name }: { name?: string }) => name || 'file').join(', ')}</p>`}
+    </div>
+    ${link && html`<p class="no-print"><a class="btn" href="${link}" target="_blank" rel="noopener">Pay this invoice</a></p>`}
+  </article>`.text
+}
+
+function balanceOf({ amount, amount_paid }: Invoice): number {
+  return number(amount) - number(amount_paid)
+}
+
+function sender({ owner }: Invoice): Markup | false {
+  const settings = senderOf(owner)
+  const { address, country, contact_phone, contact_email } = settings
+  const lines = [address, cityLine(settings), country, contact_phone, contact_email, gstLine(settings)]
+  return brandHeader(settings, stacked(lines))
+}
+
+function billTo({ customer_name, customer_address, customer_phone, customer_email }: Invoice): Markup {
+  const rest = stacked([customer_address, customer_phone, customer_email])
+  return html`<div><span class="cap">Bill to</span><br><b>${customer_name || '—'}</b>${rest && html`<br>${rest}`}</div>`
+}
+
+function totals(invoice: Invoice): Markup {
+  const { discount_pct, payment_method: method, paid_on } = invoice
+  const [discount, gst, second, paid] = [
+    number(invoice.discount_amount),
+    number(invoice.gst_amount),
+    number(invoice.tax_2_amount),
+    number(invoice.amount_paid),
+  ]
+  // Older documents know only the sum of what each line was taxed.
+  const older = number(invoice.tax_total) - gst - second
+  const how = method && ` (${[method, paid_on && fmtDate(paid_on)].filter(Boolean).join(' · ')})`
+  return html`<div class="totals">
+    ${row('Sub total', invoice.sub_total)}
+    ${discount !== 0 && html`<div><span>Discount${number(discount_pct) !== 0 && ` (${discount_pct}%)`}</span><span>-${invMoney(discount)}</span></div>`}
+    ${gst !== 0 && row(invoice.tax_name || `GST (${number(invoice.gst_pct)}%)`, gst)}
+    ${some(second) && row(invoice.tax_2_name || `Tax 2 (${number(invoice.tax_2_pct)}%)`, second)}
+    ${some(older) && row('Tax', older)}
+    ${number(invoice.shipping) !== 0 && row('Shipping', invoice.shipping)}
+    ${number(invoice.adjustment) !== 0 && row('Adjustment', invoice.adjustment)}
+    ${row('Total', invoice.amount, 'tot')}
+    ${paid !== 0 && html`<div><span>Paid${how}</span><span>-${invMoney(paid)}</span></div>`}
+    ${row('Balance due', balanceOf(invoice), 'tot')}
+  </div>`
+}
+
+function row(label: string, amount: unknown, kind = ''): Markup {
+  return html`<div class="${kind}"><span>${label}</span><span>${invMoney(amount)}</span></div>`
+}

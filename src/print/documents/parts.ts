@@ -1,0 +1,73 @@
+import { invMoney } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { lineText, type StoredLine } from '../../core/lines'
+import { WF } from '../../core/namespace'
+import type { Database } from '../../core/tables'
+
+type Settings = Partial<Database['public']['Tables']['client_settings']['Row']>
+
+/** Who sends the document: the business, or the platform while nothing is known of it. Never a mixture. */
+export function senderOf(owner: string | null | undefined): Settings {
+  const known = window.__clientSettings?.[owner ?? '']
+  return known && Object.keys(known).length > 0 ? known : ((window.__settings ?? {}) as Settings)
+}
+
+/** Logo and name over the address; nothing at all when there is none of them. */
+export function brandHeader(settings: Settings, address: Markup | false): Markup | false {
+  const logo = settings.brand_logo_url || settings.logo_url
+  const name = settings.business_name || settings.brand_name
+  if (!logo && !name && !address) return false
+  const align = ['center', 'right'].includes(settings.brand_logo_align ?? '') ? settings.brand_logo_align : 'left'
+  return html`<div class="inv-from ${align}">${logo && html`<img src="${logo}" alt="${name || 'Logo'}">`}${name && html`<b>${name}</b>`}${address}</div>`
+}
+
+export const cityLine = ({ city, province, postal_code }: Settings) =>
+  [city, province, postal_code].filter(Boolean).join(', ')
+
+export const gstLine = ({ gst_number }: Settings) => gst_number && `GST/HST #: ${gst_number}`
+
+/** The lines that are there, one below the other; breaks within them stay. Nothing when none is. */
+export function stacked(lines: (string | null | undefined)[]): Markup | false {
+  const rows = lines.filter(Boolean).flatMap((line) => line!.split(/\r?\n/))
+  return rows.length > 0 && html`${rows.map((row, at) => html`${at > 0 && html`<br>`}${row}`)}`
+}
+
+export function itemTable(columns: [string, string], lines: StoredLine[] | null | undefined): Markup {
+  const [heading, none] = columns
+  return html`<table class="nocard">
+    <thead><tr><th>${heading}</th><th class="num">Qty</th><th class="num">Rate</th><th>Tax</th><th class="num">Amount</th></tr></thead>
+    <tbody>${lines?.length ? lines.map(itemRow) : html`<tr><td colspan="5">${none}</td></tr>`}</tbody>
+  </table>`
+}
+
+function itemRow(line: StoredLine): Markup {
+  const { name, detail } = lineText(line)
+  return html`<tr>
+    <td><b>${name}</b>${detail && html`<small>${detail}</small>`}</td>
+    <td class="num">${line.qty}</td><td class="num">${invMoney(line.rate)}</td><td>${taxText(line)}</td><td class="num">${invMoney(line.amount)}</td>
+  </tr>`
+}
+
+/** Which taxes a line carries; older lines say how much instead. */
+export function taxText({ gst, pst, tax }: StoredLine): string {
+  if (gst === undefined && pst === undefined) return Number(tax) ? `${Number(tax)}%` : '—'
+  return [gst && 'GST', pst && 'PST'].filter(Boolean).join('+') || '—'
+}
+
+interface Classified {
+  category_line?: string | null
+  trade_key?: string | null
+  trade_service_id?: string | null
+}
+
+/** The kind of work: as it was called when the document went out, else as it is called now. */
+export function categoryLine({ category_line, trade_key, trade_service_id }: Classified): string {
+  const { workType } = WF as { workType?: { line?: (trade?: string | null, service?: string | null) => string } }
+  try {
+    return category_line || workType?.line?.(trade_key, trade_service_id) || ''
+  } catch {
+    return ''
+  }
+}
+
+export const printButton = html`<button type="button" class="btn quiet" data-print><i data-ic=print></i>Print / Save PDF</button>`

@@ -1,0 +1,32 @@
+import { safe } from '../core/html'
+import { publish } from '../core/namespace'
+import { estimateHTML } from './documents/estimate'
+import { invoiceHTML } from './documents/invoice'
+import { brandHeader } from './documents/parts'
+import { answerPrintButtons } from './documents/print'
+import { letterhead } from './letterhead'
+import { printPaymentReceipt } from './payment-receipt'
+import { payRef, printDocument, signedPhotos } from './record'
+
+const print = {
+  _printDoc: printDocument,
+  /** The business's name for a text. Documents take `letterhead` instead, which brings their own header along. */
+  _bizName: async (business: string) => (await letterhead(business)).name,
+  _signedPhotos: signedPhotos,
+  _payRef: payRef,
+  _printPaymentReceiptDoc: printPaymentReceipt,
+  invoiceHTML,
+  estimateHTML,
+  /** For documents of other areas: the address is markup already. */
+  _brandHeader: (settings: Parameters<typeof brandHeader>[0], address = '') =>
+    String(brandHeader(settings, Boolean(address) && safe(address)) || ''),
+}
+
+type Print = Partial<typeof print>
+
+declare module '../core/namespace' {
+  interface Namespace extends Print {}
+}
+
+publish(print)
+answerPrintButtons()

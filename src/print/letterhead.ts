@@ -1,0 +1,49 @@
+import { supa } from '../core/client'
+import { html, type Markup } from '../core/html'
+import type { Database } from '../core/tables'
+
+type Settings = Partial<Database['public']['Tables']['client_settings']['Row']>
+
+/** How a business names itself on its papers. It belongs to the document that asked for it. */
+export interface Letterhead {
+  name: string
+  header: Markup
+}
+
+export async function letterhead(business: string | null | undefined): Promise<Letterhead> {
+  const settings = await settingsOf(business)
+  const name = settings.business_name || settings.brand_name || (await ownName(business)) || 'Wrenfold'
+  return { name, header: headerOf(name, settings) }
+}
+
+/** Crew members may not read the settings themselves; their employer's are answered by a procedure. */
+async function settingsOf(business: string | null | undefined): Promise<Settings> {
+  const { data } = await supa.from('client_settings').select('*').eq('client_id', business!).maybeSingle()
+  if (data) return data
+  const { data: employer } = await supa.rpc('my_employer_settings')
+  return employer?.client_id ? employer : {}
+}
+
+async function ownName(business: string | null | undefined): Promise<string | null | undefined> {
+  const { data } = await supa.from('profiles').select('business, full_name').eq('id', business!).maybeSingle()
+  return data?.business || data?.full_name
+}
+
+export function headerOf(name: string, settings: Settings): Markup {
+  const { brand_logo_url: logo, address, city, province, postal_code, country } = settings
+  const lines = [
+    address,
+    [city, province, postal_code].filter(Boolean).join(', '),
+    country,
+    settings.contact_phone,
+    settings.contact_email,
+    settings.gst_number && `GST/HST #: ${settings.gst_number}`,
+  ].filter(Boolean)
+  const side = { center: 'margin-left:auto;margin-right:auto', right: 'margin-left:auto' }[
+    settings.brand_logo_align ?? ''
+  ]
+  // Some of these documents travel by mail, where no stylesheet follows.
+  return html`${logo && html`<img src="${logo}" alt="logo" style="display:block;max-height:80px;max-width:260px;margin-bottom:6px;${side}">`}${
+    logo ? html`<div class="bizname">${name}</div>` : html`<h1>${name}</h1>`
+  }${lines.length > 0 && html`<div class="bizaddr">${lines.map((line, at) => html`${at > 0 && html`<br>`}${line}`)}</div>`}`
+}

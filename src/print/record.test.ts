@@ -1,0 +1,108 @@
+import { beforeAll, expect, test } from 'vitest'
+import { firm, idOf, otherFirm } from '../../backend/seed/world'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import type { OpenOptions } from '../../tests/browser'
+import { workbench } from '../../tests/workbench'
+import type {} from './index'
+import type { Letterhead } from './letterhead'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+  await backend.sql(
+    `insert into client_settings (client_id, brand_name, brand_logo_url, brand_logo_align, city, postal_code)
+     values ($1, 'Ridge & Co', 'data:image/png,', 'right', 'Canmore', 'T1W')
+     on conflict (client_id) do update set business_name = null, brand_name = excluded.brand_name, brand_logo_url = excluded.brand_logo_url,
+       brand_logo_align = excluded.brand_logo_align, address = null, city = excluded.city, province = null,
+       postal_code = excluded.postal_code, country = null, contact_phone = null, contact_email = null, gst_number = null`,
+    [otherFirm],
+  )
+  return () => backend.close()
+})
+
+async function printer(options: OpenOptions) {
+  const page = await workbench(backend, options)
+  await page.evaluate(async () => void (await load('/src/print/index.ts')))
+  return page
+}
+
+test('each document carries the header of its own business', async () => {
+  const page = await printer({ as: 'boss' })
+  const [one, other, nobody] = await page.evaluate(
+    async (businesses) => {
+      const { letterhead } = await load('/src/print/letterhead.ts')
+      const heads: Letterhead[] = await Promise.all(businesses.map(letterhead))
+      return heads.map(({ name, header }) => ({ name, header: header.text as string }))
+    },
+    [firm, otherFirm, idOf('nobody')],
+  )
+  expect(one!.header).toMatch(
+    /^<h1>Bow &amp; Elbow Plumbing and Heating<\/h1>.*4412 Manchester Road SE<br>Calgary, Alberta, T2G 4B7<br>Canada/,
+  )
+  expect(other).toEqual({
+    name: 'Ridge & Co',
+    header: expect.stringMatching(
+      /^<img .*margin-left:auto">.*<div class="bizname">Ridge &amp; Co<\/div><div class="bizaddr">Canmore, T1W<\/div>$/,
+    ),
+  })
+  expect(nobody).toEqual({ name: 'Wrenfold', header: '<h1>Wrenfold</h1>' })
+})
+
+test('crew members print under the name of their employer', async () => {
+  const page = await printer({ as: 'crew' })
+  expect(await page.evaluate((business) => window.WF._bizName!(business), firm)).toBe(
+    'Bow & Elbow Plumbing and Heating',
+  )
+})
+
+test('a record is printed in a window of its own, and its trail says so', async () => {
+  const page = await printer({ as: 'owner', expectedErrors: /404/ })
+  await page.context().addInitScript(() => {
+    window.print = () => document.body.classList.add('printed')
+  })
+  const print = (title: string) =>
+    page.evaluate(
+      ([name]) => {
+        Object.assign(window.WF, { _termText: (text: string) => text.replace('Job', 'Property') })
+        window.WF._printDoc!(name!, '<img src="/missing.png"><h2>Hours</h2>', { module: 'job', id: 'job-7' })
+      },
+      [title],
+    )
+  const [paper] = await Promise.all([page.waitForEvent('popup'), print('Job <b>7</b>')])
+  expect(await paper.title()).toBe('Property b7/b')
+  await paper.locator('img').waitFor({ state: 'hidden' })
+  await paper.getByRole('button', { name: 'Print' }).click()
+  await paper.locator('.printed').waitFor()
+
+  await page.evaluate(() => void (window.open = () => null))
+  await print('')
+  await page.getByText('Allow pop-ups to print this document.').waitFor()
+  const trail = () =>
+    backend.sql(`select action, target_label from admin_audit where target_id = 'job-7' order by created_at`)
+  await expect.poll(trail).toEqual([
+    { action: 'printed', target_label: 'Property <b>7</b>' },
+    { action: 'printed', target_label: null },
+  ])
+})
+
+test('a payment’s receipt says what is left, and its number is always the same', async () => {
+  const page = await printer({ as: 'owner' })
+  const payment = { owner: firm, amount: 60, method: 'Cash', paid_on: '2026-02-03', recorded_by: idOf('bookkeeper') }
+  const receipt = async (invoice: object | null) => {
+    const [paper] = await Promise.all([
+      page.waitForEvent('popup'),
+      page.evaluate(([paid, of]) => window.WF._printPaymentReceiptDoc!(paid, of), [payment, invoice] as const),
+    ])
+    return (await paper.locator('table').innerText()).replace(/\s+/g, ' ')
+  }
+  expect(await receipt({ owner: firm, number: 'INV-7', amount: 100, amount_paid: 60 })).toMatch(
+    /^Invoice INV-7 Amount received \$60.00 Method Cash Date received Feb 3, 2026 Invoice total \$100.00 Balance after this payment \$40.00 Recorded by \S+/,
+  )
+  expect(await receipt({ owner: firm, amount: 50, amount_paid: 60 })).toContain('$0.00 (paid in full)')
+  expect(await receipt(null)).not.toMatch(/Invoice|Balance/)
+  expect(await page.evaluate(() => ['1f0a-22b3c4d5e6', '7', null].map((id) => window.WF._payRef!(id)))).toEqual([
+    'PAY-1F0A22B3',
+    'PAY-7',
+    'PAY-',
+  ])
+})

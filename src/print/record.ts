@@ -1,0 +1,51 @@
+import { logAudit } from '../core/audit'
+import { supa } from '../core/client'
+import { html, Markup, safe } from '../core/html'
+import { WF } from '../core/namespace'
+import { toast } from '../core/toast'
+import { openPaper } from './paper'
+import styles from './record.css?inline'
+
+/** The record that is printed, for the audit trail. */
+export interface Printed {
+  module?: string | null
+  id?: string | null
+  label?: string | null
+}
+
+interface Wording {
+  _termText?: (text: string) => string
+  _termHtml?: (markup: string) => string
+}
+
+/** Shows a record's document in a window of its own, in the words of the business's industry. Its reader prints it. */
+export function printDocument(title: string, body: string | Markup, printed?: Printed): void {
+  const { _termText: reworded = (text) => text, _termHtml: rewordedMarkup = (markup) => markup } = WF as Wording
+  const name = reworded(title ?? '')
+  const content = rewordedMarkup(body instanceof Markup ? body.text : body)
+  if (printed?.id) logAudit(printed.module || 'document', 'printed', printed.id, printed.label || name)
+  const opened = openPaper({
+    title: name.replace(/[<>]/g, '') || 'Document',
+    styles,
+    body: html`${safe(content)}<p class="noprint print"><button type="button"><i data-ic=print></i>Print</button></p>`,
+    width: 880,
+    height: 1000,
+  })
+  if (!opened) toast('Allow pop-ups to print this document.')
+}
+
+/** A payment's number on its papers: always the same, and stored nowhere. */
+export function payRef(payment: string | null | undefined): string {
+  return `PAY-${(payment ?? '').replaceAll('-', '').slice(0, 8).toUpperCase()}`
+}
+
+/** Addresses, good for an hour, of photos of the work. Those that can't be had are left out. */
+export async function signedPhotos(paths: (string | null | undefined)[] | null | undefined): Promise<string[]> {
+  const bucket = supa.storage.from('project-docs')
+  const signed = await Promise.all(
+    (paths ?? []).map(
+      async (path) => path && (await bucket.createSignedUrl(path, 3600).catch(() => null))?.data?.signedUrl,
+    ),
+  )
+  return signed.filter((address) => Boolean(address)) as string[]
+}
