@@ -20,7 +20,8 @@ export async function showPreview(id: string): Promise<void> {
   const paper = await run('invoiceHTML', invoice)
   draw(pane, html`${actionBar(invoice)}${safe(String(paper ?? ''))}`)
   const history = await paymentHistory(invoice, () => Promise.all([render(), showPreview(id)]))
-  if (history && pane.firstElementChild?.isConnected) pane.append(history)
+  // Another invoice may have been opened by now.
+  if (history && pane.querySelector(`[data-invoice="${id}"]`)) pane.append(history)
 }
 
 /** Opens an invoice in the form. What the customer already has is not changed unasked. */

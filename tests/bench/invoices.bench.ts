@@ -1,0 +1,92 @@
+import { readFileSync } from 'node:fs'
+import { cp, mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import type { Context } from '../../backend/context'
+import { type Demo, idOf } from '../../backend/seed/world'
+import { startServer } from '../../backend/server'
+import { readSettings } from '../../backend/settings'
+import { findChromium } from '../../scripts/tools.mjs'
+import { serveModules } from '../modules'
+import { sessionFor } from '../session'
+import { preparedDatabase } from '../setup'
+import type { Compare } from './main'
+
+const MARKUP = readFileSync(resolve('src/sales/invoices/list.html'), 'utf8')
+
+export default async function invoices(compare: Compare): Promise<void> {
+  const data = await mkdtemp(join(tmpdir(), 'wrenfold-bench-'))
+  await cp(await preparedDatabase('bench'), join(data, 'database'), { recursive: true })
+  const server = await startServer(readSettings({ PORT: '0', WRENFOLD_DATA: data }), { pages: 'public' })
+  const backend = { url: server.url, context: server.context as Context }
+  const { vite, address } = await serveModules({ backend: server.url, markup: `<main class="main">${MARKUP}</main>` })
+  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
+  const open = async (who: Demo, count: number) => {
+    await fill(backend.context, idOf(who), count)
+    return listOf(browser, address, sessionFor(backend, who), idOf(who))
+  }
+  const [short, long] = [await open('affiliate', 300), await open('other', 10_000)]
+
+  await compare('reading and drawing 10,000 invoices, against reading them', 2, {
+    floor: () =>
+      long.evaluate(
+        async (id) => void (await (await load('/src/sales/invoices/reading.ts')).readInvoices(id)),
+        idOf('other'),
+      ),
+    measured: () => long.evaluate(() => window.__reloadInvoices!() as Promise<void>),
+  })
+  await compare('filtering and searching them until they are drawn, against 300', 3, {
+    floor: () => narrow(short),
+    measured: () => narrow(long),
+  })
+
+  await browser.close()
+  await vite.close()
+  await server.close()
+  await rm(data, { recursive: true })
+}
+
+async function fill({ database }: Context, business: string, count: number): Promise<void> {
+  await database.query('delete from invoices where owner = $1', [business])
+  await database.query(
+    `insert into invoices (owner, number, customer_name, subject, status, issued_on, due_on, amount, amount_paid, line_items)
+     select $1, 'INV-' || n, 'Customer ' || n % 997, 'Service call ' || n, case when n % 8 = 0 then 'unpaid' else 'paid' end,
+       current_date - n % 1800, current_date - n % 1800 + 30, 100 + n % 900, case when n % 8 = 0 then 0 else 100 + n % 900 end,
+       '[{"desc": "Service call", "qty": 1, "rate": 120}, {"desc": "Parts", "qty": 3, "rate": 45}]'
+     from generate_series(1, $2) n`,
+    [business, count],
+  )
+  await database.query('analyze invoices')
+}
+
+async function listOf(browser: Browser, address: string, session: [string, string], id: string): Promise<Page> {
+  const context = await browser.newContext({ viewport: { width: 1280, height: 800 } })
+  await context.addInitScript(([name, value]) => localStorage.setItem(name!, value!), session)
+  const page = await context.newPage()
+  await page.goto(address)
+  await page.evaluate(async (business) => {
+    await load('/src/core/index.ts')
+    await load('/src/sales/index.ts')
+    document.getElementById('view-invoices')!.classList.add('active')
+    await window.WF.clientInvoices!({ id: business })
+  }, id)
+  return page
+}
+
+/** Each filter and each sign of a search, waited for until the browser has drawn the rows. */
+function narrow(page: Page): Promise<void> {
+  return page.evaluate(async () => {
+    const drawn = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+    for (const filter of ['open', 'overdue', 'paid', 'all']) {
+      window.__invSetFilter!(filter)
+      await drawn()
+    }
+    const input = document.querySelector<HTMLInputElement>('#invoices-body-searchbar input')!
+    for (const text of ['c', 'cu', 'customer 1', 'customer 19', 'overdue', '']) {
+      input.value = text
+      input.dispatchEvent(new Event('input', { bubbles: true }))
+      await drawn()
+    }
+  })
+}
