@@ -46,7 +46,7 @@ async function open(id: string): Promise<WholeInvoice | null> {
 function actionBar(invoice: Invoice): Markup {
   const status = effStatus(invoice)
   const draft = status === 'draft'
-  return html`<div class="page-backbar no-print" data-invoice="${invoice.id}">
+  return html`<div class="acts no-print" data-invoice="${invoice.id}">
     <button type="button" class="cat-back" data-do="back">← Back to invoices</button>
     <button type="button" class="btn quiet" data-do="edit"><i data-ic=edit></i>Edit</button>
     ${
