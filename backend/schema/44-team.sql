@@ -89,7 +89,7 @@ create or replace function approve_time_entries(p_ids uuid[]) returns integer la
 declare
   approved_now integer;
 begin
-  update time_entries set approved = true, approved_by = auth.uid(), approved_at = now()
+  update time_entries set approved = true, approved_by = auth.uid(), approved_at = now(), flagged_review = flagged_review and not worker_added
   where id = any (p_ids) and not approved and clock_out - clock_in <= interval '16 hours';
   get diagnostics approved_now = row_count;
   return approved_now;

@@ -1,1 +1,17 @@
-export {}
+import { publish } from '../core/namespace'
+import { manageTeam, views } from './manager'
+import { payroll } from './payroll/payroll'
+import { entries } from './time/entries'
+import { initManualTime } from './time/manual'
+import { invitation } from './workers/invitation'
+import { roster } from './workers/roster'
+
+declare module '../core/namespace' {
+  interface Namespace {
+    manageTeam?: typeof manageTeam
+    initManualTime?: typeof initManualTime
+  }
+}
+
+views.push(invitation, roster, entries, payroll)
+publish({ manageTeam, initManualTime })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { csvText } from './csv'
+import { csvText, plainCsvText } from './csv'
 
 test('every cell is quoted, and none runs as a formula', () => {
   for (const [cell, written] of [
@@ -16,4 +16,5 @@ test('every cell is quoted, and none runs as a formula', () => {
     expect(csvText([[cell]])).toBe(written)
   }
   expect(csvText([['a', 1], ['b']])).toBe('"a","1"\n"b"')
+  expect(plainCsvText([['Okafor, Sam', 'a "b"', 8.5], ['=1+1']])).toBe(`"Okafor, Sam","a ""b""",8.5\r\n'=1+1`)
 })

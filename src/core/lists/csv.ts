@@ -1,8 +1,8 @@
 export type Cell = string | number | boolean | null | undefined
 
 /** Hands a table to the browser as a file that any spreadsheet opens. */
-export function downloadCSV(filename: string, rows: Cell[][]): void {
-  const address = URL.createObjectURL(new Blob([csvText(rows)], { type: 'text/csv;charset=utf-8' }))
+export function downloadCSV(filename: string, rows: Cell[][], write = csvText): void {
+  const address = URL.createObjectURL(new Blob([write(rows)], { type: 'text/csv;charset=utf-8' }))
   const link = document.createElement('a')
   link.href = address
   link.download = filename
@@ -12,6 +12,12 @@ export function downloadCSV(filename: string, rows: Cell[][]): void {
 
 export function csvText(rows: Cell[][]): string {
   return rows.map((row) => row.map((cell) => `"${cellText(cell).replaceAll('"', '""')}"`).join(',')).join('\n')
+}
+
+/** The same for programs that take quotes and line ends strictly: quoted only where a cell needs it. */
+export function plainCsvText(rows: Cell[][]): string {
+  const written = (cell: string) => (/[",\n]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell)
+  return rows.map((row) => row.map((cell) => written(cellText(cell))).join(',')).join('\r\n')
 }
 
 /**

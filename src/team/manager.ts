@@ -1,0 +1,96 @@
+import type { CLIENT_IDS } from '../core/constants'
+import { draw, html } from '../core/html'
+import { WF } from '../core/namespace'
+import { $ } from '../core/page'
+import { type RateCards, readRates } from './rates/cards'
+import { nobody, readTeam, type Team } from './reading'
+
+declare global {
+  interface Window {
+    /** Reads the business console's team anew and draws its views. */
+    __reloadTeam?: () => Promise<void>
+  }
+}
+
+/** The elements of a console's team views, by what they are for. A console may lack any of them. */
+export type TeamIds = Partial<typeof CLIENT_IDS>
+
+interface Manager {
+  business: string
+  ids: TeamIds
+  rates: RateCards
+  /** What the latest load read. */
+  team: Team
+}
+
+export interface TeamView {
+  /** Attaches the handlers. It runs for every business that is opened: attaching the same function again changes nothing. */
+  wire?(): void
+  /** Draws what the latest load read. */
+  draw(): void
+}
+
+/** The business whose team the page shows. The operator opens one after another, so whoever acts asks here, then. */
+export let manager: Manager = { business: '', ids: {}, rates: new Map(), team: nobody }
+
+/** An area joins the team's load by adding its view. */
+export const views: TeamView[] = []
+
+let latest = 0
+
+/** Shows the team of a business in the elements that are named, and keeps it up to date from then on. */
+export async function manageTeam(eid: string, ids: TeamIds): Promise<void> {
+  manager = { business: eid, ids, rates: new Map(), team: nobody }
+  if (ids === WF.CLIENT_IDS) window.__reloadTeam = load
+  for (const list of lists()) draw(list, LOADING)
+  for (const view of views) view.wire?.()
+  await Promise.all([loadRates(), load()])
+}
+
+/** Reads everything that the team's views show and draws them. It tells of its failures itself. */
+export async function load(): Promise<void> {
+  const { business } = manager
+  const run = ++latest
+  const team = await readTeam(business).catch((error) => console.warn('The team could not be read:', error))
+  // A later one knows better, or shows another business.
+  if (run !== latest) return
+  if (!team) return showUnreadable()
+  manager.team = team
+  for (const view of views) {
+    try {
+      view.draw()
+    } catch (error) {
+      reportError(error)
+    }
+  }
+}
+
+export async function loadRates(): Promise<void> {
+  const opened = manager
+  opened.rates = await readRates(opened.business)
+}
+
+/** The element that the console has for a purpose. */
+export function element<Kind extends HTMLElement>(purpose: keyof TeamIds): Kind | null {
+  return $<Kind>(manager.ids[purpose] ?? '')
+}
+
+/** A total of the team; one that could not be read is not 0. */
+export function showFigure(purpose: keyof TeamIds, figure: string | number): void {
+  const place = element(purpose)
+  if (place) place.textContent = String(figure)
+}
+
+const LOADING = html`${[72, 88, 64].map(
+  (width) => html`<tr data-nohit><td colspan="12"><span class="sk" style="--w:${width}%"></span></td></tr>`,
+)}`
+
+function lists(): (HTMLElement | null)[] {
+  return [element('workers'), element('time'), element('payroll'), $('te-crew')]
+}
+
+function showUnreadable(): void {
+  const text = 'Hours and pay rates could not be loaded, so no figures are shown. Reload to try again.'
+  for (const list of lists()) draw(list, html`<tr data-nohit><td colspan="12" class="bad">${text}</td></tr>`)
+  for (const purpose of ['count', 'onclock', 'hours', 'cost', 'payrollOwing'] as const) showFigure(purpose, '—')
+}

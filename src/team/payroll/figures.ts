@@ -1,0 +1,69 @@
+import { fmtHrs } from '../../core/hours'
+import { money2 } from '../../core/money'
+import {
+  cadenceOf,
+  grossPay,
+  isSalary,
+  type PaidHours,
+  type PayRules,
+  paidHours,
+  periodsAccrued,
+  perPeriodPay,
+  totalHours,
+} from '../../core/pay'
+import type { Person, Shift, Team } from '../reading'
+
+/** What the business owes a person, over all shifts and payments there ever were. */
+export interface Balance {
+  person: Person
+  name: string
+  paidHours: PaidHours
+  earned: number
+  paid: number
+  owing: number
+  /** Shifts that began away from the job's site. */
+  offSite: number
+}
+
+/** Everybody on the team, and whoever left with money outstanding. */
+export function balances({ workers, allTes, pays, nameOf }: Team, rules?: PayRules): Balance[] {
+  const shiftsOf = Map.groupBy(allTes, ({ worker }) => worker)
+  const paysOf = Map.groupBy(pays, ({ worker }) => worker)
+  return workers
+    .map((person) => {
+      const shifts = shiftsOf.get(person.id) ?? []
+      const hours = paidHours(shifts, rules)
+      const earned = isSalary(person) ? salaryTo(person, shifts) : grossPay(hours, person.pay_rate)
+      const valid = (paysOf.get(person.id) ?? []).filter(({ voided }) => !voided)
+      const paid = money2(valid.reduce((sum, { amount }) => sum + Number(amount), 0))
+      return {
+        person,
+        name: nameOf.get(person.id) ?? 'Worker',
+        paidHours: hours,
+        earned,
+        paid,
+        owing: money2(earned - paid),
+        offSite: shifts.filter(({ clock_out, geo_flag }) => clock_out && geo_flag).length,
+      }
+    })
+    .filter(({ person, owing }) => person.active || owing !== 0)
+}
+
+/** A salary accrues whatever the hours, from the day somebody was hired or first came. */
+function salaryTo(person: Person, shifts: Shift[]): number {
+  // The shifts come newest first.
+  const start = person.hire_date ?? shifts.at(-1)?.clock_in
+  return money2(perPeriodPay(person) * periodsAccrued(start, cadenceOf(person)))
+}
+
+export function payrollRows(list: Balance[]): string[][] {
+  return [
+    ['Worker', 'Reg hrs', 'OT x1.5 hrs', 'OT x2 hrs', 'Total hrs', 'Estimated gross', 'Paid', 'Owing'],
+    ...list.map(({ person, name, paidHours: hours, earned, paid, owing }) => [
+      name,
+      ...[hours.regular, hours.overtime, hours.double].map((part) => (isSalary(person) ? '' : fmtHrs(part))),
+      fmtHrs(totalHours(hours)),
+      ...[earned, paid, owing].map((amount) => amount.toFixed(2)),
+    ]),
+  ]
+}

@@ -1,0 +1,64 @@
+import { PP_LABEL } from '../../core/constants'
+import { money, today10 } from '../../core/format'
+import { fmtHrs } from '../../core/hours'
+import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { downloadCSV, plainCsvText } from '../../core/lists/csv'
+import { mountListSearch } from '../../core/lists/search'
+import { money2 } from '../../core/money'
+import { $ } from '../../core/page'
+import { cadenceOf, isSalary, type PayRules, perPeriodPay, totalHours } from '../../core/pay'
+import { element, manager, showFigure } from '../manager'
+import { type Balance, balances, payrollRows } from './figures'
+
+/** What each person has earned and been paid since the business began, and what is still owed. */
+export const payroll = { wire, draw: renderPayroll }
+
+function wire(): void {
+  const list = element('payroll')
+  if (!list) return
+  mountListSearch({ listId: list.id, placeholder: 'Search crew…' })
+  const bar = $(`${list.id}-searchbar`)
+  if (!bar || $(`${list.id}-exp`)) return
+  const button = document.createElement('button')
+  button.type = 'button'
+  button.id = `${list.id}-exp`
+  button.className = 'mini end'
+  draw(button, pictured('⬇ Export payroll (CSV)'))
+  button.addEventListener('click', exportPayroll)
+  bar.append(button)
+}
+
+function renderPayroll(): void {
+  const rules = rulesNow()
+  const list = balances(manager.team, rules).sort(
+    (one, other) => other.owing - one.owing || one.name.localeCompare(other.name),
+  )
+  const empty = html`<tr data-nohit><td colspan="5">No workers yet. Invite one above.</td></tr>`
+  draw(element('payroll'), list.length ? html`${list.map((balance) => row(balance, rules))}` : empty)
+  showFigure('payrollOwing', money(money2(list.reduce((sum, { owing }) => sum + owing, 0))))
+}
+
+function row({ person, name, paidHours, earned, paid, owing, offSite }: Balance, rules?: PayRules): Markup {
+  const salaried = isSalary(person)
+  const split = `${fmtHrs(paidHours.regular)} reg · ${fmtHrs(paidHours.overtime)} OT · ${fmtHrs(paidHours.double)} 2×`
+  const terms = salaried
+    ? html`<small><span class="pic">💼 </span>Salary · ${money(perPeriodPay(person))}/${PP_LABEL[cadenceOf(person)]}</small>`
+    : Number(person.pay_rate) > 0 && html`<small>${money(person.pay_rate)}/hr</small>`
+  return html`<tr>
+    <td><div><b>${name}</b>${!person.active && html` <span class="pill unpaid" title="Inactive worker who is still owed money">inactive · owed</span>`}
+      ${offSite > 0 && html` <span class="pill overdue" title="${offSite} clock-in(s) recorded outside the jobsite geofence — review in Crew time before paying.">${offSite} off-site</span>`}${terms}</div></td>
+    <td class="num"><div>${fmtHrs(totalHours(paidHours))}${salaried ? html`<small>attendance</small>` : rules?.ot_enabled && html`<small>${split}</small>`}</div></td>
+    <td class="num">${money(earned)}</td>
+    <td class="num">${money(paid)}</td>
+    <td class="num ${owing > 0 ? 'owed' : 'settled'}"><b>${money(owing)}</b></td>
+  </tr>`
+}
+
+function exportPayroll(): void {
+  downloadCSV(`payroll-${today10()}.csv`, payrollRows(balances(manager.team, rulesNow())), plainCsvText)
+}
+
+function rulesNow(): PayRules | undefined {
+  return window.__clientSettings?.[manager.business]
+}

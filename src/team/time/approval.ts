@@ -1,0 +1,75 @@
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { hrs } from '../../core/hours'
+import { editTimeCard } from '../../core/time-card'
+import { toast } from '../../core/toast'
+import { load, manager } from '../manager'
+
+/** Longer shifts usually lack a clock-out, so that somebody has to say why one is right. */
+export const LONG = 16
+
+export function onShiftClick({ target }: Event): void {
+  const { dataset } = (target as Element).closest<HTMLElement>('[data-approve], [data-edit], [data-del]') ?? {}
+  if (dataset?.approve) approve(dataset.approve)
+  else if (dataset?.edit) edit(dataset.edit)
+  else if (dataset?.del) remove(dataset.del)
+}
+
+async function approve(id: string): Promise<void> {
+  const { data: shift, error } = await supa
+    .from('time_entries')
+    .select('clock_in, clock_out, correction_notes, worker_added')
+    .eq('id', id)
+    .maybeSingle()
+  if (error || !shift) {
+    return toast("The shift wasn't approved, because its length could not be checked. Nothing has changed — try again.")
+  }
+  // Somebody reopened it in the meantime.
+  if (!shift.clock_out) return load()
+  const length = hrs(shift.clock_in, shift.clock_out)
+  const reason = length > LONG ? await askWhy(length) : null
+  if (length > LONG && !reason) return
+  await supa
+    .from('time_entries')
+    .update({
+      approved: true,
+      approved_by: window.__auditActor ?? null,
+      approved_at: new Date().toISOString(),
+      // What the worker asked for has been answered.
+      ...((reason || shift.worker_added) && { flagged_review: false }),
+      ...(reason && { correction_notes: [shift.correction_notes, reason].filter(Boolean).join(' · ') }),
+    })
+    .eq('id', id)
+  load()
+}
+
+/** The note that says why a shift of so many hours is right, or nothing. */
+async function askWhy(length: number): Promise<string | null> {
+  const hours = length.toFixed(1)
+  const values = await openDialog({
+    title: `⚠ Long shift — ${hours} h`,
+    note: "This shift is over 16 hours, which usually means a missed clock-out. Approve only if it's genuinely correct — and say why (kept on the record).",
+    okText: 'Approve anyway',
+    fields: [{ name: 'reason', label: `Reason for approving a ${hours}-hour shift`, type: 'textarea', required: true }],
+  })
+  return values && `✔ Approved ${hours}h shift — ${values.reason.trim()}`
+}
+
+async function edit(id: string): Promise<void> {
+  const { data: shift } = await supa.from('time_entries').select('*').eq('id', id).maybeSingle()
+  if (!shift) return toast("Couldn't load that time entry to edit.")
+  const result = await editTimeCard(shift, { actorId: window.__auditActor, jobs: manager.team.jobs })
+  if (result?.error) toast(`Couldn't save the change: ${result.error.message}`)
+  if (result) load()
+}
+
+async function remove(id: string): Promise<void> {
+  const sure = await openDialog({
+    title: 'Delete this time entry permanently?',
+    note: "This can't be undone — it affects the worker's hours and payroll.",
+    okText: 'Delete',
+  })
+  if (!sure) return
+  await supa.from('time_entries').delete().eq('id', id)
+  load()
+}

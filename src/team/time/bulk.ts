@@ -1,0 +1,50 @@
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { hrs } from '../../core/hours'
+import { pageAll } from '../../core/reading'
+import { toast } from '../../core/toast'
+import { load, manager } from '../manager'
+import { LONG } from './approval'
+import type { Range } from './lines'
+
+/** Approves every closed shift of the range but the long ones, which need a reason each. */
+export async function bulkApprove(range: Range, button: HTMLButtonElement): Promise<void> {
+  const waiting = await unapproved(manager.business, range).catch(({ message }) =>
+    toast(`Couldn't load entries: ${message}`),
+  )
+  if (!waiting) return
+  if (!waiting.length) return toast('No unapproved time entries in this range.')
+  const fine = waiting.filter(({ clock_in, clock_out }) => hrs(clock_in, clock_out) <= LONG)
+  const long = waiting.length - fine.length
+  if (!fine.length) {
+    return toast(
+      `All ${long} ${long === 1 ? 'entry is' : 'entries are'} over 16 hours (likely missed clock-outs). Approve those one at a time with a reason.`,
+    )
+  }
+  const skipped = `⚠ ${long} shift${long === 1 ? '' : 's'} over 16 h were SKIPPED — review those individually. `
+  const sure = await openDialog({
+    title: `Approve ${fine.length} time ${fine.length === 1 ? 'entry' : 'entries'}?`,
+    note: `${long ? skipped : ''}This can't be bulk-undone.`,
+    okText: 'Approve',
+  })
+  if (!sure) return
+  button.disabled = true
+  const { error } = await supa.rpc('approve_time_entries', { p_ids: fine.map(({ id }) => id) })
+  button.disabled = false
+  if (error) toast(`Couldn't approve: ${error.message}`)
+  else load()
+}
+
+function unapproved(business: string, { from, until }: Range) {
+  return pageAll((first, last) => {
+    let read = supa
+      .from('time_entries')
+      .select('id, clock_in, clock_out')
+      .eq('employer', business)
+      .not('clock_out', 'is', null)
+      .eq('approved', false)
+    if (from) read = read.gte('clock_in', from.toISOString())
+    if (until) read = read.lt('clock_in', until.toISOString())
+    return read.order('clock_in').order('id').range(first, last)
+  })
+}

@@ -1,0 +1,30 @@
+import { money } from '../../core/format'
+import { fmtHrs } from '../../core/hours'
+import { draw, html, type Markup } from '../../core/html'
+import { $ } from '../../core/page'
+import type { Team } from '../reading'
+import { _teAgg, type Line } from './lines'
+
+/** Who logged time, one row a person, with what waits for the office on top. */
+export function drawCrew(lines: Line[], nameOf: Team['nameOf']): void {
+  const query = $<HTMLInputElement>('te-search')!.value.trim()
+  const crew = _teAgg(lines, nameOf)
+  const found = crew.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase()))
+  const match = query ? ` · ${found.length} match` : ''
+  $('te-count')!.textContent = crew.length ? `${crew.length} crew logged time in this range${match}` : ''
+  const none = query ? `No crew match “${query}”.` : 'No time entries in this range.'
+  draw($('te-crew'), found.length ? html`${found.map(row)}` : html`<tr data-nohit><td colspan="5">${none}</td></tr>`)
+}
+
+function row({ worker, name, sum }: ReturnType<typeof _teAgg>[number]): Markup {
+  const open =
+    sum.open > 0 && html` <span class="pill sent"><span class="pic">🟢 </span>${sum.open} on the clock</span>`
+  const flagged = sum.flagged > 0 && html` <span class="pill overdue">${sum.flagged} to review</span>`
+  return html`<tr data-worker="${worker}">
+    <td class="ac-title"><div><b>${name}</b>${open}${flagged}</div></td>
+    <td class="num ac-third" data-label="Shifts">${sum.shifts}</td>
+    <td class="num ac-third" data-label="Hours">${fmtHrs(sum.hours)}</td>
+    <td class="num ac-third" data-label="Cost">${sum.cost ? money(sum.cost) : '—'}</td>
+    <td><button type="button" class="mini">Open →</button></td>
+  </tr>`
+}

@@ -1,0 +1,81 @@
+import { supa } from '../../core/client'
+import { fmtHrs, hrs } from '../../core/hours'
+import { draw, html } from '../../core/html'
+import { formPage } from '../../core/lists/form-page'
+import { WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+
+let business = ''
+
+/** The form that adds a shift nobody clocked. For office people who see no money it is all there is to the view. */
+export async function initManualTime(user: { id: string }): Promise<void> {
+  business = user.id
+  const form = $<HTMLFormElement>('mt-form')
+  if (!form) return
+  form.addEventListener('submit', addEntry)
+  if (WF.perm?.canMoney === false) {
+    for (const part of form.closest('.view')?.querySelectorAll<HTMLElement>('.cards, .panel') ?? []) {
+      part.hidden = !part.contains(form)
+    }
+  } else {
+    const page = formPage({
+      formId: form,
+      label: '+ Log time manually',
+      backLabel: 'Back to list',
+      btnClass: 'cat-add',
+      btnStyle: '',
+    })
+    // Whoever joined since the page was opened is there to be chosen.
+    page?.addBtn.addEventListener('click', offerWorkers)
+    if (page) $('te-range')?.append(page.addBtn)
+  }
+  await offerWorkers()
+}
+
+async function offerWorkers(): Promise<void> {
+  const select = $<HTMLSelectElement>('mt-worker')
+  if (!select) return
+  const { data, error } = await supa
+    .from('profiles')
+    .select('id, full_name, business')
+    .eq('employer', business)
+    .eq('role', 'worker')
+    .order('full_name')
+  if (error) say('Your crew could not be loaded. Check your connection, then open this form again.', 'err')
+  const chosen = select.value
+  draw(
+    select,
+    data?.length
+      ? html`${data.map(({ id, full_name, business: firm }) => html`<option value="${id}">${full_name || firm || 'Worker'}</option>`)}`
+      : html`<option value="">No workers yet</option>`,
+  )
+  if (data?.some(({ id }) => id === chosen)) select.value = chosen
+}
+
+async function addEntry(event: SubmitEvent): Promise<void> {
+  event.preventDefault()
+  const form = event.target as HTMLFormElement
+  const [worker, date, start, end, note] = ['worker', 'date', 'start', 'end', 'note'].map(
+    (name) => $<HTMLInputElement>(`mt-${name}`)!.value,
+  ) as [string, string, string, string, string]
+  if (!worker) return say('Add a worker to your team first.', 'err')
+  if (!date || !start || !end) return say('Date, start and end are required.', 'err')
+  const [from, to] = [new Date(`${date}T${start}`), new Date(`${date}T${end}`)]
+  if (!(to > from)) return say('End time must be after start time.', 'err')
+
+  say('Saving…')
+  const [clock_in, clock_out] = [from.toISOString(), to.toISOString()]
+  const { error } = await supa
+    .from('time_entries')
+    .insert({ worker, employer: business, clock_in, clock_out, note: note.trim() || null })
+  if (error) return say(error.message, 'err')
+  say(`Time entry added ✓ (${fmtHrs(hrs(clock_in, clock_out))} h)`, 'ok')
+  form.reset()
+  window.__reloadTeam?.()
+}
+
+function say(text: string, kind = ''): void {
+  const line = $('mt-msg')!
+  line.className = `msg ${kind}`
+  line.textContent = text
+}

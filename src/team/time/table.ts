@@ -1,0 +1,63 @@
+import { mapLink } from '../../core/device/position'
+import { fmtDate, fmtTime, money } from '../../core/format'
+import { fmtHrs, geoBadge } from '../../core/hours'
+import { html, type Markup } from '../../core/html'
+import { manager } from '../manager'
+import type { Shift } from '../reading'
+import type { Line } from './lines'
+
+/** One shift with what the office has to know of it, and what it can do. */
+export function shiftRow({ shift, hours, cost, counts }: Line): Markup {
+  const { nameOf, jobById } = manager.team
+  const job = jobById.get(shift.job_id ?? '')
+  return html`<tr class="${shift.flagged_review && 'flagged'}">
+    <td><div><b>${nameOf.get(shift.worker) ?? 'Worker'}</b>${attention(shift)}${remarks(shift)}</div></td>
+    <td class="date">${fmtDate(shift.clock_in)}</td>
+    <td class="time ac-third">${fmtTime(shift.clock_in)}</td>
+    <td class="time ac-third">${shift.clock_out ? fmtTime(shift.clock_out) : html`<span><span class="pill sent">on the clock</span></span>`}</td>
+    <td class="num ac-third">${fmtHrs(hours)}</td>
+    <td class="num">${counts && cost ? money(cost) : '—'}</td>
+    <td class="job">${job?.name ?? '—'}</td>
+    <td class="ac-off">${(job?.lead_worker && nameOf.get(job.lead_worker)) || '—'}</td>
+    <td>${approval(shift)}</td>
+    <td><div class="acts">${mapLink(shift.in_lat, shift.in_lng)}${geoBadge(shift)}
+      <button type="button" class="mini" data-edit="${shift.id}">Edit</button>
+      <button type="button" class="btn bare icon-only" data-del="${shift.id}" title="Delete" aria-label="Delete"><i data-ic=close></i></button></div></td>
+  </tr>`
+}
+
+/** What the worker answered at clock-out, and what was noticed since. */
+function attention({ injured, hours_accurate, breaks_taken, flagged_review, worker_added }: Shift): Markup[] {
+  const pill = (label: string | Markup, title: string) =>
+    html` <span class="pill overdue" title="${title}">${label}</span>`
+  const pills = [
+    injured && pill(html`<span class="pic">🩹 </span>injury`, 'Worker reported an injury on this shift'),
+    hours_accurate === false && pill('hrs?', 'Worker said hours are NOT accurate'),
+    breaks_taken === false && pill('no break', 'No breaks taken'),
+  ].filter((one): one is Markup => Boolean(one))
+  const unexplained = flagged_review && !pills.length && !worker_added
+  return unexplained ? [pill('review', 'Auto-flagged (e.g. ran past 12h)')] : pills
+}
+
+function remarks(shift: Shift): Markup {
+  const { nameOf } = manager.team
+  const { correction_notes: wish, edited_at, edited_by, task_notes } = shift
+  const editor = nameOf.get(edited_by ?? '')
+  return html`${shift.worker_added && !shift.approved && html`<small class="wish" title="The worker added this shift afterwards. It counts in hours and pay once you approve it.">Added by the worker: ${wish}</small>`}
+    ${
+      shift.flagged_review &&
+      wish &&
+      !shift.worker_added &&
+      html`<small class="wish" title="The worker asked the office to fix this shift. Tap ✏️ Edit to correct it — that resolves the flag.">Worker asked to fix: ${wish}</small>`
+    }
+    ${edited_at && html`<small title="This entry was manually adjusted by the office.">edited${editor && ` by ${editor}`} · ${fmtDate(edited_at)}</small>`}
+    ${task_notes && html`<small class="brief" title="Worker notes / adjustment reasons">${task_notes}</small>`}`
+}
+
+function approval({ id, clock_out, approved, approved_by, approved_at }: Shift): Markup | string {
+  if (!clock_out) return '—'
+  if (!approved) return html`<button type="button" class="mini" data-approve="${id}">Approve</button>`
+  const by = approved_by && `by ${manager.team.nameOf.get(approved_by) ?? 'office'}`
+  const at = approved_at && ` · ${fmtDate(approved_at)}`
+  return html`<span><span class="pill paid">✓ approved</span>${(by || at) && html`<small>${by}${at}</small>`}</span>`
+}

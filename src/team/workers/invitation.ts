@@ -1,0 +1,121 @@
+import { APP_BASE, supa } from '../../core/client'
+import { LEVELS, TRADES } from '../../core/constants'
+import { draw, html } from '../../core/html'
+import { pictured } from '../../core/label'
+import { sendInviteEmail } from '../../core/messages'
+import { $ } from '../../core/page'
+import { element, load, manager } from '../manager'
+import { cardRate } from '../rates/cards'
+import { addManagedWorker } from './managed'
+
+/** The form that invites a crew member by e-mail, and the way in for those who won't use the app. */
+export const invitation = { wire, draw() {} }
+
+function wire(): void {
+  const form = element<HTMLFormElement>('inviteForm')
+  if (!form) return
+  for (const [purpose, choices] of [['trade', TRADES] as const, ['level', LEVELS] as const]) {
+    const select = element<HTMLSelectElement>(purpose)
+    if (select && !select.options.length)
+      draw(select, html`${choices.map((choice) => html`<option>${choice}</option>`)}`)
+    select?.addEventListener('change', autoRate)
+  }
+  form.addEventListener('submit', invite)
+  if (!form.parentElement!.querySelector('[data-managed]')) offerManagedWorker(form)
+}
+
+function offerManagedWorker(form: HTMLFormElement): void {
+  const offer = document.createElement('div')
+  offer.className = 'offer'
+  draw(
+    offer,
+    html`<p class="note">Crew who don't use the app — add them here and track their hours yourself. Use the email invite below for workers who'll log in.</p>
+      <button type="button" class="btn quiet" data-managed title="Add a field worker who doesn't use the app — no email or signup needed.">${pictured('➕ Add crew member (no app)')}</button>`,
+  )
+  offer.querySelector('button')!.addEventListener('click', addManagedWorker)
+  form.before(offer)
+}
+
+/** Fills in what the business pays for the trade and level; without a card rate the field keeps what it holds. */
+function autoRate(): void {
+  const rate = rateOnCard()
+  if (rate !== undefined) element<HTMLInputElement>('rate')!.value = String(rate)
+}
+
+function rateOnCard(): number | undefined {
+  return cardRate(manager.rates, entered('trade'), entered('level'))
+}
+
+function entered(purpose: 'email' | 'trade' | 'level' | 'rate'): string {
+  return element<HTMLInputElement | HTMLSelectElement>(purpose)?.value.trim() ?? ''
+}
+
+async function invite(event: SubmitEvent): Promise<void> {
+  event.preventDefault()
+  const { business } = manager
+  const form = event.target as HTMLFormElement
+  const button = form.querySelector<HTMLButtonElement>('.btn')!
+  const email = entered('email')
+  say('Saving…')
+  button.disabled = true
+  const { error } = await supa.from('worker_invites').insert({
+    employer: business,
+    email,
+    trade: entered('trade') || null,
+    level: entered('level') || null,
+    pay_rate: entered('rate') ? Number(entered('rate')) : (rateOnCard() ?? null),
+  })
+  button.disabled = false
+  if (error) return say(error.message, 'err')
+  form.reset()
+  load()
+  const name = window.__clientSettings?.[business]?.business_name || 'Your employer'
+  const { ok } = await sendInviteEmail(email, name, 'worker')
+  _offerTextInvite(email, name)
+  const host = window.location.host
+  say(
+    ok
+      ? `Invited ✓ — emailed sign-up instructions to ${email}`
+      : `Invited ✓, but the email didn't send — ask them to sign up at ${host}/app with ${email}`,
+    'ok',
+  )
+}
+
+function say(text: string, kind = ''): void {
+  const line = element('inviteMsg')
+  if (!line) return
+  line.className = `msg ${kind}`
+  line.textContent = text
+}
+
+/** A ready-made text message that the office sends from its own phone: crews read those sooner than e-mails. */
+export function _offerTextInvite(email: string, business: string): void {
+  const message = `${business} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with ${email} here: ${APP_BASE}/app/worker-login.html`
+  $('txtinv')?.remove()
+  const box = document.createElement('div')
+  box.id = 'txtinv'
+  box.className = 'offer'
+  draw(
+    box,
+    html`<p><b>Text it to them</b> — they won't read the email<br><small class="muted">Sent from your phone, so it arrives from a number they know.</small></p>
+      <div class="acts">
+        ${'share' in navigator && html`<button type="button" class="btn quiet" data-share>${pictured('📲 Share')}</button>`}
+        <a class="btn quiet" href="sms:?&amp;body=${encodeURIComponent(message)}">${pictured('💬 Text')}</a>
+        <button type="button" class="btn quiet" data-copy>${pictured('📋 Copy')}</button>
+      </div>`,
+  )
+  box.querySelector('[data-share]')?.addEventListener('click', () => {
+    // Whoever closes the share sheet has refused nothing.
+    navigator.share({ text: message }).catch(() => {})
+  })
+  const copy = box.querySelector<HTMLElement>('[data-copy]')!
+  copy.addEventListener('click', async () => {
+    try {
+      await navigator.clipboard.writeText(message)
+      copy.textContent = 'Copied ✓'
+    } catch {
+      // The button goes on offering it.
+    }
+  })
+  element('inviteForm')?.before(box)
+}
