@@ -1,7 +1,7 @@
 import { supa } from '../core/client'
 import { WF } from '../core/namespace'
 import { toast } from '../core/toast'
-import { run } from './areas'
+import { run } from '../shell/areas'
 import type { SettingsAnswer, SettingsRow } from './settings-row'
 import type { Permissions } from './tenant'
 

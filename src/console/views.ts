@@ -1,7 +1,7 @@
 import { supa } from '../core/client'
 import { WF } from '../core/namespace'
 import { $ } from '../core/page'
-import { run } from './areas'
+import { run } from '../shell/areas'
 import { showDocuments } from './documents/documents'
 import { openWhatIsBehind } from './overview/drill-through'
 import type { Permissions } from './tenant'

@@ -4,8 +4,8 @@ import '../core'
 import '../console'
 import '../sales'
 import '../books/section-toolbars'
-import { laterAreas } from '../console/areas'
 import { initDashboard } from '../console/dashboard'
+import { laterAreas } from '../shell/areas'
 
 // The first view does without these. They come once it stands, or with the first view that needs them.
 laterAreas([
