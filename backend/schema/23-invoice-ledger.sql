@@ -1,3 +1,12 @@
+-- All invoices of a business as its list needs them, the latest first: one answer, because a busy one has thousands.
+-- Who may not read invoices gets none.
+create or replace function list_invoices(p_owner uuid) returns json language sql stable as $$
+  select coalesce(json_agg(listed), '[]') from (
+    select id, number, subject, description, customer_id, customer_name, customer_email, issued_on, due_on, paid_on,
+      amount, amount_paid, status, pay_url, sent_at
+    from invoices where owner = p_owner order by issued_on desc, created_at desc, id) listed
+$$;
+
 -- What the office does to the money that came in for an invoice. Each step changes ledger and invoice together and works on
 -- what is stored at that moment, so that a payment recorded meanwhile counts.
 

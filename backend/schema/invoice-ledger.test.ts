@@ -80,6 +80,12 @@ test('marking as paid keeps what came in beyond the total, and a correction coun
   expect(await stateOf(free)).toMatchObject({ status: 'paid', receipts: 0 })
 })
 
+test('only who sees money gets the list of invoices', async () => {
+  const listed = async (who: 'bookkeeper' | 'crew' | 'other') =>
+    (await backend.client(who).rpc('list_invoices', { p_owner: firm })).data.length > 0
+  expect([await listed('bookkeeper'), await listed('crew'), await listed('other')]).toEqual([true, false, false])
+})
+
 test('drafts take no payments, and only who keeps the books records any', async () => {
   const draft = await invoice({ status: 'draft' })
   expect((await pay(draft, 10)).error?.message).toBe('Send the invoice before recording a payment.')

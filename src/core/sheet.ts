@@ -11,7 +11,7 @@ export interface SheetAction {
 }
 
 /** Offers what can be done with one record, from the foot of the screen. It closes before the chosen action runs. */
-export function openSheet(title: string | Markup, actions: (SheetAction | false | null | undefined)[]): void {
+export function openSheet(title: string | Markup, actions: (SheetAction | false | null | undefined)[]): HTMLElement {
   const offered = actions.filter((action): action is SheetAction => Boolean(action))
   const opener = document.activeElement as HTMLElement | null
   const scrim = document.createElement('div')
@@ -35,4 +35,5 @@ export function openSheet(title: string | Markup, actions: (SheetAction | false 
     if (chosen) offered[Number(chosen.dataset.action)]!.run()
   })
   document.body.append(scrim)
+  return scrim
 }

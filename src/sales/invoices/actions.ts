@@ -12,6 +12,7 @@ import { wholeInvoice } from './reading'
 import { remind } from './reminders'
 import { markSent, shareInvoice } from './sending'
 import { textInvoice } from './texts'
+import { hasChanged } from './writing'
 
 type Act = (invoice: WholeInvoice) => unknown
 
@@ -69,12 +70,12 @@ async function markUnpaid({ id, number }: WholeInvoice): Promise<boolean> {
   const title = `Mark invoice ${number ?? ''} unpaid? Recorded payment info will be cleared.`
   if (!(await openDialog({ title, okText: 'Continue' }))) return false
   const cleared = { status: 'unpaid', amount_paid: 0, payment_method: null, paid_on: null }
-  await supa.from('invoices').update(cleared).eq('id', id)
+  await hasChanged(supa.from('invoices').update(cleared).eq('id', id).select('id'))
   return true
 }
 
 async function deleteInvoice({ id, number }: WholeInvoice): Promise<boolean> {
   if (!(await openDialog({ title: `Delete invoice ${number ?? ''}?`, okText: 'Delete' }))) return false
-  await supa.from('invoices').delete().eq('id', id)
+  await hasChanged(supa.from('invoices').delete().eq('id', id).select('id'))
   return true
 }

@@ -106,7 +106,7 @@ test('addresses come from the customers’ records, however many there are', asy
 test('a list that can’t be read shows neither invoices nor sums', async () => {
   await invoices(1, { number: 'OPEN-', status: 'unpaid', age: 1 })
   const page = await openInvoices(backend, { expectedErrors: /status of 500/ })
-  await page.route('**/rest/v1/invoices*', (route) => route.fulfill({ status: 500, json: { message: 'down' } }))
+  await page.route('**/rpc/list_invoices', (route) => route.fulfill({ status: 500, json: { message: 'down' } }))
   await page.evaluate(() => window.__reloadInvoices!())
   expect(await shown(page)).toEqual([expect.stringContaining('Your invoices could not be loaded')])
   expect([await page.textContent('#recv-total'), await page.textContent('#inv-open')]).toEqual(['—', '—'])

@@ -2,6 +2,7 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { effStatus } from '../../core/format'
 import { draw, html, type Markup, safe } from '../../core/html'
+import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { paymentHistory } from './history'
@@ -11,6 +12,7 @@ import { showForm, showList, showPreviewPane } from './pane'
 import { recordPayment } from './payments'
 import { wholeInvoice } from './reading'
 import { markSent, shareInvoice } from './sending'
+import { hasChanged } from './writing'
 
 /** Shows one invoice as its customer gets it, with what was paid for it. */
 export async function showPreview(id: string): Promise<void> {
@@ -84,15 +86,15 @@ const ACTIONS: Record<string, (id: string) => unknown> = {
     const title = 'Delete this invoice permanently?'
     const note = "This can't be undone — any recorded payments are removed with it."
     if (!(await openDialog({ title, note, okText: 'Delete' }))) return
-    await supa.from('invoices').delete().eq('id', id)
+    if (!(await hasChanged(supa.from('invoices').delete().eq('id', id).select('id')))) return
     showList()
     render()
   },
 }
 
 /** Answers the buttons over a single invoice. */
-export function answerPreview(pane: HTMLElement): void {
-  pane.addEventListener('click', (event) => {
+export function answerPreview(): void {
+  $('inv-detail')?.addEventListener('click', (event) => {
     const button = (event.target as Element).closest<HTMLElement>('[data-do]')
     const id = button?.closest<HTMLElement>('[data-invoice]')?.dataset.invoice
     if (id) ACTIONS[button!.dataset.do!]?.(id)

@@ -6,13 +6,13 @@ import { notifyEmail, type SendResult } from '../../core/messages'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { businessName } from '../business-name'
-import type { Invoice } from './invoice'
+import type { Invoice, WholeInvoice } from './invoice'
 import { reminderMail } from './messages'
 import { wholeInvoice } from './reading'
 import { remindable } from './receivables'
 
 /** Reminds one customer, who is asked for when the invoice names no address. False when nobody was named. */
-export async function remind(invoice: Invoice): Promise<boolean> {
+export async function remind(invoice: WholeInvoice): Promise<boolean> {
   const email = invoice.customer_email?.trim() || (await askEmail())
   if (!email) return false
   const { ok, error } = await sendInvReminder(invoice, email)
@@ -31,7 +31,7 @@ async function askEmail(): Promise<string> {
 }
 
 /** `business` spares a batch reading its name each time. */
-export async function sendInvReminder(invoice: Invoice, email: string, business?: string): Promise<SendResult> {
+export async function sendInvReminder(invoice: WholeInvoice, email: string, business?: string): Promise<SendResult> {
   if (!email) return { ok: false, error: 'no email on file' }
   const message = reminderMail(invoice, business ?? (await businessName(invoice.owner)))
   const result = await notifyEmail(email, `Payment reminder — Invoice ${invoice.number ?? ''}`, message)
@@ -65,13 +65,14 @@ export async function remindAllOverdue(invoices: Invoice[]): Promise<boolean> {
     button.disabled = true
     button.textContent = 'Sending…'
   }
-  const business = await businessName(rows[0]!.owner)
+  let business: string | undefined
   let sent = 0
   let failed = 0
   for (const listed of rows) {
     // Whoever paid since the list was read isn't asked again.
     const invoice = await wholeInvoice(listed.id).catch(() => null)
     if (invoice && !remindable([invoice]).rows.length) continue
+    if (invoice) business ??= await businessName(invoice.owner)
     const result = invoice && (await sendInvReminder(invoice, invoice.customer_email!.trim(), business))
     if (result?.ok) sent++
     else failed++

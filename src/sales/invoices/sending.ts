@@ -3,14 +3,15 @@ import { openDialog } from '../../core/dialog'
 import { openShare } from '../../core/share/share'
 import type { Invoice } from './invoice'
 import { render } from './list'
+import { hasChanged } from './writing'
 
 /** Makes a draft an invoice that is waiting to be paid. False when nothing was changed. */
 export async function markSent(invoice: Invoice): Promise<boolean> {
   const title = `Mark invoice ${invoice.number ?? ''} as sent? You can record payments once it's sent.`
   if (!(await openDialog({ title, okText: 'Continue' }))) return false
   // Somebody else may have sent it by now, and the customer paid.
-  const { error } = await supa.from('invoices').update({ status: 'unpaid' }).eq('id', invoice.id).eq('status', 'draft')
-  if (error) return false
+  const draft = supa.from('invoices').update({ status: 'unpaid' }).eq('id', invoice.id).eq('status', 'draft')
+  if (!(await hasChanged(draft.select('id')))) return false
   await render()
   const next = 'Sent ✓ — open the share link to send it to your customer now?'
   if (await openDialog({ title: next, okText: 'Continue' })) shareInvoice(invoice)

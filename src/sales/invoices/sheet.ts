@@ -8,7 +8,7 @@ import { editInvoice, showPreview } from './preview'
 
 export function openInvoiceSheet(invoice: Invoice): void {
   const status = effStatus(invoice)
-  openSheet(
+  const sheet = openSheet(
     html`Invoice ${invoice.number} · <span class="pill ${status}">${status}</span>`,
     offersFor(invoice).flatMap((group, place) =>
       group.map(([action, label], first) => ({
@@ -19,6 +19,7 @@ export function openInvoiceSheet(invoice: Invoice): void {
       })),
     ),
   )
+  sheet.id = '__ilistsheet'
 }
 
 function run(action: string, invoice: Invoice): unknown {

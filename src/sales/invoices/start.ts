@@ -29,17 +29,17 @@ export async function clientInvoices(user: { id: string }): Promise<number> {
   window.__reloadInvoices = render
   publish({ invRowAction })
   mountTools()
-  const pane = $('inv-detail')
-  if (pane && !pane.dataset.wired) wire(pane)
+  const body = $('invoices-body')
+  if (body && !body.dataset.wired) wire(body)
   mountForm()
   await render()
   return list.collected
 }
 
-function wire(pane: HTMLElement): void {
-  pane.dataset.wired = '1'
-  answerPreview(pane)
-  $('invoices-body')?.addEventListener('click', (event) => {
+function wire(body: HTMLElement): void {
+  body.dataset.wired = '1'
+  answerPreview()
+  body.addEventListener('click', (event) => {
     const id = (event.target as Element).closest<HTMLElement>('[data-imenu]')?.dataset.imenu
     const invoice = list.invoices.find((listed) => listed.id === id)
     if (invoice) openInvoiceSheet(invoice)
@@ -53,6 +53,11 @@ function wire(pane: HTMLElement): void {
   $('inv-remind-all')?.addEventListener('click', async (event) => {
     if ((event.target as Element).closest('button') && (await remindAllOverdue(list.invoices))) render()
   })
+  answerTiles()
+}
+
+/** Each figure over the list narrows it to the invoices that it counts. */
+function answerTiles(): void {
   const tiles = $('inv-tiles')
   const choose = (event: Event) => {
     const chosen = (event.target as Element).closest<HTMLElement>('[data-invf]')?.dataset.invf

@@ -5,13 +5,13 @@ import { notifySms } from '../../core/messages'
 import { appSettings } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { businessName } from '../business-name'
-import type { Invoice } from './invoice'
+import type { WholeInvoice } from './invoice'
 import { type TextMode, textMessage } from './messages'
 import { wholeInvoice } from './reading'
 import { invoiceLink } from './token'
 
 /** Texts the customer a link to the invoice, or reminds them of it, at a number that the office confirms. */
-export async function textInvoice(invoice: Invoice, mode: TextMode): Promise<void> {
+export async function textInvoice(invoice: WholeInvoice, mode: TextMode): Promise<void> {
   if (invoice.status === 'draft') return toast('Mark the invoice as sent first — then you can text it.')
   if (!(await smsOn())) {
     return toast(
@@ -73,7 +73,7 @@ async function smsOn(): Promise<boolean> {
   return (await appSettings()).sms_enabled === true
 }
 
-async function askPhone(invoice: Invoice, mode: TextMode): Promise<string> {
+async function askPhone(invoice: WholeInvoice, mode: TextMode): Promise<string> {
   const pay = invoice.status === 'paid' ? '' : ' & pay'
   const values = await openDialog({
     title: mode === 'remind' ? '📱 Text a payment reminder' : '📱 Text this invoice',
@@ -93,20 +93,20 @@ async function askPhone(invoice: Invoice, mode: TextMode): Promise<string> {
   return values?.phone.trim() ?? ''
 }
 
-async function customerPhone({ customer_phone, customer_id }: Invoice): Promise<string> {
+async function customerPhone({ customer_phone, customer_id }: WholeInvoice): Promise<string> {
   const own = customer_phone?.trim()
   if (own || !customer_id) return own ?? ''
   const { data } = await supa.from('customers').select('phone').eq('id', customer_id).maybeSingle()
   return data?.phone?.trim() ?? ''
 }
 
-async function consentingPhone({ customer_id }: Invoice): Promise<string> {
+async function consentingPhone({ customer_id }: WholeInvoice): Promise<string> {
   if (!customer_id) return ''
   const { data } = await supa.from('customers').select('phone, sms_consent').eq('id', customer_id).maybeSingle()
   return data?.sms_consent === true ? (data.phone?.trim() ?? '') : ''
 }
 
-async function message(invoice: Invoice, mode: TextMode): Promise<string> {
+async function message(invoice: WholeInvoice, mode: TextMode): Promise<string> {
   const [link, business] = await Promise.all([invoiceLink(invoice), businessName(invoice.owner)])
   return textMessage(mode, invoice, { business, link })
 }

@@ -1,15 +1,15 @@
 import { supa } from '../../core/client'
 import { customerLink } from '../../core/share/link'
 import { mintToken } from '../share-token'
-import type { Invoice } from './invoice'
+import type { WholeInvoice } from './invoice'
 
 /** Where the customer sees and pays the invoice. It throws when that link could not be made to work. */
-export async function invoiceLink(invoice: Pick<Invoice, 'id' | 'share_token'>): Promise<string> {
+export async function invoiceLink(invoice: Pick<WholeInvoice, 'id' | 'share_token'>): Promise<string> {
   return customerLink('share', await ensureInvoiceToken(invoice))
 }
 
 /** The invoice's token; the first one stays, whoever made it. */
-export async function ensureInvoiceToken(invoice: Pick<Invoice, 'id' | 'share_token'>): Promise<string> {
+export async function ensureInvoiceToken(invoice: Pick<WholeInvoice, 'id' | 'share_token'>): Promise<string> {
   if (invoice.share_token) return invoice.share_token
   const row = () => supa.from('invoices')
   const written = await row().update({ share_token: mintToken() }).eq('id', invoice.id).is('share_token', null)
