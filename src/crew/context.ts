@@ -48,8 +48,8 @@ export interface WorkerContext {
   tick: number | null
   /** The person's shifts since the last pay period began, the newest first. */
   lastTes: Shift[]
-  /** Where those come from: the phone's copy holds the newest thirty only. */
-  hoursFrom: 'backend' | 'phone' | 'nowhere'
+  /** Where those come from: the phone's copy holds the newest thirty only. `asked`: it stands in until the backend answers. */
+  hoursFrom: 'backend' | 'asked' | 'phone' | 'nowhere'
   /** Whether the backend knows punched breaks. */
   _breaksCol: boolean
   netT(shift: Shift): number

@@ -3,6 +3,7 @@ import type { SignedIn } from '../core/person'
 import { appSettings } from '../core/reading'
 import { forget, keep, recall } from '../shell/device'
 import type { Facts, Job, Profile } from './context'
+import { isSignedIn, within } from './session'
 
 const PROFILE =
   'full_name, role, employer, active, trade, level, pay_rate, is_lead, supervisor, is_apprentice, is_journeyman, is_master, ' +
@@ -19,6 +20,8 @@ interface Answer {
   data: any
   error: { message: string } | null
 }
+
+const NOTHING: Facts = { profile: {}, tickets: [], jobs: [], crewOf: [], settings: null, platform: {} }
 
 const keyOf = (person: string) => `wf_crew_facts_${person}`
 
@@ -37,12 +40,13 @@ export function forgetFacts(person: string): void {
 
 /** Reads everything anew. What can't be read stays as the phone knows it, or empty. */
 export async function readFacts({ id }: SignedIn, kept: Facts | null): Promise<Facts> {
+  if (!(await isSignedIn(id))) return kept ?? NOTHING
   const [profile, tickets, crewOf, settings, platform] = await Promise.all([
     columns(PROFILE, (list) => supa.from('profiles').select(list).eq('id', id).maybeSingle().retry(false)),
     supa.from('specialist_endorsements').select('type, is_verified, expiry_date').eq('profile_id', id).retry(false),
     supa.from('job_crew').select('job_id').eq('worker', id).retry(false),
     supa.rpc('my_employer_settings').retry(false),
-    appSettings(),
+    within(appSettings(), {}, 3000),
   ])
   const person: Profile = profile.error ? (kept?.profile ?? {}) : (profile.data ?? {})
   const [jobs, direct] = await Promise.all([

@@ -37,7 +37,7 @@ export async function readHours(person: string): Promise<Hours> {
 export function keptHours(person: string): Hours | null {
   try {
     const shifts: Shift[] | null = JSON.parse(recall(`zb_cache_${copyOf(person)}`) ?? 'null')
-    return shifts && { shifts, from: 'phone' }
+    return shifts && { shifts, from: 'asked' }
   } catch {
     return null
   }

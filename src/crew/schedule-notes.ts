@@ -14,7 +14,7 @@ export function showSchedule(): void {
   dated.sort((one, other) => (one.scheduled_date! < other.scheduled_date! ? -1 : 1))
   draw(
     $('assigned-note'),
-    html`${panel(html`Your schedule`, dated)}${panel(html`<i data-ic=location></i><span class="pic">📌 </span>Assigned to you`, undated)}`,
+    html`${panel(html`Your schedule`, dated)}${panel(html`<i data-ic=location></i> <span class="pic">📌 </span>Assigned to you`, undated)}`,
   )
 }
 

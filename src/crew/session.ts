@@ -1,4 +1,5 @@
 import { supa } from '../core/client'
+import { isOffline } from '../core/sync/replay'
 
 /** How long the crew app waits for an answer before it goes on with what the phone knows. */
 export const PATIENCE = 10_000
@@ -8,6 +9,7 @@ export const PATIENCE = 10_000
  * as to a stranger: with nothing, which must not be taken for "no shifts".
  */
 export async function isSignedIn(person: string): Promise<boolean> {
+  if (isOffline()) return false
   const session = supa.auth.getSession().then(({ data }) => data.session)
   return (await within(session, null))?.user.id === person
 }

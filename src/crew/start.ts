@@ -5,12 +5,12 @@ import { draw, html } from '../core/html'
 import { portal, publish } from '../core/namespace'
 import { $ } from '../core/page'
 import { personOnDevice, type SignedIn } from '../core/person'
-import { isOffline, wireOfflineSync } from '../core/sync/replay'
+import { wireOfflineSync } from '../core/sync/replay'
 import { toast } from '../core/toast'
 import { run } from '../shell/areas'
 import type {} from '../shell/frame'
 import { leaveFor } from '../shell/sign-in/go-home'
-import { refresh, showKnown } from './clock/refresh'
+import { askBackend, refresh, showKnown, showOthers } from './clock/refresh'
 import { wireClock } from './clock/wiring'
 import { contextOf, crew, type Facts, type Job } from './context'
 import { forgetFacts, keptFacts, readFacts } from './facts'
@@ -46,17 +46,24 @@ export async function initWorker(): Promise<void> {
     await showKnown()
     reveal()
   }
-  const facts = kept && isOffline() ? kept : await readFacts(user, kept)
+  const answered = kept && askBackend()
+  const facts = await readFacts(user, kept)
   const { role, active } = facts.profile
   if (!personOnDevice()) return leaveFor('index')
   if (role === 'admin') return leaveFor('admin')
   if (role === 'client') return leaveFor('dashboard')
   if (active === false) return showSuspended(user)
-  if (facts !== kept) learn(user, facts)
+  learn(user, facts)
   startAreas()
   void applyIndustry(facts.settings, facts.profile.employer)
-  await refresh()
-  if (!kept) reveal()
+  if (answered) {
+    await answered
+    await showKnown()
+    showOthers()
+  } else {
+    await refresh()
+    reveal()
+  }
 }
 
 function learn(user: SignedIn, facts: Facts): void {

@@ -13,6 +13,13 @@ export default async function offline(compare: Compare): Promise<void> {
     floor: () => cached.page.goto(`${cached.folder}empty.html`),
     measured: () => cached.page.goto(`${cached.folder}${cached.name}`),
   })
+  await compare('the crew’s clock without a network, until it can be used, against an empty page', 8, {
+    floor: () => cached.page.goto(`${cached.folder}empty.html`),
+    measured: async () => {
+      await cached.page.goto(`${cached.folder}${cached.name}`)
+      await cached.page.locator('#view-today', { hasText: 'On the clock since' }).waitFor()
+    },
+  })
   await cached.close()
 
   const { vite, address } = await serveModules()
@@ -67,8 +74,33 @@ async function cachedPages(context: BrowserContext) {
   const name = existsSync('dist/app/worker.html') ? 'worker.html' : 'worker-login.html'
   const folder = `${server.url}/app/`
   const page = await context.newPage()
-  // Otherwise the page reloads as soon as the worker takes over.
-  await page.addInitScript(() => sessionStorage.setItem('wf_sw_reloaded', '1'))
+  await page.addInitScript(() => {
+    // Otherwise the page reloads as soon as the worker takes over.
+    sessionStorage.setItem('wf_sw_reloaded', '1')
+    const jobs = Array.from({ length: 200 }, (_, id) => ({ id: String(id), name: `Job ${id}`, lat: 51, lng: -114 }))
+    const shifts = jobs
+      .slice(0, 30)
+      .map(({ id }) => ({ id, worker: 'me', clock_in: '2026-03-02T07:00Z', clock_out: '2026-03-02T15:00Z' }))
+    const known = {
+      'sb-localhost-auth-token': {
+        access_token: 'bench',
+        refresh_token: 'bench',
+        expires_at: Date.now(),
+        user: { id: 'me' },
+      },
+      wf_crew_facts_me: {
+        profile: { employer: 'firm' },
+        tickets: [],
+        jobs,
+        crewOf: ['7'],
+        settings: null,
+        platform: {},
+      },
+      zb_cache_timesheet_me: shifts,
+      zb_openshift_me: { id: 'open', worker: 'me', clock_in: new Date().toISOString() },
+    }
+    for (const [name, value] of Object.entries(known)) localStorage.setItem(name, JSON.stringify(value))
+  })
   await page.goto(folder + name)
   await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
   await page.evaluate(async (empty) => {

@@ -10,7 +10,7 @@ declare global {
   }
 }
 
-let running: Promise<void> | null = null
+let running: Promise<boolean> | null = null
 
 export function isOffline(): boolean {
   return navigator.onLine === false
@@ -20,7 +20,7 @@ export function isOffline(): boolean {
 export async function flushSync(): Promise<void> {
   if (running || isOffline()) return
   running = replay()
-  await running
+  if (await running) tellSettled()
   void updateSyncBadge()
 }
 
@@ -41,16 +41,22 @@ async function startAnew(): Promise<void> {
   await flushSync()
 }
 
-async function replay(): Promise<void> {
+/** Tells views that writes which had waited have been sent or refused. */
+export function tellSettled(): void {
+  window.dispatchEvent(new Event('wrenfold:synced'))
+}
+
+/** Answers whether anything was tried. */
+async function replay(): Promise<boolean> {
   const tried = new Set<string>()
   const held = new Set<string>()
   try {
     for (;;) {
       // Views go on saving meanwhile: what they put behind older writes is sent in the same replay.
       const writes = due(await ZBQ.all(), personOnDevice()?.id, tried)
-      if (!writes.length) return
+      if (!writes.length) return tried.size > 0
       for (const write of writes) {
-        if (isOffline()) return
+        if (isOffline()) return tried.size > 0
         tried.add(write.id)
         const row = rowOf(write)
         if (!held.has(row) && 'waits' in (await deliver(write.id, row))) held.add(row)

@@ -3,7 +3,7 @@ import { openedFor, personOnDevice } from '../person'
 import { keepOffBadge, updateSyncBadge } from './badges'
 import { deliver, inTurn, type Outcome, send } from './delivery'
 import { type Failure, isRefusal, maker, type NewWrite, type Row, rowOf } from './queue'
-import { flushSync, isOffline } from './replay'
+import { flushSync, isOffline, tellSettled } from './replay'
 import { append, remove } from './store'
 
 /** `error`: nothing was saved. Otherwise the backend has the row (`online`) or the device keeps it until it can be sent (`queued`). */
@@ -53,7 +53,7 @@ async function sendStored(write: NewWrite): Promise<Saved> {
   const delivery = keepOffBadge(write.id, deliver(write.id, rowOf(write)))
   const outcome = await Promise.race([delivery, pause(LONGEST_WAIT)])
   if (!outcome) {
-    void delivery.then(settled)
+    void delivery.then(settled).then(tellSettled)
     return kept()
   }
   // The caller tells the person at once; only refusals that nobody waits for stay in the store.

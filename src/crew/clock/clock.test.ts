@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import { openPage, PHONE } from '../../../tests/browser'
 
@@ -12,6 +13,7 @@ afterAll(() => backend?.close())
 const SITE = { latitude: 51.0538, longitude: -114.0902 }
 /** Two and a half kilometres to the north. */
 const AWAY = { latitude: 51.0763, longitude: -114.0902 }
+const LOST = /Failed to (fetch|load resource)|ERR_INTERNET_DISCONNECTED|fetch the script/
 const altadore = { id: idOf('job Altadore infill'), place: { latitude: 51.0139, longitude: -114.0996 } }
 
 async function openClock(options: Parameters<typeof openPage>[2] = {}): Promise<Page> {
@@ -20,6 +22,7 @@ async function openClock(options: Parameters<typeof openPage>[2] = {}): Promise<
     ...PHONE,
     permissions: ['geolocation'],
     geolocation: SITE,
+    reducedMotion: 'reduce',
     ...options,
   })
   await page.locator('.botnav').getByRole('button', { name: 'Time clock' }).click()
@@ -37,6 +40,7 @@ test('a day on two jobs, with a break', async () => {
   await page.locator('#clock-btn').dblclick()
   await status(page, /On the clock since .* · Kensington Row townhouses · Rough-In · 0\.00 h/)
   await page.getByText('Synced to office').waitFor()
+  await expectAccessible(page)
 
   await page.getByRole('button', { name: 'Start break' }).click()
   await page.getByText('On break since').waitFor()
@@ -54,6 +58,7 @@ test('a day on two jobs, with a break', async () => {
   await status(page, 'Altadore infill')
 
   await page.locator('#onclock-out').click()
+  await expectAccessible(page, '#clockout-modal')
   await page.getByLabel('Hours logged are 100% accurate?').check()
   await page.getByLabel('What did you accomplish').fill('Hung the boiler')
   await page.getByRole('button', { name: 'Confirm & clock out' }).click()
@@ -74,4 +79,143 @@ test('a day on two jobs, with a break', async () => {
   })
   expect(second).toMatchObject({ job_id: altadore.id, task_notes: 'Hung the boiler', flagged_review: false })
   expect(second!.clock_in.getTime() - first!.clock_out.getTime()).toBeLessThan(5000)
+})
+
+test('the same without signal, closing the app in between', async () => {
+  const page = await openClock({ serviceWorkers: 'allow', expectedErrors: LOST })
+  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
+  await page.context().setOffline(true)
+  // By the next morning the session has run out, and without signal it can't be renewed.
+  const expire = (expires_at: number) =>
+    page.evaluate((at) => {
+      const [name, session] = Object.entries(localStorage).find(([key]) => key.endsWith('-auth-token'))!
+      localStorage.setItem(name, JSON.stringify({ ...JSON.parse(session), expires_at: at }))
+    }, expires_at)
+  await expire(1)
+  const reopen = async () => {
+    await page.reload()
+    await page.locator('.botnav').getByRole('button', { name: 'Time clock' }).click()
+  }
+  await reopen()
+  await page.locator('#job-select').selectOption(known.project.id)
+  await page.locator('#clock-btn').click()
+  await status(page, 'On the clock since')
+  await page.getByText("Saved on this device — will sync when you're back online").waitFor()
+  await reopen()
+  await status(page, 'Kensington Row townhouses')
+  await page.getByRole('button', { name: 'Start break' }).click()
+  await page.getByText('On break since').waitFor()
+  await reopen()
+  await page.getByRole('button', { name: 'End break' }).click()
+  await page.getByRole('button', { name: 'Start break' }).waitFor()
+
+  await page.context().setGeolocation(altadore.place)
+  await page.getByRole('button', { name: 'Switch job' }).click()
+  await page.getByLabel('New job / project').selectOption(altadore.id)
+  await page.getByRole('button', { name: 'Switch', exact: true }).click()
+  await status(page, 'Altadore infill')
+  await reopen()
+  await page.locator('#clock-btn').click()
+  await page.getByRole('button', { name: 'Confirm & clock out' }).click()
+  await status(page, "You're clocked out.")
+  await reopen()
+  await status(page, "You're clocked out.")
+  expect(await shifts()).toEqual([])
+
+  await expire(Date.now() / 1000 + 3600)
+  await page.context().setOffline(false)
+  await page.locator('#sync-badge').waitFor({ state: 'detached' })
+  expect(await shifts()).toMatchObject([
+    { job_id: known.project.id, clock_out: expect.any(Date), breaks: [{ end_time: expect.any(String) }] },
+    { job_id: altadore.id, clock_out: expect.any(Date), flagged_review: true },
+  ])
+  await reopen()
+  await status(page, "You're clocked out.")
+})
+
+test('away from the site the office is told why', async () => {
+  const page = await openClock({ geolocation: AWAY })
+  await page.locator('#job-select').selectOption(known.project.id)
+  await page.getByText("2.5 km away — you'll be asked for a reason").waitFor()
+  await page.locator('#clock-btn').click()
+  const ask = page.getByRole('dialog', { name: "You're away from the jobsite" })
+  await ask.getByText('about 2.5 km from Kensington Row townhouses (site limit 200 m)').waitFor()
+  await ask.getByRole('button', { name: 'Clock in off-site' }).click()
+  await ask.getByText('is required.').waitFor()
+  expect(await shifts()).toEqual([])
+  await ask.getByRole('textbox').fill('Fetching fittings ')
+  await ask.getByRole('button', { name: 'Clock in off-site' }).click()
+  await page.getByText('Synced to office').waitFor()
+  expect(await shifts()).toMatchObject([
+    { geo_flag: true, geo_distance: '2502', note: '📍 Off-site clock-in (2.5 km from site): Fetching fittings' },
+  ])
+})
+
+test('nobody clocks in before today’s briefing and assessment are signed, nor without the job’s tickets', async () => {
+  const [talk, assessment, boiler] = [idOf('talk today'), idOf('flha today'), idOf('job Brewery boiler room')]
+  await backend.sql(
+    `insert into safety_items (id, employer, title, topic_date) values ($1, $2, 'Ice on the ramp', wf.today($2))`,
+    [talk, firm],
+  )
+  await backend.sql(
+    `insert into flha (id, employer, job_id, assessment_date, created_by) values ($1, $2, $3, wf.today($2), $4)`,
+    [assessment, firm, boiler, idOf('marc')],
+  )
+  const page = await openClock({ timezoneId: 'America/Edmonton' })
+  const tap = async (job: string, message: string | RegExp) => {
+    await page.evaluate(() => window.__showView?.('view-clock'))
+    await page.locator('#job-select').selectOption(job)
+    await page.locator('#clock-btn').click()
+    await page.locator('.toast', { hasText: message }).click()
+    return page.locator('.view.active').getAttribute('id')
+  }
+  expect(await tap('', '• Ice on the ramp')).toBe('view-safety')
+  const sign = (table: string, column: string, id: string) =>
+    backend.sql(`insert into ${table} (${column}, worker, employer, signed_at) values ($1, $2, $3, now())`, [
+      id,
+      idOf('crew'),
+      firm,
+    ])
+  await sign('safety_ack', 'safety_item', talk)
+  expect(await tap(boiler, "Sign today's Field Level Hazard Assessment (FLHA)")).toBe('view-flha')
+  await sign('flha_ack', 'flha_id', assessment)
+  expect(await tap(boiler, '• Gas B — not on file')).toBe('view-clock')
+  await backend.sql(
+    `insert into specialist_endorsements (employer_id, profile_id, type, expiry_date) values ($1, $2, 'gas_b', wf.today($1))`,
+    [firm, idOf('crew')],
+  )
+  await page.locator('#clock-btn').click()
+  await page.getByRole('button', { name: 'Clock in off-site' }).waitFor()
+  expect(await shifts()).toEqual([])
+})
+
+test('a clock-in that the office’s system refuses later locks nobody out', async () => {
+  const job = idOf('job that goes')
+  await backend.sql(`insert into private.jobs (id, employer, name) values ($1, $2, 'Cancelled')`, [job, firm])
+  const page = await openClock({ expectedErrors: LOST })
+  await page.context().setOffline(true)
+  await page.locator('#job-select').selectOption(job)
+  await page.locator('#clock-btn').click()
+  await status(page, 'Cancelled')
+  await backend.sql('delete from private.jobs where id = $1', [job])
+  await page.context().setOffline(false)
+  await page.locator('.toast', { hasText: "didn't take your clock-in" }).waitFor()
+  await status(page, "You're clocked out.")
+  await page.getByRole('button', { name: '1 saved-offline entry was refused' }).waitFor()
+  await page.locator('#job-select').selectOption('')
+  await page.locator('#clock-btn').click()
+  await page.getByText('Synced to office').waitFor()
+  expect(await shifts()).toMatchObject([{ job_id: null, clock_out: null }])
+})
+
+test('a forgotten shift ends after twelve hours and goes to the office', async () => {
+  await backend.sql(
+    `insert into time_entries (employer, worker, clock_in) values ($1, $2, now() - interval '13 hours')`,
+    [firm, idOf('crew')],
+  )
+  const page = await openClock()
+  await page.locator('.toast', { hasText: 'automatically closed at 12 hours' }).waitFor()
+  await status(page, "You're clocked out.")
+  const [shift] = await shifts()
+  expect([shift!.clock_out - shift!.clock_in, shift!.flagged_review]).toEqual([12 * 3_600_000, true])
 })

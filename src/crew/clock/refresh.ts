@@ -22,23 +22,32 @@ const OTHERS = ['renderEarnings', 'renderWallet', 'renderVisits', 'renderPayHist
 
 let rounds = 0
 
-/** Draws every view from what the phone knows, which takes no connection and no time. */
+/** Draws clock and timesheet from what the phone knows, which takes no connection and no time. */
 export async function showKnown(): Promise<void> {
-  const known = crew.hoursFrom === 'nowhere' ? keptHours(crew.user.id) : { shifts: crew.lastTes, from: crew.hoursFrom }
   const punches = await ownPunches()
+  const known = crew.hoursFrom === 'nowhere' ? keptHours(crew.user.id) : { shifts: crew.lastTes, from: crew.hoursFrom }
   settle(known ?? { shifts: [], from: 'nowhere' }, punches, false)
 }
 
 /** Finds out which shift is open and draws every view: at once as far as the phone knows, then with the backend's answer. */
 export async function refresh(): Promise<void> {
+  if (crew.hoursFrom !== 'nowhere') await showKnown()
+  if (await askBackend()) showOthers()
+}
+
+/** Answers false when a later call has taken over. */
+export async function askBackend(): Promise<boolean> {
   const round = ++rounds
   // Read before the backend is asked: what is sent meanwhile is then in one of both.
   const punches = await ownPunches()
-  if (crew.hoursFrom !== 'nowhere') await showKnown()
   const hours = await readHours(crew.user.id)
-  if (round !== rounds) return
+  if (round !== rounds) return false
   const { overdue } = settle(hours, punches, hours.from === 'backend')
   if (overdue.length) await endAll(overdue)
+  return true
+}
+
+export function showOthers(): void {
   for (const name of OTHERS) void run(name)
 }
 

@@ -31,4 +31,6 @@ export function followConnection(): void {
   window.__tcSyncWired = true
   window.addEventListener('online', updateSyncHud)
   window.addEventListener('offline', updateSyncHud)
+  // What waited here is now at the office, or was refused: either may change which shift is open.
+  window.addEventListener('wrenfold:synced', () => crew.refresh())
 }
