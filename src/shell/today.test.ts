@@ -58,6 +58,16 @@ test('a figure that the list doesn’t tell is a dash and no smaller sum', async
   expect(await page.locator('#view-today .late').textContent()).toBe('— 2 overdue invoices')
 })
 
+test('a list that doesn’t draw every invoice still tells what all of them come to', async () => {
+  const page = await openConsole(backend, 'office', {
+    before: () => {
+      const sums = { overdue: { count: 400, total: 20778 }, unpaid: { count: 0, total: 0 } }
+      document.getElementById('invoices-body')!.dataset.owed = JSON.stringify(sums)
+    },
+  })
+  expect(await page.locator('#view-today .sum').allTextContents()).toEqual(['$20,778.00 400 overdue invoices'])
+})
+
 test('the crew sees clock and tasks, and the card follows the clock without losing the keyboard', async () => {
   const page = await openConsole(backend, 'crew', { ...PHONE, colorScheme: 'dark' })
   const today = page.locator('#view-today')
