@@ -1,1 +1,2 @@
+import './field'
 import './start'

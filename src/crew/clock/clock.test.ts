@@ -219,3 +219,58 @@ test('a forgotten shift ends after twelve hours and goes to the office', async (
   const [shift] = await shifts()
   expect([shift!.clock_out - shift!.clock_in, shift!.flagged_review]).toEqual([12 * 3_600_000, true])
 })
+
+test('the end of a shift tells the office about injuries, tasks and the day', async () => {
+  await backend.sql('delete from worker_tasks where worker = $1', [idOf('crew')])
+  await backend.sql(
+    `insert into worker_tasks (employer, worker, job_id, title) select $1, $2, $3, unnest(array['Hang the drains', 'Test the risers'])`,
+    [firm, idOf('crew'), known.project.id],
+  )
+  await backend.sql(
+    `insert into time_entries (employer, worker, job_id, clock_in, active_break_start)
+     values ($1, $2, $3, now() - interval '3 hours', now() - interval '1 hour')`,
+    [firm, idOf('crew'), known.project.id],
+  )
+  const page = await openClock({ geolocation: AWAY, expectedErrors: LOST })
+  await page.locator('#clock-btn').click()
+  await page.getByLabel('Hang the drains').check()
+  await page.getByLabel('Were you injured').check()
+  await page.getByLabel('What did you accomplish').fill('Slipped on the ramp')
+  await page.getByRole('button', { name: 'Confirm & clock out' }).click()
+  await page.locator('.toast', { hasText: 'reported an injury' }).waitFor()
+  const [shift] = await shifts()
+  expect(shift).toMatchObject({
+    injured: true,
+    flagged_review: true,
+    task_notes: 'Slipped on the ramp · ⏳ Carried over: Test the risers · 📍 Clocked out ~2.5 km from site',
+    active_break_start: null,
+  })
+  expect(Date.parse(shift!.breaks[0].end_time)).toBe(shift!.clock_out.getTime())
+  expect(
+    await backend.sql('select title from worker_tasks where worker = $1 and done_at is not null', [idOf('crew')]),
+  ).toEqual([{ title: 'Hang the drains' }])
+
+  await page.getByRole('button', { name: 'Yes, file one' }).click()
+  await page.getByLabel('What did you do today?').fill('Hung the drains')
+  await page.getByRole('button', { name: 'Submit report' }).click()
+  await page.route('**/site_logs*', (route) => route.abort())
+  await page.getByRole('button', { name: 'Skip' }).click()
+  await page.locator('.toast', { hasText: "Couldn't file the report" }).waitFor()
+  // What was typed is still there for the next try.
+  await page.unroute('**/site_logs*')
+  await page.getByRole('button', { name: 'Daily report' }).click()
+  await page.getByRole('button', { name: 'Submit report' }).click()
+  await page.getByRole('button', { name: 'Skip' }).click()
+  await page.locator('.toast', { hasText: '✓ Daily report filed — thanks!' }).waitFor()
+  expect(
+    await backend.sql(
+      `select job_id, work_done, labor from site_logs where source = 'worker' and work_done = 'Hung the drains'`,
+    ),
+  ).toEqual([
+    {
+      job_id: known.project.id,
+      work_done: 'Hung the drains',
+      labor: [{ worker: idOf('crew'), name: 'Sam Okafor', hours: 0 }],
+    },
+  ])
+})

@@ -15,7 +15,7 @@ export interface Stop {
 }
 
 /** A phone without signal keeps nobody from the clock: what can't be read asks for nothing. */
-const PATIENCE = 6000
+const PATIENCE = 8000
 
 const ASSESSMENT = 'Field Level Hazard Assessment'
 

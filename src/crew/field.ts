@@ -1,0 +1,48 @@
+import { supa } from '../core/client'
+import { html, type Markup } from '../core/html'
+import { publish, WF } from '../core/namespace'
+import type { Database } from '../core/tables'
+import { _flhaTitle } from './clock/gates'
+import { _myTes } from './hours'
+
+type Task = Database['public']['Tables']['worker_tasks']['Row']
+
+/** What the field views of all areas have in common. */
+const field = { _myTes, _myTasksAll, _flhaTitle, _hz, _imgRef, _jobLabel, GEN_LABEL: "General / today's route" }
+
+declare module '../core/namespace' {
+  interface Namespace extends Partial<typeof field> {}
+}
+
+/** Every task of the person, from each profile that the employer keeps of them. */
+async function _myTasksAll(person: string): Promise<Task[]> {
+  const { data, error } = await supa.rpc('my_worker_tasks')
+  if (!error && Array.isArray(data)) return data
+  return (await supa.from('worker_tasks').select('*').eq('worker', person)).data ?? []
+}
+
+/** What a hazard is called in the employer's industry. */
+function _hz(key: string): string {
+  const { _hazardLabels: labels, FLHA_RISKS: risks } = WF as {
+    _hazardLabels?: () => Record<string, string>
+    FLHA_RISKS?: Record<string, string>
+  }
+  return labels?.()[key] ?? risks?.[key] ?? key
+}
+
+/** Where an image finds its picture; the photo loader fills in one that lies in the store. */
+function _imgRef(photo?: string | null): Markup {
+  const direct = /^(data|https?|blob):/.test(photo ?? '')
+  return direct ? html`src="${photo}"` : html`src="" data-photo-ref="${photo}"`
+}
+
+/** The place of a record: its job, or what was written for it. */
+function _jobLabel(
+  row: { job_id?: string | null; site_label?: string | null },
+  names: Record<string, string>,
+  fallback: string,
+): string {
+  return row.job_id ? (names[row.job_id] ?? fallback) : row.site_label || field.GEN_LABEL
+}
+
+publish(field)
