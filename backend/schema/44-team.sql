@@ -84,6 +84,20 @@ begin
   where id = p_worker;
 end $$;
 
+-- All shifts of a business as the office's views need them, the newest first. One answer, so that nobody who clocks in
+-- meanwhile moves a shift from one part of it to another, and what is owed is worked out from all of them.
+create or replace function list_time_entries(p_employer uuid) returns json language sql stable as $$
+  select coalesce(json_agg(listed), '[]') from (
+    select id, worker, job_id, clock_in, clock_out, breaks, in_lat, in_lng, geo_flag, geo_distance, injured, hours_accurate,
+      breaks_taken, flagged_review, correction_notes, task_notes, worker_added, edited_at, edited_by, approved, approved_by, approved_at
+    from time_entries where employer = p_employer order by clock_in desc, id) listed
+$$;
+
+-- The same for what was paid to the crew.
+create or replace function list_worker_payments(p_employer uuid) returns json language sql stable as $$
+  select coalesce(json_agg(p order by paid_on desc, id), '[]') from worker_payments p where employer = p_employer
+$$;
+
 -- Approves many closed shifts at once. One that was reopened or grew past 16 hours in the meantime waits for a look of its own.
 create or replace function approve_time_entries(p_ids uuid[]) returns integer language plpgsql as $$
 declare

@@ -3,7 +3,8 @@ import { draw, html } from '../core/html'
 import { WF } from '../core/namespace'
 import { $ } from '../core/page'
 import { type RateCards, readRates } from './rates/cards'
-import { nobody, readTeam, type Team } from './reading'
+import { readTeam } from './reading'
+import { nobody, type Team } from './team'
 
 declare global {
   interface Window {

@@ -1,60 +1,6 @@
 import { supa } from '../core/client'
-import { type Break, hrs } from '../core/hours'
 import { pageAll } from '../core/reading'
-import type { Database } from '../core/tables'
-
-type Tables = Database['public']['Tables']
-
-const SHIFT = [
-  'id',
-  'worker',
-  'job_id',
-  'clock_in',
-  'clock_out',
-  'breaks',
-  'in_lat',
-  'in_lng',
-  'geo_flag',
-  'geo_distance',
-  'injured',
-  'hours_accurate',
-  'breaks_taken',
-  'flagged_review',
-  'correction_notes',
-  'task_notes',
-  'worker_added',
-  'edited_at',
-  'edited_by',
-  'approved',
-  'approved_by',
-  'approved_at',
-] as const
-
-export type Person = Tables['profiles']['Row']
-export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name' | 'lead_worker'>
-export type Invite = Pick<Tables['worker_invites']['Row'], 'id' | 'email' | 'trade' | 'level' | 'pay_rate'>
-export type Payment = Pick<Tables['worker_payments']['Row'], 'id' | 'worker' | 'amount' | 'voided'>
-export type Shift = Pick<Tables['time_entries']['Row'], (typeof SHIFT)[number]> & { breaks: Break[] | null }
-
-/** What the team's views show, as the latest load read it. */
-export interface Team {
-  /** Crew and office people, archived ones included. */
-  workers: Person[]
-  activeWk: Person[]
-  invites: Invite[]
-  jobs: Job[]
-  /** All shifts, the newest first. */
-  allTes: Shift[]
-  pays: Payment[]
-  /** The warehouse role of those who also work there. */
-  crewBy: Map<string, string>
-  nameOf: Map<string, string>
-  jobById: Map<string, Job>
-  /** Hourly pay by person. */
-  rateOf: Map<string, number>
-  /** Hours since Monday by person. */
-  weekHrs: Map<string, number>
-}
+import { displayName, type Invite, type Job, type Payment, type Person, type Shift, type Team, teamOf } from './team'
 
 /** Reads the team of a business whole, or fails: a part of the hours would make a wrong sum. */
 export async function readTeam(business: string): Promise<Team> {
@@ -87,24 +33,8 @@ export async function readTeam(business: string): Promise<Team> {
         .order('id')
         .range(from, to),
     ),
-    pageAll<Shift>((from, to) =>
-      supa
-        .from('time_entries')
-        .select(SHIFT.join(', ') as '*')
-        .eq('employer', business)
-        .order('clock_in', { ascending: false })
-        .order('id')
-        .range(from, to),
-    ),
-    pageAll<Payment>((from, to) =>
-      supa
-        .from('worker_payments')
-        .select('id, worker, amount, voided')
-        .eq('employer', business)
-        .order('paid_on', { ascending: false })
-        .order('id')
-        .range(from, to),
-    ),
+    readWhole<Shift>('list_time_entries', business),
+    readWhole<Payment>('list_worker_payments', business),
     readWarehouseRoles(business),
   ])
   const team = teamOf(workers, invites, jobs, allTes, pays, crewBy)
@@ -112,46 +42,11 @@ export async function readTeam(business: string): Promise<Team> {
   return team
 }
 
-export const nobody = teamOf([], [], [], [], [], new Map())
-
-function teamOf(
-  workers: Person[],
-  invites: Invite[],
-  jobs: Job[],
-  shifts: Shift[],
-  pays: Payment[],
-  crewBy: Team['crewBy'],
-): Team {
-  // Somebody who clocked in while the pages were read moved a row from one to the next.
-  const allTes = [...new Map(shifts.map((shift) => [shift.id, shift])).values()]
-  return {
-    workers,
-    activeWk: workers.filter(({ active }) => active),
-    invites,
-    jobs,
-    allTes,
-    pays,
-    crewBy,
-    nameOf: new Map(workers.map((person) => [person.id, displayName(person)])),
-    jobById: new Map(jobs.map((job) => [job.id, job])),
-    rateOf: new Map(workers.map(({ id, pay_rate }) => [id, Number(pay_rate) || 0])),
-    weekHrs: weekHours(allTes),
-  }
-}
-
-/** Hours on the clock since Monday, up to now where somebody still is. A shift that began before counts nothing. */
-export function weekHours(shifts: Pick<Shift, 'worker' | 'clock_in' | 'clock_out'>[], now = new Date()) {
-  const monday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - ((now.getDay() + 6) % 7)).getTime()
-  const hours = new Map<string, number>()
-  for (const { worker, clock_in, clock_out } of shifts) {
-    if (Date.parse(clock_in) < monday) continue
-    hours.set(worker, (hours.get(worker) ?? 0) + hrs(clock_in, clock_out ?? now.toISOString()))
-  }
-  return hours
-}
-
-function displayName({ id, full_name, business }: Pick<Person, 'id' | 'full_name' | 'business'>): string {
-  return full_name || business || id.slice(0, 8)
+/** A list that is too long for a page, in one answer. */
+async function readWhole<Row>(procedure: string, business: string): Promise<Row[]> {
+  const { data, error } = await supa.rpc(procedure, { p_employer: business })
+  if (error) throw new Error(error.message)
+  return data
 }
 
 /** Names those who approved or corrected shifts without being on the team: the owner, an agent, an operator. */

@@ -11,7 +11,7 @@ import {
   perPeriodPay,
   totalHours,
 } from '../../core/pay'
-import type { Person, Shift, Team } from '../reading'
+import type { Person, Shift, Team } from '../team'
 
 /** What the business owes a person, over all shifts and payments there ever were. */
 export interface Balance {
@@ -27,8 +27,8 @@ export interface Balance {
 
 /** Everybody on the team, and whoever left with money outstanding. */
 export function balances({ workers, allTes, pays, nameOf }: Team, rules?: PayRules): Balance[] {
-  const shiftsOf = Map.groupBy(allTes, ({ worker }) => worker)
-  const paysOf = Map.groupBy(pays, ({ worker }) => worker)
+  const shiftsOf = byWorker(allTes)
+  const paysOf = byWorker(pays)
   return workers
     .map((person) => {
       const shifts = shiftsOf.get(person.id) ?? []
@@ -47,6 +47,16 @@ export function balances({ workers, allTes, pays, nameOf }: Team, rules?: PayRul
       }
     })
     .filter(({ person, owing }) => person.active || owing !== 0)
+}
+
+function byWorker<Row extends { worker: string }>(rows: Row[]): Map<string, Row[]> {
+  const groups = new Map<string, Row[]>()
+  for (const row of rows) {
+    const group = groups.get(row.worker)
+    if (group) group.push(row)
+    else groups.set(row.worker, [row])
+  }
+  return groups
 }
 
 /** A salary accrues whatever the hours, from the day somebody was hired or first came. */

@@ -2,7 +2,7 @@ import { money } from '../../core/format'
 import { fmtHrs } from '../../core/hours'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
-import type { Team } from '../reading'
+import type { Team } from '../team'
 import { _teAgg, type Line } from './lines'
 
 /** Who logged time, one row a person, with what waits for the office on top. */

@@ -1,7 +1,7 @@
 import { fmtDate, fmtTime, readDate } from '../../core/format'
 import { fmtHrs, hrs, type LunchRule, netHoursOf } from '../../core/hours'
 import type { Cell } from '../../core/lists/csv'
-import type { Shift, Team } from '../reading'
+import type { Shift, Team } from '../team'
 
 /** A shift with what it comes to. */
 export interface Line {

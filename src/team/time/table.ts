@@ -3,7 +3,7 @@ import { fmtDate, fmtTime, money } from '../../core/format'
 import { fmtHrs, geoBadge } from '../../core/hours'
 import { html, type Markup } from '../../core/html'
 import { manager } from '../manager'
-import type { Shift } from '../reading'
+import type { Shift } from '../team'
 import type { Line } from './lines'
 
 /** One shift with what the office has to know of it, and what it can do. */

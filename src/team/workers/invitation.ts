@@ -7,6 +7,7 @@ import { $ } from '../../core/page'
 import { element, load, manager } from '../manager'
 import { cardRate } from '../rates/cards'
 import { addManagedWorker } from './managed'
+import { sayInvite } from './message'
 
 /** The form that invites a crew member by e-mail, and the way in for those who won't use the app. */
 export const invitation = { wire, draw() {} }
@@ -56,7 +57,7 @@ async function invite(event: SubmitEvent): Promise<void> {
   const form = event.target as HTMLFormElement
   const button = form.querySelector<HTMLButtonElement>('.btn')!
   const email = entered('email')
-  say('Saving…')
+  sayInvite('Saving…')
   button.disabled = true
   const { error } = await supa.from('worker_invites').insert({
     employer: business,
@@ -66,26 +67,19 @@ async function invite(event: SubmitEvent): Promise<void> {
     pay_rate: entered('rate') ? Number(entered('rate')) : (rateOnCard() ?? null),
   })
   button.disabled = false
-  if (error) return say(error.message, 'err')
+  if (error) return sayInvite(error.message, 'err')
   form.reset()
   load()
   const name = window.__clientSettings?.[business]?.business_name || 'Your employer'
   const { ok } = await sendInviteEmail(email, name, 'worker')
   _offerTextInvite(email, name)
   const host = window.location.host
-  say(
+  sayInvite(
     ok
       ? `Invited ✓ — emailed sign-up instructions to ${email}`
       : `Invited ✓, but the email didn't send — ask them to sign up at ${host}/app with ${email}`,
     'ok',
   )
-}
-
-function say(text: string, kind = ''): void {
-  const line = element('inviteMsg')
-  if (!line) return
-  line.className = `msg ${kind}`
-  line.textContent = text
 }
 
 /** A ready-made text message that the office sends from its own phone: crews read those sooner than e-mails. */

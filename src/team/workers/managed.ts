@@ -3,6 +3,7 @@ import { LEVELS, TRADES } from '../../core/constants'
 import { openDialog } from '../../core/dialog'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
+import { sayInvite } from './message'
 
 const LACKING = /Could not find the function|schema cache|does not exist/
 
@@ -31,7 +32,9 @@ export async function addManagedWorker(): Promise<void> {
     p_level: values.level || null,
     p_employer: business,
   })
-  if (!error) load()
-  else if (LACKING.test(error.message)) toast('This needs the latest database update first.')
+  if (!error) {
+    sayInvite(`${values.name.trim()} added ✓`, 'ok')
+    load()
+  } else if (LACKING.test(error.message)) toast('This needs the latest database update first.')
   else toast(`Couldn't add crew member: ${error.message}`)
 }

@@ -8,7 +8,7 @@ import { openSheet } from '../../core/sheet'
 import { editTimeCard } from '../../core/time-card'
 import { toast } from '../../core/toast'
 import { element, load, manager, showFigure } from '../manager'
-import type { Invite, Person } from '../reading'
+import type { Invite, Person } from '../team'
 import { weekLoad, wstatus } from './standing'
 
 declare module '../../core/namespace' {

@@ -1,0 +1,201 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { crewWithoutLogin, firm, otherFirm } from '../../backend/seed/world'
+import { expectAccessible } from '../../tests/accessibility'
+import { idOf, startBackend, type TestBackend } from '../../tests/backend'
+import { type OpenOptions, openPage, PHONE } from '../../tests/browser'
+import { workbench } from '../../tests/workbench'
+import type {} from '.'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
+
+const { lena } = crewWithoutLogin
+
+async function open(view: string, options: OpenOptions = {}): Promise<Page> {
+  const page = await openPage(backend, `dashboard.html#${view}`, { as: 'owner', ...options })
+  await page.locator(`#${view} tbody tr:not([data-nohit]) >> nth=0`).waitFor()
+  return page
+}
+
+const toast = (page: Page) => page.locator('.toast').last()
+
+async function shiftOf(worker: string, name: string, hours: number, more = {}): Promise<string> {
+  const row = { id: idOf(name), employer: firm, worker, clock_in: '2026-03-02T14:00Z', ...more }
+  const out = new Date(Date.parse(row.clock_in) + hours * 3_600_000).toISOString()
+  await backend.sql('insert into time_entries select * from jsonb_populate_record(null::time_entries, $1)', [
+    {
+      breaks: [],
+      geo_flag: false,
+      flagged_review: false,
+      worker_added: false,
+      approved: false,
+      billed: false,
+      clock_out: out,
+      ...row,
+    },
+  ])
+  return row.id
+}
+const shift = async (id: string) => (await backend.sql('select * from time_entries where id = $1', [id]))[0]!
+
+test('the office approves shifts one by one, a long one with a reason, and never one it could not check', async () => {
+  const long = await shiftOf(lena.id, 'a night shift', 17, { correction_notes: 'Pour ran late', flagged_review: true })
+  const page = await open('view-team-time', PHONE)
+  await page.locator('#te-crew tr', { hasText: 'Lena Fuchs' }).click()
+  const row = page.locator('#time-list tr', { hasText: 'Worker asked to fix: Pour ran late' })
+  await expectAccessible(page, '#view-team-time')
+
+  await page.route('**/rest/v1/time_entries?select=clock_in*', (route) => route.fulfill({ status: 200, body: '[]' }))
+  await row.getByText('Approve').click()
+  expect(await toast(page).innerText()).toContain("wasn't approved")
+  await page.unroute('**/rest/v1/time_entries?select=clock_in*')
+
+  await row.getByText('Approve').click()
+  await page.getByText('⚠ Long shift — 17.0 h').waitFor()
+  await page.click('text=Approve anyway')
+  await page.getByText('Reason for approving a 17.0-hour shift is required.').waitFor()
+  expect(await shift(long)).toMatchObject({ approved: false })
+  await page.fill('#dlg-reason', ' night pour ')
+  await page.click('text=Approve anyway')
+  await page.locator('#te-roster').waitFor()
+  expect(await shift(long)).toMatchObject({
+    approved: true,
+    approved_by: firm,
+    flagged_review: false,
+    correction_notes: 'Pour ran late · ✔ Approved 17.0h shift — night pour',
+  })
+})
+
+test('a whole period is approved and exported', async () => {
+  await shiftOf(lena.id, 'first', 8, { clock_in: '2026-02-02T14:00Z' })
+  await shiftOf(idOf('crew'), 'second', 9, { clock_in: '2026-02-03T14:00Z', worker_added: true, flagged_review: true })
+  await shiftOf(lena.id, 'too long', 20, { clock_in: '2026-02-04T14:00Z' })
+  await shiftOf(lena.id, 'later', 8, { clock_in: '2026-02-05T14:00Z' })
+  const page = await open('view-team-time', { timezoneId: 'America/Edmonton' })
+  await page.fill('#date-from', '2026-02-02')
+  await page.fill('#date-to', '2026-02-04')
+  await page.getByText('2 crew logged time in this range').waitFor()
+  // What somebody added for themselves counts once it is approved.
+  expect(await page.innerText('#team-hours')).toBe('27.00')
+  await page.click('text=Bulk approve period')
+  await page.getByText('Approve 2 time entries?').waitFor()
+  await page.getByText('⚠ 1 shift over 16 h were SKIPPED — review those individually.').waitFor()
+  await page.click('.dlg-ok')
+  await expect.poll(() => page.innerText('#team-hours')).toBe('35.50')
+  const approved = await backend.sql(
+    `select id from time_entries where approved and clock_in between '2026-02-01' and '2026-02-10' order by clock_in`,
+  )
+  expect(approved.map(({ id }) => id)).toEqual([idOf('first'), idOf('second')])
+
+  await page.locator('#te-crew tr', { hasText: 'Sam Okafor' }).click()
+  const [download] = await Promise.all([page.waitForEvent('download'), page.click('#csv-btn')])
+  expect(download.suggestedFilename()).toBe('wrenfold-timesheet.csv')
+  expect((await readFile(await download.path(), 'utf8')).replaceAll('\u202f', ' ')).toBe(
+    `"Worker","Date","Clock in","Clock out","Hours","Rate","Cost","Job","Lat","Lng"
+"Sam Okafor","Feb 3, 2026","7:00 a.m.","4:00 p.m.","8.50","29.5","250.75","","",""`,
+  )
+})
+
+test('hours that can’t be read are a message, not a zero', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-overview', { as: 'owner', expectedErrors: /status of 500/ })
+  await page.route('**/rest/v1/rpc/list_time_entries', (route) => route.fulfill({ status: 500, body: '{}' }))
+  await page.locator('#content:not([hidden])').waitFor()
+  await page.evaluate(() => window.__showView?.('view-team-time'))
+  const message = 'Hours and pay rates could not be loaded, so no figures are shown. Reload to try again.'
+  await page.locator('#te-crew').getByText(message).waitFor()
+  for (const list of ['workers-list', 'payroll-list']) expect(await page.textContent(`#${list}`)).toBe(message)
+  expect(await page.locator('#team-hours, #team-cost, #team-onclock, #payroll-owing').allTextContents()).toEqual([
+    '—',
+    '—',
+    '—',
+    '—',
+  ])
+})
+
+test('the office enters a shift that nobody clocked', async () => {
+  const page = await open('view-team-time', { timezoneId: 'America/Edmonton' })
+  await page.click('text=+ Log time manually')
+  await page.selectOption('#mt-worker', { label: 'Lena Fuchs' })
+  const add = async (start: string, end: string) => {
+    await page.fill('#mt-start', start)
+    await page.fill('#mt-end', end)
+    await page.click('text=Add time entry')
+    return page.locator('#mt-msg:not(:empty)').innerText()
+  }
+  expect(await add('08:00', '16:30')).toBe('Date, start and end are required.')
+  await page.fill('#mt-date', '2026-01-12')
+  expect(await add('22:00', '06:00')).toBe('End time must be after start time.')
+  await add('08:00', '16:30')
+  await page.getByText('Time entry added ✓ (8.50 h)').waitFor()
+  const added = await backend.sql(`select * from time_entries where clock_in = '2026-01-12T15:00Z'`)
+  expect(added).toMatchObject([
+    { worker: lena.id, employer: firm, clock_out: new Date('2026-01-12T23:30Z'), note: null, approved: false },
+  ])
+})
+
+test('people come with and without the app, step back and return', async () => {
+  const page = await open('view-team-workers')
+  const rows = (name: string) => page.locator('#workers-list tr', { hasText: name })
+  await expectAccessible(page, '#view-team-workers')
+  await rows('kit.larsen@example.com').getByTitle('Delete').click()
+  await page.click('.dlg-ok')
+  await rows('kit.larsen').waitFor({ state: 'detached' })
+
+  await page.click('text=+ Invite worker')
+  await page.click('text=Add crew member (no app)')
+  await page.fill('#dlg-name', 'Ada Moss')
+  await page.fill('#dlg-rate', '-3')
+  await page.click('.dlg-ok')
+  await page.getByText('Pay rate must be a positive number.').waitFor()
+  await page.fill('#dlg-rate', '')
+  await page.click('.dlg-ok')
+  await page.locator('.dlg-scrim').waitFor({ state: 'detached' })
+  await page.getByText('Ada Moss added ✓').waitFor()
+  await page.click('#view-team-workers .cat-back')
+  await rows('Ada Moss').getByText('Actions').click()
+  await page.click('.sheet >> text=Archive')
+  await rows('Ada Moss').getByText('archived').waitFor()
+  await rows('Ada Moss').getByText('Actions').click()
+  expect(await page.locator('.sheet button').allTextContents()).toEqual(['Close', '♻️ Restore'])
+})
+
+test('an operator who opens one client after another acts for the latest', async () => {
+  const markup = `<table><tbody id="m-workers"></tbody></table><div><form id="m-invite-form"><input id="m-email">
+    <select id="m-trade"></select><select id="m-level"></select><input id="m-rate"><button class="btn">Invite</button></form></div>
+    <button id="m-csv-btn" class="mini">Export CSV</button><table><tbody id="m-time"></tbody></table>`
+  const page = await workbench(backend, { as: 'admin', markup })
+  await page.evaluate(
+    async ([one, other]) => {
+      await load('/src/core/index.ts')
+      await load('/src/team/index.ts')
+      const ids = {
+        workers: 'm-workers',
+        time: 'm-time',
+        csvBtn: 'm-csv-btn',
+        inviteForm: 'm-invite-form',
+        email: 'm-email',
+        trade: 'm-trade',
+        level: 'm-level',
+        rate: 'm-rate',
+      }
+      // The first client's hours are many and may arrive last.
+      const first = window.WF.manageTeam!(one!, ids)
+      await window.WF.manageTeam!(other!, ids)
+      await first
+    },
+    [firm, otherFirm],
+  )
+  expect(await page.locator('#m-workers b').allInnerTexts()).toEqual(['Kyle Benning'])
+  expect(await page.innerText('#m-time')).not.toContain('Okafor')
+  expect(await page.locator('#m-csv-btn-bulkappr').count()).toBe(1)
+  await page.fill('#m-email', 'pat@example.com')
+  await page.click('#m-invite-form .btn')
+  await page.locator('#m-workers').getByText('pat@example.com').waitFor()
+  expect(await backend.sql(`select employer from worker_invites where email = 'pat@example.com'`)).toEqual([
+    { employer: otherFirm },
+  ])
+  expect(await page.evaluate(() => '__reloadTeam' in window)).toBe(false)
+})

@@ -1,0 +1,93 @@
+import { type Break, hrs } from '../core/hours'
+import type { Database } from '../core/tables'
+
+type Tables = Database['public']['Tables']
+
+export type Person = Tables['profiles']['Row']
+export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name' | 'lead_worker'>
+export type Invite = Pick<Tables['worker_invites']['Row'], 'id' | 'email' | 'trade' | 'level' | 'pay_rate'>
+export type Payment = Tables['worker_payments']['Row']
+export type Shift = Pick<
+  Tables['time_entries']['Row'],
+  | 'id'
+  | 'worker'
+  | 'job_id'
+  | 'clock_in'
+  | 'clock_out'
+  | 'in_lat'
+  | 'in_lng'
+  | 'geo_flag'
+  | 'geo_distance'
+  | 'injured'
+  | 'hours_accurate'
+  | 'breaks_taken'
+  | 'flagged_review'
+  | 'correction_notes'
+  | 'task_notes'
+  | 'worker_added'
+  | 'edited_at'
+  | 'edited_by'
+  | 'approved'
+  | 'approved_by'
+  | 'approved_at'
+> & { breaks: Break[] | null }
+
+/** What the team's views show, as the latest load read it. */
+export interface Team {
+  /** Crew and office people, archived ones included. */
+  workers: Person[]
+  activeWk: Person[]
+  invites: Invite[]
+  jobs: Job[]
+  /** All shifts, the newest first. */
+  allTes: Shift[]
+  pays: Payment[]
+  /** The warehouse role of those who also work there. */
+  crewBy: Map<string, string>
+  nameOf: Map<string, string>
+  jobById: Map<string, Job>
+  /** Hourly pay by person. */
+  rateOf: Map<string, number>
+  /** Hours since Monday by person. */
+  weekHrs: Map<string, number>
+}
+
+export const nobody = teamOf([], [], [], [], [], new Map())
+
+export function teamOf(
+  workers: Person[],
+  invites: Invite[],
+  jobs: Job[],
+  allTes: Shift[],
+  pays: Payment[],
+  crewBy: Team['crewBy'],
+): Team {
+  return {
+    workers,
+    activeWk: workers.filter(({ active }) => active),
+    invites,
+    jobs,
+    allTes,
+    pays,
+    crewBy,
+    nameOf: new Map(workers.map((person) => [person.id, displayName(person)])),
+    jobById: new Map(jobs.map((job) => [job.id, job])),
+    rateOf: new Map(workers.map(({ id, pay_rate }) => [id, Number(pay_rate) || 0])),
+    weekHrs: weekHours(allTes),
+  }
+}
+
+/** Hours on the clock since Monday, up to now where somebody still is. A shift that began before counts nothing. */
+export function weekHours(shifts: Pick<Shift, 'worker' | 'clock_in' | 'clock_out'>[], now = new Date()) {
+  const monday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - ((now.getDay() + 6) % 7)).getTime()
+  const hours = new Map<string, number>()
+  for (const { worker, clock_in, clock_out } of shifts) {
+    if (Date.parse(clock_in) < monday) continue
+    hours.set(worker, (hours.get(worker) ?? 0) + hrs(clock_in, clock_out ?? now.toISOString()))
+  }
+  return hours
+}
+
+export function displayName({ id, full_name, business }: Pick<Person, 'id' | 'full_name' | 'business'>): string {
+  return full_name || business || id.slice(0, 8)
+}
