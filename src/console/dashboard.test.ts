@@ -150,7 +150,7 @@ test('posted documents are listed and can be fetched', async () => {
 test('a tile and a panel open what they sum up, by mouse and keyboard', async () => {
   const page = await openConsole('owner')
   await page.evaluate(() => (window.__invSetFilter = (filter) => void (document.title = filter)))
-  await page.locator('.tile', { hasText: 'Outstanding balance' }).click()
+  await page.locator('#view-overview .tile', { hasText: 'Outstanding balance' }).click()
   expect(await page.locator('.view.active').getAttribute('id')).toBe('view-invoices')
   await expect.poll(() => page.title()).toBe('open')
   await page.getByRole('link', { name: 'Overview' }).click()
@@ -160,22 +160,22 @@ test('a tile and a panel open what they sum up, by mouse and keyboard', async ()
 
 test('a read that never ends holds up nothing else, and shows no zero', async () => {
   const page = await openPage(backend, 'worker-login.html', { as: 'owner' })
-  await page.route(/rest\/v1\/(invoices|expenses)/, () => {})
+  await page.route(/rest\/v1\/.*(invoices|expenses)/, () => {})
   await page.goto(`${backend.url}/app/dashboard.html`)
   await page.getByRole('heading', { name: 'Welcome, Maren' }).waitFor({ timeout: 5000 })
   await page.getByRole('link', { name: 'Documents', exact: true }).click()
-  expect(await page.locator('#view-documents').textContent()).toContain('Year-end <package>')
+  expect(await page.locator('#view-documents').textContent()).toContain('GST return')
+  expect(await page.locator('#overview-money').getAttribute('aria-busy')).toBe('true')
 })
 
 test('little has to arrive before the first view', async () => {
-  const page = await openPage(backend, 'favicon.svg', { as: 'owner' })
-  const scripts: Promise<Buffer>[] = []
-  page.on('response', (response) => {
-    if (response.request().resourceType() === 'script') scripts.push(response.body())
-  })
-  await page.goto(`${backend.url}/app/dashboard.html`)
-  await page.locator('#content:not([hidden])').waitFor()
-  const sizes = (await Promise.all(scripts)).map((script) => gzipSync(script).length)
+  const page = await openConsole('owner')
+  const scripts = await page.evaluate(() =>
+    performance.getEntriesByType('resource').flatMap(({ name }) => (name.endsWith('.js') ? name : [])),
+  )
+  const sizes = await Promise.all(
+    scripts.map(async (address) => gzipSync(await (await fetch(address)).arrayBuffer()).length),
+  )
   expect(sizes.reduce((sum, size) => sum + size) / 1024).toBeLessThan(350)
 })
 

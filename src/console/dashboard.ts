@@ -89,7 +89,7 @@ async function open(person: Person, place: Place, answer: SettingsAnswer): Promi
   const scope = { user: business === person.id ? person.user : { id: business, email: person.email }, perm }
   wireViews(scope)
   // Figures that come quickly stand there from the start; slow ones don't hold up the console.
-  await Promise.race([fillOverview(scope), new Promise((resolve) => setTimeout(resolve, 1000))])
+  await Promise.race([fillOverview(scope), new Promise((resolve) => setTimeout(resolve, 500))])
   $('loading')!.hidden = true
   $('content')!.hidden = false
   window.__setupMenu?.()

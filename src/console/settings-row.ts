@@ -18,10 +18,10 @@ export function knownSettings(business: string): Partial<SettingsRow> {
   return (window.__clientSettings[business] ??= {})
 }
 
-/** Reads the whole row and remembers it. A business without one has no data and no error. */
+/** Reads the whole row and remembers it. A business without one has no data and no error, and is known to have set nothing. */
 export async function readSettings(business: string) {
   const answer = await twice(() => supa.from('client_settings').select('*').eq('client_id', business).maybeSingle())
-  if (answer.data) Object.assign(knownSettings(business), answer.data)
+  if (!answer.error) Object.assign(knownSettings(business), answer.data)
   return answer
 }
 
