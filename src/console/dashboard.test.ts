@@ -98,7 +98,7 @@ test('a team member meets no money', async () => {
     expect(await menu.getByRole('link', { name: entry }).isVisible(), entry).toBe(false)
   expect(await page.locator('#balance').isVisible()).toBe(false)
   await page.waitForLoadState('networkidle')
-  expect(requests.filter((url) => /rest\/v1\/(invoices|expenses|reports|recurring)/.test(url))).toEqual([])
+  expect(requests.filter((url) => /rest\/v1\/(rpc\/list_invoices|expenses|reports|recurring)/.test(url))).toEqual([])
 })
 
 test('a suspended person sees the reason and nothing else', async () => {
