@@ -36,6 +36,7 @@ export async function readTeam(business: string): Promise<Team> {
     readWhole<Shift>('list_time_entries', business),
     readWhole<Payment>('list_worker_payments', business),
     readWarehouseRoles(business),
+    readRules(business),
   ])
   const team = teamOf(workers, invites, jobs, allTes, pays, crewBy)
   await nameOthers(team)
@@ -47,6 +48,15 @@ async function readWhole<Row>(procedure: string, business: string): Promise<Row[
   const { data, error } = await supa.rpc(procedure, { p_employer: business })
   if (error) throw new Error(error.message)
   return data
+}
+
+/** Lunch and overtime decide what hours are worth, so that a page that doesn't know the settings yet has to ask. */
+async function readRules(business: string): Promise<void> {
+  const known = ((window.__clientSettings ??= {})[business] ??= {})
+  if (known.client_id) return
+  const { data, error } = await supa.from('client_settings').select('*').eq('client_id', business).maybeSingle()
+  if (error) throw new Error(error.message)
+  Object.assign(known, data)
 }
 
 /** Names those who approved or corrected shifts without being on the team: the owner, an agent, an operator. */

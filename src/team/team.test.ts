@@ -136,6 +136,16 @@ test('the office enters a shift that nobody clocked', async () => {
   ])
 })
 
+test('office people who see no money enter shifts and see nothing else', async () => {
+  await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
+  const page = await openPage(backend, 'dashboard.html#view-team-time', { as: 'office' })
+  await page.locator('#mt-worker option', { hasText: 'Lena Fuchs' }).waitFor({ state: 'attached' })
+  expect(await page.locator('#view-team-time > :visible').allInnerTexts()).toEqual([
+    'Time entries',
+    expect.stringMatching(/^Log time manually/),
+  ])
+})
+
 test('people come with and without the app, step back and return', async () => {
   const page = await open('view-team-workers')
   const rows = (name: string) => page.locator('#workers-list tr', { hasText: name })

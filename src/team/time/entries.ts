@@ -1,6 +1,6 @@
 import { money } from '../../core/format'
 import { fmtHrs } from '../../core/hours'
-import { draw, html } from '../../core/html'
+import { html, draw as put } from '../../core/html'
 import { pictured } from '../../core/label'
 import { downloadCSV } from '../../core/lists/csv'
 import { mountListSearch } from '../../core/lists/search'
@@ -24,7 +24,7 @@ declare module '../../core/namespace' {
  * The shifts of a range of days. A console with a crew list begins there and shows the shifts of whoever is chosen;
  * the others list everybody's.
  */
-export const entries = { wire, draw: showRoster }
+export const entries = { wire, draw: drawEntries }
 
 /** Whose shifts are listed; nobody chosen means everybody's. */
 let chosen: string | null = null
@@ -42,8 +42,16 @@ function wire(): void {
 
   const csv = element('csvBtn')
   csv?.addEventListener('click', exportTimesheet)
-  const bulk = csv && buttonAfter(csv, `${csv.id}-bulkappr`, '✓ Bulk approve period', approvePeriod)
-  if (bulk && WF._printTimesheet) buttonAfter(bulk, `${csv.id}-print`, '📄 Open timesheet', printTimesheet)
+  if (csv) buttonAfter(csv, `${csv.id}-bulkappr`, '✓ Bulk approve period', approvePeriod)
+}
+
+function drawEntries(): void {
+  const bulk = $(`${manager.ids.csvBtn}-bulkappr`)
+  // The page may get its printouts later than this.
+  if (bulk && WF._printTimesheet) {
+    buttonAfter(bulk, `${manager.ids.csvBtn}-print`, '📄 Open timesheet', printTimesheet)
+  }
+  showRoster()
 }
 
 function showRoster(): void {

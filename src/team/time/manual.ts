@@ -41,6 +41,7 @@ async function offerWorkers(): Promise<void> {
     .eq('employer', business)
     .eq('role', 'worker')
     .order('full_name')
+  say('')
   if (error) say('Your crew could not be loaded. Check your connection, then open this form again.', 'err')
   const chosen = select.value
   draw(

@@ -1,0 +1,68 @@
+import { cp, mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import type { Context } from '../../backend/context'
+import { type Demo, otherFirm } from '../../backend/seed/world'
+import { startServer } from '../../backend/server'
+import { readSettings } from '../../backend/settings'
+import { findChromium } from '../../scripts/tools.mjs'
+import { sessionFor } from '../session'
+import { preparedDatabase } from '../setup'
+import type { Compare } from './main'
+
+/** Needs the built pages: `npm run build`. */
+export default async function team(compare: Compare): Promise<void> {
+  const data = await mkdtemp(join(tmpdir(), 'wrenfold-bench-'))
+  await cp(await preparedDatabase('bench'), join(data, 'database'), { recursive: true })
+  const server = await startServer(readSettings({ PORT: '0', WRENFOLD_DATA: data }), { pages: 'dist/app' })
+  const backend = { url: server.url, context: server.context as Context }
+  await fill(backend.context, otherFirm)
+  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
+
+  const [small, large] = [await console(browser, backend, 'owner'), await console(browser, backend, 'other')]
+  const shifts = 'select row_to_json(t) from time_entries t where employer = $1 order by clock_in desc'
+  await compare('reading and drawing a year of 50 people’s shifts, against the bare query', 4, {
+    floor: () => backend.context.database.query(shifts, [otherFirm]),
+    measured: () => large.evaluate(() => window.__reloadTeam?.()),
+  })
+  await compare('working out a range of days until it is drawn, against a fortnight of five people', 4, {
+    floor: () => narrow(small),
+    measured: () => narrow(large),
+  })
+
+  await browser.close()
+  await server.close()
+  await rm(data, { recursive: true })
+}
+
+async function console(browser: Browser, backend: { url: string; context: Context }, who: Demo): Promise<Page> {
+  const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, serviceWorkers: 'block' })
+  await context.addInitScript(([name, value]) => localStorage.setItem(name!, value!), sessionFor(backend, who))
+  const page = await context.newPage()
+  await page.goto(`${backend.url}/app/dashboard.html#view-team-time`)
+  await page.locator('#te-crew [data-worker] >> nth=0').waitFor()
+  return page
+}
+
+function narrow(page: Page): Promise<void> {
+  return page.evaluate(async () => {
+    const from = document.getElementById('date-from') as HTMLInputElement
+    from.value = from.value ? '' : '2000-01-01'
+    from.dispatchEvent(new Event('change'))
+    await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)))
+  })
+}
+
+async function fill({ database }: Context, business: string): Promise<void> {
+  await database.query(
+    `with crew as (
+       insert into private.profiles (role, employer, full_name, pay_rate)
+       select 'worker', $1, 'Worker ' || n, 30 + n % 20 from generate_series(1, 50) n returning id)
+     insert into time_entries (employer, worker, clock_in, clock_out, approved, task_notes)
+     select $1, id, day + interval '14 hours', day + interval '22 hours 30 minutes', day < current_date - 14, 'Roughed in the second floor'
+     from crew, generate_series(current_date - 365, current_date - 1, interval '1 day') day where extract(isodow from day) < 6`,
+    [business],
+  )
+  await database.query('analyze')
+}
