@@ -1,6 +1,6 @@
 import { money } from '../../core/format'
 import { fmtHrs } from '../../core/hours'
-import { html, draw as put } from '../../core/html'
+import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { downloadCSV } from '../../core/lists/csv'
 import { mountListSearch } from '../../core/lists/search'

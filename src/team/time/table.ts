@@ -16,11 +16,11 @@ export function shiftRow({ shift, hours, cost, counts }: Line): Markup {
     <td class="time ac-third">${fmtTime(shift.clock_in)}</td>
     <td class="time ac-third">${shift.clock_out ? fmtTime(shift.clock_out) : html`<span><span class="pill sent">on the clock</span></span>`}</td>
     <td class="num ac-third">${fmtHrs(hours)}</td>
-    <td class="num">${counts && cost ? money(cost) : '—'}</td>
+    <td class="num cost">${counts && cost ? money(cost) : '—'}</td>
     <td class="job">${job?.name ?? '—'}</td>
     <td class="ac-off">${(job?.lead_worker && nameOf.get(job.lead_worker)) || '—'}</td>
     <td>${approval(shift)}</td>
-    <td><div class="acts">${mapLink(shift.in_lat, shift.in_lng)}${geoBadge(shift)}
+    <td><div class="acts"><span class="where">${mapLink(shift.in_lat, shift.in_lng)}${geoBadge(shift)}</span>
       <button type="button" class="mini" data-edit="${shift.id}">Edit</button>
       <button type="button" class="btn bare icon-only" data-del="${shift.id}" title="Delete" aria-label="Delete"><i data-ic=close></i></button></div></td>
   </tr>`
@@ -40,18 +40,19 @@ function attention({ injured, hours_accurate, breaks_taken, flagged_review, work
 }
 
 function remarks(shift: Shift): Markup {
-  const { nameOf } = manager.team
   const { correction_notes: wish, edited_at, edited_by, task_notes } = shift
-  const editor = nameOf.get(edited_by ?? '')
-  return html`${shift.worker_added && !shift.approved && html`<small class="wish" title="The worker added this shift afterwards. It counts in hours and pay once you approve it.">Added by the worker: ${wish}</small>`}
-    ${
-      shift.flagged_review &&
-      wish &&
-      !shift.worker_added &&
-      html`<small class="wish" title="The worker asked the office to fix this shift. Tap ✏️ Edit to correct it — that resolves the flag.">Worker asked to fix: ${wish}</small>`
-    }
+  const editor = manager.team.nameOf.get(edited_by ?? '')
+  return html`${request(shift, wish)}
     ${edited_at && html`<small title="This entry was manually adjusted by the office.">edited${editor && ` by ${editor}`} · ${fmtDate(edited_at)}</small>`}
     ${task_notes && html`<small class="brief" title="Worker notes / adjustment reasons">${task_notes}</small>`}`
+}
+
+function request({ worker_added, approved, flagged_review }: Shift, wish: string | null): Markup | null {
+  if (worker_added && !approved) {
+    return html`<small class="wish" title="The worker added this shift afterwards. It counts in hours and pay once you approve it.">Added by the worker: ${wish}</small>`
+  }
+  if (!flagged_review || !wish) return null
+  return html`<small class="wish" title="The worker asked the office to fix this shift. Tap ✏️ Edit to correct it — that resolves the flag.">Worker asked to fix: ${wish}</small>`
 }
 
 function approval({ id, clock_out, approved, approved_by, approved_at }: Shift): Markup | string {

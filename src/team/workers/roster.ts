@@ -51,25 +51,25 @@ function personRow(person: Person): Markup {
   const warehouse =
     role &&
     html` <span class="pill sent" title="Assigned to the warehouse crew — warehouse hours count in this person's payroll">Warehouse · ${role[0]!.toUpperCase() + role.slice(1)}</span>`
-  return html`<tr class="${person.active || 'past'}">
+  return html`<tr class="${person.active ? '' : 'past'}">
     <td><div><b>${nameOf.get(person.id)}</b>${warehouse}${person.job_title && html`<span class="muted"> · ${person.job_title}</span>`}
       <small class="${week.over && 'over'}">${week.text}</small></div></td>
-    <td class="ac-third">${person.trade || '—'}</td>
+    <td class="ac-lead">${person.trade || '—'}</td>
     <td class="ac-third">${person.level || '—'}</td>
     <td class="num ac-third">${hourly(person.pay_rate)}</td>
     <td><span class="pill ${pill}">${standing}</span></td>
-    <td><button type="button" class="mini" data-wmenu="${person.id}" title="Open actions"><i data-ic=settings></i>Actions ▾</button></td>
+    <td class="ac-third"><button type="button" class="mini" data-wmenu="${person.id}" title="Open actions"><i data-ic=settings></i>Actions ▾</button></td>
   </tr>`
 }
 
 function inviteRow({ email, trade, level, pay_rate }: Invite): Markup {
   return html`<tr>
     <td><div>${email}</div></td>
-    <td class="ac-third">${trade || '—'}</td>
+    <td class="ac-lead">${trade || '—'}</td>
     <td class="ac-third">${level || '—'}</td>
     <td class="num ac-third">${hourly(pay_rate)}</td>
     <td><span class="pill unpaid">invited</span></td>
-    <td><button type="button" class="btn bare icon-only" data-invdel="${email}" title="Delete" aria-label="Delete"><i data-ic=close></i></button></td>
+    <td class="ac-third"><button type="button" class="btn bare icon-only" data-invdel="${email}" title="Delete" aria-label="Delete"><i data-ic=close></i></button></td>
   </tr>`
 }
 
