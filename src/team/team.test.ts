@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { crewWithoutLogin, firm, otherFirm } from '../../backend/seed/world'
+import { crewWithoutLogin, firm, known, otherFirm } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { idOf, startBackend, type TestBackend } from '../../tests/backend'
 import { type OpenOptions, openPage, PHONE } from '../../tests/browser'
@@ -67,6 +67,19 @@ test('the office approves shifts one by one, a long one with a reason, and never
     flagged_review: false,
     correction_notes: 'Pour ran late · ✔ Approved 17.0h shift — night pour',
   })
+})
+
+test('a correction answers what the worker asked for and keeps the job', async () => {
+  const { id, job_id } = await shift(known.longShift.id)
+  const page = await open('view-team-time', { timezoneId: 'America/Edmonton' })
+  await page.locator('#te-crew tr', { hasText: 'Sam Okafor' }).click()
+  const row = page.locator('#time-list tr', { hasText: 'Worker asked to fix: Forgot to clock out. I left at 4:15.' })
+  await row.getByText('Edit').click()
+  await page.fill('#dlg-out', (await page.inputValue('#dlg-in')).replace(/T.+/, 'T16:15'))
+  await page.fill('#dlg-reason', 'Left at 4:15')
+  await page.click('text=Save changes')
+  await page.locator('#te-roster').waitFor()
+  expect(await shift(id)).toMatchObject({ job_id, flagged_review: false, approved: false, edited_by: firm })
 })
 
 test('a whole period is approved and exported', async () => {
