@@ -5,7 +5,7 @@ import { today10 } from '../../core/format'
 import { askMethod } from '../../core/payment-method'
 import { toast } from '../../core/toast'
 import { duplicateInvoice } from './duplicate'
-import type { Invoice, WholeInvoice } from './invoice'
+import { type Invoice, isOwed, type WholeInvoice } from './invoice'
 import { render } from './list'
 import { recordPayment } from './payments'
 import { wholeInvoice } from './reading'
@@ -35,6 +35,8 @@ const REVOCABLE: Record<string, (invoice: WholeInvoice) => Promise<boolean>> = {
   del: deleteInvoice,
 }
 
+const REMINDERS = ['remind', 'textremind']
+
 /** Does one thing with an invoice, as it stands in the database now. `after` follows unless the person declined. */
 export async function invRowAction(
   action: string,
@@ -44,8 +46,7 @@ export async function invRowAction(
   if (!given) return
   try {
     const invoice = await wholeInvoice(given.id)
-    if ((await REVOCABLE[action]?.(invoice)) === false) return
-    await ACTIONS[action]?.(invoice)
+    if (!(await perform(action, invoice))) return
     await render()
   } catch (error) {
     toast(`Action failed: ${error instanceof Error ? error.message : error}`)
@@ -55,6 +56,17 @@ export async function invRowAction(
   } catch {
     // What was to be done is done.
   }
+}
+
+/** False when the person thought better of it and nothing is to follow. */
+async function perform(action: string, invoice: WholeInvoice): Promise<boolean> {
+  if (REMINDERS.includes(action) && !isOwed(invoice)) {
+    toast(`Invoice ${invoice.number ?? ''} has been paid by now, so nobody was reminded.`)
+    return true
+  }
+  if ((await REVOCABLE[action]?.(invoice)) === false) return false
+  await ACTIONS[action]?.(invoice)
+  return true
 }
 
 async function markPaid({ id, owner, customer_name, payment_method }: WholeInvoice): Promise<boolean> {

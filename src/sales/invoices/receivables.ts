@@ -1,10 +1,8 @@
 import { effStatus, readDate, today10 } from '../../core/format'
-import { balanceOf, type Invoice } from './invoice'
+import { balanceOf, type Invoice, isOwed } from './invoice'
 
 type Owed = Pick<Invoice, 'status' | 'due_on' | 'paid_on' | 'amount' | 'amount_paid' | 'customer_email'>
 
-/** Less than this is left over from rounding and nobody is asked for it. */
-const HALF_CENT = 0.005
 const DAY = 86_400_000
 
 export interface Sum {
@@ -27,8 +25,8 @@ export function tally(invoices: Owed[], today = today10()): Tally {
   for (const invoice of invoices) {
     if (invoice.status === 'draft') continue
     collected += Number(invoice.amount_paid) || 0
-    const balance = balanceOf(invoice)
-    if (balance > HALF_CENT) add(effStatus(invoice, today) === 'overdue' ? sums.overdue : sums.unpaid, balance)
+    const late = effStatus(invoice, today) === 'overdue'
+    if (isOwed(invoice)) add(late ? sums.overdue : sums.unpaid, balanceOf(invoice))
     else if (invoice.paid_on?.slice(0, 7) === today.slice(0, 7)) add(sums.paidThisMonth, Number(invoice.amount) || 0)
   }
   return { collected, ...sums }
@@ -64,7 +62,7 @@ export function age(invoices: Owed[], today = today10()): Ageing {
 
 /** The overdue invoices: those whose customer can be written to, and how many can't. */
 export function remindable<Row extends Owed>(invoices: Row[], today = today10()): { rows: Row[]; unreachable: number } {
-  const late = invoices.filter((invoice) => effStatus(invoice, today) === 'overdue' && balanceOf(invoice) > HALF_CENT)
+  const late = invoices.filter((invoice) => effStatus(invoice, today) === 'overdue' && isOwed(invoice))
   const rows = late.filter(({ customer_email }) => customer_email?.trim())
   return { rows, unreachable: late.length - rows.length }
 }

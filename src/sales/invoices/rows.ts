@@ -11,10 +11,10 @@ export const INV_CAP = 300
  * `data-amount` is what is still owed, for the Today panel; `data-find` is what the search looks for beside the row's
  * text; `data-older` marks a row that is there only while a filter or a search asks for it.
  */
-export function invoiceRow(invoice: Invoice, older: unknown = false): Markup {
+export function invoiceRow(invoice: Invoice, older = false): Markup {
   const { id, number, customer_name, issued_on, due_on, amount } = invoice
   const description = descriptionOf(invoice)
-  return html`<tr data-amount="${money2(Math.max(0, balanceOf(invoice)))}" data-find="${customer_name}"${older === true && html` data-older`}>
+  return html`<tr data-amount="${money2(Math.max(0, balanceOf(invoice)))}" data-find="${customer_name}"${older && html` data-older`}>
     <td class="id"><b>${number || '—'}</b></td>
     <td class="clip ac-lead" title="${[customer_name, description].filter(Boolean).join(' — ')}">${description}</td>
     <td class="date ac-off">${fmtDate(issued_on)}</td>

@@ -35,7 +35,7 @@ export function drawTable(loaded: Invoice[]): void {
   texts = new Map()
   draw(
     $('invoices-body'),
-    html`${invoices.slice(0, INV_CAP).map(invoiceRow)}
+    html`${invoices.slice(0, INV_CAP).map((invoice) => invoiceRow(invoice))}
       ${note(html`No invoices in this filter.`, 'none')}
       ${invoices.length === 0 && note(html`No invoices yet. Create one above.`)}
       ${invoices.length > INV_CAP && capNote(invoices.length)}`,

@@ -47,7 +47,8 @@ export async function autoTextNewInvoice(id: string): Promise<boolean> {
     const invoice = await wholeInvoice(id)
     const phone = await consentingPhone(invoice)
     if (!phone) return false
-    const body = await message(invoice, 'send')
+    const body = await message(invoice, 'send').catch((error) => toast(error.message))
+    if (!body) return false
     const draft = invoice.status === 'draft'
     if (draft && !(await changeStatus(id, 'draft', 'unpaid'))) return false
     const { ok } = await notifySms(phone, body)
@@ -62,9 +63,8 @@ export async function autoTextNewInvoice(id: string): Promise<boolean> {
       `📱 ${number || 'This invoice'} was texted automatically to ${phone} — ${customer_name || 'the customer'} has a phone number on file and opted in to texts.`,
     )
     return true
-  } catch (error) {
+  } catch {
     // The save that started this stands, whatever became of the text.
-    toast((error as Error).message)
     return false
   }
 }
