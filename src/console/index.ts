@@ -1,1 +1,2 @@
+import './activity'
 import './home'

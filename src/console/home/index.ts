@@ -1,1 +1,9 @@
-export {}
+import { publish } from '../../core/namespace'
+import { renderActionNeeded } from './action-needed'
+import { renderBudgetAlerts } from './budget-alerts'
+import { initOverviewCharts } from './charts'
+import { initCommand } from './cockpit'
+import './command-center'
+import { renderOnboarding } from './onboarding'
+
+publish({ renderActionNeeded, renderBudgetAlerts, renderOnboarding, initCommand, initOverviewCharts })

@@ -1,0 +1,92 @@
+import { draw, html, type Markup } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { $, showView } from '../../core/page'
+import { toast } from '../../core/toast'
+import { keep, recall } from '../../shell/device'
+import type {} from '../../shell/locale'
+import type {} from '../settings-row'
+import { alertsOffer, type Item, taxSetup } from './action-items'
+import { findOpenWork } from './open-work'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    renderActionNeeded?: typeof renderActionNeeded
+    /** Whether this device can be sent alerts, and whether it may. */
+    pushState?: () => { supported: boolean; permission: string }
+    enablePush?: () => Promise<{ ok: boolean; reason?: string }>
+  }
+}
+
+const SHOWN = 8
+const BLOCKED =
+  'Notifications are blocked for this site in the browser — allow them in the address-bar site settings, then reload.'
+
+let latest = 0
+
+/** Lists what has been open too long, the severest and oldest first. */
+export async function renderActionNeeded(business: string): Promise<void> {
+  const list = $('action-needed')
+  if (!list) return
+  const build = ++latest
+  list.onclick = (event) => follow(event, business)
+  const work = await findOpenWork(business, WF.perm?.canMoney !== false)
+  if (build !== latest) return
+  // What needs no read is looked at last: the settings may have been saved meanwhile.
+  const items = [...setup(business), ...work, ...offer(business)]
+  items.sort((one, other) => other.sev - one.sev || other.age - one.age)
+  draw(list, items.length ? panel(items) : html``)
+  list.dataset.built = '1'
+}
+
+function setup(business: string): Item[] {
+  const settings = window.__clientSettings?.[business]
+  // The first-run setup is about to ask the same; settings that could not be read may well name everything.
+  return !settings || $('onb-overlay') ? [] : taxSetup(settings, WF.normalizeCountry)
+}
+
+function offer(business: string): Item[] {
+  const state = WF.pushState?.()
+  const open = state?.supported && state.permission !== 'granted' && recall(answered(business)) !== '1'
+  return open ? [alertsOffer()] : []
+}
+
+const answered = (business: string) => `zb_push_nudge_hide_${business}`
+
+function panel(items: Item[]): Markup {
+  return html`<section class="panel">
+    <header><h2><i data-ic=clock></i> Action needed</h2><span class="badge red">${items.length}</span></header>
+    <p class="note">Open items sitting too long — clear them before they cost you.</p>
+    <ul class="rows told">${items.slice(0, SHOWN).map(row)}</ul>
+  </section>`
+}
+
+function row({ sev, text, cta, view, focus }: Item): Markup {
+  return html`<li><i class="dot${sev === 3 && ' red'}"></i><div>${text}</div>
+    <button type="button" class="mini" data-an-goto="${view}"${focus && html` data-an-focus="${focus}"`}>${cta} →</button></li>`
+}
+
+async function follow({ target }: MouseEvent, business: string): Promise<void> {
+  const button = (target as Element).closest<HTMLButtonElement>('[data-an-goto]')
+  if (!button) return
+  const { anGoto: view = '', anFocus: field } = button.dataset
+  if (view === '__push') return turnOnAlerts(button, business)
+  if (!showView(view)) document.querySelector<HTMLElement>(`[data-view="${view}"]`)?.click()
+  // The view may fill itself only now.
+  if (field) setTimeout(() => leadTo(field), 450)
+}
+
+function leadTo(field: string): void {
+  const element = $(field)
+  element?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+  element?.focus({ preventScroll: true })
+}
+
+async function turnOnAlerts(button: HTMLButtonElement, business: string): Promise<void> {
+  button.disabled = true
+  button.textContent = '…'
+  const answer = await WF.enablePush?.().catch(() => undefined)
+  const denied = answer?.reason === 'denied'
+  if (answer?.ok || denied) keep(answered(business), '1')
+  await renderActionNeeded(business)
+  if (denied) toast(BLOCKED)
+}

@@ -1,0 +1,64 @@
+import { supa } from '../../core/client'
+import { fmtHrs } from '../../core/hours'
+import { draw, html, type Markup } from '../../core/html'
+import { $ } from '../../core/page'
+import { appSettings } from '../../core/reading'
+import { budgetsUsed, hasBudget, type Use } from './budget-use'
+import { readAll, readFor } from './reading'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    renderBudgetAlerts?: typeof renderBudgetAlerts
+  }
+}
+
+const SHOWN = 8
+
+/** Warns of jobs that have used up most of their labour budget. */
+export async function renderBudgetAlerts(business: string): Promise<void> {
+  const panel = $('budget-alerts')
+  if (!panel) return
+  try {
+    const [threshold, uses] = await findUses(business)
+    draw(panel, uses.length ? alert(uses, threshold) : html``)
+  } catch {
+    // A nudge that can't be worked out is left out.
+    draw(panel, html``)
+  }
+}
+
+async function findUses(business: string): Promise<[threshold: number, uses: Use[]]> {
+  const [settings, jobs] = await Promise.all([
+    appSettings(),
+    readAll(() =>
+      supa.from('jobs').select('id, name, budget_hours, budget_by_code').eq('employer', business).eq('active', true),
+    ),
+  ])
+  const set = Number(settings.budget_alert_threshold_percentage)
+  const threshold = set > 0 ? set : 80
+  const budgeted = jobs.filter(hasBudget)
+  const shifts = await readFor(
+    budgeted.map(({ id }) => id),
+    (ids) =>
+      supa
+        .from('time_entries')
+        .select('job_id, clock_in, clock_out, cost_category')
+        .eq('employer', business)
+        .not('clock_out', 'is', null)
+        .in('job_id', ids),
+  )
+  return [threshold, budgetsUsed(budgeted, shifts, threshold)]
+}
+
+function alert(uses: Use[], threshold: number): Markup {
+  return html`<section class="panel budget-alert${uses.some(({ over }) => over) && ' over'}">
+    <header><h2><i data-ic=warn></i> Labour budget alert</h2></header>
+    <p class="note">Jobs &amp; cost codes at/over ${threshold}% of estimated hours — review before profit erodes.</p>
+    <ul class="rows told">${uses.slice(0, SHOWN).map(row)}</ul>
+  </section>`
+}
+
+function row({ name, used, budget, percent, over }: Use): Markup {
+  return html`<li class="${over && 'over'}"><i class="dot${over && ' red'}"></i>
+    <div><span class="pic">${over ? '🔴' : '⚠️'} </span><b>${name}</b> — ${fmtHrs(used)} / ${fmtHrs(budget)} h (${percent}%)${over && html` <b>OVER</b>`}</div></li>`
+}

@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest'
+import { type Books, bestAndWorst, cockpitFigures, delta } from './cockpit-figures'
+
+/** A Sunday: its week began on the Monday six days earlier. */
+const NOW = new Date(2026, 2, 15, 18)
+const empty: Books = { invoices: [], payments: [], expenses: [], estimates: [], shifts: [], jobs: [], people: [] }
+const sam = { id: 'sam', pay_rate: 30, full_name: 'Sam', business: null }
+const plain = { status: 'unpaid', amount: 100, amount_paid: 0, due_on: null, paid_on: null, job_id: null }
+
+function shift(day: number, hour: number, hours: number, job_id: string | null = null) {
+  const start = new Date(2026, 2, day, hour)
+  const end = hours ? new Date(Number(start) + hours * 3_600_000).toISOString() : null
+  return { worker: 'sam', job_id, clock_in: start.toISOString(), clock_out: end, geo_flag: null }
+}
+
+test('a single payment makes the ledger count, not the invoices', () => {
+  const invoices = [{ ...plain, status: 'paid', amount_paid: 100, paid_on: '2026-03-02' }]
+  expect(cockpitFigures({ ...empty, invoices }, NOW).current.collected).toBe(100)
+  const payments = [
+    { amount: 40, paid_on: '2026-02-28', created_at: '2026-03-03T12:00:00Z' },
+    { amount: 7, paid_on: null, created_at: new Date(2026, 2, 1, 0, 30).toISOString() },
+  ]
+  const { current, previous, trend } = cockpitFigures({ ...empty, invoices, payments }, NOW)
+  expect([current.collected, previous.collected]).toEqual([7, 40])
+  expect(trend.map(({ month }) => month)).toEqual(['2025-10', '2025-11', '2025-12', '2026-01', '2026-02', '2026-03'])
+})
+
+test('money to chase is late from the day after it was due', () => {
+  const invoices = [
+    { ...plain, due_on: '2026-03-15' },
+    { ...plain, due_on: '2026-03-14', amount_paid: 30 },
+    { ...plain, status: 'draft', due_on: '2026-01-01' },
+    { ...plain, status: 'void', due_on: '2026-01-01' },
+  ]
+  const { outstanding, overdue } = cockpitFigures({ ...empty, invoices }, NOW)
+  expect({ outstanding, overdue }).toEqual({ outstanding: 170, overdue: { total: 70, count: 1 } })
+})
+
+test('the week begins on Monday, and a long day costs more', () => {
+  const shifts = [shift(8, 23, 4), shift(9, 0, 8.04), shift(10, 6, 13), shift(14, 7, 0), shift(15, 17, 0)]
+  const { week, overtime, working } = cockpitFigures({ ...empty, shifts, people: [sam] }, NOW)
+  expect(week.hours).toBeCloseTo(21.04)
+  expect(week.cost).toBeCloseTo(631.2)
+  expect(overtime).toEqual([{ name: 'Sam', over: expect.closeTo(5.04), premium: expect.closeTo(90.6) }])
+  expect(working.map(({ hours }) => hours)).toEqual([35, 1])
+  expect(cockpitFigures({ ...empty, shifts: [shift(9, 8, 8.04)] }, NOW).overtime).toEqual([])
+})
+
+test('a job shows what is left after labour and materials, and the worst one beside the best', () => {
+  const jobs = ['a', 'b', 'c', 'd', 'e', 'loss', 'idle'].map((id) => ({ id, name: id }))
+  const invoices = ['a', 'b', 'c', 'd', 'e'].map((job_id, at) => ({
+    ...plain,
+    status: 'draft',
+    amount: 100 - at,
+    job_id,
+  }))
+  const expenses = [{ amount: 20, spent_on: null, job_id: 'a' }]
+  const { margins } = cockpitFigures(
+    { ...empty, jobs, invoices, expenses, shifts: [shift(2, 8, 2, 'loss')], people: [sam] },
+    NOW,
+  )
+  expect(margins.map(({ name, margin }) => `${name} ${margin}`)).toEqual([
+    'b 99',
+    'c 98',
+    'd 97',
+    'e 96',
+    'a 80',
+    'loss -60',
+  ])
+  expect(bestAndWorst(margins).losing?.name).toBe('loss')
+  expect(bestAndWorst(margins.slice(2)).losing).toBeUndefined()
+})
+
+test.each([
+  [120, 100, true, '▲ 20% vs last month', 'ok'],
+  [120, 100, false, '▲ 20% vs last month', 'bad'],
+  [-50, -100, true, '▲ 50% vs last month', 'ok'],
+  [5, 0, true, '▲ 100% vs last month', 'ok'],
+  [-5, 0, true, '— flat vs last month', 'muted'],
+  [100.4, 100, true, '— flat vs last month', 'muted'],
+])('%s after %s', (current, previous, upIsGood, text, tone) => {
+  expect(delta(current, previous, upIsGood)).toEqual({ text, tone })
+})

@@ -1,0 +1,151 @@
+import { supa } from '../../core/client'
+import { money } from '../../core/format'
+import { fmtHrs } from '../../core/hours'
+import { draw, html, type Markup } from '../../core/html'
+import { $ } from '../../core/page'
+import { type Books, bestAndWorst, type Change, cockpitFigures, delta, type Figures } from './cockpit-figures'
+import { readAll } from './reading'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initCommand?: typeof initCommand
+  }
+}
+
+/** Shows on one screen how the business is doing. */
+export async function initCommand({ id }: { id: string }): Promise<void> {
+  const root = $('cmd-root')
+  if (!root) return
+  root.onclick = follow
+  try {
+    draw(root, cockpit(cockpitFigures(await readBooks(id))))
+  } catch (error) {
+    console.warn('The command center could not be read', error)
+    draw(root, html`<p class="msg err">These figures could not be loaded, so none are shown. Reload to try again.</p>`)
+  }
+}
+
+async function readBooks(business: string): Promise<Books> {
+  const [invoices, payments, expenses, estimates, shifts, jobs, people] = await Promise.all([
+    readAll(() =>
+      supa.from('invoices').select('status, amount, amount_paid, due_on, paid_on, job_id').eq('owner', business),
+    ),
+    readAll(() => supa.from('invoice_payments').select('amount, paid_on, created_at').eq('owner', business)),
+    readAll(() =>
+      supa
+        .from('expenses')
+        .select('amount, spent_on, job_id')
+        .eq('client_id', business)
+        // Not the same as true: what the office enters itself may have no approval at all.
+        .not('approved', 'is', false),
+    ),
+    readAll(() => supa.from('estimates').select('amount, status').eq('owner', business)),
+    readAll(() =>
+      supa.from('time_entries').select('worker, job_id, clock_in, clock_out, geo_flag').eq('employer', business),
+    ),
+    readAll(() => supa.from('jobs').select('id, name').eq('employer', business)),
+    readAll(() => supa.from('profiles').select('id, pay_rate, full_name, business').eq('employer', business)),
+  ])
+  return { invoices, payments, expenses, estimates, shifts, jobs, people }
+}
+
+function follow({ target }: MouseEvent): void {
+  const view = (target as Element).closest<HTMLElement>('[data-cmdnav]')?.dataset.cmdnav
+  if (view) document.querySelector<HTMLElement>(`.side-menu [data-view="${view}"]`)?.click()
+}
+
+function cockpit(figures: Figures): Markup {
+  const { current, previous, margin, outstanding, overdue, pipeline, week, working, overtime } = figures
+  const chase = overdue.count
+    ? html`incl. <b>${money(overdue.total)}</b> overdue (${overdue.count})`
+    : html`all current — nice`
+  return html`<div class="cards">
+      ${card('view-payments', 'Collected this month', money(current.collected), change(delta(current.collected, previous.collected, true)), 'ok')}
+      ${card('view-expenses', 'Spent this month', money(current.spent), change(delta(current.spent, previous.spent, false)))}
+      ${card('view-reports', 'Net profit this month', money(current.net), html`Margin <b>${margin}%</b> · ${change(delta(current.net, previous.net, true))}`, current.net >= 0 ? 'ok' : 'bad')}
+      ${card('view-invoices', 'Money to chase', money(outstanding), chase, overdue.count && 'bad')}
+    </div>
+    <div class="cards">
+      ${card('view-estimates', 'Open quotes (pipeline)', money(pipeline.total), html`${pipeline.count} awaiting an answer`)}
+      ${card('view-team-time', 'Crew this week', html`${fmtHrs(week.hours)} <small>/ ${money(week.cost)}</small>`, html`hours logged · labour cost`)}
+    </div>
+    <div class="cockpit">
+      ${crew(working)}
+      ${overtime.length > 0 && overtimeWatch(overtime)}
+      ${trend(figures.trend)}
+      ${jobMargins(figures.margins)}
+    </div>`
+}
+
+function card(view: string, label: string, figure: string | Markup, note: Markup, tone?: string | 0): Markup {
+  return html`<button type="button" class="tile" data-cmdnav="${view}"><span>${label}</span><b class="${tone}">${figure}</b><small>${note}</small></button>`
+}
+
+function change({ text, tone }: Change): Markup {
+  return html`<span class="${tone}">${text}</span>`
+}
+
+function footer(view: string, label: string): Markup {
+  return html`<button type="button" class="btn bare" data-cmdnav="${view}">${label} →</button>`
+}
+
+function crew(working: Figures['working']): Markup {
+  const rows = working.map(
+    ({ worker, name, job, hours, offSite }) => html`<li>
+      <div><b>${name}</b>${job && ` · ${job}`}
+        ${offSite && html`<span class="pill overdue">off-site clock-in</span>`}
+        ${hours > 12 && html`<span class="pill unpaid">${fmtHrs(hours)}h — check clock-out</span>`}</div>
+      <span class="num">${fmtHrs(hours)} h</span>
+      <button type="button" class="mini icon-only" data-chat-dm="${worker}" title="Message" aria-label="Message ${name}"><i data-ic=chat></i></button></li>`,
+  )
+  return html`<section class="panel">
+    <header><h2><span class="pic">🟢 </span>On the clock now</h2><span class="muted">${working.length} working</span></header>
+    ${working.length ? html`<ul class="rows">${rows}</ul>` : html`<p class="muted">No one is clocked in right now.</p>`}
+    ${footer('view-team-time', 'Crew time & approvals')}
+  </section>`
+}
+
+function overtimeWatch(overtime: Figures['overtime']): Markup {
+  const total = overtime.reduce((sum, { premium }) => sum + premium, 0)
+  return html`<section class="panel">
+    <header><h2><i data-ic=warn></i> Overtime this week</h2><span class="muted">+${money(total)} in OT premium</span></header>
+    <ul class="rows">${overtime.map(
+      ({ name, over, premium }) =>
+        html`<li><div><b>${name}</b> · ${fmtHrs(over)} h over</div><b class="num bad">+${money(premium)}</b></li>`,
+    )}</ul>
+    ${footer('view-team-time', 'Review crew time')}
+  </section>`
+}
+
+function trend(months: Figures['trend']): Markup {
+  const top = Math.max(1, ...months.map(({ collected }) => collected))
+  return html`<section class="panel">
+    <header><h2>Cash collected — last 6 months</h2></header>
+    <ol class="bars">${months.map(({ month, collected }) => {
+      const height = Math.max(2, Math.round((collected / top) * 100))
+      const name = new Date(`${month}-01T00:00`).toLocaleDateString(undefined, { month: 'short' })
+      return html`<li><span>${collected !== 0 && wholeAndCents(collected)}</span><i style="--v:${height}%"></i><small>${name}</small></li>`
+    })}</ol>
+  </section>`
+}
+
+/** Six amounts side by side have no room for their cents. */
+function wholeAndCents(amount: number): Markup {
+  const text = money(amount)
+  return html`${text.slice(0, -3)}<span class="sr">${text.slice(-3)}</span>`
+}
+
+function jobMargins(margins: Figures['margins']): Markup {
+  if (!margins.length) {
+    return html`<section class="panel"><header><h2>Job margins</h2></header>
+      <p class="muted">Tag a job on shifts, expenses and invoices to see per-job profit here.</p></section>`
+  }
+  const { best, losing } = bestAndWorst(margins)
+  const row = ({ name, margin }: (typeof margins)[0], last = false) =>
+    html`<li class="${last && 'losing'}"><div>${name}</div><b class="num ${margin >= 0 ? 'ok' : 'bad'}">${money(margin)}</b></li>`
+  return html`<section class="panel">
+    <header><h2>Job margins</h2><span class="muted">invoiced minus labour &amp; materials</span></header>
+    <ul class="rows">${best.map((job) => row(job))}${losing && row(losing, true)}</ul>
+    ${footer('view-reports', 'Full P&L & job costing')}
+  </section>`
+}

@@ -1,0 +1,151 @@
+import { supa } from '../../core/client'
+import { today10 } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { publish, WF } from '../../core/namespace'
+import { $, showView } from '../../core/page'
+import { pageAll } from '../../core/reading'
+import { dollars, type Entry, type Records, type Stock, takeStock } from './attention'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    refreshCommandCenter?: typeof refreshCommandCenter
+  }
+}
+
+let latest = 0
+
+/** Shows what the business that the console is open for has in hand today. */
+export async function refreshCommandCenter(): Promise<void> {
+  const panel = $('command-center')
+  if (!panel || !supa) return
+  const build = ++latest
+  panel.dataset.built = '1'
+  if (!panel.childElementCount) show(panel, loading())
+  const business = await businessShown()
+  if (!business || build !== latest) return
+  const seesMoney = WF.perm?.canMoney !== false
+  const records = await read(business, seesMoney)
+  // A build that was overtaken may be about another business.
+  if (build !== latest) return
+  show(panel, content(takeStock(records), seesMoney, Object.values(records).includes(undefined)))
+}
+
+/** The start of the console names the business; this looks for it for six seconds. */
+async function businessShown(): Promise<string | undefined> {
+  for (let looks = 0; looks < 60 && !window.__effTenant; looks++)
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  return window.__effTenant ?? (await supa.auth.getSession()).data.session?.user.id
+}
+
+async function read(business: string, seesMoney: boolean): Promise<Records> {
+  const today = today10()
+  const [invoices, jobs, requests, estimates] = await Promise.all([
+    seesMoney ? readInvoices(business, `${today.slice(0, 7)}-01`) : [],
+    supa
+      .from('jobs')
+      .select('name, customer_name, lead_worker')
+      .eq('employer', business)
+      .eq('active', true)
+      .eq('scheduled_date', today)
+      .order('scheduled_start_time')
+      .then(({ data }) => data ?? undefined),
+    supa
+      .from('quote_requests')
+      .select('service, customer_name, created_at')
+      .eq('owner', business)
+      .eq('status', 'new')
+      .order('created_at')
+      .limit(200)
+      .then(({ data }) => data ?? undefined),
+    seesMoney
+      ? supa
+          .from('estimates')
+          .select('number, customer_name, issued_on')
+          .eq('owner', business)
+          .in('status', ['sent', 'viewed'])
+          .order('issued_on')
+          .limit(200)
+          .then(({ data }) => data ?? undefined)
+      : [],
+  ])
+  return { invoices, jobs, requests, estimates }
+}
+
+/** What is still to be paid, the oldest first, and what was paid since the month began. */
+function readInvoices(business: string, monthStart: string): Promise<Records['invoices']> {
+  return pageAll((from, to) =>
+    supa
+      .from('invoices')
+      .select('number, customer_name, status, amount, amount_paid, due_on, paid_on')
+      .eq('owner', business)
+      .neq('status', 'draft')
+      .or(`status.neq.paid,paid_on.gte.${monthStart}`)
+      .order('due_on')
+      .order('id')
+      .range(from, to),
+  ).catch(() => undefined)
+}
+
+/** The list of what has been open too long moves in, and stays the same element whenever the rest is drawn anew. */
+function show(panel: HTMLElement, markup: Markup): void {
+  const open = $('action-needed')
+  draw(panel, markup)
+  if (open) panel.querySelector('[data-an-slot]')?.append(open)
+  panel.onclick = follow
+}
+
+function follow(event: MouseEvent): void {
+  const view = (event.target as Element).closest<HTMLElement>('[data-cc-view]')?.dataset.ccView
+  if (!view) return
+  event.preventDefault()
+  showView(view)
+}
+
+function loading(): Markup {
+  const tile = html`<div class="tile"><span>&nbsp;</span><b>0</b><small>&nbsp;</small></div>`
+  return html`<div class="cards" aria-busy="true">${[tile, tile, tile, tile]}</div>
+    <section class="panel attention" aria-busy="true">
+      <header><h2>Needs attention</h2></header>
+      <ul class="rows">${Array(8).fill(html`<li><div><b class="sk"></b><small class="sk"></small></div></li>`)}</ul>
+      <div data-an-slot></div>
+    </section>`
+}
+
+function content(stock: Stock, seesMoney: boolean, incomplete: boolean): Markup {
+  const { outstanding, unpaid, paidThisMonth, jobs, unassigned, need, entries } = stock
+  return html`<div class="cards">
+      ${seesMoney && tile('Outstanding', outstanding == null ? '—' : dollars(outstanding), unpaid == null ? 'could not be loaded' : `${unpaid} unpaid ${unpaid === 1 ? 'invoice' : 'invoices'}`)}
+      ${tile('Jobs today', jobs ?? '—', unassigned == null ? 'could not be loaded' : unassigned ? `${unassigned} unassigned` : 'all assigned')}
+      ${tile('Need attention', need || !incomplete ? need : '—', need ? 'below' : incomplete ? 'could not be loaded' : 'nothing waiting', need > 0)}
+      ${seesMoney && tile('This month', paidThisMonth == null ? '—' : dollars(paidThisMonth), 'paid so far')}
+    </div>
+    <section class="panel attention">
+      <header><h2>Needs attention</h2></header>
+      ${incomplete && html`<p class="msg err">Not everything could be loaded, so something may be missing here. Reload to try again.</p>`}
+      <ul class="rows">${entries.map(row)}</ul>
+      <div data-an-slot></div>
+      ${!incomplete && html`<p class="calm"><i data-ic=check></i>Nothing needs you right now.${seesMoney && " Invoices are current, today's jobs are assigned, and no request is waiting."}</p>`}
+    </section>
+    <div class="cards">
+      <a class="tile" href="#view-schedule" data-cc-view="view-schedule"><span>Today's operation</span><b>Schedule and crews →</b><small>${jobs == null ? 'jobs could not be loaded' : `${jobs} ${jobs === 1 ? 'job' : 'jobs'} on the board`}</small></a>
+      ${seesMoney && html`<a class="tile" href="#view-reports" data-cc-view="view-reports"><span>Business pulse</span><b>Revenue, labour, margin →</b><small>reports and job costing</small></a>`}
+    </div>`
+}
+
+function tile(label: string, figure: string | number, note: string, warn = false): Markup {
+  return html`<div class="tile${warn && ' warn'}"><span>${label}</span><b>${figure}</b><small>${note}</small></div>`
+}
+
+function row({ urgent, title, detail, view, action }: Entry): Markup {
+  return html`<li><i class="dot${urgent && ' red'}"></i><div><b>${title}</b><small>${detail.map((part, at) => html`${at > 0 && ' · '}<span>${part}</span>`)}</small></div>
+    <button type="button" class="mini" data-cc-view="${view}">${action}</button></li>`
+}
+
+/** The panel fills itself wherever it turns up. */
+function buildWhereMissing(): void {
+  if ($('command-center')?.dataset.built === undefined) refreshCommandCenter()
+}
+
+publish({ refreshCommandCenter })
+new MutationObserver(buildWhereMissing).observe(document.documentElement, { childList: true, subtree: true })
+buildWhereMissing()

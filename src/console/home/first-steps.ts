@@ -1,0 +1,55 @@
+/** What is known of a young business. */
+export interface Progress {
+  settings: { business_name?: string | null; logo_url?: string | null; default_pay_url?: string | null }
+  jobs: number
+  estimates: number
+  crew: number
+}
+
+export interface Step {
+  label: string
+  why: string
+  done: boolean
+  view: string
+  action: string
+}
+
+export function firstSteps({ settings, jobs, estimates, crew }: Progress): Step[] {
+  return [
+    {
+      label: 'Set up your company',
+      why: 'Name, logo & contact — appears on every estimate & invoice',
+      done: Boolean(settings.business_name || settings.logo_url),
+      view: 'view-settings',
+      action: 'Open settings',
+    },
+    {
+      label: 'Create your first project',
+      why: 'Your hub for crews, costs, change orders & billing',
+      done: jobs > 0,
+      view: 'view-team-jobs',
+      action: 'New project',
+    },
+    {
+      label: 'Send your first estimate',
+      why: 'Win the bid — then turn it into an invoice in one click',
+      done: estimates > 0,
+      view: 'view-estimates',
+      action: 'New estimate',
+    },
+    {
+      label: 'Invite your crew',
+      why: 'GPS time-clock, job costing & daily reports',
+      done: crew > 0,
+      view: 'view-team-workers',
+      action: 'Invite worker',
+    },
+    {
+      label: 'Turn on online payments',
+      why: 'Add a Pay button to your invoices',
+      done: Boolean(settings.default_pay_url),
+      view: 'view-settings',
+      action: 'Set up',
+    },
+  ]
+}

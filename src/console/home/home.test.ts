@@ -1,0 +1,221 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Demo, day, firm, idOf, known, otherFirm } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import type {} from '.'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
+
+/** Opens the console at a view when all panels of its overview have been filled. */
+async function openHome(
+  who: Demo = 'owner',
+  { view = 'view-overview', ...options }: OpenOptions & { view?: string } = {},
+) {
+  const page = await openPage(backend, `dashboard.html#${view}`, { as: who, ...options })
+  await page.locator('#content:not([hidden])').waitFor()
+  await page.locator('#action-needed[data-built]').waitFor({ state: 'attached' })
+  await page.locator('#command-center [data-cc-view]').first().waitFor({ state: 'attached' })
+  return page
+}
+
+async function figures(page: Page, place: string): Promise<Record<string, string>> {
+  const tiles = await page.locator(`${place} .tile:not(a)`).all()
+  const texts = tiles.map(async (tile) => [
+    await tile.locator('span').first().innerText(),
+    await tile.locator('b').first().innerText(),
+  ])
+  return Object.fromEntries(await Promise.all(texts))
+}
+
+const money = (amount: number) =>
+  `$${amount.toLocaleString('en-CA', { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`
+const whole = (amount: number) => `$${Math.round(amount).toLocaleString('en-CA')}`
+
+test('the overview says what the books say', async () => {
+  const month = `${day(0).slice(0, 7)}-01`
+  const [books] = await backend.sql(
+    `select sum(amount - amount_paid) filter (where status = 'unpaid')::float as owed,
+       count(*) filter (where status = 'unpaid' and due_on < $2)::int as late,
+       coalesce(sum(amount_paid) filter (where status = 'paid' and paid_on >= $3), 0)::float as paid,
+       sum(amount)::float as sales, sum(amount_paid)::float as receipts,
+       (select sum(amount)::float from expenses where client_id = $1 and approved is distinct from false) as expenses,
+       (select count(*)::int from jobs where employer = $1 and scheduled_date = $2 and active) as jobs,
+       (select count(*)::int from jobs where employer = $1 and scheduled_date = $2 and active and lead_worker is null) as unassigned,
+       (select count(*)::int from quote_requests where owner = $1 and status = 'new') as requests,
+       (select count(*)::int from estimates where owner = $1 and status in ('sent', 'viewed')) as estimates
+     from invoices where owner = $1`,
+    [firm, day(0), month],
+  )
+  const page = await openHome()
+  expect(await figures(page, '#command-center')).toEqual({
+    Outstanding: whole(books!.owed),
+    'Jobs today': String(books!.jobs),
+    'Need attention': String(books!.late + books!.requests + books!.unassigned + books!.estimates),
+    'This month': whole(books!.paid),
+  })
+  await page.locator('#sxe-card:not([aria-busy])').waitFor()
+  for (const name of ['sales', 'receipts', 'expenses'])
+    expect(await page.innerText(`#sxe-${name}`)).toBe(money(books![name]))
+  expect(await page.locator('#topexp-list tr').last().innerText()).toContain(money(books!.expenses))
+  const list = page.locator('#command-center #action-needed')
+  expect(await list.innerText()).toContain(`${books!.late} overdue invoices`)
+  await list.getByRole('button', { name: 'Chase →' }).click()
+  expect(await page.locator('.view.active').getAttribute('id')).toBe('view-invoices')
+})
+
+test('the command center counts cash, crew and jobs as the books do', async () => {
+  const [books] = await backend.sql(
+    `select (select sum(amount)::float from invoice_payments where owner = $1 and to_char(paid_on, 'YYYY-MM') = $2) as collected,
+       (select sum(amount)::float from expenses where client_id = $1 and approved is distinct from false and to_char(spent_on, 'YYYY-MM') = $2) as spent,
+       (select sum(amount - amount_paid)::float from invoices where owner = $1 and status = 'unpaid') as owed,
+       (select sum(amount)::float from estimates where owner = $1 and status = 'sent') as quoted`,
+    [firm, day(0).slice(0, 7)],
+  )
+  const page = await openHome('bookkeeper', { view: 'view-command' })
+  await page.getByRole('heading', { name: 'On the clock now' }).waitFor()
+  expect(await figures(page, '#cmd-root')).toMatchObject({
+    'Collected this month': money(books!.collected ?? 0),
+    'Spent this month': money(books!.spent ?? 0),
+    'Money to chase': money(books!.owed),
+    'Open quotes (pipeline)': money(books!.quoted),
+  })
+  const working = page.getByRole('listitem').filter({ hasText: 'Marc Tremblay' }).first()
+  expect(await working.innerText()).toContain('Hot water tank leaking')
+  expect(await working.getByRole('button').getAttribute('data-chat-dm')).toBe(known.openShift.worker)
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Full P&L & job costing →' }).click()
+  expect(await page.locator('.view.active').getAttribute('id')).toBe('view-reports')
+})
+
+test('what can’t be read is no zero, and takes nothing else with it', async () => {
+  const page = await openPage(backend, 'worker-login.html', {
+    as: 'owner',
+    expectedErrors: /status of 500|could not be read/,
+  })
+  await page.route(/rest\/v1\/invoices\?/, (route) => route.fulfill({ status: 500, json: { message: 'down' } }))
+  await page.goto(`${backend.url}/app/dashboard.html`)
+  const home = page.locator('#command-center')
+  await home.getByText('Not everything could be loaded').waitFor()
+  expect(await figures(page, '#command-center')).toMatchObject({
+    Outstanding: '—',
+    'This month': '—',
+    'Jobs today': '3',
+  })
+  expect(await home.getByText('Quote request waiting').count()).toBe(2)
+  expect(await home.getByText('overdue').count()).toBe(0)
+  await page.locator('#topexp-list').getByText('These figures could not be loaded').waitFor()
+  expect(await page.innerText('#sxe-sales')).toBe('—')
+  await page.getByRole('link', { name: 'Command center' }).click()
+  await page.locator('#cmd-root').getByText('These figures could not be loaded').waitFor()
+  expect(await page.locator('#cmd-root .tile').count()).toBe(0)
+})
+
+test('of overlapping builds the last one stands, and the list in it keeps working', async () => {
+  const page = await openHome()
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route(/jobs.*scheduled_date/, async (route) => {
+    if (route.request().url().includes(otherFirm)) await released
+    await route.continue()
+  })
+  const list = await page.locator('#action-needed').elementHandle()
+  await page.evaluate((other) => {
+    const business = window.__effTenant
+    window.__effTenant = other
+    const overtaken = window.WF.refreshCommandCenter!()
+    window.__effTenant = business
+    Object.assign(window, { overtaken })
+    return window.WF.refreshCommandCenter!()
+  }, otherFirm)
+  release()
+  await page.evaluate(() => (window as any).overtaken)
+  expect(await page.innerText('#command-center')).toContain(known.overdueInvoice.number)
+  expect(await list!.evaluate((element) => element.isConnected)).toBe(true)
+  await page.locator('#action-needed').getByRole('button', { name: 'Approve →' }).first().click()
+  expect(await page.locator('.view.active').getAttribute('id')).toBe('view-team-time')
+})
+
+test('a team member meets work, and no money', async () => {
+  await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
+  const page = await openHome('office')
+  expect(Object.keys(await figures(page, '#command-center'))).toEqual(['Jobs today', 'Need attention'])
+  expect(await page.innerText('#command-center')).not.toMatch(/\$|Estimate|Quote EST|Invoice/)
+  expect(await page.locator('#onboarding-card').innerText()).toBe('')
+})
+
+test('a new business is led through its first steps and the province is asked for until it is set', async () => {
+  const young = idOf('young business')
+  await backend.sql(`insert into private.profiles (id, role, business) values ($1, 'client', 'Young & Co')`, [young])
+  await backend.sql('insert into owner_accounts (owner_user, client_id) values ($1, $2)', [firm, young])
+  await backend.sql(
+    `insert into client_settings (client_id, industry_pack, logo_url) values ($1, 'trade', 'logo.png')`,
+    [young],
+  )
+  const page = await openPage(backend, `dashboard.html?as=${young}`, { as: 'owner' })
+  const steps = page.locator('#onboarding-card')
+  await steps.getByText('1 of 5 done').waitFor()
+  const province = page.locator('#action-needed').getByText("Your province isn't set")
+  await province.waitFor()
+  expect(await page.getByText('Nothing needs you right now.').isVisible()).toBe(false)
+  await page.evaluate((business) => {
+    window.__clientSettings![business]!.province = 'Alberta'
+    return window.WF.renderActionNeeded!(business)
+  }, young)
+  await province.waitFor({ state: 'detached' })
+  await page.getByText('Nothing needs you right now.').waitFor()
+  await steps.getByRole('button', { name: 'Hide' }).click()
+  await page.reload()
+  await page.locator('#action-needed[data-built]').waitFor({ state: 'attached' })
+  expect(await steps.innerText()).toBe('')
+})
+
+test('alerts are offered until the device has answered', async () => {
+  const page = await openHome()
+  const list = page.locator('#action-needed')
+  await page.evaluate(() => {
+    window.WF.pushState = () => ({ supported: true, permission: 'default' })
+    window.WF.enablePush = async () => ({ ok: false, reason: 'denied' })
+    return window.WF.renderActionNeeded!(window.__effTenant!)
+  })
+  await list.getByRole('button', { name: 'Turn on →' }).click()
+  await page.getByText('Notifications are blocked for this site').waitFor()
+  expect(await list.getByText('on this device').count()).toBe(0)
+})
+
+test('charts take the colours of the theme', async () => {
+  const page = await openHome('owner', { colorScheme: 'light' })
+  const drawn = () => page.evaluate(() => document.querySelector<HTMLCanvasElement>('#sxe-chart')!.toDataURL())
+  await expect.poll(async () => (await drawn()).length).toBeGreaterThan(5000)
+  const light = await drawn()
+  await page.evaluate(() => window.WF.setTheme('dark'))
+  await expect.poll(drawn).not.toBe(light)
+  await page.evaluate(() => window.WF.setTheme('light'))
+  await expect.poll(drawn).toBe(light)
+})
+
+test.each([
+  ['a desk', {}],
+  ['a phone in the dark', { ...PHONE, colorScheme: 'dark' as const }],
+])('the overview is accessible on %s and doesn’t move once it shows', async (_where, options) => {
+  const page = await openHome('owner', options)
+  await page.waitForLoadState('networkidle')
+  const moved = await page.evaluate(
+    () =>
+      new Promise<string[]>((resolve) => {
+        new PerformanceObserver((list) =>
+          resolve(
+            (list.getEntries() as any[]).flatMap(({ sources }) =>
+              sources.flatMap(({ node }: any) => (node?.closest?.('#content') ? [node.outerHTML.slice(0, 80)] : [])),
+            ),
+          ),
+        ).observe({ type: 'layout-shift', buffered: true })
+        setTimeout(() => resolve([]), 300)
+      }),
+  )
+  expect(moved).toEqual([])
+  await expectAccessible(page)
+})

@@ -1,0 +1,72 @@
+import { supa } from '../../core/client'
+import { draw, html, type Markup } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { $, showView } from '../../core/page'
+import { keep, recall } from '../../shell/device'
+import type {} from '../settings-row'
+import { firstSteps, type Progress, type Step } from './first-steps'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    renderOnboarding?: typeof renderOnboarding
+  }
+}
+
+const hidden = (business: string) => `zb_onboard_hide_${business}`
+
+/** Leads a new business through the first steps until all are done or somebody hides them. */
+export async function renderOnboarding(business: string): Promise<void> {
+  const card = $('onboarding-card')
+  if (!card) return
+  card.onclick = (event) => follow(event, card, business)
+  const settings = window.__clientSettings?.[business]
+  // Without the settings nobody knows what is done; who may not see estimates can't send the first one.
+  const wanted = settings && WF.perm?.canMoney !== false && recall(hidden(business)) !== '1'
+  const steps = wanted ? await readSteps(business, settings) : []
+  draw(card, steps.every(({ done }) => done) ? html`` : checklist(steps))
+}
+
+async function readSteps(business: string, settings: Progress['settings']): Promise<Step[]> {
+  const count = { count: 'exact', head: true } as const
+  const [estimates, crew, jobs] = await Promise.all([
+    supa.from('estimates').select('id', count).eq('owner', business),
+    supa.from('profiles').select('id', count).eq('employer', business).eq('role', 'worker'),
+    supa.from('jobs').select('id', count).eq('employer', business),
+  ])
+  return firstSteps({
+    settings,
+    estimates: estimates.count ?? 0,
+    crew: crew.count ?? 0,
+    jobs: jobs.count ?? 0,
+  })
+}
+
+function checklist(steps: Step[]): Markup {
+  const done = steps.filter((step) => step.done).length
+  const percent = Math.round((done / steps.length) * 100)
+  return html`<section class="panel first-steps">
+    <header>
+      <div><h2>Welcome — let's get you set up</h2><p class="note">${done} of ${steps.length} done · a few quick steps to a working account</p></div>
+      <button type="button" class="btn bare" data-onboard-hide>Hide</button>
+    </header>
+    <div class="meter" role="img" aria-label="${percent}% done"><i style="--v:${percent}%"></i></div>
+    <ol class="rows">${steps.map(row)}</ol>
+  </section>`
+}
+
+function row({ label, why, done, view, action }: Step): Markup {
+  if (done) return html`<li class="done"><i class="step">✓</i><div><s>${label}</s></div></li>`
+  return html`<li><i class="step"></i><div><b>${label}</b><small>${why}</small></div>
+    <button type="button" class="mini" data-goto="${view}">${action} →</button></li>`
+}
+
+function follow({ target }: MouseEvent, card: HTMLElement, business: string): void {
+  const button = (target as Element).closest<HTMLElement>('[data-onboard-hide], [data-goto]')
+  const view = button?.dataset.goto
+  if (view === 'view-team-workers' && window.__openCreate) window.__openCreate(view, /invite|worker|new|add/i)
+  else if (view) showView(view) || document.querySelector<HTMLElement>(`.side-menu [data-view="${view}"]`)?.click()
+  else if (button) {
+    keep(hidden(business), '1')
+    draw(card, html``)
+  }
+}
