@@ -25,41 +25,41 @@ const INVOICES = table(`
   422 | 154  | Two Rivers Developments       | Site services for the sales office   | TOI; BF; PEX×120; HR×11; PRM                 | 41 Direct deposit                  |
   423 | 149  | Joanne Fitch                  | Gas outlet on the deck               | BBQ; GAS×18; HR×3; PRM                       | 6 E-transfer                       |
   424 | 143  | Wild Rose Laundromat          | Drain lines flushed                  | JET                                          | 25 Cheque                          |
-  425 | 138  | St. Brendan's Parish Hall     | Washrooms, progress draw 1           | Washrooms, draw 1 of 2=10650                 | 29 Cheque                          |
+  425 | 138  | St. Brendan's Parish Hall     | Washrooms, progress draw 1           | Washrooms, draw 1 of 2=10650                 | 29 Cheque                          | Parish hall washrooms
   426 | 133  | Nadia Petrenko                | Dripping shower                      | CALL; SHV; HR×1.5                            | 1 E-transfer                       |
   427 | 128  | Peter Van Dyk                 | Tankless heater installation         | TNK; GAS×22; HR×8; PRM; HAUL                 | 4 E-transfer 3000, 19 E-transfer   |
   428 | 124  | Prairie Lantern Property Mgmt | Emergency, burst pipe in unit 304    | CALL; AFT; CU×12; HR×4                       | 26 Direct deposit                  |
   429 | 118  | Copperfield Renovations       | Basement bathroom rough-in           | PEX×180; HR×16; APP×16; PRM                  |                                    |
   430 | 113  | Farida Rahimi                 | Thermostat                           | STAT; HR×1                                   | 0 Credit card                      |
   431 | 108  | Saffron House Restaurant      | Dishwasher line and floor drain      | CALL; CU×18; HR×5                            | 12 Cheque                          |
-  432 | 104  | St. Brendan's Parish Hall     | Washrooms, progress draw 2           | Washrooms, draw 2 of 2=10650                 | 34 Cheque                          |
+  432 | 104  | St. Brendan's Parish Hall     | Washrooms, progress draw 2           | Washrooms, draw 2 of 2=10650                 | 34 Cheque                          | Parish hall washrooms
   433 | 99   | Doug Kowalchuk                | Sump pump                            | SUMP; HR×2                                   | 2 E-transfer                       |
   434 | 95   | Colin Abernethy               | Three basin faucets                  | BF×3; HR×2.5                                 | 11 Cheque                          |
   435 | 91   | Riverbend Seniors' Lodge      | Backflow tests and two repairs       | BFT×6; PRV; HR×3                             | 27 Cheque                          |
-  436 | 86   | Alder Court Offices           | Riser replacement, draw 1            | Riser replacement, draw 1=9800               | 30 Direct deposit                  |
+  436 | 86   | Alder Court Offices           | Riser replacement, draw 1            | Riser replacement, draw 1=9800               | 30 Direct deposit                  | Riser replacement
   437 | 82   | Macleod Trail Plaza           | Hot water for the salon              | WH50×2; HR×6; HAUL×2; PRM                    | 35 Cheque 2500                     |
   438 | 78   | Amrit Dhaliwal                | Toilet and shut-offs                 | TOI; FIT; HR×1.5                             | 0 Debit                            |
-  439 | 74   | Stonegate Custom Homes        | Kensington Row, draw 1               | Kensington Row, draw 1: deposit=17250        | 24 Direct deposit                  |
+  439 | 74   | Stonegate Custom Homes        | Kensington Row, draw 1               | Kensington Row, draw 1: deposit=17250        | 24 Direct deposit                  | Kensington Row townhouses
   440 | 70   | Elaine Pruitt                 | Main line cleared                    | AUG; CAM                                     | 3 E-transfer                       |
   441 | 66   | Teresa Quan                   | Humidifier                           | HUM; HR×2                                    | 13 E-transfer                      |
   442 | 62   | Sunalta Housing Co-op         | Boiler service                       | BSVC; HR×1.5                                 | 28 Cheque                          |
-  443 | 58   | Tomasz Wolak                  | Repipe, first half                   | Repipe, first half=7425                      | 1 E-transfer                       |
+  443 | 58   | Tomasz Wolak                  | Repipe, first half                   | Repipe, first half=7425                      | 1 E-transfer                       | Bowness repipe
   444 | 55   | Beltline Lofts Condo Corp     | Pressure reducing valves             | PRV×6; HR×9                                  |                                    |
-  445 | 52   | Ninth Avenue Brewing          | Boiler room, draw 1                  | Boiler room, draw 1=12375                    | 20 Direct deposit                  |
+  445 | 52   | Ninth Avenue Brewing          | Boiler room, draw 1                  | Boiler room, draw 1=12375                    | 20 Direct deposit                  | Brewery boiler room
   446 | 49   | Lorne Baptiste                | No heat on the second floor          | DIAG; PUMP; HR×2                             | 8 E-transfer                       |
-  447 | 46   | Marda Loop Dental             | Fit-out, draw 1                      | Clinic fit-out, draw 1=19300                 | 15 Direct deposit                  |
+  447 | 46   | Marda Loop Dental             | Fit-out, draw 1                      | Clinic fit-out, draw 1=19300                 | 15 Direct deposit                  | Dental clinic fit-out
   448 | 43   | Linh Dao                      | Leaking hot water tank, inspection   | CALL                                         | 0 Debit                            |
-  449 | 40   | Larkspur Infill Builders      | Altadore infill, draw 1              | Altadore infill, draw 1=14600                | 22 Direct deposit                  |
+  449 | 40   | Larkspur Infill Builders      | Altadore infill, draw 1              | Altadore infill, draw 1=14600                | 22 Direct deposit                  | Altadore infill
   450 | 37   | Owen Tallow                   | Kitchen faucet                       | KF; HR×1.5                                   | 5 E-transfer                       |
-  451 | 34   | Tomasz Wolak                  | Repipe, second half                  | Repipe, second half=7425                     | 2 E-transfer                       |
+  451 | 34   | Tomasz Wolak                  | Repipe, second half                  | Repipe, second half=7425                     | 2 E-transfer                       | Bowness repipe
   452 | 32   | Birgit Hansen                 | Boiler service and glycol            | BSVC; HR×1                                   |                                    |
   453 | 30   | Little Otters Daycare         | Mixing valves at the basins          | FIT×4; HR×5                                  | 21 Cheque                          |
-  454 | 28   | Ninth Avenue Brewing          | Boiler room, draw 2                  | Boiler room, draw 2=12375                    | 18 Direct deposit                  |
+  454 | 28   | Ninth Avenue Brewing          | Boiler room, draw 2                  | Boiler room, draw 2=12375                    | 18 Direct deposit                  | Brewery boiler room
   455 | 26   | Prairie Lantern Property Mgmt | Garbage disposers, four suites       | DISP×4; HR×5                                 |                                    |
-  456 | 25   | Marda Loop Dental             | Sterilizer water line                | Change order — Move the sterilizer water line=640 |                               |
+  456 | 25   | Marda Loop Dental             | Sterilizer water line                | Change order — Move the sterilizer water line=640 |                               | Dental clinic fit-out
   457 | 23   | Simone Okoro                  | Shower valve                         | SHV; HR×3                                    | 4 E-transfer 350                   |
   458 | 21   | Warren Littlechild            | Furnace replacement                  | FUR; STAT; HR×7; HAUL; PRM                   | 1 E-transfer                       |
-  459 | 19   | Stonegate Custom Homes        | Kensington Row, draw 2               | Kensington Row, draw 2: rough-in=23000       | 12 Direct deposit 12000            |
+  459 | 19   | Stonegate Custom Homes        | Kensington Row, draw 2               | Kensington Row, draw 2: rough-in=23000       | 12 Direct deposit 12000            | Kensington Row townhouses
   460 | 17   | Stefan Brenner                | Tank swap in Cochrane                | WH50; HR×3; TRIP; HAUL; PRM                  | 3 Credit card                      |
   461 | 16   | Yvonne Leclerc                | Two toilets                          | TOI×2; HR×2.5                                |                                    |
   462 | 13   | Aisha Mensah                  | Pressure reducing valve              | PRV; HR×1.5                                  | 0 E-transfer                       | Pressure reducing valve
