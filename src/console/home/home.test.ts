@@ -41,6 +41,8 @@ test('the overview says what the books say', async () => {
     `select sum(amount - amount_paid) filter (where status = 'unpaid')::float as owed,
        count(*) filter (where status = 'unpaid' and due_on < $2)::int as late,
        coalesce(sum(amount_paid) filter (where status = 'paid' and paid_on >= $3), 0)::float as paid,
+       count(*) filter (where status <> 'paid')::int as unsettled,
+       (select count(*)::int from estimates where owner = $1 and status = 'sent') as sent,
        sum(amount)::float as sales, sum(amount_paid)::float as receipts,
        (select sum(amount)::float from expenses where client_id = $1 and approved is distinct from false) as expenses,
        (select count(*)::int from jobs where employer = $1 and scheduled_date = $2 and active) as jobs,
@@ -61,6 +63,8 @@ test('the overview says what the books say', async () => {
   for (const name of ['sales', 'receipts', 'expenses'])
     expect(await page.innerText(`#sxe-${name}`)).toBe(money(books![name]))
   expect(await page.locator('#topexp-list tr').last().innerText()).toContain(money(books!.expenses))
+  const badges = ['invoices', 'estimates'].map((name) => page.locator(`#badge-${name}`).textContent())
+  expect((await Promise.all(badges)).map(Number)).toEqual([books!.unsettled, books!.sent])
   const list = page.locator('#command-center #action-needed')
   expect(await list.innerText()).toContain(`${books!.late} overdue invoices`)
   await list.getByRole('button', { name: 'Chase →' }).click()
