@@ -21,7 +21,7 @@ export default async function console(compare: Compare): Promise<void> {
   const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
 
   const [small, large] = [await signedIn(browser, backend, 'affiliate'), await signedIn(browser, backend, 'other')]
-  await compare('the console of 5,000 customers, 10,000 invoices and 50,000 shifts, against an empty one', 4, {
+  await compare('the console of 5,000 customers, 10,000 invoices and 50,000 shifts, against an empty one', 3, {
     floor: () => open(small, '#content:not([hidden])'),
     measured: () => open(large, '#content:not([hidden])'),
   })
