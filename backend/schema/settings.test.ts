@@ -12,7 +12,8 @@ beforeAll(async () => {
   ])
   await backend.sql(
     `insert into client_settings (client_id, industry_pack, intake_token, stripe_account_id) values ($1, 'trade', null, 'acct')
-    on conflict (client_id) do update set industry_pack = 'trade', intake_token = null, stripe_account_id = 'acct'`,
+    on conflict (client_id) do update
+    set industry_pack = 'trade', intake_token = null, stripe_account_id = 'acct', stripe_charges_enabled = false`,
     [firm],
   )
 })
