@@ -56,6 +56,8 @@ create table if not exists private.jobs (
   photo_after text,
   created_at timestamptz not null default now()
 );
+-- The marketplace connection that a job came from.
+alter table private.jobs add column if not exists source_connection_id uuid;
 -- With this a record can name only jobs of its own business.
 create unique index if not exists jobs_of_business on private.jobs (id, employer);
 create unique index if not exists jobs_visit_no on private.jobs (employer, visit_no);

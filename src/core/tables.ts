@@ -892,6 +892,7 @@ export interface Database {
         scheduled_date: string | null
         scheduled_end_time: string | null
         scheduled_start_time: string | null
+        source_connection_id: string | null
         source_estimate_id: string | null
         source_quote_id: string | null
         start_date: string | null
@@ -1486,6 +1487,12 @@ export interface Database {
         spec_section: string | null
         status: string
         title: string
+      }>
+      subscriptions: Table<{
+        churn_reason: string | null
+        status: string
+        updated_at: string
+        user_id: string
       }>
       suppliers: Table<{
         account_number: string | null

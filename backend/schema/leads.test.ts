@@ -1,0 +1,157 @@
+import { beforeAll, expect, test } from 'vitest'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { firm, idOf, known, otherFirm } from '../seed/world'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+  return () => backend.close()
+})
+
+const service = (trade: string, key: string) => idOf(`service ${trade} ${key}`)
+const lead = (name: string) => idOf(`request ${name}`)
+const details = {
+  name: 'Hot water tank',
+  address: '1834 Bowness Road NW',
+  date: null,
+  start: null,
+  end: null,
+  worker: null,
+}
+
+test('a request becomes one job, with its customer, its words and its kind of work', async () => {
+  const office = backend.client('office')
+  const open = () =>
+    office.rpc('open_lead_as_job', {
+      p_source: 'quote',
+      p_id: lead('Tyler Osgood'),
+      p: {
+        ...details,
+        date: '2030-05-04',
+        start: '08:30',
+        worker: idOf('crew'),
+        service_id: service('plumbing', 'water_heater'),
+      },
+    })
+  const answers = await Promise.all([open(), open()])
+  expect(answers.map(({ error }) => error?.message ?? null).sort()).toEqual(
+    [null, 'This request has already been opened as the job "Hot water tank".'].sort(),
+  )
+  expect(answers.find(({ data }) => data)?.data).toMatchObject({ project: false, category: 'Plumbing — Water heater' })
+  const jobs = await backend.sql(
+    `select j.name, j.notes, scheduled_date::text, scheduled_start_time, lead_worker, j.trade_key, classified_by, phase, c.email, r.status
+     from private.jobs j join customers c on c.id = j.customer_id join quote_requests r on r.id = j.source_quote_id
+     where source_quote_id = $1`,
+    [lead('Tyler Osgood')],
+  )
+  expect(jobs).toEqual([
+    {
+      name: 'Hot water tank',
+      notes: expect.stringContaining('The tank is from 2009'),
+      scheduled_date: '2030-05-04',
+      scheduled_start_time: '08:30',
+      lead_worker: idOf('crew'),
+      trade_key: 'plumbing',
+      classified_by: 'human',
+      phase: null,
+      email: 'tyler.osgood@example.com',
+      status: 'quoted',
+    },
+  ])
+})
+
+test('a project starts at the first stage without a date, for the customer the business already has', async () => {
+  await backend.sql(`update quote_requests set email = upper($1) where id = $2`, [
+    known.customer.email,
+    lead('Mei-Ling Chow'),
+  ])
+  const { data, error } = await backend.client('agent', { actFor: firm }).rpc('open_lead_as_job', {
+    p_source: 'quote',
+    p_id: lead('Mei-Ling Chow'),
+    p: { ...details, date: '2030-05-04', trade_key: 'plumbing', service_id: null, as_project: true },
+  })
+  expect(error).toBeNull()
+  expect(data).toMatchObject({ project: true, category: 'Plumbing' })
+  const [job] = await backend.sql(
+    'select customer_id, phase, scheduled_date, classified_by from private.jobs where source_quote_id = $1',
+    [lead('Mei-Ling Chow')],
+  )
+  expect(job).toEqual({ customer_id: known.customer.id, phase: 1, scheduled_date: null, classified_by: null })
+})
+
+test('a homeowner who chose the business becomes a customer once the contact is unlocked', async () => {
+  const connection = idOf('connection Gas line to the garage heater')
+  const open = () =>
+    backend.client('owner').rpc('open_lead_as_job', { p_source: 'marketplace', p_id: connection, p: details })
+  await backend.sql('update marketplace_connections set unlocked = false where id = $1', [connection])
+  expect((await open()).error?.message).toContain('locked')
+  await backend.sql('update marketplace_connections set unlocked = true where id = $1', [connection])
+  expect((await open()).error).toBeNull()
+  expect((await open()).error?.message).toContain('already been opened')
+  const [job] = await backend.sql('select customer_name from private.jobs where source_connection_id = $1', [
+    connection,
+  ])
+  expect(job).toEqual({ customer_name: 'Marcus Webb' })
+})
+
+test('leads and crew of others are out of reach', async () => {
+  const refusal = async (who: 'other' | 'crew' | 'owner', p: object) =>
+    (
+      await backend
+        .client(who)
+        .rpc('open_lead_as_job', { p_source: 'quote', p_id: lead('Gerald Novak'), p: { ...details, ...p } })
+    ).error?.message
+  expect(await refusal('other', {})).toContain("don't have the right")
+  expect(await refusal('crew', {})).toContain("don't have the right")
+  expect(await refusal('owner', { worker: idOf('kyle') })).toContain("doesn't work for this business")
+})
+
+test('a business chooses from the common kinds of work and its own', async () => {
+  const labels = async (who: 'owner' | 'crew' | 'other') =>
+    ((await backend.client(who).rpc('my_trade_services', { p_trade: 'hvac' })).data as any[]).map(
+      ({ label_en, own }) => label_en + (own ? ' ★' : ''),
+    )
+  const common = ['Furnace repair or replacement', 'Boiler', 'Air conditioning', 'Something else']
+  expect(await labels('other')).toEqual(common)
+  const owner = backend.client('owner')
+  const add = (p_label: string, p_trade = 'hvac') => owner.rpc('add_trade_service', { p_trade, p_label })
+  expect((await add(' Heat pump ')).data).toMatchObject({ label_en: 'Heat pump', own: true })
+  expect((await add('HEAT PUMP')).data).toEqual((await add('Heat pump')).data)
+  expect((await add('boiler')).data).toMatchObject({ label_en: 'Boiler', own: false })
+  expect((await add(' ')).error?.message).toBe('Enter a name for this kind of work.')
+  expect((await add('Sculpture', 'art')).error?.message).toContain('Choose the trade')
+  expect(await labels('crew')).toEqual([...common, 'Heat pump ★', 'Radiant floor ★'])
+  expect((await backend.client().rpc('my_trade_services', { p_trade: null as any })).data).toEqual([])
+})
+
+test.each([
+  ['Leaking tap in the kitchen, water everywhere', 'Plumbing — Leak repair'],
+  ['Water heater leaks', 'Plumbing — Water heater'],
+  ['Roof leak after the storm', 'Roofing'],
+  ['Replace a 17-year-old furnace', 'Heating and cooling — Furnace repair or replacement'],
+  ['Office cleaning, twice a week', 'Cleaning'],
+  ['Réparation d’une fuite sous l’évier', 'Plumbing — Leak repair'],
+  ['Fence repair', undefined],
+  ['', undefined],
+])('%s is %s', async (text, label) => {
+  const { data } = await backend.client('owner').rpc('suggest_classification', { p_text: text })
+  expect((data as any)?.label).toBe(label)
+})
+
+test('who cancelled is asked once for the reason, which the referring partner sees', async () => {
+  const owner = backend.client('other')
+  const needed = async () => (await owner.rpc('churn_survey_needed')).data
+  await backend.sql(`insert into subscriptions (user_id, status) values ($1, 'active')`, [otherFirm])
+  expect(await needed()).toBe(false)
+  await backend.sql(`update subscriptions set status = 'canceled' where user_id = $1`, [otherFirm])
+  await backend.sql(
+    `insert into affiliate_referrals (affiliate_id, subject_type, subject_id) values ($1, 'client', $2) on conflict do nothing`,
+    [idOf('affiliate'), otherFirm],
+  )
+  expect(await needed()).toBe(true)
+  await owner.rpc('set_my_churn_reason', { p_reason: 'Too expensive' })
+  await owner.rpc('set_my_churn_reason', { p_reason: 'Other' })
+  expect(await needed()).toBe(false)
+  const reasons = await backend.sql('select churn_reason from affiliate_referrals where subject_id = $1', [otherFirm])
+  expect(reasons).toEqual([{ churn_reason: 'Too expensive' }])
+})
