@@ -1,2 +1,3 @@
+import './app-custpicker'
 import './app-invoicing'
 import './shares/list'

@@ -1,0 +1,145 @@
+import { supa } from '../../core/client'
+import { likeLiterally } from '../../core/customers'
+import { openDialog } from '../../core/dialog'
+import { html } from '../../core/html'
+import { toast } from '../../core/toast'
+import { anywhereIn, businessOf, type Owner, withName } from './search'
+import { attempt, factsLine, typeAhead } from './type-ahead'
+
+const COLUMNS =
+  'id, name, email, phone, mobile, address, city, province, postal_code, ship_address, ship_city, ship_province, ship_postal'
+const LINK_PAUSE = 250
+
+export interface CustomerPickerOptions {
+  owner?: Owner
+  onSelect?: (customer: Customer) => void
+  onType?: () => void
+}
+
+export type Customer = NonNullable<Awaited<ReturnType<typeof customerNamed>>>
+
+const mounted = new WeakSet<HTMLInputElement>()
+
+/**
+ * Lets a text field find the business's customers, or add one without leaving the form.
+ * The id of the customer meant lies in the field's `data-cust-id`, empty while nobody in particular is.
+ */
+export function mountCustomerPicker(input: HTMLInputElement | null | undefined, options: CustomerPickerOptions = {}) {
+  if (!input || mounted.has(input)) return null
+  mounted.add(input)
+  input.dataset.custId ??= ''
+  const business = () => businessOf(options.owner)
+
+  const link = (customer: Customer) => {
+    input.dataset.custId = customer.id
+    attempt(() => options.onSelect?.(customer))
+  }
+  const choose = (customer: Customer) => {
+    list.close()
+    input.value = customer.name
+    link(customer)
+  }
+  const addNew = async (name = '') => {
+    const customer = await askForCustomer(business(), name)
+    if (customer) choose(customer)
+  }
+  const list = typeAhead<Customer>(input, {
+    label: 'Customers',
+    pause: 150,
+    onSearch: () => (input.dataset.custId = ''),
+    onText: () => attempt(() => options.onType?.()),
+    find: (text) => findCustomers(business(), text),
+    option: ({ name, phone, email }) => html`<b>${name}</b>${factsLine([phone, email])}`,
+    none: 'No match — add them below.',
+    addLabel: (text) => `＋ Add new client${text && ` “${text}”`}`,
+    choose,
+    add: addNew,
+  })
+
+  let timer = 0
+  input.addEventListener('blur', () => {
+    clearTimeout(timer)
+    timer = window.setTimeout(async () => {
+      const text = input.value
+      if (input.dataset.custId || !text.trim()) return
+      const customer = await customerNamed(business(), text.trim())
+      // By now the field may say something else.
+      if (customer && !input.dataset.custId && input.value === text) link(customer)
+    }, LINK_PAUSE)
+  })
+  return {
+    addNew,
+    setValue(name?: string | null, id?: string | null) {
+      input.value = name ?? ''
+      input.dataset.custId = id ?? ''
+    },
+    clear() {
+      list.close()
+      input.value = ''
+      input.dataset.custId = ''
+    },
+  }
+}
+
+async function findCustomers(business: string, text: string): Promise<Customer[]> {
+  if (!text || !business) return []
+  const { data } = await supa
+    .from('customers')
+    .select(COLUMNS)
+    .eq('owner', business)
+    .or(anywhereIn(['name', 'email', 'phone'], text))
+    .order('name')
+    .limit(8)
+  return data ?? []
+}
+
+async function customerNamed(business: string, name: string) {
+  if (!business) return null
+  const { data } = await supa
+    .from('customers')
+    .select(COLUMNS)
+    .eq('owner', business)
+    .ilike('name', likeLiterally(name))
+    .order('created_at')
+  return withName(data, name)
+}
+
+/** Asks for a new customer and saves them. A name that the business already has means that customer. */
+async function askForCustomer(business: string, proposed: string): Promise<Customer | null> {
+  const entered = await openDialog({
+    title: '＋ Add new client',
+    note: 'Saved to your customer list and selected here — your line items and everything else stay put.',
+    okText: 'Save client',
+    fields: [
+      { name: 'name', label: 'Name / company', value: proposed, required: true },
+      { name: 'email', label: 'Email', type: 'email' },
+      { name: 'phone', label: 'Phone' },
+      {
+        name: 'sms_consent',
+        type: 'checkbox',
+        label: 'Text this client service updates (appointment reminders, crew on the way)',
+        hint: '— only if they agreed to receive texts; reply STOP opts out',
+      },
+      { name: 'address', label: 'Billing address', type: 'textarea' },
+    ],
+  })
+  const name = entered?.name.trim()
+  if (!entered || !name) return null
+  const known = await customerNamed(business, name)
+  if (known) return known
+  const { data, error } = await supa
+    .from('customers')
+    .insert({
+      owner: business,
+      name,
+      email: entered.email.trim() || null,
+      phone: entered.phone.trim() || null,
+      address: entered.address.trim() || null,
+      sms_consent: entered.sms_consent === true,
+      sms_consent_at: entered.sms_consent ? new Date().toISOString() : null,
+    })
+    .select(COLUMNS)
+    .single()
+  if (error) toast(`Couldn't save the client: ${error.message}`)
+  return data
+}

@@ -1,0 +1,33 @@
+export interface ItemFacts {
+  sku?: string | null
+  category?: string | null
+  rate?: number | null
+  unit?: string | null
+  tax_pct?: number | null
+  is_gst_eligible?: boolean | null
+  is_pst_eligible?: boolean | null
+}
+
+/** How an item is taxed, by what a form offers. */
+export const TREATMENTS = {
+  both: { label: 'Taxable — GST + PST', gst: true, pst: true, mode: 'standard' },
+  gst: { label: 'GST only (PST-exempt, e.g. labor in some provinces)', gst: true, pst: false, mode: 'gst_only' },
+  pst: { label: 'PST only', gst: false, pst: true, mode: 'pst_only' },
+  exempt: { label: 'Tax exempt / zero-rated', gst: false, pst: false, mode: 'exempt' },
+}
+
+/** What tells an item from others of a similar name. */
+export function itemFacts(item: ItemFacts): (string | null | undefined)[] {
+  return [
+    item.sku && `#${item.sku}`,
+    item.category,
+    item.rate == null ? null : `$${Number(item.rate).toFixed(2)}`,
+    item.unit,
+    taxClass(item),
+  ]
+}
+
+function taxClass({ is_gst_eligible: gst, is_pst_eligible: pst, tax_pct }: ItemFacts): string {
+  if (gst == null && pst == null) return Number(tax_pct) ? `${Number(tax_pct)}% tax` : ''
+  return [gst && 'GST', pst && 'PST'].filter(Boolean).join('+') || 'tax-exempt'
+}

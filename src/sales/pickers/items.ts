@@ -1,0 +1,117 @@
+import { supa } from '../../core/client'
+import { likeLiterally } from '../../core/customers'
+import { openDialog } from '../../core/dialog'
+import { html } from '../../core/html'
+import type { Database } from '../../core/tables'
+import { toast } from '../../core/toast'
+import { itemFacts, TREATMENTS } from './item-facts'
+import { anywhereIn, businessOf, type Owner, withName } from './search'
+import { attempt, factsLine, typeAhead } from './type-ahead'
+
+export type Item = Partial<Database['public']['Tables']['items']['Row']>
+
+export interface ItemPickerOptions {
+  owner?: Owner
+  onSelect?: (item: Item) => void
+  /** Hears of an item that the picker's dialog added, before `onSelect` does. */
+  onCreated?: (item: Item) => void
+  /** Offers to add a name that the catalogue lacks. */
+  allowCreate?: boolean
+}
+
+const MOST_SHOWN = 8
+
+const mounted = new WeakSet<HTMLInputElement>()
+
+/** Lets a text field find the items of the business's catalogue, or add one without leaving the form. */
+export function mountItemPicker(input: HTMLInputElement | null | undefined, options: ItemPickerOptions = {}) {
+  if (!input || mounted.has(input)) return null
+  mounted.add(input)
+  const business = () => businessOf(options.owner)
+
+  const choose = (item: Item) => {
+    list.close()
+    input.value = item.name ?? ''
+    attempt(() => options.onSelect?.(item))
+  }
+  const addNew = async (name = '') => {
+    const item = await askForItem(business(), name)
+    if (!item) return
+    attempt(() => options.onCreated?.(item))
+    choose(item)
+  }
+  const list = typeAhead<Item>(input, {
+    label: 'Items',
+    pause: 130,
+    find: (text) => findItems(business(), text),
+    option: (item) => html`<b>${item.name}</b>${factsLine(itemFacts(item))}`,
+    addLabel: (text, items) =>
+      options.allowCreate && !items.some(({ name }) => name?.trim().toLowerCase() === text.toLowerCase())
+        ? `＋ Add “${text}” to catalog`
+        : null,
+    choose,
+    add: addNew,
+  })
+  return { close: list.close, addNew }
+}
+
+async function findItems(business: string, text: string): Promise<Item[] | null> {
+  if (!text) return null
+  if (!business) return []
+  const { data } = await supa
+    .from('items')
+    .select('*')
+    .eq('owner', business)
+    .or(anywhereIn(['name', 'description', 'sku', 'category'], text))
+    .order('name')
+    .limit(12)
+  return (data ?? []).filter((item) => item.is_active !== false).slice(0, MOST_SHOWN)
+}
+
+/** Asks for a new item and saves it. A name that the catalogue already has means that item. */
+async function askForItem(business: string, proposed: string): Promise<Item | null> {
+  const entered = await openDialog({
+    title: '＋ Add item to catalog',
+    note: 'Saved to your master item list and added to this line — nothing else on the invoice changes.',
+    okText: 'Save item',
+    fields: [
+      { name: 'name', label: 'Item / service name', value: proposed, required: true },
+      { name: 'rate', label: 'Default rate ($)' },
+      { name: 'category', label: 'Category (optional)' },
+      { name: 'unit', label: 'Unit (optional, e.g. ea / hr)' },
+      {
+        name: 'tax',
+        label: 'Tax treatment',
+        type: 'select',
+        value: 'both',
+        options: Object.entries(TREATMENTS).map(([value, { label }]) => ({ value, label })),
+      },
+    ],
+  })
+  const name = entered?.name.trim()
+  if (!entered || !name) return null
+  const { data } = await supa.from('items').select('*').eq('owner', business).ilike('name', likeLiterally(name))
+  const known = withName(data, name)
+  if (known) return known
+
+  const { gst, pst, mode } = TREATMENTS[entered.tax as keyof typeof TREATMENTS]
+  const plain = {
+    owner: business,
+    name,
+    rate: Number.parseFloat(entered.rate) || 0,
+    category: entered.category.trim() || null,
+    unit: entered.unit.trim() || null,
+    tax_pct: 0,
+  }
+  const whole = { ...plain, is_gst_eligible: gst, is_pst_eligible: pst, tax_mode: mode }
+  const insert = (item: typeof plain) => supa.from('items').insert(item).select('*').maybeSingle()
+  let answer = await insert(whole)
+  // A database from before the taxes of items takes the rest.
+  if (answer.error) answer = await insert(plain)
+  if (answer.error) {
+    toast(`Couldn't save the item: ${answer.error.message}`)
+    return null
+  }
+  const saved = answer.data ?? whole
+  return { ...saved, is_gst_eligible: saved.is_gst_eligible ?? gst, is_pst_eligible: saved.is_pst_eligible ?? pst }
+}

@@ -1,0 +1,18 @@
+/** A text that is found anywhere in one of these columns, ignoring case. "%" and "," also find a blank in their place. */
+export function anywhereIn(columns: string[], text: string): string {
+  const pattern = text.replace(/[\\_]/g, '\\$&').replace(/[%,*]/g, '_')
+  const quoted = `"%${pattern.replace(/["\\]/g, '\\$&')}%"`
+  return columns.map((column) => `${column}.ilike.${quoted}`).join()
+}
+
+/** The row of that name, ignoring case: a pattern can find others besides. */
+export function withName<Row extends { name: string }>(rows: Row[] | null, name: string): Row | null {
+  return rows?.find((row) => row.name.trim().toLowerCase() === name.trim().toLowerCase()) ?? null
+}
+
+/** Whose records a picker offers. On the operator's forms the business changes. */
+export type Owner = string | null | undefined | (() => string | null | undefined)
+
+export function businessOf(owner: Owner): string {
+  return (typeof owner === 'function' ? owner() : owner) || ''
+}
