@@ -8,8 +8,19 @@ declare global {
   }
 }
 
+let applied: Promise<void> | undefined
+
 /** Puts the platform's name, logo and colour on the page. */
-export async function applyBranding(): Promise<void> {
+export function applyBranding(): Promise<void> {
+  return (applied = showBrand())
+}
+
+/** Settled once the platform's brand stands on the page, for those who lay another over it. */
+export function platformBrand(): Promise<void> {
+  return applied ?? Promise.resolve()
+}
+
+async function showBrand(): Promise<void> {
   const settings = await appSettings()
   if (Object.keys(settings).length === 0) return
   window.__settings = settings

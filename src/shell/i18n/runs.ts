@@ -1,3 +1,5 @@
+import { firstText } from '../../core/first-text'
+
 /**
  * The pieces of text on the page that machine translation may change. Each keeps the English it was first seen with
  * for as long as it exists: that is looked up, and put back when English returns.
@@ -18,7 +20,7 @@ export function collectRuns(): Text[] {
   })
   const runs: Text[] = []
   while (walker.nextNode()) runs.push(walker.currentNode as Text)
-  for (const run of runs) if (!sources.has(run)) sources.set(run, run.data.trim())
+  for (const run of runs) if (!sources.has(run)) sources.set(run, firstText(run).trim())
   return runs
 }
 

@@ -1,0 +1,46 @@
+import { platformBrand } from '../../core/branding'
+import { WF } from '../../core/namespace'
+import { attempt } from '../../shell/attempt'
+import { setCurrency } from '../../shell/locale/countries'
+
+export interface TenantBrand {
+  brand_name?: string | null
+  brand_logo_url?: string | null
+  brand_color?: string | null
+  /** Left out, it stays as it is on the page; empty, it is the default. */
+  currency?: string | null
+  trade_mode?: string | null
+  primary_trade?: string | null
+}
+
+declare global {
+  interface Window {
+    /** Whether the business runs one trade or coordinates several. */
+    __tradeMode?: 'gc' | 'single'
+    __primaryTrade?: string
+  }
+}
+
+/** Gives the page a business's name, logo and colour in place of the platform's, and the currency and trade it works in. */
+export function applyTenantBrand(brand?: TenantBrand | null): void {
+  if (!brand) return
+  attempt(() => wear(brand))
+  // The platform's own may still be on its way, and would lie over it.
+  platformBrand().then(() => wear(brand))
+  if (brand.currency !== undefined) attempt(() => setCurrency(brand.currency))
+  attempt(() => workIn(brand))
+}
+
+function wear({ brand_name: name, brand_logo_url: logo, brand_color: colour }: TenantBrand): void {
+  if (name) for (const place of document.querySelectorAll('.bz-name')) place.textContent = name
+  if (logo) for (const image of document.querySelectorAll<HTMLImageElement>('img.bz-logo')) image.src = logo
+  if (!colour || !CSS.supports('color', colour)) return
+  for (const token of ['--teal', '--teal-dark', '--accent']) document.documentElement.style.setProperty(token, colour)
+}
+
+function workIn({ trade_mode: mode, primary_trade: trade }: TenantBrand): void {
+  if (mode === 'gc' || mode === 'single') window.__tradeMode = mode
+  window.__primaryTrade = trade || window.__primaryTrade || ''
+  const { _applyTradeMode: apply } = WF as { _applyTradeMode?: () => void }
+  apply?.()
+}

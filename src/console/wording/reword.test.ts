@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { INDUSTRY_PACKS } from '../packs/industries'
+import { documentTerms, markupWordingOf, wordingOf } from './reword'
+
+test.each([
+  ['gc', 'Job site, jobs and Estimates', 'Site, projects and Bids'],
+  ['gc', 'Jobsite: two Jobs, Customer’s jobbers', 'Site: two Projects, Client’s jobbers'],
+  ['cleaning', 'Foreman: Toolbox talks for Workers', 'Team lead: Safety briefings for Cleaners'],
+  ['cleaning', 'Safety & FLHA, Foremen', 'Site safety checks, Foremen'],
+  ['landscaping', 'Workeré', 'Crew memberé'],
+  ['trade', 'Job site', 'Job site'],
+])('%s: %s', (code, text, reworded) => expect(wordingOf(INDUSTRY_PACKS[code]!.terms)(text)).toBe(reworded))
+
+const documentsOf = (code: string) => documentTerms(INDUSTRY_PACKS[code]!.terms, INDUSTRY_PACKS[code]!.docs?.labels)
+
+test.each([
+  ['homecare', 'Daily report', 'Care visit note'],
+  ['gc', 'Daily report: Job 4, same job as before', 'Site report: Project 4, same job as before'],
+  // The name of the paper goes before the word of the pages.
+  ['cleaning', 'Material order', 'Supplies order'],
+])('printed for %s: %s', (code, text, reworded) => expect(wordingOf(documentsOf(code))(text)).toBe(reworded))
+
+test('in markup only what people read is reworded', () => {
+  const markup = 'Job site <b title="Job site">Job site</b><i>Safety &amp; FLHA</i> Job site'
+  expect(markupWordingOf(documentsOf('landscaping'))(markup)).toBe(
+    'Job site <b title="Job site">Property</b><i>Safety &amp; hazard checks</i> Job site',
+  )
+})

@@ -1,0 +1,29 @@
+import { esc } from '../../core/html'
+
+/** What a business's trade calls things, by the word of the pages. */
+export type Terms = Record<string, string>
+
+type Wording = (text: string) => string
+
+/** Puts the trade's words in place of the pages' own: whole words in exactly this writing, the longest first. */
+export function wordingOf(terms: Terms): Wording {
+  const words = Object.keys(terms).sort((one, other) => other.length - one.length)
+  if (!words.length) return (text) => text
+  const pattern = new RegExp(`\\b(?:${words.map(literally).join('|')})\\b`, 'g')
+  return (text) => text.replace(pattern, (word) => terms[word]!)
+}
+
+/** The same for the text between the tags of a piece of markup. */
+export function markupWordingOf(terms: Terms): Wording {
+  const reword = wordingOf(Object.fromEntries(Object.entries(terms).map((pair) => pair.map(esc))))
+  return (markup) => markup.replace(/(?<=>)[^<>]+(?=<)/g, reword)
+}
+
+/** The words for printed documents. Only titles and labels are changed in them, which begin with a capital. */
+export function documentTerms(terms: Terms, labels: Terms = {}): Terms {
+  return { ...Object.fromEntries(Object.entries(terms).filter(([word]) => /^[A-Z]/.test(word))), ...labels }
+}
+
+function literally(word: string): string {
+  return word.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')
+}
