@@ -1,2 +1,4 @@
 import './activity'
+import './cancellation/survey'
 import './home'
+import './packs'

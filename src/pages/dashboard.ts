@@ -6,9 +6,11 @@ import '../sales'
 import '../books/section-toolbars'
 import { initDashboard } from '../console/dashboard'
 import { laterAreas } from '../shell/areas'
+import '../shell/locale'
 
 // The first view does without these. They come once it stands, or with the first view that needs them.
 laterAreas([
+  () => import('../console/later'),
   () => import('../print'),
   () => import('../team'),
   () => import('../shell/account'),

@@ -1,0 +1,70 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { firm } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
+
+async function openProfile(options: OpenOptions = {}): Promise<Page> {
+  const page = await openPage(backend, 'dashboard.html#view-settings', { as: 'owner', ...options })
+  await page.locator('#cset-form fieldset:enabled').waitFor()
+  return page
+}
+
+const save = (page: Page) => page.getByRole('button', { name: 'Save company profile' })
+
+async function stored(): Promise<object> {
+  const [row] = await backend.sql(
+    'select business_name, country, gst_rate, pst_rate, currency, industry_pack, mileage_rate from client_settings where client_id = $1',
+    [firm],
+  )
+  return row!
+}
+
+test('a profile is saved beside all other settings, and the page knows it at once', async () => {
+  const page = await openProfile()
+  expect(await page.getByLabel('Business name').inputValue()).toBe('Bow & Elbow Plumbing and Heating')
+  await page.getByLabel('Business name').fill(' Bow & Elbow ')
+  await page.getByLabel('GST / HST (%)').fill('150')
+  await page.getByLabel('PST / QST (%)').fill('')
+  await save(page).click()
+  await page.getByText('Saved ✓').waitFor()
+  expect(await page.getByLabel('GST / HST (%)').inputValue()).toBe('100')
+  const saved = { business_name: 'Bow & Elbow', gst_rate: 100, pst_rate: null, currency: 'CAD', industry_pack: 'trade' }
+  expect(await stored()).toMatchObject({ ...saved, gst_rate: '100' })
+  expect(await page.evaluate((id) => window.__clientSettings![id], firm)).toMatchObject({
+    ...saved,
+    expense_categories: null,
+  })
+})
+
+test('taxes and provinces follow the country', async () => {
+  const page = await openProfile({ ...PHONE, colorScheme: 'dark' })
+  const country = page.getByLabel('Country')
+  const provinces = () => page.locator('#cset-regions option').count()
+  expect(await provinces()).toBe(13)
+  await country.fill('United States')
+  expect(await page.getByLabel('City / county tax (%)').isVisible()).toBe(true)
+  await country.fill('United Kingdom')
+  expect(await provinces()).toBe(4)
+  expect(await page.getByLabel('VAT (%)').isVisible()).toBe(true)
+  expect(await page.locator('#cset-tax2').isVisible()).toBe(false)
+  await page.getByText('One rate for this country.').waitFor()
+  await expectAccessible(page, '#view-settings')
+  await page.getByLabel('VAT (%)').fill('20')
+  await save(page).click()
+  await page.getByText('Saved ✓').waitFor()
+  expect(await stored()).toMatchObject({ country: 'United Kingdom', gst_rate: '20', pst_rate: '0' })
+})
+
+test('settings that could not be read can’t be overwritten', async () => {
+  const page = await openPage(backend, 'worker-login.html', { as: 'owner', expectedErrors: /503/ })
+  await page.route('**/rest/v1/client_settings*', (route) => route.fulfill({ status: 503, json: { message: 'Busy' } }))
+  await page.goto(`${backend.url}/app/dashboard.html#view-settings`)
+  await page.getByText('Your company profile could not be loaded').waitFor()
+  expect(await save(page).isDisabled()).toBe(true)
+})

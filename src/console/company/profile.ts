@@ -1,0 +1,92 @@
+import { draw, html } from '../../core/html'
+import { mountAliasFill } from '../../core/messages'
+import { publish, WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { taxLabels } from '../../shell/locale/countries'
+import { readSettings, type SettingsRow, saveSettings } from '../settings-row'
+import { profileOf, TEXTS } from './profile-row'
+import { REGIONS, regionsOf } from './regions'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initClientSettings?: typeof initClientSettings
+  }
+}
+
+const form = () => $<HTMLFormElement>('cset-form')!
+
+/** Shows what the documents of a business say of it, to be changed. */
+export async function initClientSettings({ id: business }: { id: string }): Promise<void> {
+  const { data, error } = await readSettings(business)
+  // Saving an empty form would empty the settings.
+  if (error)
+    return say('Your company profile could not be loaded, so it can’t be changed now. Reload to try again.', 'err')
+  show({ ...data, country: data?.country || 'Canada' })
+  form().querySelector('fieldset')!.disabled = false
+  if (form().dataset.wired) return
+  form().dataset.wired = '1'
+  field('country').addEventListener('input', followCountry)
+  form().addEventListener('submit', (event) => {
+    event.preventDefault()
+    save(business)
+  })
+  mountAliasFill('cset-email')
+}
+
+async function save(business: string): Promise<void> {
+  const button = form().querySelector<HTMLButtonElement>('.btn')!
+  const { two } = taxLabels(field('country').value)
+  const profile = profileOf(Object.fromEntries(new FormData(form())), { hasSecondRate: two !== null })
+  say('Saving…')
+  button.disabled = true
+  const { error } = await saveSettings(business, { ...profile, updated_at: new Date().toISOString() })
+  button.disabled = false
+  if (error) return say(error.message, 'err')
+  showNumbers(profile)
+  say('Saved ✓', 'ok')
+  WF.renderActionNeeded?.(business)
+}
+
+function show(settings: Partial<SettingsRow>): void {
+  for (const column of TEXTS) field(column).value = settings[column] ?? ''
+  field('worker_can_invoice').checked = settings.worker_can_invoice === true
+  const { report_show_travel: travel } = settings
+  field('report_show_travel').value = travel == null ? '' : String(Number(travel))
+  showNumbers(settings)
+  followCountry()
+}
+
+function showNumbers(settings: Partial<SettingsRow>): void {
+  for (const column of ['gst_rate', 'pst_rate', 'mileage_rate'] as const) {
+    field(column).value = String(settings[column] ?? '')
+  }
+}
+
+/** Names the taxes as the country does and suggests its provinces. */
+function followCountry(): void {
+  const country = field('country').value
+  const { one, two, help } = taxLabels(country)
+  const second = field('pst_rate')
+  field('gst_rate').labels![0]!.textContent = `${one} (%)`
+  second.labels![0]!.textContent = `${two ?? ''} (%)`
+  second.closest<HTMLElement>('.field')!.hidden = !two
+  $('cset-tax-help')!.textContent = help
+  suggest('cset-regions', regionsOf(country))
+  suggest('cset-countries', Object.keys(REGIONS))
+}
+
+function suggest(list: string, names: string[]): void {
+  draw($(list), html`${names.map((name) => html`<option>${name}</option>`)}`)
+}
+
+function field(column: string): HTMLInputElement {
+  return form().elements.namedItem(column) as HTMLInputElement
+}
+
+function say(text: string, style = ''): void {
+  const line = $('cset-msg')!
+  line.className = `msg ${style}`
+  line.textContent = text
+}
+
+publish({ initClientSettings })

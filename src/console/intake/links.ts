@@ -1,0 +1,50 @@
+import { $, randToken } from '../../core/page'
+import { customerLink } from '../../core/share/link'
+import { readSettings, saveSettings } from '../settings-row'
+
+const COPIED: Record<string, string> = {
+  'qr-link': 'Link copied ✓ — share it or add it to your website.',
+  'sr-link': 'Service-request link copied ✓',
+}
+
+/** Shows the links through which people ask a business for work. */
+export async function showLinks(business: string): Promise<void> {
+  const token = await tokenOf(business)
+  if (!token) return
+  for (const [id, page] of [['qr', 'quote'] as const, ['sr', 'request'] as const]) {
+    const link = customerLink(page, token)
+    $<HTMLInputElement>(`${id}-link`)!.value = link
+    $<HTMLAnchorElement>(`${id}-open`)!.href = link
+  }
+  for (const button of document.querySelectorAll<HTMLButtonElement>('[data-copy]')) button.disabled = false
+}
+
+export async function copyLink(id: string): Promise<void> {
+  const input = $<HTMLInputElement>(id)!
+  const line = input.parentElement!.querySelector('.msg')!
+  try {
+    await navigator.clipboard.writeText(input.value)
+    line.className = 'msg ok'
+    line.textContent = COPIED[id]!
+  } catch {
+    input.select()
+    line.className = 'msg'
+    line.textContent = 'Press Ctrl+C to copy.'
+  }
+}
+
+/** The key of the links. It is made once: customers may have had it for years, so a failed read never leads to a new one. */
+async function tokenOf(business: string): Promise<string | undefined> {
+  const { data, error } = await readSettings(business)
+  if (error) return refuse('Your request links could not be loaded. Reload to try again.')
+  if (data?.intake_token) return data.intake_token
+  const intake_token = randToken()
+  const made = await saveSettings(business, { intake_token })
+  return made.error ? refuse(`Your request links could not be made: ${made.error.message}`) : intake_token
+}
+
+function refuse(reason: string): undefined {
+  const line = $('qr-links-msg')!
+  line.className = 'msg err'
+  line.textContent = reason
+}

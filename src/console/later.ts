@@ -1,0 +1,5 @@
+/** What the console's first view does without. */
+import './company/profile'
+import './intake/inbox'
+import './leads/open-as-job'
+import './work-types'

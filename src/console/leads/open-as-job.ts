@@ -1,0 +1,135 @@
+import { supa } from '../../core/client'
+import { type Field, openDialog } from '../../core/dialog'
+import { publish } from '../../core/namespace'
+import { toast } from '../../core/toast'
+import { activePack } from '../packs/active'
+import { byId, firstRow, load, options, type Suggestion, suggest } from '../work-types/catalogue'
+
+/** Somebody who wants work done, before there is a job. */
+export interface Lead {
+  source: 'quote' | 'marketplace'
+  id: string
+  name?: string | null
+  address?: string | null
+  /** What they wrote. */
+  text?: string | null
+  trade_key?: string | null
+  service_id?: string | null
+  /** Their name or e-mail. */
+  customer?: string | null
+}
+
+interface Options {
+  /** The business. */
+  me?: string
+  /** Offers a project whatever the industry. */
+  allowProject?: boolean
+}
+
+interface OpenedJob {
+  id: string
+  project: boolean
+  category?: string | null
+}
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    openLeadAsJob?: typeof openLeadAsJob
+  }
+}
+
+/** Makes a job of a lead: the office confirms what is known and may pick a date and somebody to go. */
+export async function openLeadAsJob(lead: Lead, { me, allowProject }: Options = {}): Promise<OpenedJob | null> {
+  const [crew, suggestion] = await Promise.all([crewOf(me), suggestionFor(lead), load()])
+  const project = allowProject || activePack() === 'gc'
+  const entered = await openDialog({
+    title: 'Open as job',
+    okText: 'Create job',
+    note: noteOf(lead, suggestion),
+    fields: fieldsOf(lead, suggestion, crew, project),
+  })
+  if (!entered) return null
+
+  const { name, address, date, start, end, worker, service, as_project } = entered
+  const { data, error } = await supa.rpc('open_lead_as_job', {
+    p_source: lead.source,
+    p_id: lead.id,
+    p: {
+      name: name.trim(),
+      address: address.trim() || null,
+      date: date || null,
+      start: start || null,
+      end: end || null,
+      worker: worker || null,
+      trade_key: byId(service)?.trade_key ?? suggestion?.trade_key ?? lead.trade_key ?? null,
+      service_id: service || null,
+      as_project: Boolean(as_project),
+    },
+  })
+  if (error) {
+    toast(`Couldn't open the job: ${error.message}`)
+    return null
+  }
+  const job: OpenedJob | undefined = firstRow(data)
+  if (job) toast(`${job.project ? 'Project' : 'Job'} created${job.category ? ` · ${job.category}` : ''}`)
+  window.__reloadQuotes?.()
+  return job ?? null
+}
+
+/** The kind of work that the lead names itself, or that its words sound like. */
+async function suggestionFor({ name, text, trade_key = null, service_id }: Lead): Promise<Suggestion | null> {
+  return service_id ? { trade_key, service_id } : suggest([name, text].filter(Boolean).join(' '))
+}
+
+async function crewOf(business?: string): Promise<{ value: string; label: string }[]> {
+  const employer = business ?? window.__effTenant ?? (await supa.auth.getSession()).data.session?.user.id
+  if (!employer) return []
+  const { data } = await supa
+    .from('profiles')
+    .select('id, full_name, business')
+    .eq('employer', employer)
+    .not('active', 'is', false)
+    .order('full_name')
+  return (data ?? []).map(({ id, full_name, business }) => ({ value: id!, label: full_name || business || 'Crew' }))
+}
+
+function noteOf({ customer, text }: Lead, suggestion: Suggestion | null): string {
+  const said = [customer, text?.slice(0, 160)].filter(Boolean).join(' · ')
+  return said + (suggestion?.label ? `  ·  suggested: ${suggestion.label}` : '')
+}
+
+function fieldsOf(
+  { name, address }: Lead,
+  suggestion: Suggestion | null,
+  crew: { value: string; label: string }[],
+  project: boolean,
+): Field[] {
+  const service = suggestion?.service_id
+  const fields: Field[] = [
+    { name: 'name', label: 'Job name', value: name, required: true },
+    {
+      name: 'service',
+      label: 'Kind of work (trade › service)',
+      type: 'select',
+      value: service,
+      options: options(service, service),
+    },
+    { name: 'address', label: 'Job address', value: address, placeholder: 'Where the work is' },
+    { name: 'date', label: 'Date (leave empty to schedule later)', type: 'date' },
+    { name: 'start', label: 'Start time (optional)', type: 'time' },
+    { name: 'end', label: 'End time (optional)', type: 'time' },
+    {
+      name: 'worker',
+      label: 'Assign to crew',
+      type: 'select',
+      options: [{ value: '', label: '— Unassigned —' }, ...crew],
+    },
+  ]
+  if (project) {
+    const label = 'Open as a project (starts in the pipeline at Acquisition & Estimate, no date)'
+    fields.push({ name: 'as_project', label, type: 'checkbox' })
+  }
+  return fields
+}
+
+publish({ openLeadAsJob })

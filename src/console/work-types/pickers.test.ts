@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { idOf } from '../../../backend/seed/world'
+import { backendForTest } from '../../../tests/backend'
+import { workbench } from '../../../tests/workbench'
+import type {} from './index'
+
+test('a form that is drawn later gets its kinds of work, and a suggestion only where none is chosen', async () => {
+  const backend = await backendForTest()
+  const page = await workbench(backend, { as: 'owner' })
+  const asked: string[] = []
+  page.on('request', (request) => request.url().includes('rpc/') && asked.push(request.url().split('rpc/')[1]!))
+  const drawForm = () =>
+    page.evaluate(async () => {
+      await load('/src/console/work-types/index.ts')
+      document.body.innerHTML = '<select id="ib-worktype"></select><input id="ib-subject">'
+    })
+  const picker = page.locator('#ib-worktype')
+  await drawForm()
+  await expect.poll(() => picker.locator('option').count()).toBeGreaterThan(10)
+  expect(await picker.inputValue()).toBe('')
+  await page.locator('#ib-subject').pressSequentially('Kitchen sink leaks')
+  await expect.poll(() => picker.inputValue()).toBe(idOf('service plumbing leak'))
+  await page.locator('#ib-subject').fill('Furnace')
+  await page.waitForTimeout(600)
+  expect(asked).toEqual(['my_trade_services', 'suggest_classification'])
+  expect(await page.evaluate(() => window.WF.workType!.line('plumbing'))).toBe('Plumbing')
+
+  await drawForm()
+  await expect.poll(() => picker.locator('option').count()).toBeGreaterThan(10)
+  expect(asked).toHaveLength(2)
+})

@@ -1,0 +1,48 @@
+import { $ } from '../../core/page'
+import { fillSelect, load, suggest } from './catalogue'
+
+/** The pickers of the invoice and estimate forms, with the fields whose text tells the kind of work. */
+const PICKERS = [
+  ['ib-worktype', 'ib-subject'],
+  ['eb-worktype', 'eb-subject'],
+] as const
+
+const PAUSE = 400
+const served = new WeakSet<Element>()
+
+/** Fills the pickers whenever their forms are drawn, and keeps suggesting while somebody types the subject. */
+export function servePickers(): void {
+  const look = () => {
+    for (const [picker, subject] of PICKERS) serve($<HTMLSelectElement>(picker), $<HTMLInputElement>(subject))
+  }
+  new MutationObserver(look).observe(document.body, { childList: true, subtree: true })
+  look()
+}
+
+function serve(picker: HTMLSelectElement | null, subject: HTMLInputElement | null): void {
+  if (!picker) return
+  if (isNew(picker)) {
+    load().then(() => {
+      if (picker.options.length <= 1) fillSelect(picker)
+    })
+  }
+  if (!subject || !isNew(subject)) return
+  let pause: ReturnType<typeof setTimeout>
+  subject.addEventListener('input', () => {
+    clearTimeout(pause)
+    // The form may have a new picker by then.
+    pause = setTimeout(() => suggestFor($<HTMLSelectElement>(picker.id), subject.value), PAUSE)
+  })
+}
+
+async function suggestFor(picker: HTMLSelectElement | null, text: string): Promise<void> {
+  if (!picker || picker.value) return
+  const [suggestion] = await Promise.all([suggest(text), load()])
+  if (suggestion?.service_id && !picker.value) fillSelect(picker, '', suggestion.service_id)
+}
+
+function isNew(element: Element): boolean {
+  if (served.has(element)) return false
+  served.add(element)
+  return true
+}
