@@ -1,4 +1,5 @@
 import { supa } from './client'
+import { recallData } from './memory'
 
 export interface SignedIn {
   id: string
@@ -10,12 +11,8 @@ export interface SignedIn {
  * renew a session that has run out, which is every session after an hour without signal.
  */
 export function personOnDevice(): SignedIn | null {
-  try {
-    // biome-ignore lint/complexity/useLiteralKeys: the client keeps the name of its storage to itself
-    return JSON.parse(localStorage.getItem(supa['storageKey']) ?? 'null')?.user ?? null
-  } catch {
-    return null
-  }
+  // biome-ignore lint/complexity/useLiteralKeys: the client keeps the name of its storage to itself
+  return supa && (recallData(supa['storageKey'])?.user ?? null)
 }
 
 /** Who the page was opened for. Somebody else may sign in from another tab while it stays open. */

@@ -1,4 +1,5 @@
 import { draw, html } from './html'
+import { forget, keep, recall } from './memory'
 import { $ } from './page'
 
 const KEY = 'wf-theme'
@@ -9,16 +10,16 @@ const MOON = html`<path d="M19.5 14.5A8 8 0 0 1 9.5 4.5a8 8 0 1 0 10 10z"/>`
 /** "dark" or "light" is remembered on this device; anything else follows the device again. */
 export function setTheme(choice: string | null | undefined): void {
   if (choice === 'dark' || choice === 'light') {
-    localStorage.setItem(KEY, choice)
+    keep(KEY, choice)
     root.dataset.theme = choice
   } else {
-    localStorage.removeItem(KEY)
+    forget(KEY)
     delete root.dataset.theme
   }
 }
 
 export function installTheme(): void {
-  const stored = localStorage.getItem(KEY)
+  const stored = recall(KEY)
   if (stored === 'dark' || stored === 'light') root.dataset.theme = stored
   if ($('wf-theme-btn')) return
   const button = document.createElement('button')

@@ -1,7 +1,7 @@
 import { supa } from '../core/client'
+import { forget, keep, recallData } from '../core/memory'
 import type { SignedIn } from '../core/person'
 import { appSettings } from '../core/reading'
-import { forget, keep, recall } from '../shell/device'
 import type { Facts, Job, Profile } from './context'
 import { isSignedIn, within } from './session'
 
@@ -27,11 +27,7 @@ const keyOf = (person: string) => `wf_crew_facts_${person}`
 
 /** What this phone learned when it last had signal. */
 export function keptFacts(person: string): Facts | null {
-  try {
-    return JSON.parse(recall(keyOf(person)) ?? 'null')
-  } catch {
-    return null
-  }
+  return recallData(keyOf(person))
 }
 
 export function forgetFacts(person: string): void {

@@ -1,4 +1,4 @@
-import { forget, keep, recall } from './device'
+import { forget, keep, recall } from '../core/memory'
 
 const KEY = 'wf_accent'
 const COLOUR = /^#(?:[\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i

@@ -1,7 +1,7 @@
+import { keep, recall } from '../core/memory'
 import { WF } from '../core/namespace'
 import { attempt } from './attempt'
 import { setUpBottomNavigation } from './bottom-nav'
-import { keep, recall } from './device'
 import { setUpNewMenu } from './new-menu'
 import { setUpPalette } from './palette'
 import { drawMenuIcons, markCurrent, toggleDrawer, viewLinks } from './side-menu'

@@ -1,6 +1,6 @@
 import type {} from '../core/client'
+import { forget, keep, recall } from '../core/memory'
 import { WF } from '../core/namespace'
-import { forget, keep, recall } from './device'
 
 /** The wrapper of the phone apps, as far as the page talks to it. Builds differ in what they carry. */
 interface PhoneBridge {

@@ -1,8 +1,8 @@
 import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
+import { keep, recall } from '../../core/memory'
 import { WF } from '../../core/namespace'
 import { $, showView } from '../../core/page'
-import { keep, recall } from '../../shell/device'
 import type {} from '../settings-row'
 import { firstSteps, type Progress, type Step } from './first-steps'
 

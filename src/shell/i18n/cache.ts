@@ -1,4 +1,4 @@
-import { keep, recall } from '../device'
+import { keep, recall } from '../../core/memory'
 
 type Translations = Map<string, string>
 

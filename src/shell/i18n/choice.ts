@@ -1,4 +1,4 @@
-import { keep } from '../device'
+import { keep } from '../../core/memory'
 import { isLanguage, type Language } from './dictionary'
 
 const KEY = 'wrenfold_lang'

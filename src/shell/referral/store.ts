@@ -1,5 +1,5 @@
 import type { Configuration } from '../../core/client'
-import { forget, keep, recall } from '../device'
+import { forget, keep, recall } from '../../core/memory'
 import { cleanCode, sharedDomain } from './code'
 
 declare module '../../core/client' {

@@ -1,6 +1,6 @@
 import { supa } from '../../core/client'
+import { recall } from '../../core/memory'
 import { publish } from '../../core/namespace'
-import { recall } from '../device'
 import { consoleFor, standingMatters } from './destination'
 
 declare module '../../core/namespace' {

@@ -7,6 +7,15 @@ export function recall(key: string): string | null {
   }
 }
 
+/** The same for what was kept as JSON. What can't be read any more counts as forgotten. */
+export function recallData(key: string): any {
+  try {
+    return JSON.parse(recall(key) ?? 'null')
+  } catch {
+    return null
+  }
+}
+
 export function keep(key: string, value: string): void {
   try {
     localStorage.setItem(key, value)
