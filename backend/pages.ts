@@ -94,6 +94,7 @@ export function configScript(settings: Settings, local: { url: string; key: stri
     ADDRESS_KEY: addresses?.key ?? (local ? 'stand-in' : ''),
     STREETS_URL: environment.STREETS_URL ?? (local ? '/addresses' : ''),
     MAP_URL: environment.MAP_URL ?? '',
+    PACKAGE_HOSTS: environment.PACKAGE_HOSTS ?? '',
     ADS: {
       GA4_ID: environment.GA4_ID ?? '',
       META_PIXEL_ID: environment.META_PIXEL_ID ?? '',

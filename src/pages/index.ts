@@ -1,4 +1,5 @@
 import '../styles/index.css'
+import '../console/packs/package'
 import '../core/addresses/streets'
 import '../shell/sign-in/hand-over'
 import '../shell/referral'

@@ -1,4 +1,5 @@
 import '../styles/index.css'
+import '../console/packs/package'
 import { initReset } from '../shell/sign-in/reset'
 
 initReset()

@@ -1,4 +1,5 @@
 import '../styles/index.css'
+import '../console/packs/package'
 import { initWorkerAuth } from '../shell/sign-in/crew'
 
 initWorkerAuth()
