@@ -3,7 +3,7 @@ import { COST_CODES } from './constants'
 import { draw, html } from './html'
 import { pictured } from './label'
 import { mindOverlay } from './overlays'
-import { $ } from './page'
+import { $, say } from './page'
 
 let closing = 0
 
@@ -17,7 +17,7 @@ export async function openJobBudgets(jobId: string, name?: string | null): Promi
   modal.dataset.job = jobId
   draw($('jb-title'), pictured(`⏱ Labour budget — ${name || 'Project'}`))
   draw($('jb-rows'), html``)
-  say('Loading…')
+  say('jb-msg', 'Loading…')
   save.disabled = true
   modal.hidden = false
 
@@ -25,11 +25,11 @@ export async function openJobBudgets(jobId: string, name?: string | null): Promi
   if (modal.dataset.job !== jobId) return
   if (error) {
     // An empty form saved over the budget would wipe it.
-    say(`The saved budget couldn't be read, so it can't be changed now: ${error.message}`, 'err')
+    say('jb-msg', `The saved budget couldn't be read, so it can't be changed now: ${error.message}`, 'err')
     return
   }
   drawRows(data.budget_by_code ?? {})
-  say('')
+  say('jb-msg')
   save.disabled = false
   $('jb-rows')?.querySelector('input')?.focus()
 }
@@ -71,17 +71,10 @@ async function store(modal: HTMLElement, save: HTMLButtonElement): Promise<void>
   const inputs = [...modal.querySelectorAll<HTMLInputElement>('#jb-rows input')]
   const budget = budgetOf(Object.fromEntries(inputs.map((input) => [input.dataset.code, input.value])))
   save.disabled = true
-  say('Saving…')
+  say('jb-msg', 'Saving…')
   const { error } = await supa.from('jobs').update(budget).eq('id', jobId)
   save.disabled = false
-  if (error) return say(`Couldn't save: ${error.message}`, 'err')
-  say(`Saved ✓ — ${budget.budget_hours ?? 0} h total. Burn shows in the job-costing report.`, 'ok')
+  if (error) return say('jb-msg', `Couldn't save: ${error.message}`, 'err')
+  say('jb-msg', `Saved ✓ — ${budget.budget_hours ?? 0} h total. Burn shows in the job-costing report.`, 'ok')
   closing = window.setTimeout(() => (modal.hidden = true), 1000)
-}
-
-function say(text: string, style = ''): void {
-  const line = $('jb-msg')
-  if (!line) return
-  line.className = `msg ${style}`
-  line.textContent = text
 }

@@ -1,5 +1,6 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { guardMoneyWrites } from './money-guard'
+import { $, say } from './page'
 import type { Database } from './tables'
 import { toast } from './toast'
 
@@ -37,11 +38,8 @@ export const SUPPORT_EMAIL = configuration.SUPPORT_EMAIL || 'support@wrenfold.ex
 
 export function notConfigured(): void {
   const text = 'Portal not connected yet. See SETUP-PORTAL.md.'
-  const line = document.getElementById('msg')
-  if (line) {
-    line.className = 'msg err'
-    line.textContent = text
-  } else toast(text)
+  if ($('msg')) say('msg', text, 'err')
+  else toast(text)
 }
 
 export function isConfigured({ SUPABASE_URL: url, SUPABASE_ANON_KEY: key }: Configuration): boolean {

@@ -11,6 +11,14 @@ export function setBadge(id: string, count: number | null | undefined): void {
   badge.style.display = badge.hidden ? 'none' : ''
 }
 
+/** Speaks in the message line of a view or dialog. */
+export function say(line: string | Element | null, text = '', kind: '' | 'ok' | 'err' = ''): void {
+  const element = typeof line === 'string' ? $(line) : line
+  if (!element) return
+  element.className = `msg ${kind}`.trim()
+  element.textContent = text
+}
+
 /** A text of the interface in the chosen language. */
 export function T(key: string, fallback: string): string {
   const { WrenfoldI18n: translation } = window as { WrenfoldI18n?: { t(key: string): string } }

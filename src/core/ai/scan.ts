@@ -3,7 +3,7 @@ import { today10 } from '../format'
 import { callFunction } from '../functions'
 import { html } from '../html'
 import { pictured } from '../label'
-import { $, showView } from '../page'
+import { $, say, showView } from '../page'
 import { toast } from '../toast'
 import { type Bill, expenseFields, invoiceLines } from './bill'
 import { closeOverlay, showOverlay } from './overlay'
@@ -114,17 +114,13 @@ export function fillExpense(bill: Bill): void {
 
 /** Saves the bill's lines as a draft invoice without a customer. */
 export async function makeInvoice(bill: Bill, message: HTMLElement): Promise<void> {
-  const say = (text: string, style = '') => {
-    message.className = `msg ${style}`
-    message.textContent = text
-  }
   const owner = window.__shareOwner || window.__auditActor
-  if (!owner) return say("Couldn't determine your account.", 'err')
+  if (!owner) return say(message, "Couldn't determine your account.", 'err')
   const { lines, subtotal } = invoiceLines(bill)
-  if (lines.length === 0) return say('No line items to invoice.', 'err')
-  say('Creating draft invoice…')
+  if (lines.length === 0) return say(message, 'No line items to invoice.', 'err')
+  say(message, 'Creating draft invoice…')
   const next = await nextNumber(owner)
-  if ('failure' in next) return say(`Couldn't create invoice: ${next.failure}`, 'err')
+  if ('failure' in next) return say(message, `Couldn't create invoice: ${next.failure}`, 'err')
   const { number, counter } = next
   const { error } = await supa.from('invoices').insert({
     owner,
@@ -146,7 +142,7 @@ export async function makeInvoice(bill: Bill, message: HTMLElement): Promise<voi
     tax_name: null,
     status: 'draft',
   })
-  if (error) return say(`Couldn't create invoice: ${error.message}`, 'err')
+  if (error) return say(message, `Couldn't create invoice: ${error.message}`, 'err')
   if (counter !== null) {
     await supa
       .from('client_settings')

@@ -3,7 +3,7 @@ import { callFunction } from '../functions'
 import { html } from '../html'
 import { myAlias } from '../messages'
 import { mindOverlay } from '../overlays'
-import { $ } from '../page'
+import { $, say } from '../page'
 
 export interface Share {
   /** "Invoice INV-000471" */
@@ -34,7 +34,7 @@ export function showShareDialog(share: Share): boolean {
       ? 'Hand the phone to your customer to pay by card now — or send them the secure link below.'
       : 'Anyone with this link can view this document — no login needed.',
   )
-  say('')
+  say('share-msg')
   modal.hidden = false
   return true
 }
@@ -62,10 +62,10 @@ export function setupShareModal(): void {
 async function copy(): Promise<void> {
   try {
     await navigator.clipboard.writeText(link())
-    say('Link copied ✓', 'ok')
+    say('share-msg', 'Link copied ✓', 'ok')
   } catch {
     $<HTMLInputElement>('share-link')!.select()
-    say('Press Ctrl+C to copy.')
+    say('share-msg', 'Press Ctrl+C to copy.')
   }
 }
 
@@ -85,7 +85,7 @@ function openMail(): void {
 async function send(): Promise<void> {
   const to = email()
   if (!to) {
-    say("Enter the recipient's email above first.", 'err')
+    say('share-msg', "Enter the recipient's email above first.", 'err')
     $('share-email')?.focus()
     return
   }
@@ -93,7 +93,7 @@ async function send(): Promise<void> {
   const token = $('share-modal')!.dataset.token
   button.setAttribute('aria-busy', 'true')
   button.disabled = true
-  say('Sending…')
+  say('share-msg', 'Sending…')
   try {
     await keepRecipient()
     const replyTo = await myAlias()
@@ -104,11 +104,11 @@ async function send(): Promise<void> {
       ...(replyTo && { replyTo }),
     })
     if (answer?.ok !== true) throw new Error(failure || answer?.error || 'check email setup in Settings')
-    say(`Email sent to ${to} ✓`, 'ok')
+    say('share-msg', `Email sent to ${to} ✓`, 'ok')
     await stampSent(token)
     reloadShares()
   } catch (error) {
-    say(`Send failed: ${(error as Error).message}`, 'err')
+    say('share-msg', `Send failed: ${(error as Error).message}`, 'err')
   } finally {
     button.removeAttribute('aria-busy')
     button.disabled = false
@@ -154,10 +154,4 @@ const email = () => $<HTMLInputElement>('share-email')!.value.trim()
 
 function put(id: string, words: string): void {
   $(id)!.textContent = words
-}
-
-function say(words: string, style = ''): void {
-  const line = $('share-msg')!
-  line.className = `msg ${style}`
-  line.textContent = words
 }

@@ -3,7 +3,7 @@ import { fmtHrs, hrs } from '../../core/hours'
 import { draw, html } from '../../core/html'
 import { formPage } from '../../core/lists/form-page'
 import { WF } from '../../core/namespace'
-import { $ } from '../../core/page'
+import { $, say } from '../../core/page'
 
 let business = ''
 
@@ -41,8 +41,8 @@ async function offerWorkers(): Promise<void> {
     .eq('employer', business)
     .eq('role', 'worker')
     .order('full_name')
-  say('')
-  if (error) say('Your crew could not be loaded. Check your connection, then open this form again.', 'err')
+  say('mt-msg')
+  if (error) say('mt-msg', 'Your crew could not be loaded. Check your connection, then open this form again.', 'err')
   const chosen = select.value
   draw(
     select,
@@ -59,24 +59,18 @@ async function addEntry(event: SubmitEvent): Promise<void> {
   const [worker, date, start, end, note] = ['worker', 'date', 'start', 'end', 'note'].map(
     (name) => $<HTMLInputElement>(`mt-${name}`)!.value,
   ) as [string, string, string, string, string]
-  if (!worker) return say('Add a worker to your team first.', 'err')
-  if (!date || !start || !end) return say('Date, start and end are required.', 'err')
+  if (!worker) return say('mt-msg', 'Add a worker to your team first.', 'err')
+  if (!date || !start || !end) return say('mt-msg', 'Date, start and end are required.', 'err')
   const [from, to] = [new Date(`${date}T${start}`), new Date(`${date}T${end}`)]
-  if (!(to > from)) return say('End time must be after start time.', 'err')
+  if (!(to > from)) return say('mt-msg', 'End time must be after start time.', 'err')
 
-  say('Saving…')
+  say('mt-msg', 'Saving…')
   const [clock_in, clock_out] = [from.toISOString(), to.toISOString()]
   const { error } = await supa
     .from('time_entries')
     .insert({ worker, employer: business, clock_in, clock_out, note: note.trim() || null })
-  if (error) return say(error.message, 'err')
-  say(`Time entry added ✓ (${fmtHrs(hrs(clock_in, clock_out))} h)`, 'ok')
+  if (error) return say('mt-msg', error.message, 'err')
+  say('mt-msg', `Time entry added ✓ (${fmtHrs(hrs(clock_in, clock_out))} h)`, 'ok')
   form.reset()
   window.__reloadTeam?.()
-}
-
-function say(text: string, kind = ''): void {
-  const line = $('mt-msg')!
-  line.className = `msg ${kind}`
-  line.textContent = text
 }

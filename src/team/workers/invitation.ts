@@ -3,11 +3,10 @@ import { LEVELS, TRADES } from '../../core/constants'
 import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { sendInviteEmail } from '../../core/messages'
-import { $ } from '../../core/page'
+import { $, say } from '../../core/page'
 import { element, load, manager } from '../manager'
 import { cardRate } from '../rates/cards'
 import { addManagedWorker } from './managed'
-import { sayInvite } from './message'
 
 /** The form that invites a crew member by e-mail, and the way in for those who won't use the app. */
 export const invitation = { wire, draw() {} }
@@ -57,7 +56,7 @@ async function invite(event: SubmitEvent): Promise<void> {
   const form = event.target as HTMLFormElement
   const button = form.querySelector<HTMLButtonElement>('.btn')!
   const email = entered('email')
-  sayInvite('Saving…')
+  say(element('inviteMsg'), 'Saving…')
   button.disabled = true
   const { error } = await supa.from('worker_invites').insert({
     employer: business,
@@ -67,14 +66,15 @@ async function invite(event: SubmitEvent): Promise<void> {
     pay_rate: entered('rate') ? Number(entered('rate')) : (rateOnCard() ?? null),
   })
   button.disabled = false
-  if (error) return sayInvite(error.message, 'err')
+  if (error) return say(element('inviteMsg'), error.message, 'err')
   form.reset()
   load()
   const name = window.__clientSettings?.[business]?.business_name || 'Your employer'
   const { ok } = await sendInviteEmail(email, name, 'worker')
   _offerTextInvite(email, name)
   const host = window.location.host
-  sayInvite(
+  say(
+    element('inviteMsg'),
     ok
       ? `Invited ✓ — emailed sign-up instructions to ${email}`
       : `Invited ✓, but the email didn't send — ask them to sign up at ${host}/app with ${email}`,

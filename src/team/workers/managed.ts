@@ -1,9 +1,9 @@
 import { supa } from '../../core/client'
 import { LEVELS, TRADES } from '../../core/constants'
 import { openDialog } from '../../core/dialog'
+import { say } from '../../core/page'
 import { toast } from '../../core/toast'
-import { load, manager } from '../manager'
-import { sayInvite } from './message'
+import { element, load, manager } from '../manager'
 
 const LACKING = /Could not find the function|schema cache|does not exist/
 
@@ -33,7 +33,7 @@ export async function addManagedWorker(): Promise<void> {
     p_employer: business,
   })
   if (!error) {
-    sayInvite(`${values.name.trim()} added ✓`, 'ok')
+    say(element('inviteMsg'), `${values.name.trim()} added ✓`, 'ok')
     load()
   } else if (LACKING.test(error.message)) toast('This needs the latest database update first.')
   else toast(`Couldn't add crew member: ${error.message}`)
