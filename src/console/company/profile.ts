@@ -1,7 +1,7 @@
 import { draw, html } from '../../core/html'
 import { mountAliasFill } from '../../core/messages'
 import { publish, WF } from '../../core/namespace'
-import { $ } from '../../core/page'
+import { $, say } from '../../core/page'
 import { taxLabels } from '../../shell/locale/countries'
 import { readSettings, type SettingsRow, saveSettings } from '../settings-row'
 import { profileOf, TEXTS } from './profile-row'
@@ -13,14 +13,15 @@ declare module '../../core/namespace' {
   }
 }
 
+const UNREADABLE = "Your company profile could not be loaded, so it can't be changed now. Reload to try again."
+
 const form = () => $<HTMLFormElement>('cset-form')!
 
 /** Shows what the documents of a business say of it, to be changed. */
 export async function initClientSettings({ id: business }: { id: string }): Promise<void> {
   const { data, error } = await readSettings(business)
   // Saving an empty form would empty the settings.
-  if (error)
-    return say('Your company profile could not be loaded, so it can’t be changed now. Reload to try again.', 'err')
+  if (error) return say('cset-msg', UNREADABLE, 'err')
   show({ ...data, country: data?.country || 'Canada' })
   form().querySelector('fieldset')!.disabled = false
   if (form().dataset.wired) return
@@ -37,13 +38,13 @@ async function save(business: string): Promise<void> {
   const button = form().querySelector<HTMLButtonElement>('.btn')!
   const { two } = taxLabels(field('country').value)
   const profile = profileOf(Object.fromEntries(new FormData(form())), { hasSecondRate: two !== null })
-  say('Saving…')
+  say('cset-msg', 'Saving…')
   button.disabled = true
   const { error } = await saveSettings(business, { ...profile, updated_at: new Date().toISOString() })
   button.disabled = false
-  if (error) return say(error.message, 'err')
+  if (error) return say('cset-msg', error.message, 'err')
   showNumbers(profile)
-  say('Saved ✓', 'ok')
+  say('cset-msg', 'Saved ✓', 'ok')
   WF.renderActionNeeded?.(business)
 }
 
@@ -81,12 +82,6 @@ function suggest(list: string, names: string[]): void {
 
 function field(column: string): HTMLInputElement {
   return form().elements.namedItem(column) as HTMLInputElement
-}
-
-function say(text: string, style = ''): void {
-  const line = $('cset-msg')!
-  line.className = `msg ${style}`
-  line.textContent = text
 }
 
 publish({ initClientSettings })

@@ -1,4 +1,4 @@
-import { $, randToken } from '../../core/page'
+import { $, randToken, say } from '../../core/page'
 import { customerLink } from '../../core/share/link'
 import { readSettings, saveSettings } from '../settings-row'
 
@@ -16,20 +16,18 @@ export async function showLinks(business: string): Promise<void> {
     $<HTMLInputElement>(`${id}-link`)!.value = link
     $<HTMLAnchorElement>(`${id}-open`)!.href = link
   }
-  for (const button of document.querySelectorAll<HTMLButtonElement>('[data-copy]')) button.disabled = false
+  for (const button of $('qr-links')!.querySelectorAll('button')) button.disabled = false
 }
 
 export async function copyLink(id: string): Promise<void> {
   const input = $<HTMLInputElement>(id)!
-  const line = input.parentElement!.querySelector('.msg')!
+  const line = input.parentElement!.querySelector('.msg')
   try {
     await navigator.clipboard.writeText(input.value)
-    line.className = 'msg ok'
-    line.textContent = COPIED[id]!
+    say(line, COPIED[id], 'ok')
   } catch {
     input.select()
-    line.className = 'msg'
-    line.textContent = 'Press Ctrl+C to copy.'
+    say(line, 'Press Ctrl+C to copy.')
   }
 }
 
@@ -44,7 +42,5 @@ async function tokenOf(business: string): Promise<string | undefined> {
 }
 
 function refuse(reason: string): undefined {
-  const line = $('qr-links-msg')!
-  line.className = 'msg err'
-  line.textContent = reason
+  say('qr-links-msg', reason, 'err')
 }

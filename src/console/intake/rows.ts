@@ -11,8 +11,8 @@ export function requestRow(request: QuoteRequest): Markup {
   const answered = status === 'quoted' || status === 'closed'
   return html`<tr data-request="${id}"${status === 'new' && html` class="new"`}>
     <td class="date">${fmtDate(created_at)}<small>${fmtTime(created_at)}</small></td>
-    <td class="from"><b>${customer_name || '—'}</b>${referred(request)}${address && html`<small>${address}</small>`}</td>
-    <td class="contact">${contact(email, phone)}</td>
+    <td class="from" data-no-tr><b>${customer_name || '—'}</b>${referred(request)}${address && html`<small>${address}</small>`}</td>
+    <td class="contact" data-no-tr>${contact(email, phone)}</td>
     <td class="needs"><b>${service || '—'}</b>${message && html`<small>${message}</small>`}</td>
     <td><div class="standing">
       <span class="pill ${answered ? 'paid' : 'unpaid'}">${status}</span>

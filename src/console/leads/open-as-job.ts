@@ -73,6 +73,7 @@ export async function openLeadAsJob(lead: Lead, { me, allowProject }: Options = 
   const job: OpenedJob | undefined = firstRow(data)
   if (job) toast(`${job.project ? 'Project' : 'Job'} created${job.category ? ` · ${job.category}` : ''}`)
   window.__reloadQuotes?.()
+  window.__reloadTeam?.()
   return job ?? null
 }
 
