@@ -1,5 +1,6 @@
 import { publish } from '../core/namespace'
 import { hydrateContactEmail } from './contact-email'
+import { invoiceBuilder } from './invoices/builder'
 import { autoIssueReceipt } from './invoices/receipt'
 import { clientInvoices } from './invoices/start'
 
@@ -8,6 +9,7 @@ const billing = {
   hydrateContactEmail,
   _autoIssueReceipt: autoIssueReceipt,
   clientInvoices,
+  invoiceBuilder,
 }
 
 type Billing = typeof billing

@@ -1,6 +1,8 @@
-import { publish, WF } from '../../core/namespace'
+import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
 import { invRowAction } from './actions'
+import { invoiceBuilder } from './builder'
 import { list, render } from './list'
 import { invoiceForm, listPanel, showList } from './pane'
 import { answerPreview } from './preview'
@@ -50,6 +52,10 @@ function wire(body: HTMLElement): void {
     (event) => void ((event.target as Element).closest('.cat-add') && invoiceForm()?._resetNew?.()),
     { capture: true },
   )
+  // By now the toolbar has put the form into the list's place.
+  listPanel()?.addEventListener('click', ({ target }) => {
+    if ((target as Element).closest('.cat-add')) $('ib-customer')?.focus({ preventScroll: true })
+  })
   $('inv-remind-all')?.addEventListener('click', async (event) => {
     if ((event.target as Element).closest('button') && (await remindAllOverdue(list.invoices))) render()
   })
@@ -72,18 +78,16 @@ function answerTiles(): void {
 }
 
 function mountForm(): void {
-  const form = invoiceForm()
-  if (!form) return
-  const { invoiceBuilder } = WF as { invoiceBuilder?: (options: object) => void }
-  invoiceBuilder?.({
+  invoiceBuilder({
     mount: 'inv-builder',
-    isAdmin: false,
     ownerId: list.owner,
     onSaved: async () => {
-      // Showing the list empties the form.
-      const written = form._newId
+      // Showing the list empties the form, with what it said.
+      const written = invoiceForm()?._newId
+      const said = $('ib-msg')?.textContent
       render()
       showList()
+      toast(said)
       if (written && (await autoTextNewInvoice(written))) render()
     },
   })

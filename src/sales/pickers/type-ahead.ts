@@ -27,6 +27,12 @@ export interface TypeAhead {
 
 let lists = 0
 
+/** The list that lies open, if any. A press anywhere else closes it. */
+let open: { input: HTMLInputElement; list: HTMLElement; close: () => void } | undefined
+document.addEventListener('mousedown', ({ target }) => {
+  if (open && target !== open.input && !open.list.contains(target as Node)) open.close()
+})
+
 /** A list under a text field that follows what is typed. Rows are chosen by pointer or with the arrows and Enter. */
 export function typeAhead<Row>(input: HTMLInputElement, source: Source<Row>): TypeAhead {
   const list = listUnder(input, source.label)
@@ -37,6 +43,7 @@ export function typeAhead<Row>(input: HTMLInputElement, source: Source<Row>): Ty
   const close = () => {
     clearTimeout(timer)
     search++
+    if (open?.list === list) open = undefined
     list.hidden = true
     input.setAttribute('aria-expanded', 'false')
     input.removeAttribute('aria-activedescendant')
@@ -52,6 +59,7 @@ export function typeAhead<Row>(input: HTMLInputElement, source: Source<Row>): Ty
     draw(list, options(rows, source, addLabel))
     list.scrollTop = 0
     list.hidden = false
+    open = { input, list, close }
     place(list, input)
     input.setAttribute('aria-expanded', 'true')
     input.removeAttribute('aria-activedescendant')
@@ -97,9 +105,6 @@ export function typeAhead<Row>(input: HTMLInputElement, source: Source<Row>): Ty
   list.addEventListener('mousedown', (event) => {
     event.preventDefault()
     take((event.target as Element).closest('[role="option"]'))
-  })
-  document.addEventListener('mousedown', ({ target }) => {
-    if (!list.hidden && target !== input && !list.contains(target as Node)) close()
   })
   return { close }
 }

@@ -1,0 +1,306 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { otherFirm, secondFirm } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import type { OpenOptions } from '../../../tests/browser'
+import { addInvoice, openInvoices, startInvoices } from '../../../tests/fixtures/invoices'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+  await backend.sql(
+    `insert into items (owner, name, description, rate, cost_price, is_gst_eligible, is_pst_eligible)
+     values ($1, 'Mowing', 'Front and back', 80, 30, true, false), ($1, 'Permit', null, 40, null, false, false)`,
+    [otherFirm],
+  )
+})
+afterAll(() => backend?.close())
+beforeEach(() => backend.sql('delete from invoices where owner = $1', [otherFirm]))
+
+async function openForm(settings: object = {}, options: OpenOptions = {}): Promise<Page> {
+  const page = await openInvoices(backend, options)
+  await startForm(page, settings)
+  return page
+}
+
+/** Opens a new invoice in a business with these settings. */
+async function startForm(page: Page, settings: object = {}): Promise<void> {
+  await page.evaluate(
+    async ([id, known]) => {
+      window.__clientSettings = { [id]: known }
+      await load('/src/books/section-toolbars.ts')
+      window.WF.initSectionToolbars!()
+    },
+    [otherFirm, settings] as const,
+  )
+  await page.click('text=+ New invoice')
+}
+
+const edit = (page: Page, id: string) =>
+  page.evaluate(async (invoice) => {
+    const { wholeInvoice } = await load('/src/sales/invoices/reading.ts')
+    const { showForm } = await load('/src/sales/invoices/pane.ts')
+    showForm(await wholeInvoice(invoice))
+  }, id)
+const values = (page: Page, ...ids: string[]) =>
+  page.evaluate((all) => all.map((id) => (document.getElementById(id) as HTMLInputElement).value), ids)
+
+const message = (page: Page) => page.innerText('#ib-msg')
+const stored = () => backend.sql('select * from invoices where owner = $1 order by created_at', [otherFirm])
+const save = (page: Page) => page.click('#ib-save')
+
+async function write(page: Page, customer = 'Ann Lee', item = 'Mowing'): Promise<void> {
+  await page.fill('#ib-customer', customer)
+  await page.fill('#ib-date', '2026-03-02')
+  await page.fill('.ib-d', item)
+  await page.fill('.ib-r', '80')
+}
+
+test('an invoice is written by keyboard alone, and a name that is new is confirmed once', async () => {
+  await backend.sql(`update client_settings set next_invoice_no = 57 where client_id = $1`, [otherFirm])
+  await backend.sql(
+    `insert into customers (owner, name, email, phone, address) values ($1, 'Zoe Park', 'zoe@park.test', '555', '1 Elm')`,
+    [otherFirm],
+  )
+  const page = await openForm({ gst_number: '1', province: 'BC', next_invoice_no: 55 })
+  expect(await page.inputValue('#ib-number')).toBe('INV-000055')
+  await expectAccessible(page)
+  const { keyboard } = page
+  const pick = async (text: string) => {
+    await keyboard.type(text)
+    await page.locator('.cp-dd:visible [data-at]').first().waitFor()
+    await keyboard.press('ArrowDown')
+    await keyboard.press('Enter')
+  }
+  await pick('zoe')
+  await expect.poll(() => page.inputValue('#ib-custemail')).toBe('zoe@park.test')
+  await page.focus('#ib-date')
+  await keyboard.type('2026-03-02')
+  await page.fill('#ib-date', '2026-03-02')
+  await page.focus('.ib-d')
+  await pick('mow')
+  expect(await page.inputValue('.ib-desc')).toBe('Front and back')
+  await keyboard.press('Tab')
+  await keyboard.press('Tab')
+  await keyboard.type('2')
+  expect(await page.innerText('#ib-total')).toBe('$168.00')
+  expect(await page.innerText('#ib-margin')).toBe('$100.00 (63%) · cost $60.00')
+  await page.focus('#ib-add')
+  await keyboard.press('Enter')
+  await keyboard.type('Hedge')
+  for (let step = 0; step < 3; step++) await keyboard.press('Tab')
+  await keyboard.type('50')
+  await page.focus('#ib-save')
+  await keyboard.press('Enter')
+  expect(await message(page)).toBe('New item — will be added to your catalog: Hedge. Tap Save again to confirm.')
+  expect(await stored()).toEqual([])
+  await keyboard.press('Enter')
+  await page.locator('#invoices-body .id', { hasText: 'INV-000057' }).waitFor()
+  const [invoice] = await stored()
+  expect(invoice).toMatchObject({
+    number: 'INV-000057',
+    status: 'draft',
+    customer_name: 'Zoe Park',
+    customer_address: '1 Elm',
+    customer_phone: '555',
+    tax_name: 'GST (5%)',
+    tax_2_name: null,
+    sub_total: '210',
+    amount: '220.5',
+    line_items: [{ desc: 'Mowing', qty: 2, amount: 160, gst: true, pst: false }, { desc: 'Hedge' }],
+  })
+  await expect.poll(() => backend.sql(`select rate from items where name = 'Hedge'`)).toEqual([{ rate: '50' }])
+  await expect
+    .poll(() => backend.sql('select action, target_label from admin_audit where target_id = $1', [invoice!.id]))
+    .toEqual([{ action: 'created', target_label: 'Invoice INV-000057' }])
+  await page.click('text=+ New invoice')
+  expect(await page.inputValue('#ib-number')).toBe('INV-000058')
+})
+
+test('a new invoice survives the page and the edit of another, until it is saved', async () => {
+  const old = await addInvoice(backend, { number: 'OLD-1' })
+  const page = await openForm()
+  await write(page, 'Ann Lee', 'Mowing')
+  await page.selectOption('#ib-disc-type', 'amt')
+  await page.fill('#ib-disc-pct', '5')
+  // Nobody waits for the copy: leaving makes it.
+  await page.reload()
+  await startInvoices(page)
+  await startForm(page)
+  await page.getByText('You have an unfinished invoice from 1 minute ago.').waitFor()
+  await page.fill('.ib-q', '3')
+  await edit(page, old)
+  expect(await page.isHidden('#ib-draftbar')).toBe(true)
+  await page.fill('#ib-customer', 'Somebody else')
+  await page.click('text=← Back to list')
+  await page.click('text=+ New invoice')
+  await page.click('text=Resume')
+  expect(await values(page, 'ib-customer', 'ib-disc-pct', 'ib-disc-type')).toEqual(['Ann Lee', '5', 'amt'])
+  expect(await page.innerText('#ib-total')).toBe('$78.75')
+  await save(page)
+  await page.getByText('Invoice saved ✓').waitFor()
+  expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('wf_')))).toEqual([])
+})
+
+test('editing keeps status, payments, files and a finished job, and reads every shape of line', async () => {
+  const [job] = await backend.sql(
+    `insert into jobs (employer, name, active) values ($1, 'Last summer', false) returning id`,
+    [otherFirm],
+  )
+  const id = await addInvoice(backend, {
+    number: 'PAID-1',
+    customer_name: 'Ann Lee',
+    status: 'paid',
+    gst_pct: 5,
+    amount_paid: 100,
+    job_id: job!.id,
+    attachments: JSON.stringify([{ name: 'old.pdf', path: 'x' }]),
+    line_items: JSON.stringify([
+      { item: 'Paint', desc: 'Two coats', qty: 1, rate: 60, gst: true, pst: false },
+      { desc: 'Shed', qty: 2, rate: 20, tax: 0 },
+    ]),
+  })
+  const page = await openForm({ province: 'BC' })
+  await edit(page, id)
+  expect(await message(page)).toBe('Editing PAID-1 — change anything and click Update.')
+  expect(
+    await page.locator('.ib-d, .ib-desc').evaluateAll((all) => all.map((field) => (field as HTMLInputElement).value)),
+  ).toEqual(['Paint', 'Two coats', 'Shed', ''])
+  await page.locator('#ib-job option', { hasText: 'Last summer' }).waitFor({ state: 'attached' })
+  await page.locator('.ib-del').last().click()
+  await page.fill('.ib-r', '90')
+  await save(page)
+  await page.getByText('Tap Save again to confirm.').waitFor()
+  await save(page)
+  await page.getByText('Invoice updated ✓').waitFor()
+  expect(await stored()).toMatchObject([
+    {
+      number: 'PAID-1',
+      status: 'paid',
+      amount_paid: '100',
+      amount: '94.5',
+      job_id: job!.id,
+      attachments: [{ name: 'old.pdf' }],
+    },
+  ])
+
+  // An invoice that is gone by now is not said to be saved.
+  await edit(page, id)
+  await backend.sql('delete from invoices where id = $1', [id])
+  await save(page)
+  await expect.poll(() => message(page)).toMatch('Nothing was saved')
+  expect(await page.inputValue('.ib-r')).toBe('90')
+})
+
+test('link, notes and terms start from the business each time', async () => {
+  const id = await addInvoice(backend, {
+    pay_url: 'https://pay.test/ann',
+    customer_notes: 'Gate code 12',
+    terms: 'Net 60',
+  })
+  const page = await openForm({ default_terms: 'Net 15' })
+  const texts = ['ib-payurl', 'ib-notes', 'ib-terms', 'ib-tc']
+  const own = ['', 'Thanks for your business.', 'Net 15', '']
+  expect(await values(page, ...texts)).toEqual(own)
+  await edit(page, id)
+  expect(await values(page, ...texts)).toEqual(['https://pay.test/ann', 'Gate code 12', 'Net 60', ''])
+  await page.click('text=← Back to list')
+  await page.click('text=+ New invoice')
+  expect(await values(page, ...texts)).toEqual(own)
+  await page.fill('#ib-notes', 'For Ann alone')
+  await write(page)
+  await save(page)
+  await page.getByText('Invoice saved ✓').waitFor()
+  expect(await values(page, ...texts)).toEqual(own)
+})
+
+test('files are stored with the invoice, and those that were not are named', async () => {
+  const page = await openForm({}, { expectedErrors: /status of 500/ })
+  await write(page)
+  const file = (name: string, size = 9) => ({ name, mimeType: 'image/jpeg', buffer: Buffer.alloc(size) })
+  await page.setInputFiles('#ib-files', [file('a.jpg'), file('big.jpg', 10_485_761)])
+  await save(page)
+  await expect.poll(() => message(page)).toBe('big.jpg is over 10MB.')
+  expect(await stored()).toEqual([])
+
+  await page.route('**/inv_*_1_*', (route) => route.fulfill({ status: 500, json: { message: 'full' } }))
+  await page.setInputFiles('#ib-files', [
+    file('new roof é.jpg', 10_485_760),
+    file('lost.jpg'),
+    file('c.pdf'),
+    file('fourth.jpg'),
+  ])
+  await save(page)
+  await page.getByText('lost.jpg could not be stored').waitFor()
+  const [invoice] = await stored()
+  expect(invoice!.attachments).toEqual([
+    { name: 'new roof é.jpg', path: expect.stringMatching(new RegExp(`^${otherFirm}/inv_\\d+_0_new_roof__.jpg$`)) },
+    { name: 'c.pdf', path: expect.stringMatching('_2_c.pdf') },
+  ])
+  expect(
+    await backend.sql('select name from storage.objects where name = any ($1)', [
+      invoice!.attachments.map(({ path }: any) => path),
+    ]),
+  ).toHaveLength(2)
+})
+
+test('a double click, a lost answer and an older database each leave one invoice', async () => {
+  const page = await openForm({}, { expectedErrors: /ERR_FAILED|status of 400|Failed to fetch/ })
+  await write(page)
+  let tries = 0
+  await page.route('**/rest/v1/invoices*', async (route) => {
+    const row = route.request().postDataJSON() ?? {}
+    if (route.request().method() === 'POST' && ++tries === 1) {
+      await route.fetch()
+      return route.abort()
+    }
+    const column = ['tax_2_pct', 'tax_2_name'].find((name) => name in row)
+    if (!column) return route.continue()
+    const text = column === 'tax_2_pct' ? `Could not find the '${column}' column` : `column "${column}" does not exist`
+    return route.fulfill({ status: 400, json: { message: text } })
+  })
+  await page.dblclick('#ib-save')
+  await expect
+    .poll(() => message(page))
+    .toBe("The invoice wasn't saved because the connection dropped. Nothing is lost — press Save again.")
+  const number = await page.inputValue('#ib-number')
+  await page.fill('#ib-subject', 'Spring')
+  await save(page)
+  await page.getByText('Invoice saved ✓').waitFor()
+  expect(await stored()).toMatchObject([{ subject: 'Spring', number, customer_name: 'Ann Lee', status: 'draft' }])
+})
+
+test('on the operator’s form the account decides about number, rates, texts and draft', async () => {
+  const page = await openInvoices(backend)
+  await page.evaluate(
+    ([own, other]) => {
+      window.__clientSettings = {
+        [own]: { province: 'BC', default_notes: 'Cheers', next_invoice_no: 8 },
+        [other]: { invoice_prefix: '' },
+      }
+      const form = document.getElementById('inv-builder')!
+      const fresh = form.cloneNode(true) as HTMLElement
+      form.replaceWith(fresh)
+      fresh.hidden = false
+      const options = `<option value="">Choose</option><option value="${own}">Sorensen</option><option value="${other}">None</option>`
+      window.WF.invoiceBuilder!({ mount: 'inv-builder', isAdmin: true, clientOptionsHTML: options })
+      window.WF.invoiceBuilder!({ mount: 'inv-builder' })
+    },
+    [otherFirm, secondFirm] as const,
+  )
+  expect(await page.locator('#ib-items tr').count()).toBe(1)
+  expect(await page.inputValue('#ib-number')).toBe('')
+  await save(page)
+  expect(await message(page)).toBe('Choose an account.')
+  const shown = () => values(page, 'ib-number', 'ib-pst-rate', 'ib-notes', 'ib-customer')
+  await page.selectOption('#ib-client', 'Sorensen')
+  await page.fill('#ib-customer', 'Ann Lee')
+  expect(await shown()).toEqual(['INV-000008', '7', 'Cheers', 'Ann Lee'])
+  await page.selectOption('#ib-client', 'None')
+  expect(await shown()).toEqual(['000001', '0', 'Thanks for your business.', 'Ann Lee'])
+  expect(await page.isVisible('#ib-taxnote')).toBe(true)
+  expect(await page.isVisible('#ib-draftbar')).toBe(false)
+  await page.selectOption('#ib-client', 'Sorensen')
+  await page.getByText('You have an unfinished invoice').waitFor()
+})

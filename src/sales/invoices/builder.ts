@@ -1,0 +1,171 @@
+import { draw, safe } from '../../core/html'
+import { $ } from '../../core/page'
+import { lazyView } from '../../core/views'
+import { nextInvoiceNumber } from '../number'
+import { mountCustomerPicker } from '../pickers/customers'
+import { settingsOf } from '../settings'
+import { defaultRates, lacksProvince } from '../tax'
+import { clearDraft, keepDraft, offerDraft, stashDraft } from './builder/autosave'
+import { readCatalogue } from './builder/catalogue'
+import { draftOf, isMeaningful } from './builder/draft'
+import { fillForm, put, readForm, textIn } from './builder/fields'
+import { fillJobs, tellReferral } from './builder/jobs'
+import { answerLines, markNew, markNewItems } from './builder/lines'
+import { clearFault, say } from './builder/messages'
+import { offerSalespeople } from './builder/salespeople'
+import { saveForm } from './builder/save'
+import { recalc } from './builder/totals'
+import { begin, writing } from './builder/writing'
+import type { WholeInvoice } from './invoice'
+import type { InvoiceForm } from './pane'
+
+export interface InvoiceBuilderOptions {
+  /** Id of the element that holds the form's markup. */
+  mount: string
+  /** Lets the operator choose the business. */
+  isAdmin?: boolean
+  ownerId?: string
+  /** The operator's choice of businesses, as options whose texts are escaped. */
+  clientOptionsHTML?: string
+  onSaved?: () => unknown
+}
+
+const started = new WeakSet<Element>()
+
+/** Brings the page's invoice form to life: for a new invoice, and for a stored one through `_loadInvoice`. */
+export function invoiceBuilder({ mount, isAdmin, ownerId, clientOptionsHTML, onSaved }: InvoiceBuilderOptions): void {
+  const form = $<InvoiceForm>(mount)
+  if (!form?.querySelector('#ib-items') || started.has(form)) return
+  started.add(form)
+  writing.business = () => (isAdmin ? textIn('ib-client') : (ownerId ?? ''))
+  if (isAdmin) offerBusinesses(clientOptionsHTML ?? '')
+  answerForm(form)
+  Object.assign(form, { _loadInvoice: loadInvoice, _resetNew: resetNew, _applyInvDefaults: refreshDefaults })
+  $('ib-save')!.addEventListener('click', async () => {
+    form._newId = null
+    const saved = await saveForm()
+    if (!saved) return
+    if (saved.isNew) clearDraft()
+    resetNew()
+    say(saved.isNew ? 'Invoice saved ✓' : 'Invoice updated ✓', 'ok')
+    form._newId = saved.isNew ? saved.id : null
+    onSaved?.()
+  })
+  resetNew()
+  // Nobody waits for the catalogue before the form is on the screen.
+  lazyView(mount, readSuggestions)
+}
+
+function offerBusinesses(options: string): void {
+  draw($('ib-client'), safe(options))
+  $('ib-account')!.hidden = false
+  $('ib-client')!.addEventListener('change', () => {
+    keepDraft()
+    // The customer's record belongs to the business before. The name stays and is linked again when it is saved.
+    $('ib-customer')!.dataset.custId = ''
+    readSuggestions()
+    applyDefaults()
+    offerDraft()
+  })
+}
+
+async function readSuggestions(): Promise<void> {
+  const business = writing.business()
+  await Promise.allSettled([readCatalogue(business), offerSalespeople(business), fillJobs()])
+  markNewItems()
+}
+
+function answerForm(form: HTMLElement): void {
+  const follow = ({ target }: Event) => {
+    const field = target as HTMLElement
+    if (field.id === 'ib-client') return
+    stashDraft()
+    if (field.closest('.totals, #ib-items')) recalc()
+  }
+  form.addEventListener('input', follow)
+  form.addEventListener('change', follow)
+  window.addEventListener('pagehide', keepDraft)
+  $('ib-items')!.addEventListener('input', ({ target }) => {
+    if (!(target as Element).matches('.ib-d')) return
+    writing.newItemsTold = false
+    markNew(target as HTMLInputElement)
+  })
+  answerLines()
+  $('ib-job')!.addEventListener('change', tellReferral)
+  mountCustomerPicker($<HTMLInputElement>('ib-customer'), {
+    owner: writing.business,
+    onSelect({ email }) {
+      fillEmail(email)
+      stashDraft()
+      fillJobs()
+    },
+  })
+}
+
+/** The address of the customer picked. One that was typed stays. */
+function fillEmail(email: string | null): void {
+  const field = $<HTMLInputElement>('ib-custemail')!
+  if (email == null || (field.value.trim() && field.value !== field.dataset.cpAuto)) return
+  field.value = email
+  field.dataset.cpAuto = email
+}
+
+/** Turns the form to a stored invoice. */
+function loadInvoice(invoice: WholeInvoice): void {
+  keepDraft()
+  begin(invoice)
+  clearFault()
+  $('ib-draftbar')!.hidden = true
+  fillForm(draftOf(invoice, defaultRates(settingsOf(writing.business()))))
+  put('ib-worktype', invoice.trade_service_id, invoice.category_line ?? undefined)
+  recalc()
+  fillJobs()
+  $('ib-save')!.textContent = 'Update invoice'
+  say(`Editing ${invoice.number || 'invoice'} — change anything and click Update.`)
+}
+
+/** Turns the form to a new invoice. Its dates and salesperson are often those of the one before. */
+function resetNew(): void {
+  keepDraft()
+  const { date, due, salesperson, discType } = readForm()
+  begin(null)
+  clearFault()
+  $('ib-save')!.textContent = 'Save invoice'
+  say('')
+  fillForm({ date, due, salesperson, discType })
+  $('ib-custemail')!.dataset.cpAuto = ''
+  $<HTMLInputElement>('ib-files')!.value = ''
+  tellReferral()
+  applyDefaults()
+  offerDraft()
+}
+
+/** Number, texts and rates as the business begins an invoice, so that nothing is left of another customer's. */
+function applyDefaults(): void {
+  const settings = settingsOf(writing.business())
+  showNextNumber()
+  const texts = {
+    'ib-notes': settings.default_notes,
+    'ib-tc': settings.default_tc,
+    'ib-terms': settings.default_terms,
+    'ib-payurl': settings.default_pay_url,
+  }
+  for (const [id, text] of Object.entries(texts)) put(id, text ?? $<HTMLInputElement>(id)!.defaultValue)
+  const { gst, pst } = defaultRates(settings)
+  put('ib-gst-rate', String(gst))
+  put('ib-pst-rate', String(pst))
+  $('ib-taxnote')!.hidden = !lacksProvince(settings)
+  recalc()
+}
+
+/** For whoever took an invoice number elsewhere. What is being written keeps its texts. */
+function refreshDefaults(): void {
+  if (writing.invoice) return
+  if (isMeaningful(readForm())) showNextNumber()
+  else applyDefaults()
+}
+
+function showNextNumber(): void {
+  const business = writing.business()
+  put('ib-number', business && nextInvoiceNumber(settingsOf(business)))
+}

@@ -1,0 +1,101 @@
+import { draw, html } from '../../../core/html'
+import { $ } from '../../../core/page'
+import { ageText, type Draft, isMeaningful } from './draft'
+import { fillForm, readForm } from './fields'
+import { recalc } from './totals'
+import { writing } from './writing'
+
+const PAUSE = 700
+
+let timer = 0
+/** Where the copy under way belongs: the operator may turn to another business before it is made. */
+let key = ''
+
+/** Copies a new invoice to this device a moment after the last change. A stored one lies in the database. */
+export function stashDraft(): void {
+  if (writing.invoice) return
+  clearTimeout(timer)
+  key = draftKey()
+  timer = window.setTimeout(keepDraft, PAUSE)
+}
+
+/** Makes the copy that is still due, because the form or the page is about to turn to something else. */
+export function keepDraft(): void {
+  if (!timer) return
+  clearTimeout(timer)
+  timer = 0
+  const draft = readForm()
+  const items = draft.items.map(({ desc, description, qty, rate, gst, pst }) => ({
+    desc,
+    description,
+    qty,
+    rate,
+    gst,
+    pst,
+  }))
+  try {
+    if (isMeaningful(draft)) localStorage.setItem(key, JSON.stringify({ t: Date.now(), data: { ...draft, items } }))
+    // While an unfinished invoice is on offer, an empty form must not wipe it out.
+    else if ($('ib-draftbar')!.hidden) localStorage.removeItem(key)
+  } catch {
+    // Without storage the form works as before.
+  }
+}
+
+/** Offers the unfinished invoice of this business, if this device has one. */
+export function offerDraft(): void {
+  if (writing.invoice) return
+  const bar = $('ib-draftbar')!
+  bar.hidden = true
+  const stored = storedDraft()
+  if (!stored) return
+  draw(
+    bar,
+    html`<span>You have an unfinished invoice from ${ageText(stored.t)}. </span>
+      <button type="button" class="mini" id="ib-draft-resume">Resume</button>
+      <button type="button" class="mini" id="ib-draft-discard">Discard</button>`,
+  )
+  bar.hidden = false
+  $('ib-draft-resume')!.addEventListener('click', () => {
+    bar.hidden = true
+    restoreDraft(stored.data)
+    $('ib-items')!.querySelector('input')?.focus()
+  })
+  $('ib-draft-discard')!.addEventListener('click', () => {
+    clearDraft()
+    $('ib-customer')!.focus()
+  })
+}
+
+export function clearDraft(): void {
+  clearTimeout(timer)
+  timer = 0
+  $('ib-draftbar')!.hidden = true
+  try {
+    localStorage.removeItem(draftKey())
+  } catch {
+    // There is none, then.
+  }
+}
+
+function restoreDraft(draft: Draft): void {
+  fillForm(draft)
+  recalc()
+}
+
+function storedDraft(): { t: number; data: Draft } | null {
+  try {
+    const text = localStorage.getItem(draftKey())
+    if (!text) return null
+    const stored = JSON.parse(text)
+    if (isMeaningful(stored.data)) return stored
+  } catch {
+    // What can't be read goes, too.
+  }
+  clearDraft()
+  return null
+}
+
+function draftKey(): string {
+  return `wf_ibdraft_invoices_${writing.business() || '_none_'}`
+}

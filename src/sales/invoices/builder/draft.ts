@@ -1,0 +1,100 @@
+import { lineText, type StoredLine } from '../../../core/lines'
+import type { Rates } from '../../tax'
+import type { WholeInvoice } from '../invoice'
+
+/** What the form says, as it was typed. Copies of it lie on people's devices. */
+export interface Draft {
+  customer: string
+  /** The customer's record, where one was picked. */
+  custId: string
+  custEmail: string
+  number: string
+  order: string
+  date: string
+  terms: string
+  due: string
+  salesperson: string
+  job: string
+  subject: string
+  notes: string
+  tc: string
+  payurl: string
+  discPct: string
+  discType: string
+  gstRate: string
+  pstRate: string
+  shipping: string
+  adjust: string
+  items: DraftLine[]
+}
+
+export interface DraftLine {
+  desc: string
+  description: string
+  qty: string
+  rate: string
+  gst: boolean
+  pst: boolean
+}
+
+/** Whether there is anything in it that would be a pity to lose. */
+export function isMeaningful({ customer, items }: Pick<Draft, 'customer' | 'items'>): boolean {
+  return Boolean(customer?.trim()) || (items ?? []).some(({ desc, rate }) => desc?.trim() || Number(rate))
+}
+
+export function ageText(stored: number | undefined, now = Date.now()): string {
+  const minutes = Math.max(1, Math.round((now - (stored ?? 0)) / 60_000))
+  return minutes < 60 ? counted(minutes, 'minute') : counted(Math.round(minutes / 60), 'hour')
+}
+
+function counted(count: number, unit: string): string {
+  return `${count} ${unit}${count === 1 ? '' : 's'} ago`
+}
+
+/** A stored invoice as the form shows it. Rates that it lacks are those of the business. */
+export function draftOf(invoice: WholeInvoice, rates: Rates): Draft {
+  const { discount_pct, discount_amount, line_items } = invoice
+  const inMoney = !(Number(discount_pct) > 0) && Number(discount_amount) > 0
+  return {
+    customer: invoice.customer_name ?? '',
+    custId: invoice.customer_id ?? '',
+    custEmail: invoice.customer_email ?? '',
+    number: invoice.number ?? '',
+    order: invoice.order_number ?? '',
+    date: invoice.issued_on ?? '',
+    terms: invoice.terms ?? '',
+    due: invoice.due_on ?? '',
+    salesperson: invoice.salesperson ?? '',
+    job: invoice.job_id ?? '',
+    subject: invoice.subject ?? '',
+    notes: invoice.customer_notes ?? '',
+    tc: invoice.terms_conditions ?? '',
+    payurl: invoice.pay_url ?? '',
+    discPct: filled(inMoney ? discount_amount : discount_pct),
+    discType: inMoney ? 'amt' : 'pct',
+    gstRate: String(invoice.gst_pct ?? rates.gst),
+    pstRate: String(invoice.tax_2_pct ?? rates.pst),
+    shipping: filled(invoice.shipping),
+    adjust: filled(invoice.adjustment),
+    items: Array.isArray(line_items) ? line_items.map((line) => draftLine(line, invoice)) : [],
+  }
+}
+
+type Taxed = Pick<WholeInvoice, 'gst_pct' | 'gst_amount' | 'tax_2_pct' | 'tax_2_amount'>
+
+/** Lines from before taxes were ticked a line follow their own percentage or the whole invoice. */
+function draftLine(line: StoredLine, { gst_pct, gst_amount, tax_2_pct, tax_2_amount }: Taxed): DraftLine {
+  const { name, detail } = lineText(line)
+  return {
+    desc: name,
+    description: detail,
+    qty: String(line.qty ?? 1),
+    rate: String(line.rate ?? 0),
+    gst: line.gst ?? (Number(line.tax) > 0 || Number(gst_amount) > 0 || Number(gst_pct) > 0),
+    pst: line.pst ?? (Number(tax_2_amount) > 0 || Number(tax_2_pct) > 0),
+  }
+}
+
+function filled(amount: number | null): string {
+  return Number(amount) ? String(amount) : ''
+}

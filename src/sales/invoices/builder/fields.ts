@@ -1,0 +1,55 @@
+import { $ } from '../../../core/page'
+import type { Draft } from './draft'
+import { fillLines, readLines } from './lines'
+
+type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
+
+const FIELDS: Record<Exclude<keyof Draft, 'custId' | 'items'>, string> = {
+  customer: 'ib-customer',
+  custEmail: 'ib-custemail',
+  number: 'ib-number',
+  order: 'ib-order',
+  date: 'ib-date',
+  terms: 'ib-terms',
+  due: 'ib-due',
+  salesperson: 'ib-salesperson',
+  job: 'ib-job',
+  subject: 'ib-subject',
+  notes: 'ib-notes',
+  tc: 'ib-tc',
+  payurl: 'ib-payurl',
+  discPct: 'ib-disc-pct',
+  discType: 'ib-disc-type',
+  gstRate: 'ib-gst-rate',
+  pstRate: 'ib-pst-rate',
+  shipping: 'ib-shipping',
+  adjust: 'ib-adjust',
+}
+
+export function readForm(): Draft {
+  const texts = Object.entries(FIELDS).map(([name, id]) => [name, textIn(id)])
+  return { ...Object.fromEntries(texts), custId: $('ib-customer')?.dataset.custId ?? '', items: readLines() }
+}
+
+/** Shows a draft. What it lacks leaves an empty field. */
+export function fillForm(draft: Partial<Draft>): void {
+  for (const [name, id] of Object.entries(FIELDS)) put(id, draft[name as 'customer'])
+  put('ib-disc-type', draft.discType || 'pct')
+  $('ib-customer')!.dataset.custId = draft.custId ?? ''
+  fillLines(draft.items ?? [])
+}
+
+export function textIn(id: string): string {
+  return $<Field>(id)?.value ?? ''
+}
+
+/** A choice that is no longer offered, as a finished job, stays with its invoice under the label given. */
+export function put(id: string, text: string | null | undefined, label = 'As before'): void {
+  const field = $<Field>(id)
+  if (!field) return
+  const value = text ?? ''
+  if (value && field instanceof HTMLSelectElement && ![...field.options].some((option) => option.value === value)) {
+    field.add(new Option(label, value))
+  }
+  field.value = value
+}

@@ -1,0 +1,16 @@
+import { supa } from '../../../core/client'
+import { draw, html } from '../../../core/html'
+import { $ } from '../../../core/page'
+
+/** Offers the business's people as those who landed the job. Any other name can be typed. */
+export async function offerSalespeople(business: string): Promise<void> {
+  const { data } = business
+    ? await supa.from('profiles').select('full_name, business').eq('employer', business)
+    : { data: [] }
+  const names = (data ?? []).map((person) => (person.full_name || person.business || '').trim()).filter(Boolean)
+  const distinct = new Map(names.reverse().map((name) => [name.toLowerCase(), name]))
+  draw(
+    $('ib-salesperson-list'),
+    html`${[...distinct.values()].reverse().map((name) => html`<option value="${name}"></option>`)}`,
+  )
+}

@@ -1,0 +1,53 @@
+import { invMoney } from '../../../core/format'
+import { $ } from '../../../core/page'
+import { settingsOf } from '../../settings'
+import { defaultRates, numberIn, profitOf, type Totals, totalsOf } from '../../tax'
+import { textIn } from './fields'
+import { lineRows, readLines } from './lines'
+import { writing } from './writing'
+
+/** Works the money of the form out and shows it. */
+export function recalc(): Totals {
+  const lines = readLines().map(({ qty, rate, cost, gst, pst }) => ({
+    qty: Number(qty) || 0,
+    rate: Number(rate) || 0,
+    cost: Number(cost) || 0,
+    gst,
+    pst,
+  }))
+  const rates = defaultRates(settingsOf(writing.business()))
+  const totals = totalsOf(lines, {
+    discount: numberIn(textIn('ib-disc-pct')) ?? 0,
+    discountType: textIn('ib-disc-type') === 'amt' ? 'amt' : 'pct',
+    rates: {
+      gst: numberIn(textIn('ib-gst-rate')) ?? rates.gst,
+      pst: numberIn(textIn('ib-pst-rate')) ?? rates.pst,
+    },
+    shipping: numberIn(textIn('ib-shipping')) ?? 0,
+    adjustment: numberIn(textIn('ib-adjust')) ?? 0,
+  })
+  for (const [place, row] of lineRows().entries()) {
+    row.querySelector('.ib-amt')!.textContent = invMoney(lines[place]!.qty * lines[place]!.rate)
+  }
+  show('ib-subtotal', totals.sub)
+  show('ib-gst-amt', totals.gst)
+  show('ib-pst-amt', totals.pst)
+  show('ib-disc-amt', totals.disc)
+  show('ib-total', totals.total)
+  showProfit(totals)
+  return totals
+}
+
+function show(id: string, amount: number): void {
+  $(id)!.textContent = invMoney(amount)
+}
+
+function showProfit(totals: Totals): void {
+  const earned = profitOf(totals)
+  $('ib-margin-row')!.hidden = !earned
+  if (!earned) return
+  const { profit, percent } = earned
+  const figure = $('ib-margin')!
+  figure.textContent = `${invMoney(profit)} (${percent}%) · cost ${invMoney(totals.cost)}`
+  figure.className = profit < 0 ? 'loss' : 'gain'
+}

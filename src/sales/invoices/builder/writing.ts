@@ -1,0 +1,18 @@
+import type { WholeInvoice } from '../invoice'
+
+/** What the page's invoice form is about. */
+export const writing = {
+  /** Whose invoice it is. On the operator's form the business changes. */
+  business: () => '',
+  /** The stored invoice that is being changed; none while a new one is written. */
+  invoice: null as WholeInvoice | null,
+  /** A new invoice keeps its id through every try to save it, so that one whose answer was lost isn't stored twice. */
+  newId: '',
+  tried: false,
+  /** Whether the person has been told which names the catalogue will learn. */
+  newItemsTold: false,
+}
+
+export function begin(invoice: WholeInvoice | null): void {
+  Object.assign(writing, { invoice, newId: crypto.randomUUID(), tried: false, newItemsTold: false })
+}
