@@ -1,6 +1,7 @@
 import type { Client } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
+import { lazyView } from '../../core/views'
 import { actionsOf } from './actions'
 import { accountPanel } from './panel'
 import { readProfile } from './profile'
@@ -51,17 +52,9 @@ async function readReferralLink(client: Client): Promise<string> {
   return ok && allowed && code ? `${window.location.origin}/?ref=${encodeURIComponent(code)}` : ''
 }
 
-/** On a console the panel appears when its view is first opened. */
+/** On a console the panel appears when its view is first shown, whichever way leads there. */
 function autoWire(): void {
-  const mount = document.getElementById('acc-mount')
-  if (!mount) return
-  const open = () => {
-    if (!WF.supa || mount.dataset.mounted) return
-    mount.dataset.mounted = '1'
-    mountAccountSettings(WF.supa, mount)
-  }
-  document.querySelector('[data-view="view-account"]')?.addEventListener('click', open)
-  if (document.querySelector('#view-account.active')) open()
+  lazyView('acc-mount', () => WF.supa && mountAccountSettings(WF.supa, document.getElementById('acc-mount')))
 }
 
 publish({ mountAccountSettings })
