@@ -56,5 +56,8 @@ function addButton(): void {
   button.setAttribute('aria-label', 'Help')
   button.textContent = '?'
   button.addEventListener('click', openHelp)
-  document.body.append(button)
+  // On phones the top bar has room for it; floating it would cover what people press.
+  const bar = document.getElementById('menu-toggle')
+  if (bar) bar.before(button)
+  else document.body.append(button)
 }
