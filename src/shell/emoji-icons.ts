@@ -1,5 +1,8 @@
-/** Customers' pages carry no drawings: there the device's own pictographs fill the icon placeholders. */
-const EMOJI: Record<string, string> = {
+import { draw, html } from '../core/html'
+import { drawing, type IconName } from './icons'
+
+/** On customers' pages the icon placeholders hold pictographs; people see the line icon of the same name. */
+const EMOJI: Partial<Record<IconName, string>> = {
   location: '📍',
   calendar: '📅',
   send: '✉️',
@@ -15,8 +18,8 @@ const EMOJI: Record<string, string> = {
 
 function fill(): void {
   for (const place of document.querySelectorAll<HTMLElement>('i[data-ic]:empty')) {
-    const emoji = EMOJI[place.dataset.ic ?? '']
-    if (emoji) place.textContent = emoji
+    const name = place.dataset.ic as IconName
+    if (EMOJI[name]) draw(place, html`${drawing(name)}<span class="pic">${EMOJI[name]}</span>`)
     place.setAttribute('aria-hidden', 'true')
   }
 }

@@ -1,4 +1,5 @@
 import { draw, html } from '../../core/html'
+import { GLOBE } from './globe'
 
 const CLASS = 'wf-translating'
 
@@ -9,7 +10,7 @@ export function showBusy(): void {
   pill.className = CLASS
   pill.dataset.noTr = ''
   pill.ariaHidden = 'true'
-  draw(pill, html`<i></i>🌐`)
+  draw(pill, html`<i></i>${GLOBE}🌐`)
   document.body.append(pill)
 }
 

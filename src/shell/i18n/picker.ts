@@ -1,6 +1,7 @@
 import { draw, html } from '../../core/html'
 import { getLang, pageLanguage } from './choice'
 import { LANGS } from './dictionary'
+import { GLOBE } from './globe'
 
 type Choose = (language: string) => void
 
@@ -22,12 +23,17 @@ export function showChoice(language: string): void {
   for (const picker of document.querySelectorAll<HTMLSelectElement>('.wf-langsel')) picker.value = language
 }
 
-function makePicker(choose: Choose, dark: boolean): HTMLSelectElement {
-  const picker = document.createElement('select')
-  picker.className = dark ? 'wf-langsel dark' : 'wf-langsel'
-  picker.dataset.noTr = ''
-  picker.ariaLabel = 'Language'
-  draw(picker, html`${Object.entries(LANGS).map(([code, name]) => html`<option value="${code}">🌐 ${name}</option>`)}`)
+function makePicker(choose: Choose, dark: boolean): HTMLElement {
+  const frame = document.createElement('span')
+  frame.className = 'wf-lang'
+  // The label is what people see of an option: not every device has a picture for the sign in its text.
+  draw(
+    frame,
+    html`${GLOBE}<select class="wf-langsel${dark && ' dark'}" data-no-tr aria-label="Language">${Object.entries(
+      LANGS,
+    ).map(([code, name]) => html`<option value="${code}" label="${name}">🌐 ${name}</option>`)}</select>`,
+  )
+  const picker = frame.lastElementChild as HTMLSelectElement
   picker.value = getLang()
   picker.addEventListener('change', () => {
     const language = picker.value
@@ -35,7 +41,7 @@ function makePicker(choose: Choose, dark: boolean): HTMLSelectElement {
     choose(language)
     if (better) window.location.href = better
   })
-  return picker
+  return frame
 }
 
 /** The same page written in the language; for a French page also its English twin, since translation starts from English. */
