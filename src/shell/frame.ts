@@ -51,6 +51,16 @@ function showView(view?: string, fromHash = false): void {
   toggleDrawer(false)
   window.scrollTo(0, 0)
   if (!fromHash) nameInAddress(id)
+  takeKeyboardTo(document.getElementById(id))
+}
+
+/** Whoever came by the menu or a button of another view goes on in this one, and a screen reader says its title. */
+function takeKeyboardTo(view: HTMLElement | null): void {
+  const held = document.activeElement
+  if (!view || !held || held === document.body || view.contains(held)) return
+  const title = view.querySelector<HTMLElement>('h1') ?? view
+  title.tabIndex = -1
+  title.focus({ preventScroll: true })
 }
 
 /** The view that the address asks for. What follows a "/" is a record that the view itself looks up. */
