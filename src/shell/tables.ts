@@ -27,7 +27,8 @@ export function cardTables(root: ParentNode = document): void {
 
 /** On a phone a row of five columns or more reads better as a card: the cells say their column, the first is the title. */
 function cardTable(table: HTMLTableElement): void {
-  const heads = [...(table.tHead?.querySelectorAll('th') ?? [])].map((head) => head.textContent?.trim() ?? '')
+  // A column of buttons has no name, so its head is a plain cell.
+  const heads = [...(table.tHead?.querySelectorAll('th, td') ?? [])].map((head) => head.textContent?.trim() ?? '')
   const bodies = [...table.tBodies]
   if (table.classList.contains('nocard') || heads.length < 5 || bodies.some((body) => body.querySelector(TYPED))) return
   table.classList.add('ac')
