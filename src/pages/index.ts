@@ -4,7 +4,6 @@ import '../core/addresses/streets'
 import '../shell/sign-in/hand-over'
 import '../shell/referral'
 import '../shell/conversion'
-import '../core/addresses/streets'
 import { initAuth } from '../shell/sign-in/business'
 
 initAuth()

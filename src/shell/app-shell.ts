@@ -34,7 +34,6 @@ const chores = [
   keepIconsDrawn,
   keepPasswordEyes,
   keepTablesCarded,
-  () => import('../core/addresses').catch(() => {}),
 ]
 chores.forEach(attempt)
 
