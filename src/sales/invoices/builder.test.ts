@@ -193,6 +193,42 @@ test('editing keeps status, payments, files and a finished job, and reads every 
   expect(await page.inputValue('.ib-r')).toBe('90')
 })
 
+test('a package brings its lines, a customer their jobs and address, but never over a typed one', async () => {
+  const parts = [
+    { name: 'Aeration', desc: 'Whole lawn', rate: 90, gst: true, cost: 20 },
+    { name: 'Seed', qty: 3, rate: 10, pst: true },
+  ]
+  await backend.sql(
+    `insert into items (owner, name, item_type, bundle_items) values ($1, 'Spring set', 'package', $2)`,
+    [otherFirm, JSON.stringify(parts)],
+  )
+  await backend.sql(
+    `with made as (insert into customers (owner, name, email) values ($1, 'Uma One', 'one@uma.test'), ($1, 'Uma Two', 'two@uma.test') returning *)
+     insert into jobs (employer, name, customer_id, homeowner_code) select $1, 'Yard of ' || name, id, 'H-' || name from made`,
+    [otherFirm],
+  )
+  const page = await openForm({ province: 'BC' })
+  const pick = async (field: string, text: string) => {
+    await page.fill(field, text)
+    await page.locator('.cp-dd:visible [data-at]', { hasText: text }).click()
+  }
+  await pick('#ib-customer', 'Uma One')
+  await pick('#ib-customer', 'Uma Two')
+  await expect.poll(() => page.locator('#ib-job optgroup').first().innerText()).toMatch('Yard of Uma Two')
+  expect(await values(page, 'ib-custemail')).toEqual(['two@uma.test'])
+  await page.selectOption('#ib-job', 'Yard of Uma Two')
+  expect(await page.innerText('#ib-job-hoc')).toMatch('Homeowner-referred job (code H-Uma Two).')
+  await page.fill('#ib-custemail', 'boss@uma.test')
+  await pick('#ib-customer', 'Uma One')
+  expect(await values(page, 'ib-custemail')).toEqual(['boss@uma.test'])
+
+  await pick('.ib-d', 'Spring set')
+  expect(await page.locator('.ib-amt').allInnerTexts()).toEqual(['$90.00', '$30.00'])
+  // 5 % on the one and 7 % on the other.
+  expect(await page.innerText('#ib-total')).toBe('$126.60')
+  expect(await page.locator('.ib-d.new').count()).toBe(0)
+})
+
 test('link, notes and terms start from the business each time', async () => {
   const id = await addInvoice(backend, {
     pay_url: 'https://pay.test/ann',

@@ -34,7 +34,9 @@ export function showForm(invoice: WholeInvoice): void {
   form?._loadInvoice?.(invoice)
   if (window.__invReveal?.openForm) window.__invReveal.openForm()
   else showOnly(form)
-  form?.scrollIntoView({ block: 'start' })
+  const top = form?._backBar ?? form
+  top?.scrollIntoView({ block: 'start' })
+  form?.querySelector('h2')?.focus({ preventScroll: true })
 }
 
 /** The empty place for a single invoice. */

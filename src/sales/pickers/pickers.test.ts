@@ -52,7 +52,10 @@ test('a customer is found by keyboard, and typing on lets go of them', async () 
   const page = await openPickers()
   await page.locator('#who').pressSequentially('a@cl')
   await rows(page).first().waitFor()
-  expect(await rows(page).allInnerTexts()).toEqual(['100% Clean\n555-0101 · a@clean.test', '＋ Add new client “a@cl”'])
+  expect(await rows(page).allInnerTexts()).toEqual([
+    '100% Clean\n555-0101 · a@clean.test',
+    expect.stringContaining('Add new client “a@cl”'),
+  ])
   await expectAccessible(page)
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')

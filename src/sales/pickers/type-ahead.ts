@@ -1,4 +1,5 @@
 import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
 
 export interface Source<Row> {
   /** What the list is called for those who hear the page. */
@@ -131,7 +132,7 @@ function listUnder(input: HTMLInputElement, label: string): HTMLElement {
 function options<Row>(rows: Row[], { option, none }: Source<Row>, addLabel: string | null): Markup {
   return html`${rows.map((row, at) => html`<div role="option" aria-selected="false" data-at="${at}">${option(row)}</div>`)}
     ${rows.length === 0 && none && html`<div role="option" aria-disabled="true" aria-selected="false">${none}</div>`}
-    ${addLabel && html`<div role="option" aria-selected="false" data-add>${addLabel}</div>`}`
+    ${addLabel && html`<div role="option" aria-selected="false" data-add><span>${pictured(addLabel)}</span></div>`}`
 }
 
 function place(list: HTMLElement, input: HTMLInputElement): void {

@@ -8,9 +8,7 @@ export async function offerSalespeople(business: string): Promise<void> {
     ? await supa.from('profiles').select('full_name, business').eq('employer', business)
     : { data: [] }
   const names = (data ?? []).map((person) => (person.full_name || person.business || '').trim()).filter(Boolean)
-  const distinct = new Map(names.reverse().map((name) => [name.toLowerCase(), name]))
-  draw(
-    $('ib-salesperson-list'),
-    html`${[...distinct.values()].reverse().map((name) => html`<option value="${name}"></option>`)}`,
-  )
+  const isFirst = (name: string, place: number) =>
+    names.findIndex((other) => other.toLowerCase() === name.toLowerCase()) === place
+  draw($('ib-salesperson-list'), html`${names.filter(isFirst).map((name) => html`<option value="${name}"></option>`)}`)
 }
