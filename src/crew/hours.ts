@@ -1,10 +1,8 @@
 import { supa } from '../core/client'
-import { keep, recall } from '../core/memory'
 import { payPeriodRange } from '../core/pay'
-import { personOnDevice } from '../core/person'
 import { pageAll } from '../core/reading'
 import { isOwn } from '../core/sync/queue'
-import { cachedFetch } from '../core/sync/reads'
+import { cachedFetch, keepRead, lastRead } from '../core/sync/reads'
 import { ZBQ } from '../core/sync/store'
 import { qUpsert, type Saved } from '../core/sync/write'
 import { crew, type WorkerContext } from './context'
@@ -35,12 +33,8 @@ export async function readHours(person: string): Promise<Hours> {
 
 /** Only what the phone knows, at once; nothing when it never had an answer. */
 export function keptHours(person: string): Hours | null {
-  try {
-    const shifts: Shift[] | null = JSON.parse(recall(`zb_cache_${copyOf(person)}`) ?? 'null')
-    return shifts && { shifts, from: 'asked' }
-  } catch {
-    return null
-  }
+  const shifts: Shift[] | null = lastRead(copyOf(person))
+  return shifts && { shifts, from: 'asked' }
 }
 
 /**
@@ -63,8 +57,7 @@ export async function _myTes(person: string, since: Date | null = null): Promise
 
 /** What this phone wrote about the person's shifts and the backend has not taken. */
 export async function ownPunches(): Promise<Punch[]> {
-  const person = personOnDevice()?.id ?? crew.user.id
-  const writes = (await ZBQ.all()).filter((write) => write.table === 'time_entries' && isOwn(write, person))
+  const writes = (await ZBQ.all()).filter((write) => write.table === 'time_entries' && isOwn(write, crew.user.id))
   return writes.sort((one, other) => one.ts - other.ts) as Punch[]
 }
 
@@ -75,8 +68,7 @@ export async function savePunch(shift: Shift): Promise<Saved> {
     crew.lastTes = withPunches(crew.lastTes, [{ payload: shift }])
     const kept = keptHours(crew.user.id)
     if (saved.online && kept) {
-      const shifts = withPunches(kept.shifts, [{ payload: shift }]).slice(0, KEPT)
-      keep(`zb_cache_${copyOf(crew.user.id)}`, JSON.stringify(shifts))
+      keepRead(copyOf(crew.user.id), withPunches(kept.shifts, [{ payload: shift }]).slice(0, KEPT))
     }
   }
   return saved

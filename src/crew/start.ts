@@ -37,8 +37,6 @@ export async function initWorker(): Promise<void> {
   void applyBranding()
   crew.refresh = refresh
   publish({ worker: crew })
-  wireClock()
-  wireTimesheet()
 
   const kept = keptFacts(user.id)
   if (kept) {
@@ -91,6 +89,8 @@ function offerJobs(): void {
 }
 
 function reveal(): void {
+  wireClock()
+  wireTimesheet()
   $('loading')!.hidden = true
   $('content')!.hidden = false
   window.__setupMenu?.()

@@ -1,5 +1,5 @@
 import { uuid } from '../../core/device/ids'
-import { clearOpenShift, setOpenShift } from '../../core/device/open-shift'
+import { clearOpenShift, getOpenShift, setOpenShift } from '../../core/device/open-shift'
 import { getLoc } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
 import { $ } from '../../core/page'
@@ -30,6 +30,8 @@ export async function clockIn(): Promise<void> {
 }
 
 async function begin(job: string, costCategory: string): Promise<void> {
+  // The tap counts, however long the phone then looks for itself: in a pocket it may fall asleep over it.
+  const tapped = new Date().toISOString()
   label($('clock-status')!, 'clock.locating', 'Getting your location…')
   const locating = getLoc()
   const stop = await findStop(job)
@@ -50,7 +52,7 @@ async function begin(job: string, costCategory: string): Promise<void> {
     employer: crew.profile.employer ?? null,
     job_id: job || null,
     cost_category: costCategory || null,
-    clock_in: new Date().toISOString(),
+    clock_in: note ? new Date().toISOString() : tapped,
     in_lat: position?.lat ?? null,
     in_lng: position?.lng ?? null,
     geo_distance: check.distance,
@@ -84,6 +86,8 @@ async function askWhyOffSite(job: string, { distance, radius }: SiteCheck): Prom
 
 /** The phone keeps the shift first: whatever happens to the connection, its owner is on the clock. */
 async function open(shift: Shift): Promise<void> {
+  // Another page of this phone was faster.
+  if (getOpenShift(crew.user.id)) return crew.refresh()
   setOpenShift(crew.user.id, shift)
   crew.openEntry = shift
   showClock()

@@ -25,8 +25,16 @@ async function openClock(options: Parameters<typeof openPage>[2] = {}): Promise<
     reducedMotion: 'reduce',
     ...options,
   })
-  await page.locator('.botnav').getByRole('button', { name: 'Time clock' }).click()
+  await showClock(page)
   return page
+}
+
+const showClock = (page: Page) => page.locator('.botnav').getByRole('button', { name: 'Time clock' }).click()
+
+/** The phone takes a new position instead of the one it has just had. */
+async function goTo(page: Page, place: typeof SITE): Promise<void> {
+  await page.context().setGeolocation(place)
+  await page.evaluate(() => new Promise((resolve) => navigator.geolocation.getCurrentPosition(resolve)))
 }
 
 const shifts = () => backend.sql('select * from time_entries where worker = $1 order by clock_in', [idOf('crew')])
@@ -52,8 +60,7 @@ test('a day on two jobs, with a break', async () => {
   await page.getByText('away — blocked here').waitFor()
   await page.getByRole('button', { name: 'Switch', exact: true }).click()
   await page.getByText("⛔ You're 4.5 km from that site — move closer to switch.").waitFor()
-  await page.context().setGeolocation(altadore.place)
-  await page.evaluate(() => new Promise((resolve) => navigator.geolocation.getCurrentPosition(resolve)))
+  await goTo(page, altadore.place)
   await page.getByRole('button', { name: 'Switch', exact: true }).click()
   await status(page, 'Altadore infill')
 
@@ -94,7 +101,7 @@ test('the same without signal, closing the app in between', async () => {
   await expire(1)
   const reopen = async () => {
     await page.reload()
-    await page.locator('.botnav').getByRole('button', { name: 'Time clock' }).click()
+    await showClock(page)
   }
   await reopen()
   await page.locator('#job-select').selectOption(known.project.id)
@@ -133,6 +140,34 @@ test('the same without signal, closing the app in between', async () => {
   await status(page, "You're clocked out.")
 })
 
+test('two pages of one phone share one shift, and an app that is closed while it switches jobs opens on the new one', async () => {
+  const page = await openClock({ expectedErrors: LOST })
+  const other = await page.context().newPage()
+  await other.goto(page.url())
+  await showClock(other)
+  await page.bringToFront()
+  await page.locator('#job-select').selectOption(known.project.id)
+  await page.locator('#clock-btn').click()
+  await status(other, 'Kensington Row townhouses')
+  await page.getByText('Synced to office').waitFor()
+
+  await goTo(page, altadore.place)
+  await page.getByRole('button', { name: 'Switch job' }).click()
+  await page.getByLabel('New job / project').selectOption(altadore.id)
+  const sending = page.waitForRequest(/time_entries/)
+  await page.route('**/rest/v1/time_entries*', () => {})
+  await page.getByRole('button', { name: 'Switch', exact: true }).click()
+  await sending
+  await page.close()
+  await other.reload()
+  await showClock(other)
+  await status(other, 'Altadore infill')
+  await expect.poll(shifts).toMatchObject([
+    { job_id: known.project.id, clock_out: expect.any(Date), task_notes: 'Switched job' },
+    { job_id: altadore.id, clock_out: null },
+  ])
+})
+
 test('away from the site the office is told why', async () => {
   const page = await openClock({ geolocation: AWAY })
   await page.locator('#job-select').selectOption(known.project.id)
@@ -162,6 +197,11 @@ test('nobody clocks in before today’s briefing and assessment are signed, nor 
     [assessment, firm, boiler, idOf('marc')],
   )
   const page = await openClock({ timezoneId: 'America/Edmonton' })
+  // The gates hold where the page has the lists to sign in.
+  await page.evaluate(() => {
+    for (const id of ['safety-list', 'flha-list'])
+      document.body.append(Object.assign(document.createElement('ul'), { id }))
+  })
   const tap = async (job: string, message: string | RegExp) => {
     await page.evaluate(() => window.__showView?.('view-clock'))
     await page.locator('#job-select').selectOption(job)
@@ -246,9 +286,9 @@ test('the end of a shift tells the office about injuries, tasks and the day', as
     active_break_start: null,
   })
   expect(Date.parse(shift!.breaks[0].end_time)).toBe(shift!.clock_out.getTime())
-  expect(
-    await backend.sql('select title from worker_tasks where worker = $1 and done_at is not null', [idOf('crew')]),
-  ).toEqual([{ title: 'Hang the drains' }])
+  await expect
+    .poll(() => backend.sql('select title from worker_tasks where worker = $1 and done_at is not null', [idOf('crew')]))
+    .toEqual([{ title: 'Hang the drains' }])
 
   await page.getByRole('button', { name: 'Yes, file one' }).click()
   await page.getByLabel('What did you do today?').fill('Hung the drains')

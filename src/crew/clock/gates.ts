@@ -2,6 +2,7 @@ import { supa } from '../../core/client'
 import { SPECIALTY_LABELS } from '../../core/constants'
 import { fmtDate, today10 } from '../../core/format'
 import { WF } from '../../core/namespace'
+import { $ } from '../../core/page'
 import { certGap } from '../../core/route'
 import { mergeQueuedAcks } from '../../core/sync/reads'
 import { isOffline } from '../../core/sync/replay'
@@ -25,10 +26,13 @@ export function _flhaTitle(): string {
   return term?.(ASSESSMENT) || ASSESSMENT
 }
 
-/** Asks the three gates at once; the first that is shut is told. */
+/**
+ * Asks the three gates at once; the first that is shut is told. A signature can only be asked for where the page has
+ * the list to sign in: without it the gate would never open.
+ */
 export async function findStop(job: string): Promise<Stop | null> {
   if (!crew.profile.employer || isOffline()) return null
-  const gates = [briefing(job), job && assessment(job), job && tickets(job)]
+  const gates = [$('safety-list') && briefing(job), job && $('flha-list') && assessment(job), job && tickets(job)]
   const stops = await Promise.all(gates.map((gate) => (gate ? within(gate, null, PATIENCE) : null)))
   return stops.find(Boolean) ?? null
 }

@@ -19,6 +19,12 @@ interface Case {
   offline?: boolean
   /** The backend didn't answer, so its shifts are the phone's copy. */
   stale?: boolean
+  earlier?: Shift[]
+}
+
+function judge({ kept = null, backend = [], punches = [], offline, stale, earlier = [] }: Case) {
+  const shifts = withPunches(backend, punches)
+  return openShiftOf({ kept, shifts, fresh: !stale, earlier, punches, online: !offline, now: NOW })
 }
 
 test.each<[string, Case, open: string | null, drop?: string, overdue?: string[]]>([
@@ -31,6 +37,8 @@ test.each<[string, Case, open: string | null, drop?: string, overdue?: string[]]
   ['back online, sent to nobody knows where', { kept: shift('a', 3) }, 'a'],
   ['only the queue survived', { punches: [waits(shift('a', 3))], offline: true, stale: true }, 'a'],
   ['ended by the office', { kept: shift('a', 3), backend: [shift('a', 3, 1)] }, null, 'ended'],
+  ['deleted by the office', { kept: shift('a', 3), earlier: [shift('a', 3)] }, null, 'deleted'],
+  ['not heard of since', { kept: shift('a', 3), earlier: [shift('a', 3)], stale: true }, 'a'],
   ['ended here, the end not sent yet', { backend: [shift('a', 3)], punches: [waits(shift('a', 3, 1))] }, null],
   [
     'the app died as it ended',
@@ -65,14 +73,28 @@ test.each<[string, Case, open: string | null, drop?: string, overdue?: string[]]
   ['long, but its end waits here', { backend: [shift('a', 13)], punches: [waits(shift('a', 13, 4))] }, null],
   ['long, and nothing of it sent yet', { kept: shift('a', 13), punches: [waits(shift('a', 13))] }, 'a'],
   ['long, and the backend doesn’t answer', { backend: [shift('a', 13)], stale: true }, null],
-])('%s', (_, { kept = null, backend = [], punches = [], offline, stale }, open, drop, overdue = []) => {
-  const verdict = openShiftOf({
-    kept,
-    shifts: withPunches(backend, punches),
-    fresh: !stale,
-    punches,
-    online: !offline,
-    now: NOW,
-  })
+])('%s', (_, situation, open, drop, overdue = []) => {
+  const verdict = judge(situation)
   expect([verdict.open?.id ?? null, verdict.drop, verdict.overdue.map(({ id }) => id)]).toEqual([open, drop, overdue])
+})
+
+test('a shift that only the phone’s own copy knows is sent again', () => {
+  const kept = shift('a', 3)
+  const situations: Case[] = [
+    { kept },
+    { kept, stale: true },
+    { kept, punches: [waits(kept)] },
+    { kept, backend: [kept] },
+  ]
+  expect(situations.map((situation) => judge(situation).unsent)).toEqual([true, false, false, false])
+})
+
+test('the office puts the start right, the phone knows the breaks', () => {
+  const kept = { ...shift('a', 2), job_id: 'old', active_break_start: ago(1) }
+  const corrected = { ...shift('a', 3), job_id: 'new', active_break_start: null }
+  expect(judge({ kept, backend: [corrected] }).open).toMatchObject({
+    clock_in: ago(3),
+    job_id: 'new',
+    active_break_start: ago(1),
+  })
 })

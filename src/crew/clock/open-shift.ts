@@ -10,6 +10,8 @@ export interface Situation {
   shifts: Shift[]
   /** Whether the backend gave them just now; otherwise they are this phone's copy of an earlier answer. */
   fresh: boolean
+  /** What the backend had when it was asked before. */
+  earlier: Shift[]
   punches: Punch[]
   online: boolean
   now: number
@@ -18,7 +20,9 @@ export interface Situation {
 export interface Verdict {
   open: Shift | null
   /** Why the phone must no longer keep its shift as open. */
-  drop?: 'ended' | 'overdue' | 'refused'
+  drop?: 'ended' | 'overdue' | 'refused' | 'deleted'
+  /** The backend has never heard of the open shift, and nothing waits here that would tell it. */
+  unsent: boolean
   /** Shifts at the backend that were forgotten: they end now, at their limit. */
   overdue: Shift[]
 }
@@ -37,19 +41,30 @@ export function openShiftOf(situation: Situation): Verdict {
   // What still waits here may hold the end of the shift.
   const overdue = online && fresh ? running.filter((shift) => isOverdue(shift) && !waiting.has(shift.id)) : []
   const drop = objectionTo(situation, ended, overdue)
-  const found = running.find((shift) => !isOverdue(shift) && !ended.has(shift.id)) ?? null
-  return { open: kept && !drop ? kept : found, drop, overdue }
+  if (kept && !drop) {
+    const known = shifts.find(({ id }) => id === kept.id)
+    return { open: known ? asCorrected(kept, known) : kept, unsent: fresh && !known, overdue }
+  }
+  const open = running.find((shift) => !isOverdue(shift) && !ended.has(shift.id)) ?? null
+  return { open, drop, unsent: false, overdue }
 }
 
 function objectionTo(
-  { kept, shifts, punches, online }: Situation,
+  { kept, shifts, fresh, earlier, punches, online }: Situation,
   ended: Set<string | undefined>,
   overdue: Shift[],
 ): Verdict['drop'] {
   if (!kept) return undefined
-  const known = shifts.find(({ id }) => id === kept.id)
+  const isKept = ({ id }: Partial<Shift>) => id === kept.id
+  const known = shifts.find(isKept)
   // Later punches carry the whole shift, so one that was refused matters only if the backend never got any.
-  if (!known && punches.some(({ payload, rejected }) => rejected && payload.id === kept.id)) return 'refused'
+  if (!known && punches.some(({ payload, rejected }) => rejected && isKept(payload))) return 'refused'
+  if (!known && fresh && earlier.some(isKept)) return 'deleted'
   if (ended.has(kept.id) || (online && known?.clock_out)) return 'ended'
-  return overdue.some(({ id }) => id === kept.id) ? 'overdue' : undefined
+  return overdue.some(isKept) ? 'overdue' : undefined
+}
+
+/** The office may have put right when and on what somebody began, which the phone never changes. */
+function asCorrected(kept: Shift, { clock_in, job_id, cost_category }: Shift): Shift {
+  return { ...kept, clock_in, job_id, cost_category }
 }

@@ -8,7 +8,7 @@ import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { crew } from '../context'
-import { type Hours, keptHours, ownPunches, readHours } from '../hours'
+import { type Hours, keptHours, ownPunches, readHours, savePunch } from '../hours'
 import { type Punch, type Shift, withPunches } from '../shift'
 import { renderMyTimesheet } from '../timesheet/view'
 import { earnedSince, hoursSince, weekStart } from './figures'
@@ -26,7 +26,7 @@ let rounds = 0
 export async function showKnown(): Promise<void> {
   const punches = await ownPunches()
   const known = crew.hoursFrom === 'nowhere' ? keptHours(crew.user.id) : { shifts: crew.lastTes, from: crew.hoursFrom }
-  settle(known ?? { shifts: [], from: 'nowhere' }, punches, false)
+  settle(known ?? { shifts: [], from: 'nowhere' }, punches)
 }
 
 /** Finds out which shift is open and draws every view: at once as far as the phone knows, then with the backend's answer. */
@@ -40,9 +40,11 @@ export async function askBackend(): Promise<boolean> {
   const round = ++rounds
   // Read before the backend is asked: what is sent meanwhile is then in one of both.
   const punches = await ownPunches()
+  const earlier = keptHours(crew.user.id)?.shifts ?? []
   const hours = await readHours(crew.user.id)
   if (round !== rounds) return false
-  const { overdue } = settle(hours, punches, hours.from === 'backend')
+  const { open, unsent, overdue } = settle(hours, punches, hours.from === 'backend' ? earlier : null)
+  if (unsent) void savePunch(open!).then(updateSyncHud)
   if (overdue.length) await endAll(overdue)
   return true
 }
@@ -51,7 +53,8 @@ export function showOthers(): void {
   for (const name of OTHERS) void run(name)
 }
 
-function settle({ shifts, from }: Hours, punches: Punch[], fresh: boolean): Verdict {
+/** `earlier` is what the backend had before, when it has just answered anew. */
+function settle({ shifts, from }: Hours, punches: Punch[], earlier: Shift[] | null = null): Verdict {
   const { user } = crew
   const all = withPunches(shifts, punches)
   const kept: Shift | null = getOpenShift(user.id)
@@ -59,13 +62,15 @@ function settle({ shifts, from }: Hours, punches: Punch[], fresh: boolean): Verd
     kept,
     // Shifts under a record that the office made of the person are only shown.
     shifts: all.filter(({ worker }) => worker === user.id),
-    fresh,
+    fresh: earlier !== null,
+    earlier: earlier ?? [],
     punches,
     online: !isOffline(),
     now: Date.now(),
   })
   if (verdict.drop) clearOpenShift(user.id)
   if (verdict.drop === 'refused') tellRefused(kept!, punches)
+  if (verdict.drop === 'deleted') tellDeleted(kept!)
 
   crew.openEntry = verdict.open
   crew.lastTes = verdict.open && !all.some(({ id }) => id === verdict.open!.id) ? [verdict.open, ...all] : all
@@ -85,6 +90,13 @@ function tellRefused(shift: Shift, punches: Punch[]): void {
   toast(
     `The office's system didn't take your clock-in of ${fmtTime(shift.clock_in)}: ${why}\n\n` +
       'You are clocked out. Clock in again, and tell the office about the time until now.',
+  )
+}
+
+function tellDeleted({ clock_in }: Shift): void {
+  toast(
+    `The office deleted the shift that you began at ${fmtTime(clock_in)}, so you are clocked out. ` +
+      'If you are still working, clock in again and tell them.',
   )
 }
 

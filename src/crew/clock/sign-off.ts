@@ -2,14 +2,13 @@ import { supa } from '../../core/client'
 import { clearOpenShift } from '../../core/device/open-shift'
 import { getLoc } from '../../core/device/position'
 import { draw, html } from '../../core/html'
-import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { isOffline } from '../../core/sync/replay'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
+import { run } from '../../shell/areas'
 import { crew } from '../context'
 import { savePunch } from '../hours'
-import { within } from '../session'
 import type { Shift } from '../shift'
 import { offerDailyReport } from './daily-report'
 import { checkSite, distanceText } from './geofence'
@@ -30,6 +29,8 @@ export function openSignOff(): void {
   $<HTMLTextAreaElement>('co-notes')!.value = ''
   say('co-msg')
   void _loadCoTasks()
+  // The phone looks for itself while the questions are answered, so that the end needn't wait for it.
+  void getLoc()
   $('clockout-modal')!.hidden = false
 }
 
@@ -91,7 +92,10 @@ async function endOf(
   shift: Shift,
   answers: Pick<Shift, 'breaks_taken' | 'injured' | 'hours_accurate'>,
 ): Promise<Shift> {
-  const [carriedOver, position] = await Promise.all([finishTasks(), getLoc()])
+  // The tap counts: in a pocket the phone may fall asleep before it knows where it is.
+  const clock_out = new Date().toISOString()
+  const carriedOver = finishTasks()
+  const position = await getLoc()
   const site = crew.jobCoord[shift.job_id ?? '']
   const { offSite, distance } = checkSite(site, position, crew.geoRadius)
   const notes = [
@@ -99,7 +103,6 @@ async function endOf(
     carriedOver.length > 0 && `⏳ Carried over: ${carriedOver.join(', ')}`,
     offSite && `📍 Clocked out ~${distanceText(distance!)} from site`,
   ]
-  const clock_out = new Date().toISOString()
   return _fullRow(shift, {
     ...breakEnded(shift, clock_out),
     clock_out,
@@ -117,21 +120,20 @@ function firstOf(text: string): string {
 }
 
 /** Marks what was ticked as done and answers the titles of the rest. */
-async function finishTasks(): Promise<string[]> {
+function finishTasks(): string[] {
   const done = new Set([...document.querySelectorAll<HTMLInputElement>('#co-tasks :checked')].map(({ value }) => value))
   const finished = openTasks.filter(({ id }) => done.has(id))
   const left = openTasks.filter(({ id }) => !done.has(id))
   // When the clock-out has to be tried again, nothing is finished a second time.
   openTasks = left
-  await within(Promise.all(finished.map(finish)), [])
+  for (const task of finished) void finish(task)
   return left.map(({ title }) => title || 'Task')
 }
 
 async function finish(task: Task): Promise<void> {
-  const { _spawnTaskRecurrence: repeat } = WF as { _spawnTaskRecurrence?: (task: Task) => unknown }
   const { error } = await supa
     .from('worker_tasks')
     .update({ status: 'done', done_at: new Date().toISOString() })
     .eq('id', task.id)
-  if (!error && task.recurrence_rule) await repeat?.(task)
+  if (!error && task.recurrence_rule) await run('_spawnTaskRecurrence', task)
 }

@@ -51,11 +51,22 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
   if (offSite) return `⛔ You're ${distanceText(distance!)} from that site — move closer to switch.`
   const { lat = null, lng = null } = position ?? {}
 
-  const clock_out = new Date().toISOString()
+  const now = new Date().toISOString()
+  const next: Shift = _fullRow({
+    id: uuid(),
+    clock_in: now,
+    job_id: job,
+    cost_category: $<HTMLSelectElement>('sw-cost')!.value || null,
+    in_lat: lat,
+    in_lng: lng,
+    geo_distance: distance,
+  })
+  // Kept first: an app that is closed in the middle opens on the new job and sends what is missing.
+  setOpenShift(crew.user.id, next)
   const ended = await savePunch(
     _fullRow(shift, {
-      ...breakEnded(shift, clock_out),
-      clock_out,
+      ...breakEnded(shift, now),
+      clock_out: now,
       out_lat: lat,
       out_lng: lng,
       breaks_taken: shift.breaks_taken ?? null,
@@ -65,24 +76,13 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
       task_notes: 'Switched job',
     }),
   )
-  if (ended.error) return `Couldn't switch: ${ended.error.message}`
-  clearOpenShift(crew.user.id)
-  crew.openEntry = null
-
-  const next: Shift = _fullRow({
-    id: uuid(),
-    clock_in: new Date().toISOString(),
-    job_id: job,
-    cost_category: $<HTMLSelectElement>('sw-cost')!.value || null,
-    in_lat: lat,
-    in_lng: lng,
-    geo_distance: distance,
-  })
-  const begun = await savePunch(next)
-  if (!begun.error) {
-    setOpenShift(crew.user.id, next)
-    crew.openEntry = next
+  if (ended.error) {
+    setOpenShift(crew.user.id, shift)
+    return `Couldn't switch: ${ended.error.message}`
   }
+  const begun = await savePunch(next)
+  if (begun.error) clearOpenShift(crew.user.id)
+  crew.openEntry = begun.error ? null : next
   showClock()
   void crew.refresh()
   if (begun.error) {

@@ -1,3 +1,4 @@
+import { openShiftKey } from '../../core/device/open-shift'
 import { attachVoice } from '../../core/device/voice'
 import { mindOverlay } from '../../core/overlays'
 import { $ } from '../../core/page'
@@ -5,6 +6,7 @@ import { crew } from '../context'
 import { punchBreak } from './breaks'
 import { clockIn } from './clock-in'
 import { _workerDailyReport } from './daily-report'
+import { askBackend } from './refresh'
 import { confirmSignOff, openSignOff } from './sign-off'
 import { _swGeoCheck, updateGeoPre } from './site-line'
 import { confirmSwitch, openSwitch } from './switch-job'
@@ -33,6 +35,9 @@ export function wireClock(): void {
   attachVoice($<HTMLTextAreaElement>('co-notes'))
   followConnection()
   window.addEventListener('wrenfold:langchange', () => crew.refresh())
+  // Somebody clocked in or out on another page of this phone, or on another phone while this one slept.
+  window.addEventListener('storage', ({ key }) => key === openShiftKey(crew.user.id) && crew.refresh())
+  document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && askBackend())
 }
 
 function closeSwitch(): void {
