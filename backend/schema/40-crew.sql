@@ -118,6 +118,20 @@ end $$;
 create or replace trigger guard before insert or update on time_entries for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_shift();
 
+-- A phone's clock may be wrong. Nobody punched later than now, and the office looks at what ended before it began.
+create or replace function wf.doubt_times() returns trigger language plpgsql as $$
+begin
+  if wf.may(new.employer, 'payroll') then return new; end if;
+  if new.clock_in > now() then new.clock_in := now(); end if;
+  if new.clock_out > now() then new.clock_out := now(); end if;
+  if new.clock_out < new.clock_in then new.flagged_review := true; end if;
+  return new;
+end $$;
+-- It runs after the guard, whose name comes first.
+create or replace trigger times before insert or update on time_entries for each row
+  when (current_user = 'authenticated' and (new.clock_in > now() or new.clock_out > now() or new.clock_out < new.clock_in))
+  execute function wf.doubt_times();
+
 -- A piece of work for one person: from the office, a crew lead, a recurring service or a customer's request, which
 -- waits as `triage` until somebody is sent.
 create table if not exists worker_tasks (

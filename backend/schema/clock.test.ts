@@ -116,6 +116,21 @@ test('a phone that never learned its owner’s employer still clocks in', async 
   expect(await stored(punch.id)).toMatchObject({ employer: firm, clock_out: new Date('2026-06-01T21:00Z') })
 })
 
+test('a phone whose clock is wrong neither adds hours nor loses a shift', async () => {
+  const soon = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString()
+  const punch = async (name: string, clock_in: string, clock_out: string | null = null) => {
+    const row = { id: idOf(name), worker: idOf('crew'), employer: firm, clock_in, clock_out, flagged_review: false }
+    expect((await backend.client('crew').from('time_entries').upsert(row, { onConflict: 'id' })).error).toBeNull()
+    return stored(row.id)
+  }
+  const began = await punch('an hour ahead', soon(60))
+  expect(Math.abs(began.clock_in - Date.now())).toBeLessThan(10_000)
+  const ended = await punch('an hour ahead', soon(60), soon(300))
+  expect(ended.clock_out - ended.clock_in).toBeLessThan(10_000)
+  expect(ended).toMatchObject({ clock_in: began.clock_in, flagged_review: false })
+  expect(await punch('set back', soon(-60), soon(-90))).toMatchObject({ flagged_review: true })
+})
+
 test('a lead corrects the own shift and never approves it', async () => {
   const id = await shift('of lead', '2026-07-06T13:00Z', '2026-07-06T21:00Z', { worker: idOf('lead') })
   const change = (row: object) => backend.client('lead').from('time_entries').update(row).eq('id', id)
