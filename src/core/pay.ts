@@ -35,12 +35,12 @@ export function annualPay(person?: PayTerms | null): number {
 }
 
 export function perPeriodPay(person?: PayTerms | null): number {
-  return cents(annualPay(person) / PERIODS_A_YEAR[cadenceOf(person)])
+  return money2(annualPay(person) / PERIODS_A_YEAR[cadenceOf(person)])
 }
 
 /** What an hour of this person costs: a salary is spread over a full-time year. */
 export function effHourly(person?: PayTerms | null): number {
-  return isSalary(person) ? cents(annualPay(person) / HOURS_A_YEAR) : Number(person?.pay_rate) || 0
+  return isSalary(person) ? money2(annualPay(person) / HOURS_A_YEAR) : Number(person?.pay_rate) || 0
 }
 
 /** How many pay periods have begun since somebody started, the current one included. */
@@ -59,6 +59,11 @@ export function payPeriodRange(cadence: string, which?: string, now = new Date()
   const offset = which === 'last' ? -1 : 0
   const next = periodStart(cadence, offset + 1, now)
   return { from: periodStart(cadence, offset, now), to: new Date(next.getTime() - 1) }
+}
+
+/** Monday at midnight. */
+export function weekStart(now = new Date()): Date {
+  return periodStart('weekly', 0, now)
 }
 
 /** The first day of the period that lies so many periods from the current one. */
@@ -137,8 +142,4 @@ export function grossPay({ regular, overtime, double }: PaidHours, rate: number 
 
 function half(date: Date): number {
   return date.getDate() >= 16 ? 1 : 0
-}
-
-function cents(amount: number): number {
-  return Math.round(amount * 100) / 100
 }

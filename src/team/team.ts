@@ -1,4 +1,5 @@
 import { type Break, hrs } from '../core/hours'
+import { weekStart } from '../core/pay'
 import type { Database } from '../core/tables'
 
 type Tables = Database['public']['Tables']
@@ -79,7 +80,7 @@ export function teamOf(
 
 /** Hours on the clock since Monday, up to now where somebody still is. A shift that began before counts nothing. */
 export function weekHours(shifts: Pick<Shift, 'worker' | 'clock_in' | 'clock_out'>[], now = new Date()) {
-  const monday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - ((now.getDay() + 6) % 7)).getTime()
+  const monday = weekStart(now).getTime()
   const hours = new Map<string, number>()
   for (const { worker, clock_in, clock_out } of shifts) {
     if (Date.parse(clock_in) < monday) continue

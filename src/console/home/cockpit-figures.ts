@@ -1,5 +1,6 @@
 import { today10 } from '../../core/format'
 import { hrs } from '../../core/hours'
+import { weekStart } from '../../core/pay'
 import { ageOf } from './days'
 import { balanceOf, isOpen } from './invoices'
 import { byMonth, monthsUpTo } from './months'
@@ -55,7 +56,7 @@ export function cockpitFigures(books: Books, now = new Date()) {
   const owed = invoices.filter((invoice) => isOpen(invoice) && balanceOf(invoice) > 0)
   const late = owed.filter(({ due_on }) => ageOf(due_on, now) >= 1)
   const quotes = estimates.filter(({ status }) => status === 'sent')
-  const monday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - ((now.getDay() + 6) % 7))
+  const monday = weekStart(now)
   const thisWeek = shifts.filter(({ clock_in, clock_out }) => clock_out && new Date(clock_in) >= monday)
   return {
     current,

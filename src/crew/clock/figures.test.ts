@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { weekStart } from '../../core/pay'
 import * as figures from './figures'
 import { checkSite, distanceText } from './geofence'
 
@@ -21,7 +22,7 @@ test('the week runs from Monday and counts a running shift, not one that waits f
     shift('2026-03-03T07:00', '2026-03-03T15:00', { worker_added: true }),
     shift('2026-03-01T07:00', '2026-03-01T15:00'),
   ]
-  const monday = figures.weekStart(sunday)
+  const monday = weekStart(sunday)
   expect(figures.hoursSince(monday, shifts, {}, sunday)).toBe(9)
   expect(figures.earnedSince(monday, shifts, {}, 20)).toBe(160)
   expect(figures.hoursSince(figures.dayStart(sunday), shifts, {}, sunday)).toBe(1)

@@ -2,11 +2,6 @@ import { fmtHrs, hrs, netHoursOf } from '../../core/hours'
 import { countsForPay, grossPay, type PayRules, paidHours, splitDay } from '../../core/pay'
 import type { Shift } from '../shift'
 
-/** Monday at midnight, where the person is. */
-export function weekStart(now: Date): Date {
-  return new Date(now.getFullYear(), now.getMonth(), now.getDate() - ((now.getDay() + 6) % 7))
-}
-
 export function dayStart(now: Date): Date {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate())
 }
