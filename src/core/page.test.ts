@@ -58,21 +58,21 @@ test('a significant change leaves its line in the audit trail, and a failed read
     await load('/src/core/index.ts')
     window.__shareOwner = owner
     await window.WF.logAudit('invoice', 'printed', 7, 'Invoice INV-7', { pages: 1 })
-    const asked: number[] = []
+    let asked = 0
     const read = (from: number, to: number) => {
-      asked.push(from)
+      asked++
       const data = Array.from({ length: Math.max(0, Math.min(to + 1, 2500) - from) }, () => 1)
       return Promise.resolve({ data, error: null })
     }
-    const all = await window.WF.pageAll(read)
+    const whole = [(await window.WF.pageAll(read)).length, asked]
     const broken = (from: number) => Promise.resolve({ data: null, error: from ? { message: 'gone' } : null })
     const partial = (from: number, to: number) => (from ? broken(from) : read(from, to))
     const endless = (from: number, to: number) =>
       Promise.resolve({ data: Array.from({ length: to + 1 - from }, () => 1), error: null })
     const failures = [partial, endless].map((make) => window.WF.pageAll(make).catch((error) => error.message))
-    return [[all.length, ...asked.slice(0, 5)], await Promise.all(failures)]
+    return [whole, await Promise.all(failures)]
   }, idOf('owner'))
-  expect(rows).toEqual([2500, 0, 1000, 2000, 3000, 4000])
+  expect(rows).toEqual([2500, 3])
   expect(failures).toEqual(['gone', expect.stringContaining('more than 200,000')])
   expect(await backend.sql(`select * from admin_audit where target_id = '7'`)).toMatchObject([
     { action: 'printed', target_type: 'invoice', module: 'invoice', owner: idOf('owner'), detail: { pages: 1 } },

@@ -3,7 +3,8 @@ import type { Database } from './tables'
 
 const PAGE = 1000
 const MOST_ROWS = 200_000
-/** Who has more than a page often has many more, so that the next ones are asked for together. */
+/** Who has more than a few pages often has many, so that those are asked for together. */
+const FEW = 3
 const AT_ONCE = 4
 
 type Answer<Row> = PromiseLike<{ data: Row[] | null; error: { message?: string } | null }>
@@ -15,7 +16,7 @@ type Answer<Row> = PromiseLike<{ data: Row[] | null; error: { message?: string }
 export async function pageAll<Row>(make: (from: number, to: number) => Answer<Row>): Promise<Row[]> {
   const rows: Row[] = []
   for (let start = 0; start < MOST_ROWS; ) {
-    const starts = Array.from({ length: start ? AT_ONCE : 1 }, (_, page) => start + page * PAGE)
+    const starts = Array.from({ length: start < FEW * PAGE ? 1 : AT_ONCE }, (_, page) => start + page * PAGE)
     for (const { data, error } of await Promise.all(starts.map((from) => make(from, from + PAGE - 1)))) {
       if (error) throw new Error(error.message || 'could not load')
       for (const row of data ?? []) rows.push(row)
