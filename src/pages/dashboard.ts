@@ -10,6 +10,9 @@ import '../shell/locale'
 
 // The first view does without these. They come once it stands, or with the first view that needs them.
 laterAreas([
+  () => import('../core/sync'),
+  () => import('../core/device'),
+  () => import('../core/addresses/streets'),
   () => import('../console/later'),
   () => import('../print'),
   () => import('../team'),
