@@ -26,9 +26,11 @@ export async function outbox(request: Request, context: Context): Promise<Respon
   return localPage(
     'Outbox',
     html`<div class="outbox ${id && 'opened'}">
-      <header><a href="/outbox" class="brand">${brand}</a><p><b>Outbox.</b> Mails and texts stay here instead of being sent.</p></header>
-      <nav aria-label="Messages">${list(rows, id)}</nav>
-      <main>${opened ? message(opened) : nothing(rows.length > 0, id)}</main>
+      <header><a href="/outbox" class="brand">${brand}</a><h1>Outbox</h1><p>Mails and texts stay here instead of being sent.</p></header>
+      <main>
+        <nav aria-label="Messages">${list(rows, id)}</nav>
+        <section>${opened ? message(opened) : nothing(rows.length > 0, id)}</section>
+      </main>
     </div>`,
     { styles },
   )
@@ -48,7 +50,7 @@ function list(messages: Message[], opened: string | undefined): Markup {
 function message({ kind, recipient, reply_to, subject, body, created_at }: Message): Markup {
   return html`<div class="letter-head">
       <a class="back" href="/outbox">← All messages</a>
-      <h1>${kind === 'mail' ? subject : 'Text message'}</h1>
+      <h2>${kind === 'mail' ? subject : 'Text message'}</h2>
       <dl>
         <dt>To</dt><dd>${recipient}</dd>
         ${reply_to && html`<dt>Replies to</dt><dd>${reply_to}</dd>`}
