@@ -1,8 +1,8 @@
 import { readdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { defineConfig } from 'vite'
-import { includes } from './build/includes'
-import { serviceWorker } from './build/service-worker'
+import { includes } from './build/includes.ts'
+import { serviceWorker } from './build/service-worker.ts'
 
 const root = resolve(import.meta.dirname, 'public')
 const pages = readdirSync(root).filter((name) => name.endsWith('.html'))
@@ -11,6 +11,7 @@ const website = resolve(import.meta.dirname, 'src/pages/website.ts')
 
 // The pages: every .html in public/ becomes one, served under /app/. What lies in public/static/ is served as it is.
 export default defineConfig({
+  logLevel: 'warn',
   root,
   base: '/app/',
   publicDir: resolve(root, 'static'),

@@ -3,6 +3,7 @@ import { defineConfig } from 'vite'
 
 // The local backend, as one file that Node.js runs without a compiler.
 export default defineConfig({
+  logLevel: 'warn',
   publicDir: false,
   build: {
     ssr: resolve(import.meta.dirname, 'backend/main.ts'),

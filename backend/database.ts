@@ -1,6 +1,10 @@
-import { mkdir } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { mkdir, rename, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { PGlite } from '@electric-sql/pglite'
 import pg from 'pg'
+import { holdFolder } from './lock'
+import { StartFailure } from './start-failure'
 
 export type Row = Record<string, any>
 
@@ -12,6 +16,8 @@ export interface Answer<T = Row> {
 
 export interface Connection {
   query<T = Row>(sql: string, values?: unknown[]): Promise<Answer<T>>
+  /** Several statements at once, without values: schema files. */
+  execute(sql: string): Promise<void>
 }
 
 /** Who asks: the database decides by these what the caller may read and write. */
@@ -25,12 +31,12 @@ export interface Caller {
 
 export interface Database extends Connection {
   readonly kind: 'embedded' | 'server'
-  /** Several statements at once, without values: schema files. */
-  execute(sql: string): Promise<void>
   /** All or nothing. */
   transaction<T>(work: (connection: Connection) => Promise<T>): Promise<T>
   /** A transaction with the rights of the caller instead of the owner of the database. */
   as<T>(caller: Caller, work: (connection: Connection) => Promise<T>): Promise<T>
+  /** One at a time, among all servers that share the database. */
+  alone<T>(work: () => Promise<T>): Promise<T>
   /** Hears the messages that the database sends on a channel; answers how to stop. */
   listen(channel: string, hear: (payload: string) => void): Promise<() => Promise<void>>
   close(): Promise<void>
@@ -49,34 +55,64 @@ export async function openDatabase(options: { folder?: string; url?: string | nu
 
 /** Postgres inside this process: one connection, so transactions wait for each other. */
 async function openEmbedded(folder: string | undefined): Promise<Database> {
-  if (folder) await mkdir(folder, { recursive: true })
+  if (folder) await mkdir(dirname(folder), { recursive: true })
+  const letGo = folder ? await holdFolder(folder) : async () => {}
+  if (folder && !existsSync(folder)) await make(folder)
   const lite = await PGlite.create(folder)
-  const connection = (executor: Pick<PGlite, 'query'>): Connection => ({
+  const connection = (executor: Pick<PGlite, 'query' | 'exec'>): Connection => ({
     async query<T>(sql: string, values?: unknown[]) {
       const { rows, affectedRows } = await executor.query<T>(sql, values as any[])
       return { rows, count: affectedRows || rows.length }
     },
+    execute: async (sql) => void (await executor.exec(sql)),
   })
   const transaction = <T>(work: (connection: Connection) => Promise<T>) =>
     lite.transaction((executor) => work(connection(executor as any))) as Promise<T>
   return {
     kind: 'embedded',
     ...connection(lite),
-    execute: async (sql) => void (await lite.exec(sql)),
     transaction,
+    alone: (work) => work(),
     as: (caller, work) =>
       transaction(async (inner) => {
         await inner.query(BECOME, identityOf(caller))
         return work(inner)
       }),
     listen: (channel, hear) => lite.listen(channel, hear),
-    close: () => lite.close(),
+    async close() {
+      await lite.close()
+      await letGo()
+    },
   }
+}
+
+/** A database gets its name once it is whole: one whose making was interrupted can’t be opened. */
+async function make(folder: string): Promise<void> {
+  const making = `${folder}.new`
+  await rm(making, { recursive: true, force: true })
+  await (await PGlite.create(making)).close()
+  await rename(making, folder)
+}
+
+const OLDEST_SERVER = 15
+
+async function greet(pool: pg.Pool): Promise<void> {
+  const { rows } = await pool.query<{ version: string }>('show server_version').catch((error) => {
+    throw new StartFailure(
+      `The Postgres server named in DATABASE_URL doesn’t let Wrenfold in: ${error.message || error.code}`,
+    )
+  })
+  const { version } = rows[0]!
+  if (Number.parseInt(version, 10) >= OLDEST_SERVER) return
+  throw new StartFailure(
+    `Wrenfold needs Postgres ${OLDEST_SERVER} or newer. The server named in DATABASE_URL has ${version}.`,
+  )
 }
 
 async function openServer(url: string): Promise<Database> {
   // Statements that needn't wait for each other's answers travel together.
   const pool = new pg.Pool({ connectionString: url, max: 20, pipeline: true })
+  await greet(pool)
   pool.on('connect', (client) => {
     // One that breaks in the middle of its work fails the statement, which is where it is dealt with.
     client.on('error', () => {})
@@ -89,6 +125,7 @@ async function openServer(url: string): Promise<Database> {
       const { rows, rowCount } = await executor.query(sql, values)
       return { rows: rows as T[], count: rowCount ?? rows.length }
     },
+    execute: async (sql) => void (await executor.query(sql)),
   })
   const transaction = async <T>(work: (connection: Connection) => Promise<T>, caller?: Caller): Promise<T> => {
     const client = await pool.connect()
@@ -116,9 +153,18 @@ async function openServer(url: string): Promise<Database> {
   return {
     kind: 'server',
     ...connection(pool as any),
-    execute: async (sql) => void (await pool.query(sql)),
     transaction: (work) => transaction(work),
     as: (caller, work) => transaction(work, caller),
+    async alone(work) {
+      const client = await pool.connect()
+      try {
+        await client.query(`select pg_advisory_lock(hashtext('wrenfold'))`)
+        return await work()
+      } finally {
+        // The lock ends with its connection.
+        client.release(true)
+      }
+    },
     async listen(channel, hear) {
       let client: pg.Client
       let over = false

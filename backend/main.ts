@@ -1,24 +1,51 @@
 import { resolve } from 'node:path'
+import { hashPassword } from './auth/passwords'
+import type { Database } from './database'
 import { plantDemo } from './seed/demo'
 import { startServer } from './server'
-import { readSettings } from './settings'
+import { readSettings, type Settings } from './settings'
+import { StartFailure } from './start-failure'
 
-const settings = readSettings()
-let signIns: string[] = []
-const server = await startServer(settings, {
-  pages: resolve(import.meta.dirname, '../app'),
-  prepare: async (database) => {
-    if (settings.demo) signIns = await plantDemo(database, settings)
-  },
-})
-console.log([`Wrenfold is ready: ${server.url}/app/`, ...signIns].join('\n'))
-
-let closing = false
-for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-  process.on(signal, async () => {
-    if (closing) return
-    closing = true
-    await server.close()
-    process.exit(0)
+async function start(): Promise<void> {
+  const settings = readSettings()
+  let signIns: string[] = []
+  const server = await startServer(settings, {
+    pages: resolve(import.meta.dirname, '../app'),
+    prepare: async (database) => {
+      if (settings.demo) signIns = await demoSignIns(database, settings)
+    },
   })
+  console.log([`Wrenfold is ready: ${server.url}/app/`, ...signIns].join('\n'))
+
+  let closing = false
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+    process.on(signal, async () => {
+      if (closing) return
+      closing = true
+      await server.close()
+      process.exit(0)
+    })
+  }
 }
+
+/** Plants the demo at the first start. The password printed then is kept nowhere; the setting gives a new one any time. */
+async function demoSignIns(database: Database, settings: Settings): Promise<string[]> {
+  const planted = await plantDemo(database, settings)
+  if (planted.length) return planted
+  const { demoPassword } = settings
+  if (demoPassword) {
+    await database.query(`update auth.users set encrypted_password = $1 where email like '%@demo.test'`, [
+      await hashPassword(demoPassword),
+    ])
+  }
+  return [
+    demoPassword
+      ? 'The demo sign-ins (owner@demo.test …) have the password of WRENFOLD_DEMO_PASSWORD.'
+      : 'The demo sign-ins (owner@demo.test …) have the password printed at the first start; WRENFOLD_DEMO_PASSWORD sets a new one.',
+  ]
+}
+
+await start().catch((error) => {
+  console.error(error instanceof StartFailure ? error.message : error)
+  process.exit(1)
+})

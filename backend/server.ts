@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
-import { createServer } from 'node:http'
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { auth } from './auth/service'
@@ -17,6 +17,7 @@ import { query } from './query/service'
 import { feeds } from './realtime/service'
 import { applySchema } from './schema'
 import type { Settings } from './settings'
+import { StartFailure } from './start-failure'
 import { storage } from './storage/service'
 import { makeToken, readCaller } from './tokens'
 import { website } from './website'
@@ -47,38 +48,93 @@ export interface RunningServer {
   close(): Promise<void>
 }
 
+/** Made at the first start. One that was cut short is no secret. */
 async function keptSecret(folder: string): Promise<Uint8Array> {
   const file = join(folder, 'secret')
-  try {
-    return await readFile(file)
-  } catch {
-    const secret = randomBytes(32)
-    await writeFile(file, secret, { mode: 0o600 })
-    return secret
-  }
+  const kept = await readFile(file).catch(() => null)
+  if (kept?.length === 32) return kept
+  const secret = randomBytes(32)
+  await writeFile(`${file}.new`, secret, { mode: 0o600 })
+  await rename(`${file}.new`, file)
+  return secret
 }
 
-async function openContext(settings: Settings, prepare: (database: Database) => Promise<void>): Promise<Context> {
-  await mkdir(join(settings.data, 'files'), { recursive: true })
-  const secret = await keptSecret(settings.data)
+async function openContext(
+  settings: Settings,
+  origin: string,
+  prepare: (database: Database) => Promise<void>,
+): Promise<Context> {
+  const files = join(settings.data, 'files')
+  await mkdir(files, { recursive: true, mode: 0o700 }).catch(({ message }) => {
+    throw new StartFailure(`Wrenfold can’t keep its data in ${settings.data}: ${message}`)
+  })
   const database = await openDatabase({ folder: join(settings.data, 'database'), url: settings.databaseUrl })
-  await applySchema(database)
-  await prepare(database)
+  const secret = await database.alone(async () => {
+    await applySchema(database)
+    await prepare(database)
+    return keptSecret(settings.data)
+  })
   const key = (role: string) => makeToken({ iss: 'wrenfold', role }, secret)
   const keys = { anon: key('anon'), service: key('service_role') }
-  return { settings, database, origin: '', secret, keys, files: join(settings.data, 'files') }
+  return { settings, database, origin, secret, keys, files }
 }
 
-/** Starts everything that the settings ask for and answers once it can be used. */
+/** Starts everything that the settings ask for and answers once it can be used. Requests that come earlier wait. */
 export async function startServer(
   settings: Settings,
   { pages, prepare = async () => {} }: { pages: string; prepare?: (database: Database) => Promise<void> },
 ): Promise<RunningServer> {
-  const context = settings.hosted ? null : await openContext(settings, prepare)
-  const page = pageServer(pages, contentPolicy(settings))
-  let config = ''
+  // A read may name a thousand rows in its address.
+  const server = createServer({ maxHeaderSize: 128 * 1024 }, async (message, to) => {
+    try {
+      const answer = await answering
+      const request = toRequest(message, url)
+      await send(await answer(request, senderOf(message)).catch(refused), to)
+    } catch (error) {
+      // The client went away, or sent what isn't a request.
+      if (!to.headersSent) to.writeHead(error instanceof TypeError || error instanceof URIError ? 400 : 500)
+      to.end()
+    }
+    takeRest(message)
+  })
+  const url = await listen(server, settings.port)
+  const origin = settings.environment.WRENFOLD_ORIGIN?.replace(/\/+$/, '') || url
+  const opening = settings.hosted ? Promise.resolve(null) : openContext(settings, origin, prepare)
+  const answering = opening.then((context) => answerer(settings, context, pages))
+  answering.catch(() => {})
+  try {
+    const context = await opening
+    const stopFeeds = context ? await feeds(server, context) : async () => {}
+    return { url, context, close: () => close(server, context, stopFeeds) }
+  } catch (error) {
+    server.close()
+    throw error
+  }
+}
 
-  async function answer(request: Request, sender: Sender): Promise<Response> {
+async function listen(server: Server, port: number): Promise<string> {
+  await new Promise<void>((done, fail) => server.once('error', fail).listen(port, done)).catch(({ code, message }) => {
+    throw new StartFailure(
+      code === 'EADDRINUSE'
+        ? `Port ${port} is taken by another program. End that, or choose another port: PORT=${port + 1} npm start`
+        : `Wrenfold can’t listen on port ${port}: ${message}`,
+    )
+  })
+  return `http://localhost:${(server.address() as AddressInfo).port}`
+}
+
+async function close(server: Server, context: Context | null, stopFeeds: () => Promise<void>): Promise<void> {
+  await stopFeeds()
+  server.closeAllConnections()
+  await new Promise((done) => server.close(done))
+  await context?.database.close()
+}
+
+function answerer(settings: Settings, context: Context | null, pages: string) {
+  const page = pageServer(pages, contentPolicy(settings))
+  const config = configScript(settings, context && { url: context.origin, key: context.keys.anon })
+
+  return async (request: Request, sender: Sender): Promise<Response> => {
     const url = new URL(request.url)
     if (url.pathname === '/health') return json({ ok: true })
     const outside = website(url, settings.environment.SITE_URL)
@@ -100,35 +156,6 @@ export async function startServer(
     const response = await SERVICES[prefix]!(request, { path, url, caller, sender, context })
     for (const [name, value] of Object.entries(OPEN)) response.headers.set(name, value)
     return response
-  }
-
-  // A read may name a thousand rows in its address.
-  const server = createServer({ maxHeaderSize: 128 * 1024 }, async (message, to) => {
-    try {
-      const request = toRequest(message, origin)
-      await send(await answer(request, senderOf(message)).catch(refused), to)
-    } catch (error) {
-      // The client went away, or sent what isn't a request.
-      if (!to.headersSent) to.writeHead(error instanceof TypeError || error instanceof URIError ? 400 : 500)
-      to.end()
-    }
-    takeRest(message)
-  })
-  await new Promise<void>((done, fail) => server.once('error', fail).listen(settings.port, done))
-  const origin = `http://localhost:${(server.address() as AddressInfo).port}`
-  if (context) context.origin = settings.environment.WRENFOLD_ORIGIN?.replace(/\/+$/, '') || origin
-  config = configScript(settings, context && { url: context.origin, key: context.keys.anon })
-  const stopFeeds = context ? await feeds(server, context) : async () => {}
-
-  return {
-    url: origin,
-    context,
-    async close() {
-      await stopFeeds()
-      server.closeAllConnections()
-      await new Promise((done) => server.close(done))
-      await context?.database.close()
-    },
   }
 }
 

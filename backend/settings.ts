@@ -1,4 +1,5 @@
 import { resolve } from 'node:path'
+import { StartFailure } from './start-failure'
 
 export interface Settings {
   port: number
@@ -15,12 +16,14 @@ export interface Settings {
 
 export function readSettings(environment: Record<string, string | undefined> = process.env): Settings {
   const port = Number(environment.PORT || 8080)
-  if (!Number.isInteger(port) || port < 0 || port > 65535)
-    throw new Error(`PORT is not a port number: ${environment.PORT}`)
+  if (!Number.isInteger(port) || port < 0 || port > 65535) {
+    throw new StartFailure(`The setting PORT is a number up to 65535, not "${environment.PORT}".`)
+  }
   const url = environment.SUPABASE_URL
   const key = environment.SUPABASE_ANON_KEY
-  if (Boolean(url) !== Boolean(key))
-    throw new Error('SUPABASE_URL and SUPABASE_ANON_KEY go together: set both or neither.')
+  if (Boolean(url) !== Boolean(key)) {
+    throw new StartFailure('The settings SUPABASE_URL and SUPABASE_ANON_KEY go together: set both or neither.')
+  }
   return {
     port,
     data: resolve(environment.WRENFOLD_DATA || '.data'),

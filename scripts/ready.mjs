@@ -36,11 +36,16 @@ function once(stamp, paths, work) {
 }
 
 export function install() {
+  const [major, minor] = process.versions.node.split('.').map(Number)
+  if (major < 20 || (major === 20 && minor < 19)) {
+    console.error(`Wrenfold needs Node.js 20.19 or newer; this is ${process.version}.`)
+    process.exit(1)
+  }
   once('node_modules/.wrenfold', ['package-lock.json'], () =>
     run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']),
   )
 }
 
 export function build() {
-  once('dist/version', SOURCES, () => run('npm', ['run', '--silent', 'build', '--', '--logLevel', 'error']))
+  once('dist/version', SOURCES, () => run('npm', ['run', '--silent', 'build']))
 }
