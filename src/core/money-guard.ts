@@ -1,3 +1,5 @@
+import { missingColumn } from './missing-column'
+
 const GUARDED = new Set([
   'invoices',
   'invoice_payments',
@@ -15,6 +17,9 @@ const REPEAT_WINDOW = 2500
 /** How far the clock of a double click may be from ours. */
 const JUST_NOW = 5000
 const guarded = new WeakSet<object>()
+
+/** Rows that are written again without the columns that the database lacks. */
+const rewritten = new WeakSet<object>()
 
 type Answer = { error?: { message?: string; details?: string; hint?: string } | null }
 type Refinement = [name: string, args: unknown[]]
@@ -37,13 +42,19 @@ export function guardMoneyWrites<Client extends { from(table: any): any } | null
       query[operation] = (...args: unknown[]) =>
         judged(build(...args), (refinements, send) => {
           const key = operation === 'insert' ? insertKey(table, refinements, args[0]) : null
-          return sendOnce(recent, key, () => reported(table, operation, send()))
+          return sendOnce(recent, key, () => reported(table, operation, send(), rewritten.has(args[0] as object)))
         })
     }
     return query
   }
   guarded.add(client)
   return client
+}
+
+/** Marks a row whose writer goes on without a column that the database lacks, so that nobody hears of that attempt. */
+export function triesAgain<Row extends object>(row: Row): Row {
+  rewritten.add(row)
+  return row
 }
 
 /** Equal for two inserts that say the same, or null for one that can't be compared. */
@@ -102,10 +113,11 @@ function sendOnce(recent: Memo, key: string | null, send: () => Promise<Answer>)
   return entry.sent
 }
 
-async function reported(table: string, operation: string, sent: Promise<Answer>): Promise<Answer> {
+async function reported(table: string, operation: string, sent: Promise<Answer>, again: boolean): Promise<Answer> {
   try {
     const answer = await sent
-    if (answer.error) showFailure(table, operation, answer.error)
+    const { error } = answer
+    if (error && !(again && missingColumn(error.message ?? ''))) showFailure(table, operation, error)
     return answer
   } catch (error) {
     showFailure(table, operation, error as Answer['error'])

@@ -1,10 +1,11 @@
-import { supa } from '../client'
 import { today10 } from '../format'
 import { callFunction } from '../functions'
 import { html } from '../html'
 import { pictured } from '../label'
 import { $, say, showView } from '../page'
+import { takeInvoiceNumber } from '../take-number'
 import { toast } from '../toast'
+import { insertResilient } from '../tolerant-write'
 import { type Bill, expenseFields, invoiceLines } from './bill'
 import { closeOverlay, showOverlay } from './overlay'
 import { aiPicture } from './picture'
@@ -119,10 +120,8 @@ export async function makeInvoice(bill: Bill, message: HTMLElement): Promise<voi
   const { lines, subtotal } = invoiceLines(bill)
   if (lines.length === 0) return say(message, 'No line items to invoice.', 'err')
   say(message, 'Creating draft invoice…')
-  const next = await nextNumber(owner)
-  if ('failure' in next) return say(message, `Couldn't create invoice: ${next.failure}`, 'err')
-  const { number, counter } = next
-  const { error } = await supa.from('invoices').insert({
+  const number = await takeInvoiceNumber(owner)
+  const { error } = await insertResilient('invoices', {
     owner,
     number,
     customer_name: null,
@@ -143,30 +142,9 @@ export async function makeInvoice(bill: Bill, message: HTMLElement): Promise<voi
     status: 'draft',
   })
   if (error) return say(message, `Couldn't create invoice: ${error.message}`, 'err')
-  if (counter !== null) {
-    await supa
-      .from('client_settings')
-      .update({ next_invoice_no: counter + 1 })
-      .eq('client_id', owner)
-  }
   closeOverlay()
   showView('view-invoices')
+  const { __reloadInvoices: reload } = window as { __reloadInvoices?: () => unknown }
+  reload?.()
   toast(`Draft invoice ${number} created from the photo — open it in Invoices to set the customer & send.`)
-}
-
-type NextNumber = { number: string; counter: number | null } | { failure: string }
-
-/** The next invoice number; `counter` only where it came from the stored counter, which the caller then moves on. */
-async function nextNumber(owner: string): Promise<NextNumber> {
-  const [settings, allocated] = await Promise.all([
-    supa.from('client_settings').select('invoice_prefix, next_invoice_no').eq('client_id', owner).maybeSingle(),
-    supa.rpc('allocate_invoice_no', { p_owner: owner }),
-  ])
-  const format = (n: number) => `${settings.data?.invoice_prefix ?? 'INV-'}${String(n).padStart(6, '0')}`
-  const taken = allocated.error ? null : allocated.data
-  if (typeof taken?.n === 'number') return { number: taken.number || format(taken.n), counter: null }
-  // Counting from 1 because nothing could be read would give out a number twice.
-  if (settings.error) return { failure: settings.error.message }
-  const counter = settings.data?.next_invoice_no || 1
-  return { number: format(counter), counter }
 }

@@ -1,10 +1,10 @@
 import { publish } from '../namespace'
+import { insertResilient } from '../tolerant-write'
 import { updateSyncBadge } from './badges'
 import { isRefusal } from './queue'
 import { cachedFetch, mergeQueuedAcks } from './reads'
 import { flushSync, isOffline, wireOfflineSync } from './replay'
 import { ZBQ } from './store'
-import { insertResilient } from './tolerant-insert'
 import { qUpsert } from './write'
 
 /** Work without signal: writes that wait on the device and the last good copy of what was read. */

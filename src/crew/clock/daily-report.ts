@@ -2,7 +2,7 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { today10 } from '../../core/format'
 import { isOffline } from '../../core/sync/replay'
-import { insertResilient } from '../../core/sync/tolerant-insert'
+import { insertResilient } from '../../core/tolerant-write'
 import { toast } from '../../core/toast'
 import { crew } from '../context'
 

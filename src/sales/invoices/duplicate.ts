@@ -1,8 +1,8 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { today10 } from '../../core/format'
+import { takeInvoiceNumber } from '../../core/take-number'
 import { toast } from '../../core/toast'
-import { takeInvoiceNumber } from '../take-number'
 import type { WholeInvoice } from './invoice'
 
 /** Writes the same invoice again as a new draft. */

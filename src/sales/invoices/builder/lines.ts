@@ -1,6 +1,6 @@
+import { settingsOf } from '../../../core/business-settings'
 import { $ } from '../../../core/page'
 import { type Item, mountItemPicker } from '../../pickers/items'
-import { settingsOf } from '../../settings'
 import { startsTaxed } from '../../tax'
 import { componentsOf, isKnown, type KnownItem, knownItem, learnItem } from './catalogue'
 import type { DraftLine } from './draft'

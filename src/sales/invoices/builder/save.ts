@@ -1,14 +1,13 @@
 import { logAudit } from '../../../core/audit'
+import { settingsOf } from '../../../core/business-settings'
 import { registerItems } from '../../../core/catalogue'
 import { supa } from '../../../core/client'
 import { custIdFor } from '../../../core/customers'
 import { WF } from '../../../core/namespace'
 import { $ } from '../../../core/page'
+import { takeInvoiceNumber } from '../../../core/take-number'
 import { toast } from '../../../core/toast'
-import type { Failure } from '../../missing-column'
 import { saveRow } from '../../save-row'
-import { settingsOf } from '../../settings'
-import { takeInvoiceNumber } from '../../take-number'
 import type { Totals } from '../../tax'
 import { storeFiles } from './attachments'
 import { isKnown, learnItem } from './catalogue'
@@ -44,7 +43,7 @@ export async function saveForm(): Promise<Saved | null> {
   try {
     return await write(business, draft, recalc())
   } catch (error) {
-    say(reason(error as Failure), 'err')
+    say(reason(error as Error), 'err')
     return null
   } finally {
     setBusy(button, false)
@@ -102,7 +101,7 @@ async function add(id: string, row: { owner: string; number: string }): Promise<
   put('ib-number', number)
   const answer = await saveRow('invoices', { ...row, id, number, status: 'draft', amount_paid: 0 })
   if (answer.error) throw answer.error
-  return answer.id
+  return answer.id ?? null
 }
 
 async function isStored(id: string): Promise<boolean> {
@@ -156,7 +155,7 @@ function setBusy(button: HTMLButtonElement, busy: boolean): void {
   if (!busy && document.activeElement === document.body) button.focus({ preventScroll: true })
 }
 
-function reason({ message }: Failure): string {
+function reason({ message }: Error): string {
   const dropped = /fetch|network|load failed/i.test(message)
   return dropped
     ? "The invoice wasn't saved because the connection dropped. Nothing is lost — press Save again."

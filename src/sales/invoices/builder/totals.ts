@@ -1,6 +1,6 @@
+import { settingsOf } from '../../../core/business-settings'
 import { invMoney } from '../../../core/format'
 import { $ } from '../../../core/page'
-import { settingsOf } from '../../settings'
 import { defaultRates, numberIn, profitOf, type Totals, totalsOf } from '../../tax'
 import { textIn } from './fields'
 import { lineRows, readLines } from './lines'

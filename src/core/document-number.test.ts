@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { nextInvoiceNumber } from './number'
+import { nextInvoiceNumber } from './document-number'
 
 test.each([
   [{}, 'INV-000001'],

@@ -1,6 +1,6 @@
-import { supa } from '../core/client'
-import { invoiceNumber, nextInvoiceNumber } from './number'
-import { settingsOf } from './settings'
+import { settingsOf } from './business-settings'
+import { supa } from './client'
+import { invoiceNumber, nextInvoiceNumber } from './document-number'
 
 /**
  * Takes the number of a new invoice from the backend, which gives each out once: call it just before the insert.

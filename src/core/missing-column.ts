@@ -1,0 +1,9 @@
+const UNKNOWN = [/'(\w+)' column/, /column "?(\w+)"?(?: of relation "\w+")? does not exist/i]
+
+/** The column that a write failed for because the database lacks it, as either side of the backend says it. */
+export function missingColumn(message: string): string | undefined {
+  for (const form of UNKNOWN) {
+    const name = form.exec(message)?.[1]
+    if (name) return name
+  }
+}
