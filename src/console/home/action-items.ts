@@ -1,7 +1,7 @@
 import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
+import { balanceOf } from '../../core/owed'
 import { ageOf } from './days'
-import { balanceOf } from './invoices'
 
 /** Something that has been open too long. The list shows the severest first, and of those the oldest. */
 export interface Item {

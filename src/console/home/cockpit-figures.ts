@@ -1,8 +1,8 @@
 import { today10 } from '../../core/format'
 import { hrs } from '../../core/hours'
+import { balanceOf, isOpen } from '../../core/owed'
 import { weekStart } from '../../core/pay'
 import { ageOf } from './days'
-import { balanceOf, isOpen } from './invoices'
 import { byMonth, monthsUpTo } from './months'
 
 type When = string | null

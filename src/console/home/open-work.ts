@@ -1,6 +1,6 @@
 import { supa } from '../../core/client'
+import { SETTLED } from '../../core/owed'
 import * as items from './action-items'
-import { SETTLED } from './invoices'
 import { type Query, readAll, readFor } from './reading'
 
 interface Source {

@@ -2,8 +2,8 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { today10 } from '../../core/format'
 import { isOffline } from '../../core/sync/replay'
-import { insertResilient } from '../../core/tolerant-write'
 import { toast } from '../../core/toast'
+import { insertResilient } from '../../core/tolerant-write'
 import { crew } from '../context'
 
 const MOST_PHOTOS = 12

@@ -23,6 +23,12 @@ test.each<[what: string, fields: SharedInvoice, shown: string[], missing: string
     [],
   ],
   [
+    'a credit in it',
+    { amount: 188, sub_total: 200, gst_amount: -5, tax_2_amount: -7 },
+    ['Sub total $200.00 GST $-5.00 PST $-7.00 Total $188.00'],
+    ['Adjustment'],
+  ],
+  [
     'lines of every kind',
     { line_items: [{ item: 'Paint', desc: 'Two coats', qty: 1.5 }] },
     ['Paint Two coats 1.5 $0.00'],

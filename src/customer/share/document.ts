@@ -1,6 +1,7 @@
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { lineText, type StoredLine } from '../../core/lines'
+import { balanceOf, isOwed } from '../../core/owed'
 import { type Company, companyBlock, dayText, footer } from '../company'
 
 /** What a customer may see of an invoice. */
@@ -41,15 +42,11 @@ export interface SharedReceipt {
   note?: string | null
 }
 
-/** Less than half a cent is nothing. */
-const some = (amount: unknown) => Number(amount) > 0.005
-
-export function balanceOf({ amount, amount_paid }: SharedInvoice): number {
-  return (Number(amount) || 0) - (Number(amount_paid) || 0)
-}
+/** Less than half a cent is nothing. What is credited stands below zero, and the sum must still add up. */
+const some = (amount: unknown) => Math.abs(Number(amount)) > 0.005
 
 export function isSettled(invoice: SharedInvoice): boolean {
-  return invoice.status === 'paid' || !some(balanceOf(invoice))
+  return invoice.status === 'paid' || !isOwed(invoice)
 }
 
 /** An invoice as its customer sees it. `returned`: the customer comes back from paying it. */
@@ -125,7 +122,7 @@ function totals(invoice: SharedInvoice): Markup {
     ${some(gst_amount) && total(invoice.tax_name || 'GST', gst_amount)}
     ${some(tax_2_amount) && total(invoice.tax_2_name || 'PST', tax_2_amount)}
     ${some(shipping) && total('Shipping', shipping)}
-    ${Number(adjustment) !== 0 && total('Adjustment', adjustment)}
+    ${some(adjustment) && total('Adjustment', adjustment)}
     <div class="tot"><span>Total</span><span>${invMoney(invoice.amount)}</span></div>
     ${
       some(amount_paid) &&

@@ -85,6 +85,12 @@ const INVOICES: [what: string, invoice: Invoice, shown: string[], missing: strin
     ['Tax 2', 'Tax$'],
   ],
   [
+    'a credit',
+    { gst_amount: -5, tax_2_amount: -7, tax_total: -12, amount: -112 },
+    ['Tax 2 (0%)$-7.00 Total$-112.00'],
+    [],
+  ],
+  [
     'lines of every writer',
     {
       line_items: [

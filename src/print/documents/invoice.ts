@@ -1,5 +1,6 @@
 import { effStatus, fmtDate, invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
+import { balanceOf, isOwed } from '../../core/owed'
 import type { Database } from '../../core/tables'
 import { webAddress } from '../../core/web-address'
 import { brandHeader, categoryLine, cityLine, gstLine, itemTable, printButton, senderOf, stacked } from './parts'
@@ -16,7 +17,7 @@ export function invoiceHTML(invoice: Invoice): string {
   const status = effStatus(invoice)
   const category = categoryLine(invoice)
   const facts = [order_number && `Order ${order_number}`, salesperson && `Salesperson ${salesperson}`, terms]
-  const link = some(balanceOf(invoice)) && webAddress(invoice.pay_url)
+  const link = isOwed(invoice) && webAddress(invoice.pay_url)
   return html`<article class="inv-doc fold">
     <p class="no-print">${printButton}</p>
     <header>
@@ -39,10 +40,6 @@ export function invoiceHTML(invoice: Invoice): string {
     </div>
     ${link && html`<p class="no-print"><a class="btn" href="${link}" target="_blank" rel="noopener">Pay this invoice</a></p>`}
   </article>`.text
-}
-
-function balanceOf({ amount, amount_paid }: Invoice): number {
-  return number(amount) - number(amount_paid)
 }
 
 function sender({ owner }: Invoice): Markup | false {
@@ -72,7 +69,7 @@ function totals(invoice: Invoice): Markup {
     ${row('Sub total', invoice.sub_total)}
     ${discount !== 0 && html`<div><span>Discount${number(discount_pct) !== 0 && ` (${discount_pct}%)`}</span><span>-${invMoney(discount)}</span></div>`}
     ${gst !== 0 && row(invoice.tax_name || `GST (${number(invoice.gst_pct)}%)`, gst)}
-    ${some(second) && row(invoice.tax_2_name || `Tax 2 (${number(invoice.tax_2_pct)}%)`, second)}
+    ${some(Math.abs(second)) && row(invoice.tax_2_name || `Tax 2 (${number(invoice.tax_2_pct)}%)`, second)}
     ${some(older) && row('Tax', older)}
     ${number(invoice.shipping) !== 0 && row('Shipping', invoice.shipping)}
     ${number(invoice.adjustment) !== 0 && row('Adjustment', invoice.adjustment)}

@@ -1,7 +1,8 @@
 import { effStatus, fmtDate, money, today10 } from '../../core/format'
 import { html, type Markup } from '../../core/html'
+import { balanceOf } from '../../core/owed'
 import { webAddress } from '../../core/web-address'
-import { balanceOf, type Invoice } from './invoice'
+import type { Invoice } from './invoice'
 
 type Told = Pick<Invoice, 'number' | 'customer_name' | 'due_on' | 'status' | 'amount' | 'amount_paid' | 'pay_url'>
 

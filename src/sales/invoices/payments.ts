@@ -2,9 +2,10 @@ import { logAudit } from '../../core/audit'
 import { supa } from '../../core/client'
 import { type Field, openDialog } from '../../core/dialog'
 import { invMoney, today10 } from '../../core/format'
+import { balanceOf } from '../../core/owed'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
-import { balanceOf, type Invoice } from './invoice'
+import type { Invoice } from './invoice'
 
 export type Payment = Database['public']['Tables']['invoice_payments']['Row']
 

@@ -27,6 +27,7 @@ test.each([
   ['a rest from rounding', invoice('unpaid', 100, 99.996), { unpaid: 0, overdue: 0, collected: 99.996, aged: 0.004 }],
   ['overpaid', invoice('paid', 100, 120), { unpaid: 0, overdue: 0, collected: 120, aged: 0 }],
   ['overpaid without being marked', invoice('unpaid', 100, 120), { unpaid: 0, overdue: 0, collected: 120, aged: 0 }],
+  ['cancelled', invoice('void', 100, 40, '2026-01-01'), { unpaid: 0, overdue: 0, collected: 40, aged: 0 }],
   ['draft', invoice('draft', 100, 40, '2026-01-01'), { unpaid: 0, overdue: 0, collected: 0, aged: 0 }],
 ])('an invoice that is %s', (_name, row, expected) => {
   const { unpaid, overdue, collected } = tally([row], TODAY)

@@ -1,5 +1,6 @@
 import { effStatus, readDate, today10 } from '../../core/format'
-import { balanceOf, type Invoice, isOwed } from './invoice'
+import { balanceOf, isCancelled, isOpen, isOwed } from '../../core/owed'
+import type { Invoice } from './invoice'
 
 type Owed = Pick<Invoice, 'status' | 'due_on' | 'paid_on' | 'amount' | 'amount_paid' | 'customer_email'>
 
@@ -25,6 +26,7 @@ export function tally(invoices: Owed[], today = today10()): Tally {
   for (const invoice of invoices) {
     if (invoice.status === 'draft') continue
     collected += Number(invoice.amount_paid) || 0
+    if (isCancelled(invoice)) continue
     const late = effStatus(invoice, today) === 'overdue'
     if (isOwed(invoice)) add(late ? sums.overdue : sums.unpaid, balanceOf(invoice))
     else if (invoice.paid_on?.slice(0, 7) === today.slice(0, 7)) add(sums.paidThisMonth, Number(invoice.amount) || 0)
@@ -47,7 +49,7 @@ export function age(invoices: Owed[], today = today10()): Ageing {
   const midnight = Number(readDate(today))
   for (const invoice of invoices) {
     const balance = balanceOf(invoice)
-    if (invoice.status === 'draft' || invoice.status === 'paid' || balance <= 0) continue
+    if (!isOpen(invoice) || balance <= 0) continue
     ageing.total += balance
     const due = readDate(invoice.due_on)
     // Rounded, because a day on which the clocks change is an hour short or long.

@@ -1,8 +1,9 @@
 import { effStatus, fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { money2 } from '../../core/money'
+import { balanceOf } from '../../core/owed'
 import { webAddress } from '../../core/web-address'
-import { balanceOf, type Invoice } from './invoice'
+import type { Invoice } from './invoice'
 
 /** The most rows that a list draws; every invoice counts in its figures. */
 export const INV_CAP = 300
