@@ -118,7 +118,10 @@ function addTrigger(open: () => void): void {
   const menu = sideMenu()
   if (!menu || menu.querySelector('.menu-find')) return
   const item = document.createElement('li')
-  draw(item, html`<button type="button" class="menu-find">${drawing('search')}Search…<kbd>Ctrl K</kbd></button>`)
+  draw(
+    item,
+    html`<button type="button" class="menu-find">${drawing('search')}Search…<kbd data-no-tr>Ctrl K</kbd></button>`,
+  )
   item.addEventListener('click', open)
   menu.prepend(item)
 }
