@@ -1,6 +1,6 @@
-/** Opens a dialog over a page that keeps its width, though it can't be scrolled meanwhile. */
+/** Opens a dialog over a page that keeps its width, though its scroll bar goes meanwhile. */
 export function openModal(dialog: HTMLDialogElement): void {
-  const { scrollHeight, clientHeight, style } = document.documentElement
-  style.scrollbarGutter = scrollHeight > clientHeight ? 'stable' : ''
+  const { clientWidth, style } = document.documentElement
+  style.scrollbarGutter = window.innerWidth > clientWidth ? 'stable' : ''
   dialog.showModal()
 }
