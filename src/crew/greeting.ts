@@ -22,7 +22,7 @@ function badgeParts() {
   return [
     work && html`${work}`,
     rate > 0 && html`$${rate.toFixed(2)}/hr`,
-    myTier && html`<span class="pic">🎖 </span>${TIERS[myTier]}`,
+    myTier && html`<i data-ic=shield></i> <span class="pic">🎖 </span>${TIERS[myTier]}`,
     tickets && html`<i data-ic=ticket></i> <span class="pic">🎫 </span>${tickets}`,
   ].filter((part) => part !== '' && part !== false && part !== null)
 }

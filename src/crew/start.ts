@@ -16,6 +16,7 @@ import { contextOf, crew, type Facts, type Job } from './context'
 import { forgetFacts, keptFacts, readFacts } from './facts'
 import { greet } from './greeting'
 import { applyIndustry } from './industry'
+import { jobOption } from './job-option'
 import { showSchedule } from './schedule-notes'
 import { wireTimesheet } from './timesheet/wiring'
 
@@ -77,9 +78,8 @@ function learn(user: SignedIn, facts: Facts): void {
 function offerJobs(): void {
   const select = $<HTMLSelectElement>('job-select')!
   const chosen = select.dataset.chosen === undefined ? (crew.myJobs[0]?.id ?? '') : select.value
-  const option = ({ id, name, lat }: Job) => html`<option value="${id}">${name}${lat != null && ' 📍'}</option>`
   const group = (label: string, jobs: Job[]) =>
-    jobs.length > 0 && html`<optgroup label="${label}">${jobs.map(option)}</optgroup>`
+    jobs.length > 0 && html`<optgroup label="${label}">${jobs.map(jobOption)}</optgroup>`
   const others = crew.jobs.filter(({ id }) => !crew.myJobIds.has(id))
   draw(
     select,

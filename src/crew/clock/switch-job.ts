@@ -5,6 +5,7 @@ import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
 import { crew } from '../context'
 import { savePunch } from '../hours'
+import { jobOption } from '../job-option'
 import type { Shift } from '../shift'
 import { checkSite, distanceText } from './geofence'
 import { _fullRow, breakEnded } from './row'
@@ -15,10 +16,7 @@ export function openSwitch(): void {
   const shift = crew.openEntry
   if (!shift) return
   const next = crew.jobs.find(({ id }) => id !== shift.job_id)
-  draw(
-    $('sw-job'),
-    html`${crew.jobs.map(({ id, name, lat }) => html`<option value="${id}">${name}${lat != null && ' 📍'}</option>`)}`,
-  )
+  draw($('sw-job'), html`${crew.jobs.map(jobOption)}`)
   $<HTMLSelectElement>('sw-job')!.value = next?.id ?? crew.jobs[0]?.id ?? ''
   $<HTMLSelectElement>('sw-cost')!.value = shift.cost_category ?? ''
   say('sw-msg')

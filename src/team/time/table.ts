@@ -19,7 +19,7 @@ export function shiftRow({ shift, hours, cost, counts }: Line): Markup {
     <td class="num cost">${counts && cost ? money(cost) : '—'}</td>
     <td class="job">${job?.name ?? '—'}</td>
     <td class="ac-off">${(job?.lead_worker && nameOf.get(job.lead_worker)) || '—'}</td>
-    <td>${approval(shift)}</td>
+    <td class="approval">${approval(shift)}</td>
     <td><div class="acts"><span class="where">${mapLink(shift.in_lat, shift.in_lng)}${geoBadge(shift)}</span>
       <button type="button" class="mini" data-edit="${shift.id}">Edit</button>
       <button type="button" class="btn bare icon-only" data-del="${shift.id}" title="Delete" aria-label="Delete"><i data-ic=close></i></button></div></td>
@@ -60,5 +60,5 @@ function approval({ id, clock_out, approved, approved_by, approved_at }: Shift):
   if (!approved) return html`<button type="button" class="mini" data-approve="${id}">Approve</button>`
   const by = approved_by && `by ${manager.team.nameOf.get(approved_by) ?? 'office'}`
   const at = approved_at && ` · ${fmtDate(approved_at)}`
-  return html`<span><span class="pill paid">✓ approved</span>${(by || at) && html`<small>${by}${at}</small>`}</span>`
+  return html`<span><span class="pill paid"><span class="pic">✓ </span>approved</span>${(by || at) && html`<small>${by}${at}</small>`}</span>`
 }

@@ -52,7 +52,7 @@ function personRow(person: Person): Markup {
     role &&
     html` <span class="pill sent" title="Assigned to the warehouse crew — warehouse hours count in this person's payroll">Warehouse · ${role[0]!.toUpperCase() + role.slice(1)}</span>`
   return html`<tr class="${person.active ? '' : 'past'}">
-    <td><div><b>${nameOf.get(person.id)}</b>${warehouse}${person.job_title && html`<span class="muted"> · ${person.job_title}</span>`}
+    <td><div><b>${nameOf.get(person.id)}</b>${person.job_title && html`<span class="muted role"><span> · </span>${person.job_title}</span>`}${warehouse}
       <small class="${week.over && 'over'}">${week.text}</small></div></td>
     <td class="ac-lead">${person.trade || '—'}</td>
     <td class="ac-third">${person.level || '—'}</td>
