@@ -50,7 +50,7 @@ test('the office approves shifts one by one, a long one with a reason, and never
 
   await page.route('**/rest/v1/time_entries?select=clock_in*', (route) => route.fulfill({ status: 200, body: '[]' }))
   await row.getByText('Approve').click()
-  expect(await toast(page).innerText()).toContain("wasn't approved")
+  await toast(page).filter({ hasText: "wasn't approved" }).click()
   await page.unroute('**/rest/v1/time_entries?select=clock_in*')
 
   await row.getByText('Approve').click()
