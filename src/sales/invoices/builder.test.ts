@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { otherFirm, secondFirm } from '../../../backend/seed/world'
+import { day, otherFirm, secondFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import type { OpenOptions } from '../../../tests/browser'
@@ -229,8 +229,12 @@ test('a package brings its lines, a customer their jobs and address, but never o
   expect(await page.locator('.ib-d.new').count()).toBe(0)
 })
 
-test('link, notes and terms start from the business each time', async () => {
+test('a new invoice starts today, with link, notes and terms of the business', async () => {
   const id = await addInvoice(backend, {
+    number: 'OLD-2',
+    issued_on: '2020-01-02',
+    due_on: '2020-01-09',
+    salesperson: 'Zoe',
     pay_url: 'https://pay.test/ann',
     customer_notes: 'Gate code 12',
     terms: 'Net 60',
@@ -238,12 +242,23 @@ test('link, notes and terms start from the business each time', async () => {
   const page = await openForm({ default_terms: 'Net 15' })
   const texts = ['ib-payurl', 'ib-notes', 'ib-terms', 'ib-tc']
   const own = ['', 'Thanks for your business.', 'Net 15', '']
-  expect(await values(page, ...texts)).toEqual(own)
+  const dates = ['ib-date', 'ib-due', 'ib-salesperson']
+  const fresh = [day(0), day(15), '']
+  expect(await values(page, ...texts, ...dates)).toEqual([...own, ...fresh])
   await edit(page, id)
+  expect(await page.innerText('#ib-title')).toBe('Edit invoice OLD-2')
   expect(await values(page, ...texts)).toEqual(['https://pay.test/ann', 'Gate code 12', 'Net 60', ''])
+  // The customer agreed to that day.
+  await page.fill('#ib-terms', 'Net 30')
+  await page.focus('#ib-date')
+  expect(await values(page, ...dates)).toEqual(['2020-01-02', '2020-01-09', 'Zoe'])
   await page.click('text=← Back to list')
   await page.click('text=+ New invoice')
-  expect(await values(page, ...texts)).toEqual(own)
+  expect(await page.innerText('#ib-title')).toBe('New invoice')
+  expect(await values(page, ...texts, ...dates)).toEqual([...own, ...fresh])
+  await page.fill('#ib-terms', 'Due on receipt')
+  await page.focus('#ib-date')
+  expect(await values(page, ...dates)).toEqual([day(0), day(0), ''])
   await page.fill('#ib-notes', 'For Ann alone')
   await write(page)
   await save(page)
@@ -281,6 +296,21 @@ test('files are stored with the invoice, and those that were not are named', asy
   ).toHaveLength(2)
 })
 
+test('a new name is told of before the catalogue has been read, too', async () => {
+  const page = await openInvoices(backend)
+  await page.route('**/rest/v1/items*', async (route) => {
+    await new Promise((done) => setTimeout(done, 1000))
+    await route.continue()
+  })
+  await page.reload()
+  await startInvoices(page)
+  await startForm(page)
+  await write(page, 'Ann Lee', 'Mowign')
+  await page.dblclick('#ib-save')
+  await page.getByText('Tap Save again to confirm.').waitFor()
+  expect(await stored()).toEqual([])
+})
+
 test('a double click, a lost answer and an older database each leave one invoice', async () => {
   const page = await openForm({}, { expectedErrors: /ERR_FAILED|status of 400|Failed to fetch/ })
   await write(page)
@@ -301,6 +331,11 @@ test('a double click, a lost answer and an older database each leave one invoice
     .poll(() => message(page))
     .toBe("The invoice wasn't saved because the connection dropped. Nothing is lost — press Save again.")
   const number = await page.inputValue('#ib-number')
+  // Whoever closes the app at that and resumes later writes no second one.
+  await page.reload()
+  await startInvoices(page)
+  await startForm(page)
+  await page.click('text=Resume')
   await page.fill('#ib-subject', 'Spring')
   await save(page)
   await page.getByText('Invoice saved ✓').waitFor()
@@ -308,6 +343,7 @@ test('a double click, a lost answer and an older database each leave one invoice
 })
 
 test('on the operator’s form the account decides about number, rates, texts and draft', async () => {
+  await backend.sql(`insert into jobs (employer, name) values ($1, 'Back yard')`, [otherFirm])
   const page = await openInvoices(backend)
   await page.evaluate(
     ([own, other]) => {
@@ -333,7 +369,10 @@ test('on the operator’s form the account decides about number, rates, texts an
   await page.selectOption('#ib-client', 'Sorensen')
   await page.fill('#ib-customer', 'Ann Lee')
   expect(await shown()).toEqual(['INV-000008', '7', 'Cheers', 'Ann Lee'])
+  await page.locator('#ib-job option', { hasText: 'Back yard' }).waitFor({ state: 'attached' })
+  await page.selectOption('#ib-job', 'Back yard')
   await page.selectOption('#ib-client', 'None')
+  expect(await page.inputValue('#ib-job')).toBe('')
   expect(await shown()).toEqual(['000001', '0', 'Thanks for your business.', 'Ann Lee'])
   expect(await page.isVisible('#ib-taxnote')).toBe(true)
   expect(await page.isVisible('#ib-draftbar')).toBe(false)

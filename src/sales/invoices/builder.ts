@@ -1,5 +1,6 @@
 import { settingsOf } from '../../core/business-settings'
 import { nextInvoiceNumber } from '../../core/document-number'
+import { today10 } from '../../core/format'
 import { draw, safe } from '../../core/html'
 import { $ } from '../../core/page'
 import { lazyView } from '../../core/views'
@@ -8,7 +9,7 @@ import { defaultRates, lacksProvince } from '../tax'
 import { clearDraft, keepDraft, offerDraft, stashDraft } from './builder/autosave'
 import { readCatalogue } from './builder/catalogue'
 import { draftOf, isMeaningful } from './builder/draft'
-import { fillForm, put, readForm, textIn } from './builder/fields'
+import { fillForm, followTerms, put, readForm, textIn } from './builder/fields'
 import { fillJobs, tellReferral } from './builder/jobs'
 import { answerLines, markNew, markNewItems } from './builder/lines'
 import { clearFault, say } from './builder/messages'
@@ -41,7 +42,9 @@ export function invoiceBuilder({ mount, isAdmin, ownerId, clientOptionsHTML, onS
   if (isAdmin) offerBusinesses(clientOptionsHTML ?? '')
   answerForm(form)
   Object.assign(form, { _loadInvoice: loadInvoice, _resetNew: resetNew, _applyInvDefaults: refreshDefaults })
-  $('ib-save')!.addEventListener('click', async () => {
+  $('ib-save')!.addEventListener('click', async ({ detail }) => {
+    // Whoever double-clicks hasn't read yet what the first click was answered.
+    if (detail > 1) return
     form._newId = null
     const saved = await saveForm()
     if (!saved) return
@@ -61,8 +64,9 @@ function offerBusinesses(options: string): void {
   $('ib-account')!.hidden = false
   $('ib-client')!.addEventListener('change', () => {
     keepDraft()
-    // The customer's record belongs to the business before. The name stays and is linked again when it is saved.
+    // Customer and job belong to the business before. The customer's name stays and is linked again when it is saved.
     $('ib-customer')!.dataset.custId = ''
+    put('ib-job', '')
     readSuggestions()
     applyDefaults()
     offerDraft()
@@ -91,6 +95,7 @@ function answerForm(form: HTMLElement): void {
     markNew(target as HTMLInputElement)
   })
   answerLines()
+  for (const id of ['ib-date', 'ib-terms']) $(id)!.addEventListener('change', followTerms)
   $('ib-job')!.addEventListener('change', tellReferral)
   mountCustomerPicker($<HTMLInputElement>('ib-customer'), {
     owner: writing.business,
@@ -120,24 +125,31 @@ function loadInvoice(invoice: WholeInvoice): void {
   put('ib-worktype', invoice.trade_service_id, invoice.category_line ?? undefined)
   recalc()
   fillJobs()
-  $('ib-save')!.textContent = 'Update invoice'
+  entitle(`Edit invoice ${invoice.number ?? ''}`, 'Update invoice')
   say(`Editing ${invoice.number || 'invoice'} — change anything and click Update.`)
 }
 
-/** Turns the form to a new invoice. Its dates and salesperson are often those of the one before. */
+/** Turns the form to a new invoice of today. Whoever sold the one before has often sold this one, too. */
 function resetNew(): void {
   keepDraft()
-  const { date, due, salesperson, discType } = readForm()
+  const { salesperson, discType } = readForm()
+  const before = writing.invoice ? {} : { salesperson, discType }
+  if (writing.invoice) put('ib-worktype', '')
   begin(null)
   clearFault()
-  $('ib-save')!.textContent = 'Save invoice'
+  entitle('New invoice', 'Save invoice')
   say('')
-  fillForm({ date, due, salesperson, discType })
+  fillForm({ date: today10(), ...before })
   $('ib-custemail')!.dataset.cpAuto = ''
   $<HTMLInputElement>('ib-files')!.value = ''
   tellReferral()
   applyDefaults()
   offerDraft()
+}
+
+function entitle(title: string, button: string): void {
+  $('ib-title')!.textContent = title
+  $('ib-save')!.textContent = button
 }
 
 /** Number, texts and rates as the business begins an invoice, so that nothing is left of another customer's. */
@@ -151,6 +163,7 @@ function applyDefaults(): void {
     'ib-payurl': settings.default_pay_url,
   }
   for (const [id, text] of Object.entries(texts)) put(id, text ?? $<HTMLInputElement>(id)!.defaultValue)
+  followTerms()
   const { gst, pst } = defaultRates(settings)
   put('ib-gst-rate', String(gst))
   put('ib-pst-rate', String(pst))

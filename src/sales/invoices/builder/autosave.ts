@@ -7,6 +7,12 @@ import { writing } from './writing'
 
 const PAUSE = 700
 
+interface Stored {
+  t: number
+  id?: string
+  data: Draft
+}
+
 let timer = 0
 /** Where the copy under way belongs: the operator may turn to another business before it is made. */
 let key = ''
@@ -21,7 +27,11 @@ export function stashDraft(): void {
 
 /** Makes the copy that is still due, because the form or the page is about to turn to something else. */
 export function keepDraft(): void {
-  if (!timer) return
+  if (timer) storeDraft(key)
+}
+
+/** With the id that a try to save it went by: whoever resumes it must not write a second invoice. */
+export function storeDraft(place = draftKey()): void {
   clearTimeout(timer)
   timer = 0
   const draft = readForm()
@@ -34,9 +44,10 @@ export function keepDraft(): void {
     pst,
   }))
   try {
-    if (isMeaningful(draft)) localStorage.setItem(key, JSON.stringify({ t: Date.now(), data: { ...draft, items } }))
+    const copy = { t: Date.now(), id: writing.tried ? writing.newId : undefined, data: { ...draft, items } }
+    if (isMeaningful(draft)) localStorage.setItem(place, JSON.stringify(copy))
     // While an unfinished invoice is on offer, an empty form must not wipe it out.
-    else if ($('ib-draftbar')!.hidden) localStorage.removeItem(key)
+    else if ($('ib-draftbar')!.hidden) localStorage.removeItem(place)
   } catch {
     // Without storage the form works as before.
   }
@@ -58,7 +69,7 @@ export function offerDraft(): void {
   bar.hidden = false
   $('ib-draft-resume')!.addEventListener('click', () => {
     bar.hidden = true
-    restoreDraft(stored.data)
+    restoreDraft(stored)
     $('ib-items')!.querySelector('input')?.focus()
   })
   $('ib-draft-discard')!.addEventListener('click', () => {
@@ -78,12 +89,13 @@ export function clearDraft(): void {
   }
 }
 
-function restoreDraft(draft: Draft): void {
-  fillForm(draft)
+function restoreDraft({ id, data }: Stored): void {
+  if (id) Object.assign(writing, { newId: id, tried: true })
+  fillForm(data)
   recalc()
 }
 
-function storedDraft(): { t: number; data: Draft } | null {
+function storedDraft(): Stored | null {
   try {
     const text = localStorage.getItem(draftKey())
     if (!text) return null

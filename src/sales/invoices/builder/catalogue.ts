@@ -9,9 +9,18 @@ export type KnownItem = Pick<Item, 'name' | 'rate' | 'cost_price' | 'is_gst_elig
 /** What the business sells, by name in small letters. Missing while it can't be told. */
 let items: Map<string, KnownItem> | null = null
 let asked = ''
+let reading = Promise.resolve()
 
-/** Reads the catalogue of a business. Until it is there, and when it can't be read, no name counts as new. */
-export async function readCatalogue(business: string): Promise<void> {
+/** Reads the catalogue of a business. When it can't be read, no name counts as new. */
+export function readCatalogue(business: string): Promise<void> {
+  reading = read(business)
+  return reading
+}
+
+/** Resolved once it is known what can be known: somebody may save before. */
+export const catalogueRead = () => reading
+
+async function read(business: string): Promise<void> {
   asked = business
   items = null
   if (!business) return

@@ -1,5 +1,6 @@
 import { $ } from '../../../core/page'
 import type { Draft } from './draft'
+import { dueDate } from './due-date'
 import { fillLines, readLines } from './lines'
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
@@ -36,8 +37,18 @@ export function fillForm(draft: Partial<Draft>): void {
   for (const [name, id] of Object.entries(FIELDS)) put(id, draft[name as 'customer'])
   put('ib-disc-type', draft.discType || 'pct')
   $('ib-customer')!.dataset.custId = draft.custId ?? ''
+  $('ib-due')!.dataset.auto = termsDue()
   fillLines(draft.items ?? [])
 }
+
+/** The due date follows date and terms until somebody sets another. */
+export function followTerms(): void {
+  const due = $<HTMLInputElement>('ib-due')!
+  if (due.value !== due.dataset.auto) return
+  due.value = due.dataset.auto = termsDue()
+}
+
+const termsDue = () => dueDate(textIn('ib-terms'), textIn('ib-date'))
 
 export function textIn(id: string): string {
   return $<Field>(id)?.value ?? ''

@@ -10,7 +10,8 @@ import { toast } from '../../../core/toast'
 import { saveRow } from '../../save-row'
 import type { Totals } from '../../tax'
 import { storeFiles } from './attachments'
-import { isKnown, learnItem } from './catalogue'
+import { storeDraft } from './autosave'
+import { catalogueRead, isKnown, learnItem } from './catalogue'
 import type { Draft } from './draft'
 import { put, readForm, textIn } from './fields'
 import { markNewItems } from './lines'
@@ -30,18 +31,18 @@ export async function saveForm(): Promise<Saved | null> {
   say('Saving…')
   clearFault()
   const draft = readForm()
+  const totals = recalc()
   const business = writing.business()
   const fault = faultIn(draft, business)
   if (fault) {
     showFault(fault)
     return null
   }
-  if (!confirmNewItems(draft)) return null
   const button = $<HTMLButtonElement>('ib-save')!
-  if (button.disabled) return null
   setBusy(button, true)
   try {
-    return await write(business, draft, recalc())
+    await catalogueRead()
+    return confirmNewItems(draft) ? await write(business, draft, totals) : null
   } catch (error) {
     say(reason(error as Error), 'err')
     return null
@@ -96,9 +97,10 @@ async function change(id: string, row: Record<string, unknown>): Promise<string>
 async function add(id: string, row: { owner: string; number: string }): Promise<string | null> {
   // An earlier try whose answer got lost may have arrived. What was typed since belongs into that invoice.
   if (writing.tried && (await isStored(id))) return change(id, row)
-  writing.tried = true
   const number = await takeInvoiceNumber(row.owner, row.number)
   put('ib-number', number)
+  writing.tried = true
+  storeDraft()
   const answer = await saveRow('invoices', { ...row, id, number, status: 'draft', amount_paid: 0 })
   if (answer.error) throw answer.error
   return answer.id ?? null
