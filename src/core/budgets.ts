@@ -2,7 +2,7 @@ import { supa } from './client'
 import { COST_CODES } from './constants'
 import { draw, html } from './html'
 import { pictured } from './label'
-import { mindOverlay } from './overlays'
+import { hideOnCancel, mindOverlay } from './overlays'
 import { $, say } from './page'
 
 let closing = 0
@@ -59,10 +59,7 @@ function wire(modal: HTMLElement, save: HTMLButtonElement): void {
   if (modal.dataset.wired) return
   modal.dataset.wired = '1'
   mindOverlay(modal)
-  modal.addEventListener('click', (event) => {
-    const target = event.target as Element
-    if (target === modal || target.closest('#jb-cancel')) modal.hidden = true
-  })
+  hideOnCancel(modal)
   save.addEventListener('click', () => store(modal, save))
 }
 

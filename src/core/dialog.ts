@@ -2,6 +2,7 @@ import { keepTabInside } from './focus'
 import { draw, html, type Markup } from './html'
 import { pictured } from './label'
 import { WF } from './namespace'
+import { onPressBeside } from './overlays'
 
 type Choice = string | number | { value: string | number | null; label: string }
 type Value = string | boolean
@@ -107,14 +108,9 @@ export function openDialog(options: DialogOptions): Promise<Record<string, any> 
     }
 
     for (const field of fields) if (field.type === 'photo') wirePhoto(controlOf(field)!, field.name, photos)
-    // Text selected by dragging may end outside the panel: only a press that began there cancels.
-    let pressedOutside = false
-    scrim.addEventListener('pointerdown', (event) => (pressedOutside = event.target === scrim))
-    scrim.addEventListener('click', (event) => {
-      const target = event.target as Element
-      if (target.closest('.dlg-ok')) confirm()
-      else if (target.closest('.dlg-cancel') || (target === scrim && pressedOutside)) close(null)
-    })
+    onPressBeside(scrim, () => close(null))
+    panel.querySelector('.dlg-ok')!.addEventListener('click', confirm)
+    panel.querySelector('.dlg-cancel')!.addEventListener('click', () => close(null))
     document.addEventListener('keydown', onKey)
     document.body.append(scrim)
     open.push(scrim)

@@ -56,6 +56,22 @@ export function mindOverlay(overlay: HTMLElement): void {
   }).observe(overlay, { attributeFilter: ['hidden'] })
 }
 
+/** Hides such an overlay when somebody cancels or presses beside its panel. */
+export function hideOnCancel(overlay: HTMLElement): void {
+  const hide = () => void (overlay.hidden = true)
+  onPressBeside(overlay, hide)
+  overlay.addEventListener('click', ({ target }) => {
+    if ((target as Element).closest('.dlg-cancel, [data-ovclose]')) hide()
+  })
+}
+
+/** Text selected by dragging may end outside the panel: only a press that also began there is meant for what lies below. */
+export function onPressBeside(overlay: HTMLElement, act: () => void): void {
+  let began = false
+  overlay.addEventListener('pointerdown', ({ target }) => void (began = target === overlay))
+  overlay.addEventListener('click', ({ target }) => void (target === overlay && began && act()))
+}
+
 /** Unless whoever closed the overlay has put the focus elsewhere by now. */
 function giveFocusBack(before: HTMLElement | null, overlay?: HTMLElement): void {
   const current = document.activeElement

@@ -2,7 +2,7 @@ import { supa } from '../client'
 import { callFunction } from '../functions'
 import { html } from '../html'
 import { myAlias } from '../messages'
-import { mindOverlay } from '../overlays'
+import { hideOnCancel, mindOverlay } from '../overlays'
 import { $, say } from '../page'
 
 export interface Share {
@@ -45,16 +45,13 @@ export function setupShareModal(): void {
   if (!modal || modal.dataset.wired) return
   modal.dataset.wired = '1'
   mindOverlay(modal)
-  modal.addEventListener('click', (event) => {
-    if (event.target === modal) modal.hidden = true
-  })
+  hideOnCancel(modal)
   const actions: Record<string, () => unknown> = {
     'share-charge': () => window.location.assign(link()),
     'share-copy': copy,
     'share-text': text,
     'share-mailto': openMail,
     'share-send': send,
-    'share-close': () => (modal.hidden = true),
   }
   for (const [id, action] of Object.entries(actions)) $(id)?.addEventListener('click', action)
 }

@@ -31,8 +31,7 @@ export function showClock(): void {
 }
 
 export function showClockedOut(): void {
-  const line = $('clock-status')!
-  label(line, 'clock.clockedout', "You're clocked out.")
+  label($('clock-status')!, 'clock.clockedout', "You're clocked out.")
 }
 
 /** A text that depends on the state. The key lets it follow the language. */

@@ -1,6 +1,6 @@
 import { openShiftKey } from '../../core/device/open-shift'
 import { attachVoice } from '../../core/device/voice'
-import { mindOverlay } from '../../core/overlays'
+import { hideOnCancel, mindOverlay } from '../../core/overlays'
 import { $ } from '../../core/page'
 import { crew } from '../context'
 import { punchBreak } from './breaks'
@@ -22,24 +22,19 @@ export function wireClock(): void {
     'co-confirm': confirmSignOff,
     'co-cancel': () => ($('clockout-modal')!.hidden = true),
     'sw-confirm': confirmSwitch,
-    'sw-cancel': closeSwitch,
   }
   for (const [id, act] of Object.entries(actions)) $(id)!.addEventListener('click', act)
-  $('switch-modal')!.addEventListener('click', ({ target, currentTarget }) => target === currentTarget && closeSwitch())
   $('sw-job')!.addEventListener('change', _swGeoCheck)
   $('job-select')!.addEventListener('change', ({ target }) => {
     ;(target as HTMLElement).dataset.chosen = ''
     void updateGeoPre()
   })
   for (const id of ['clockout-modal', 'switch-modal']) mindOverlay($(id)!)
+  hideOnCancel($('switch-modal')!)
   attachVoice($<HTMLTextAreaElement>('co-notes'))
   followConnection()
   window.addEventListener('wrenfold:langchange', () => crew.refresh())
   // Somebody clocked in or out on another page of this phone, or on another phone while this one slept.
   window.addEventListener('storage', ({ key }) => key === openShiftKey(crew.user.id) && crew.refresh())
   document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && askBackend())
-}
-
-function closeSwitch(): void {
-  $('switch-modal')!.hidden = true
 }

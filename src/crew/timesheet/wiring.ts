@@ -1,4 +1,4 @@
-import { mindOverlay } from '../../core/overlays'
+import { hideOnCancel, mindOverlay } from '../../core/overlays'
 import { $ } from '../../core/page'
 import { run } from '../../shell/areas'
 import { exportPeriod } from './export'
@@ -28,8 +28,6 @@ export function wireTimesheet(): void {
   })
   for (const modal of [$('mt-corr-modal')!, $('mt-add-modal')!]) {
     mindOverlay(modal)
-    modal.addEventListener('click', ({ target }) => {
-      if (target === modal || (target as Element).closest('.dlg-cancel')) modal.hidden = true
-    })
+    hideOnCancel(modal)
   }
 }
