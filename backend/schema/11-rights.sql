@@ -8,22 +8,29 @@
 --
 -- A policy asks once a statement, not once a row:
 --   using (owner = any ((select wf.businesses('books'))::uuid[]))
+--
+-- They are in the procedural language, because it keeps its plans: nearly every statement asks.
 
 create schema if not exists wf;
 grant usage on schema wf to anon, authenticated, service_role;
 
 -- The signed-in person, unless suspended. Operators cannot lock themselves out.
 create or replace function wf.person() returns uuid
-language sql stable security definer set search_path = public as $$
-  select u.id from (select auth.uid() as id) u
-  left join private.profiles p on p.id = u.id
-  where u.id is not null and (p.active is distinct from false or p.role in ('admin', 'super_admin'))
-$$;
+language plpgsql stable security definer set search_path = public as $$
+declare
+  me uuid := auth.uid();
+begin
+  if exists (select from private.profiles where id = me and not active and coalesce(role, '') not in ('admin', 'super_admin')) then
+    return null;
+  end if;
+  return me;
+end $$;
 
 create or replace function wf.role() returns text
-language sql stable security definer set search_path = public as $$
-  select role from private.profiles where id = wf.person()
-$$;
+language plpgsql stable security definer set search_path = public as $$
+begin
+  return (select role from private.profiles where id = wf.person());
+end $$;
 
 -- The people who run the platform: support admins, admins and the super-admin; without support; the super-admin alone.
 create or replace function wf.operator() returns boolean language sql stable as $$
@@ -44,8 +51,7 @@ begin
   return case when asked ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then asked::uuid end;
 end $$;
 
--- Every business the caller has a place in, with the rights there. In the procedural language, here and below, because it
--- keeps its plans: nearly every statement asks.
+-- Every business the caller has a place in, with the rights there.
 create or replace function wf.places() returns table (business uuid, rights text[])
 language plpgsql stable security definer set search_path = public as $$
 declare
@@ -102,12 +108,16 @@ end $$;
 
 -- The business that the caller acts for, for procedures that are not told one.
 create or replace function wf.acting_business() returns uuid
-language sql stable security definer set search_path = public as $$
-  select coalesce(
-    (select business from wf.places() where business = wf.asked_business() limit 1),
-    (select coalesce(employer, id) from private.profiles where id = wf.person()),
-    wf.person())
-$$;
+language plpgsql stable security definer set search_path = public as $$
+declare
+  me uuid := wf.person();
+  asked uuid := wf.asked_business();
+begin
+  return coalesce(
+    (select business from wf.places() where business = asked limit 1),
+    (select coalesce(employer, id) from private.profiles where id = me),
+    me);
+end $$;
 
 -- Guards of procedures: the answer, or a refusal that the pages show as it stands.
 create or replace function wf.may(business uuid, needed text) returns boolean language sql stable as $$
@@ -122,21 +132,24 @@ end $$;
 
 -- The business that a crew member works for.
 create or replace function wf.crew_of() returns uuid
-language sql stable security definer set search_path = public as $$
-  select employer from private.profiles where id = wf.person() and role = 'worker'
-$$;
+language plpgsql stable security definer set search_path = public as $$
+begin
+  return (select employer from private.profiles where id = wf.person() and role = 'worker');
+end $$;
 
 -- The signed-in person under every profile the employer keeps of them: the login, and records made before
 -- there was one, which the office tied to it by its confirmed address.
 create or replace function wf.selves() returns uuid[]
-language sql stable security definer set search_path = public as $$
-  select coalesce(array_agg(p.id), '{}')
-  from private.profiles me
-  join auth.users u on u.id = me.id
-  join private.profiles p on p.id = me.id
-    or (p.managed and p.employer = me.employer and u.email_confirmed_at is not null and lower(trim(p.email)) = lower(u.email))
-  where me.id = wf.person()
-$$;
+language plpgsql stable security definer set search_path = public as $$
+begin
+  return array(
+    select p.id
+    from private.profiles me
+    join auth.users u on u.id = me.id
+    join private.profiles p on p.id = me.id
+      or (p.managed and p.employer = me.employer and u.email_confirmed_at is not null and lower(trim(p.email)) = lower(u.email))
+    where me.id = wf.person());
+end $$;
 
 -- Whether somebody belongs to a business: its owner or one of its people.
 create or replace function wf.works_for(person uuid, business uuid) returns boolean

@@ -379,6 +379,7 @@ begin
   else update client_settings set next_estimate_no = n + 1 where client_id = business; end if;
   return jsonb_build_object('n', n, 'number', made);
 end $$;
+revoke execute on function wf.take_number from public, anon, authenticated;
 
 create or replace function allocate_invoice_no(p_owner uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$

@@ -82,17 +82,30 @@ create index if not exists job_crew_worker on job_crew (worker);
 create index if not exists job_crew_employer on job_crew (employer);
 
 -- The jobs that the signed-in crew member leads, those they work on in any way, and the people on the jobs they lead.
-create or replace function wf.led_jobs() returns uuid[] language sql stable security definer set search_path = public as $$
-  select coalesce(array_agg(id), '{}') from private.jobs where employer = wf.crew_of() and lead_worker = any (wf.selves())
-$$;
-create or replace function wf.crew_jobs() returns uuid[] language sql stable security definer set search_path = public as $$
-  select coalesce(array_agg(id), '{}') from private.jobs
-  where employer = wf.crew_of() and (lead_worker = any (wf.selves()) or assigned_to = any (wf.selves())
-    or id in (select job_id from job_crew where worker = any (wf.selves())))
-$$;
-create or replace function wf.led_crew() returns uuid[] language sql stable security definer set search_path = public as $$
-  select coalesce(array_agg(distinct worker), '{}') from job_crew where job_id = any (wf.led_jobs()) and worker <> all (wf.selves())
-$$;
+create or replace function wf.led_jobs() returns uuid[] language plpgsql stable security definer set search_path = public as $$
+declare
+  business uuid := wf.crew_of();
+  me uuid[] := wf.selves();
+begin
+  return array(select id from private.jobs where employer = business and lead_worker = any (me));
+end $$;
+create or replace function wf.crew_jobs() returns uuid[] language plpgsql stable security definer set search_path = public as $$
+declare
+  business uuid := wf.crew_of();
+  me uuid[] := wf.selves();
+begin
+  return array(
+    select id from private.jobs
+    where employer = business and (lead_worker = any (me) or assigned_to = any (me)
+      or id in (select job_id from job_crew where worker = any (me))));
+end $$;
+create or replace function wf.led_crew() returns uuid[] language plpgsql stable security definer set search_path = public as $$
+declare
+  led uuid[] := wf.led_jobs();
+  me uuid[] := wf.selves();
+begin
+  return array(select distinct worker from job_crew where job_id = any (led) and worker <> all (me));
+end $$;
 
 alter table private.jobs enable row level security;
 drop policy if exists "The office reads jobs" on private.jobs;

@@ -15,12 +15,12 @@ create or replace trigger employ before insert on time_entries for each row
 create or replace function my_time_entries(p_since timestamptz default null) returns jsonb
 language sql stable security definer set search_path = public as $$
   select coalesce(jsonb_agg(to_jsonb(t) order by clock_in desc), '[]') from time_entries t
-  where worker = any (wf.selves()) and (p_since is null or clock_in >= p_since or clock_out is null)
+  where worker = any ((select wf.selves())::uuid[]) and (p_since is null or clock_in >= p_since or clock_out is null)
 $$;
 
 create or replace function my_worker_tasks() returns jsonb
 language sql stable security definer set search_path = public as $$
-  select coalesce(jsonb_agg(to_jsonb(t) order by created_at desc), '[]') from worker_tasks t where worker = any (wf.selves())
+  select coalesce(jsonb_agg(to_jsonb(t) order by created_at desc), '[]') from worker_tasks t where worker = any ((select wf.selves())::uuid[])
 $$;
 
 -- Signs the hours of some days, as the days are on the phone that shows them, or else where the business works.
@@ -33,7 +33,7 @@ begin
   if p_from > p_to then raise exception 'The period ends before it begins.' using errcode = '22023'; end if;
   if coalesce(trim(p_sig), '') = '' then raise exception 'Type your full name to sign.' using errcode = '22023'; end if;
   update time_entries set attested_at = now(), attest_signature = trim(p_sig)
-  where worker = any (wf.selves()) and clock_out is not null and not approved and flagged_review is not true
+  where worker = any ((select wf.selves())::uuid[]) and clock_out is not null and not approved and flagged_review is not true
     and attested_at is null and (clock_in at time zone zone)::date between p_from and p_to;
   get diagnostics signed = row_count;
   return signed;
@@ -44,7 +44,7 @@ language plpgsql security definer set search_path = public as $$
 begin
   if coalesce(trim(p_note), '') = '' then raise exception 'Describe what''s wrong.' using errcode = '22023'; end if;
   update time_entries set flagged_review = true, correction_notes = trim(p_note)
-  where id = p_id and worker = any (wf.selves()) and clock_out is not null and not approved and attested_at is null;
+  where id = p_id and worker = any ((select wf.selves())::uuid[]) and clock_out is not null and not approved and attested_at is null;
   if not found then
     raise exception 'This shift can''t be sent back any more. Talk to the office about it.' using errcode = '42501';
   end if;
@@ -81,7 +81,7 @@ begin
   end if;
   perform pg_advisory_xact_lock(hashtextextended('missed shifts ' || me, 0));
   if exists (
-    select from time_entries where worker = any (wf.selves()) and clock_in < p_clock_out
+    select from time_entries where worker = any ((select wf.selves())::uuid[]) and clock_in < p_clock_out
       -- A forgotten shift ends after twelve hours.
       and coalesce(clock_out, clock_in + interval '12 hours') > p_clock_in)
   then

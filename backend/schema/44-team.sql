@@ -119,6 +119,9 @@ declare
   moved jsonb := '{}';
 begin
   if p_from = p_to then raise exception 'Pick two different workers.' using errcode = '22023'; end if;
+  perform wf.require_pay(p_to, firm);
+  -- only the owner retires office users
+  if exists (select from private.profiles where id = p_from and employer = firm and role = 'staff') then perform wf.require(firm, 'own'); end if;
   -- what both have, the kept person keeps
   delete from job_crew d using job_crew k where d.employer = firm and d.worker = p_from and k.worker = p_to and k.job_id = d.job_id;
   delete from specialist_endorsements d using specialist_endorsements k

@@ -22,9 +22,12 @@ create index if not exists chat_members_user on chat_members (user_id);
 
 -- The channels that the signed-in person is a member of.
 create or replace function wf.chats() returns uuid[]
-language sql stable security definer set search_path = public as $$
-  select coalesce(array_agg(channel_id), '{}') from chat_members where user_id = wf.person()
-$$;
+language plpgsql stable security definer set search_path = public as $$
+declare
+  me uuid := wf.person();
+begin
+  return array(select channel_id from chat_members where user_id = me);
+end $$;
 grant execute on function wf.chats to anon, authenticated, service_role;
 
 alter table chat_members enable row level security;

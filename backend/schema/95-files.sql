@@ -49,15 +49,13 @@ $$;
 
 -- The folders of the jobs that the signed-in crew member works on.
 create or replace function wf.crew_folders() returns text[]
-language sql stable security definer set search_path = public as $$
-  select coalesce(array_agg('job_' || id), '{}') from jobs
-  where employer = wf.crew_of() and (lead_worker = any (wf.selves()) or assigned_to = any (wf.selves())
-    or exists (select from job_crew where job_id = jobs.id and worker = any (wf.selves())))
+language sql stable as $$
+  select array(select 'job_' || id from unnest(wf.crew_jobs()) id)
 $$;
 
 create or replace function wf.file_of_own_task(path text) returns boolean
 language sql stable security definer set search_path = public as $$
-  select exists (select from worker_tasks where doc_path = path and worker = any (wf.selves()))
+  select exists (select from worker_tasks where doc_path = path and worker = any ((select wf.selves())::uuid[]))
 $$;
 
 -- Photos and papers of the work: <business>/job_<job>/…, <business>/wo_…, or <kind>/<person>/… from a phone.

@@ -108,9 +108,15 @@ test('a duplicate’s records move to the person who stays', async () => {
     otherFirm,
     from,
   ])
-  const merge = (who: 'owner' | 'other' | 'lead', p_from: string, p_to: string) =>
+  const merge = (who: 'owner' | 'other' | 'lead' | 'bookkeeper', p_from: string, p_to: string) =>
     backend.client(who).rpc('merge_worker', { p_from, p_to })
-  for (const refused of [merge('other', from, to), merge('lead', from, to), merge('owner', to, to)]) {
+  for (const refused of [
+    merge('other', from, to),
+    merge('lead', from, to),
+    merge('owner', to, to),
+    merge('bookkeeper', idOf('office'), to),
+    merge('bookkeeper', from, idOf('bookkeeper')),
+  ]) {
     expect((await refused).error).not.toBeNull()
   }
   const [counted] = await backend.sql(
