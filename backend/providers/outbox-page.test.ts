@@ -18,7 +18,7 @@ test('the outbox shows mails and texts, and their links lead on in a new tab', a
   expect(opened.url()).toBe(button.address)
   await page.getByText('← All messages').click()
   await page.getByText('Text to').click()
-  const link = page.getByRole('main').getByRole('link', { name: 'health' })
+  const link = page.getByRole('main').getByRole('link', { name: button.address, exact: true })
   expect(await link.getAttribute('href')).toBe(button.address)
   expect(await page.getByText('<b>Thanks</b>').last().isVisible()).toBe(true)
 })
