@@ -19,6 +19,17 @@ export function say(line: string | Element | null, text = '', kind: '' | 'ok' | 
   element.textContent = text
 }
 
+/** Where notices of one kind stand at the end of the page, read out as they come. Made when it is first needed. */
+export function noticeBoard(id: string): HTMLElement {
+  const existing = $(id)
+  if (existing) return existing
+  const made = document.createElement('div')
+  made.id = id
+  made.setAttribute('role', 'status')
+  document.body.append(made)
+  return made
+}
+
 /** A text of the interface in the chosen language. */
 export function T(key: string, fallback: string): string {
   const { WrenfoldI18n: translation } = window as { WrenfoldI18n?: { t(key: string): string } }

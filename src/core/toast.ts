@@ -1,3 +1,5 @@
+import { noticeBoard } from './page'
+
 /** A short notice at the foot of the page. It also stands in for the page's own alert. */
 export function toast(message?: unknown): void {
   const text = message == null ? '' : String(message)
@@ -6,20 +8,9 @@ export function toast(message?: unknown): void {
     notice.className = 'toast'
     notice.textContent = text
     notice.addEventListener('click', () => notice.remove())
-    host().append(notice)
+    noticeBoard('wf-toasts').append(notice)
     setTimeout(() => notice.remove(), text.length > 90 ? 14_000 : 7000)
   } catch {
     console.warn(`alert: ${text}`)
   }
-}
-
-function host(): HTMLElement {
-  const existing = document.getElementById('wf-toasts')
-  if (existing) return existing
-  const made = document.createElement('div')
-  made.id = 'wf-toasts'
-  made.setAttribute('role', 'status')
-  made.setAttribute('aria-live', 'polite')
-  document.body.append(made)
-  return made
 }

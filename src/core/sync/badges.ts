@@ -1,5 +1,6 @@
 import { openDialog } from '../dialog'
 import { draw, html, type Markup } from '../html'
+import { noticeBoard } from '../page'
 import { openedFor, personOnDevice } from '../person'
 import { isOwn, isWaiting, type QueuedWrite } from './queue'
 import { ZBQ } from './store'
@@ -38,17 +39,7 @@ function show(id: string, kind: 'button' | 'div', count: number, text: Markup): 
   if (existing) return
   badge.id = id
   if (kind === 'button') badge.addEventListener('click', explainRefused)
-  host().append(badge)
-}
-
-function host(): HTMLElement {
-  const existing = document.getElementById('sync-badges')
-  if (existing) return existing
-  const made = document.createElement('div')
-  made.id = 'sync-badges'
-  made.setAttribute('role', 'status')
-  document.body.append(made)
-  return made
+  noticeBoard('sync-badges').append(badge)
 }
 
 async function explainRefused(): Promise<void> {
