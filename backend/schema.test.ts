@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { backendForTest } from '../tests/backend'
-import { applySchema } from './schema'
+import { openDatabase } from './database'
+import { applySchema, schemaFiles } from './schema'
 
 test('a start after an older release keeps the rows and leaves nothing of the old rules', async () => {
   const { context, sql } = await backendForTest()
@@ -29,4 +30,35 @@ test('a start after an older release keeps the rows and leaves nothing of the ol
 
   expect(await rules()).toEqual(rulesBefore)
   expect(await rows()).toEqual(rowsBefore)
+})
+
+// There the sign-in users, the stored files and the roles belong to the service; the schema's own role may use them only.
+const server = process.env.TEST_DATABASE_URL
+test.runIf(server)('the schema stands on a hosted service, where its role owns nothing but the schema', async () => {
+  const root = await openDatabase({ url: server })
+  await root.execute('create database hosted')
+  await root.execute(`
+    create role hosted_service;
+    create role hosted_schema login bypassrls;
+    grant create on database hosted to hosted_schema;`)
+  await root.close()
+  const hosted = Object.assign(new URL(server!), { pathname: '/hosted' })
+  const service = await openDatabase({ url: hosted.href })
+  await service.execute(schemaFiles[0]![1])
+  await service.execute(`
+    alter table auth.users owner to hosted_service;
+    alter publication supabase_realtime owner to hosted_schema;
+    grant create on schema public to hosted_schema;
+    grant usage on schema auth, storage to hosted_schema;
+    grant all on auth.users, storage.buckets to hosted_schema;
+    -- the service lets it write policies there, which elsewhere only the owner may
+    alter table storage.objects owner to hosted_schema;`)
+  await service.close()
+  const schema = await openDatabase({ url: Object.assign(hosted, { username: 'hosted_schema' }).href })
+  for (let release = 1; release <= 2; release++) {
+    for (const [name, sql] of schemaFiles.filter(([name]) => name.startsWith('./schema/'))) {
+      await expect(schema.execute(sql), name).resolves.toBeUndefined()
+    }
+  }
+  await schema.close()
 })

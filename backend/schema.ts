@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { Database } from './database'
 import renewal from './renewal.sql?raw'
+import { StartFailure } from './start-failure'
 
 // Read into the server's bundle at build time, in the order of their names.
 const platform = import.meta.glob('./{platform,auth/tables,storage/tables,realtime/tables,providers/tables}.sql', {
@@ -42,7 +43,7 @@ export async function applySchema(database: Database): Promise<void> {
     if (applied.rows[0]) await connection.execute(renewal)
     for (const [name, sql] of schemaFiles) {
       await connection.execute(sql).catch((error) => {
-        throw new Error(`${name}: ${error.message}`, { cause: error })
+        throw new StartFailure(`The database can’t take this release, and stays as it was. ${name}: ${error.message}`)
       })
     }
     await connection.query(
