@@ -30,9 +30,11 @@ test('a card payment is recorded once, and only for what the provider says was p
   await confirm(backend, url)
   expect(await paidOn(backend)).toEqual({ status: 'unpaid', due: expect.any(Number), payments: 0 })
 
-  const back = (await visit(url, 'good')).headers.get('location')!
-  expect(back).toBe(`${backend.url}/app/share.html?t=${token}&paid=1&session_id=${url.split('/').at(-1)}`)
-  expect((await visit(url, 'good')).headers.get('location')).toBe(back)
+  // Paid, but the provider's own notice got lost.
+  const session = url.split('/').at(-1)
+  await backend.sql(`update local.checkouts set state = 'paid' where id = $1`, [session])
+  const back = (await fetch(url, { redirect: 'manual' })).headers.get('location')
+  expect(back).toBe(`${backend.url}/app/share.html?t=${token}&paid=1&session_id=${session}`)
   await confirm(backend, url, linkTo('invoice 466'))
   expect(await paidOn(backend)).toMatchObject({ payments: 0 })
   await Promise.all([confirm(backend, url), confirm(backend, url)])
@@ -41,13 +43,13 @@ test('a card payment is recorded once, and only for what the provider says was p
   expect(await open(backend)).toMatchObject({ ok: false, settled: true })
 })
 
-test('nobody pays an invoice twice, also when the customer never came back from paying', async () => {
+test('an invoice is paid once, whoever presses the button at the same moment and never comes back', async () => {
   const backend = await backendForTest()
-  const [first, second] = [await open(backend), await open(backend)]
-  expect((await visit(first.url, 'good')).status).toBe(410)
-  expect((await visit(second.url, 'good')).status).toBe(303)
+  const opened = await Promise.all([open(backend), open(backend), open(backend)])
+  const paid = await Promise.all(opened.map(async ({ url }) => (await visit(url, 'good')).status))
+  expect(paid.sort()).toEqual([303, 410, 410])
+  expect(await paidOn(backend)).toEqual({ status: 'paid', due: 0, payments: 1 })
   expect(await open(backend)).toMatchObject({ settled: true })
-  expect(await paidOn(backend)).toMatchObject({ status: 'paid', payments: 1 })
 })
 
 test('the page asks for what is left, into the account of a business that may take cards', async () => {

@@ -2,7 +2,7 @@ import type { Context } from '../context'
 import { type Checkout, readCheckout } from '../providers/cards'
 import type { ServerFunction } from './function'
 
-/** Puts a card payment into the books when its customer comes back. It is done once this has answered. */
+/** Puts a card payment into the books when its customer comes back, whatever the provider has told by then. */
 export const confirmCheckout: ServerFunction = async ({ body, context }) => {
   const { rows } = await context.database.query<{ id: string; account: string }>(
     `select c.id, c.account from card_checkouts c join invoices i on i.id = c.invoice_id
@@ -16,6 +16,10 @@ export const confirmCheckout: ServerFunction = async ({ body, context }) => {
   return { ok: true }
 }
 
-export async function recordCheckout({ database }: Context, id: string, { amount }: Checkout): Promise<void> {
+export async function recordCheckout(
+  { database }: Context,
+  id: string,
+  { amount }: Pick<Checkout, 'amount'>,
+): Promise<void> {
   await database.query('select wf.record_card_payment($1, $2)', [id, amount])
 }

@@ -13,15 +13,26 @@ interface Owed {
   account: string | null
 }
 
+const MOST_ATTEMPTS = 5
+
 /** Opens a card payment of what is left of the invoice behind a customer's link. */
 export const createCheckout: ServerFunction = async ({ body, context }) => {
   const token = String(body.token ?? '')
   const { id } = await owedFor(context, token)
-  await closeEarlier(context, id)
-  const { number, business, balance, settled, account } = await owedFor(context, token)
+  // Somebody else may press the button at the same moment. The invoice has one open payment page, the latest.
+  for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
+    await closeEarlier(context, id)
+    const url = await begin(context, token)
+    if (url) return { ok: true, url }
+  }
+  throw new Failure('somebody else is paying this invoice right now')
+}
+
+/** The address of a new payment page, unless another one was opened meanwhile. */
+async function begin(context: Context, token: string): Promise<string | null> {
+  const { id, number, business, balance, settled, account } = await owedFor(context, token)
   if (settled) throw new Failure('this invoice is already paid', { settled: true })
   if (!account) throw new Failure('this business doesn’t take cards here')
-
   const page = `${customerBase(context)}/app/share.html?t=${encodeURIComponent(token)}`
   const checkout = await openCheckout(context, {
     account,
@@ -31,12 +42,13 @@ export const createCheckout: ServerFunction = async ({ body, context }) => {
     paidAddress: (session) => `${page}&paid=1&session_id=${session}`,
     cancelAddress: page,
   })
-  await context.database.query('insert into card_checkouts (id, invoice_id, account) values ($1, $2, $3)', [
-    checkout.id,
-    id,
-    account,
-  ])
-  return { ok: true, url: checkout.url }
+  const { rows } = await context.database.query(
+    'insert into card_checkouts (id, invoice_id, account) values ($1, $2, $3) on conflict do nothing returning id',
+    [checkout.id, id, account],
+  )
+  if (rows.length > 0) return checkout.url
+  await endCheckout(context, checkout.id)
+  return null
 }
 
 async function owedFor({ database }: Context, token: string): Promise<Owed> {

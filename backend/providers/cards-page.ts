@@ -1,6 +1,7 @@
 import { invMoney } from '../../src/core/format'
 import { html, type Markup } from '../../src/core/html'
 import type { Service } from '../context'
+import { recordCheckout } from '../functions/confirm-checkout'
 import { readBody } from '../http'
 import { moveCheckout } from './cards'
 import styles from './cards.css?inline'
@@ -35,6 +36,8 @@ export const checkoutPage: Service = async (request, { path, context }) => {
     if (!declined) {
       await moveCheckout(context, id, 'paid')
       asked = (await read())!
+      // A provider tells the business by itself, too: the customer may never come back to the invoice.
+      if (asked.state === 'paid') await recordCheckout(context, id, asked)
     }
   }
   if (asked.state === 'paid') return new Response(null, { status: 303, headers: { location: asked.paid_address } })

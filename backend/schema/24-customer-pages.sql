@@ -62,6 +62,8 @@ create table if not exists card_checkouts (
   created_at timestamptz not null default now()
 );
 create index if not exists card_checkouts_invoice on card_checkouts (invoice_id);
+-- Two who press "Pay" at the same moment must not both be charged.
+create unique index if not exists card_checkouts_open on card_checkouts (invoice_id) where payment_id is null;
 alter table card_checkouts enable row level security;
 revoke all on card_checkouts from anon, authenticated;
 
