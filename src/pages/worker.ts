@@ -10,7 +10,7 @@ import { initWorker } from '../crew/start'
 import { laterAreas } from '../shell/areas'
 
 // The clock does without these. They come once it stands, or with the first view that needs them.
-laterAreas([() => import('../shell/account'), () => import('../shell/help')])
+laterAreas([() => import('../sales/app-custpicker'), () => import('../shell/account'), () => import('../shell/help')])
 initWorker()
 offerInstallation()
 import('../shell/i18n')

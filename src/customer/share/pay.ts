@@ -30,6 +30,8 @@ export async function pay(
   const ownPage = webAddress(invoice.pay_url)
   try {
     const { data, error } = await client.functions.invoke<Checkout>('create-checkout', { body: { token } })
+    // Nobody answered, which says nothing about whether the business takes cards.
+    if (error?.name === 'FunctionsFetchError') throw error
     if (data?.settled) return showAgain()
     const address = data?.url || ownPage
     if (address) return window.location.assign(address)
