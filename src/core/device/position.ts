@@ -13,6 +13,9 @@ declare module '../client' {
   }
 }
 
+/** The browser's own time-out stands still while it asks for permission, and somebody may never answer. */
+const LONGEST_QUESTION = 30_000
+
 /** Where the device is, or null: people are never kept from working by a position. */
 export function getLoc(): Promise<Position | null> {
   if (!navigator.geolocation) return Promise.resolve(null)
@@ -23,6 +26,7 @@ export function getLoc(): Promise<Position | null> {
       () => resolve(null),
       options,
     )
+    setTimeout(resolve, LONGEST_QUESTION, null)
   })
 }
 

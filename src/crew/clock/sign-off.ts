@@ -70,6 +70,8 @@ export async function confirmSignOff(): Promise<void> {
     const row = await endOf(shift, answers)
     const { error } = await savePunch(row)
     if (error) {
+      // The office may have ended it meanwhile.
+      void crew.refresh()
       return say('co-msg', `Couldn't clock you out: ${error.message} — check your connection and tap again.`, 'err')
     }
     clearOpenShift(crew.user.id)

@@ -76,6 +76,8 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
   )
   if (ended.error) {
     setOpenShift(crew.user.id, shift)
+    // The office may have ended it meanwhile.
+    void crew.refresh()
     return `Couldn't switch: ${ended.error.message}`
   }
   const begun = await savePunch(next)
