@@ -1,0 +1,101 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { cp, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium } from 'playwright-core'
+import type { Context } from '../../backend/context'
+import { openDatabase } from '../../backend/database'
+import { idOf } from '../../backend/seed/world'
+import { startServer } from '../../backend/server'
+import { readSettings } from '../../backend/settings'
+import { startPostgres } from '../../scripts/postgres.mjs'
+import { findChromium } from '../../scripts/tools.mjs'
+import { sessionFor, tokenOf } from '../session'
+import { preparedDatabase } from '../setup'
+import type { Compare } from './main'
+
+export default async function backend(compare: Compare): Promise<void> {
+  const folder = await mkdtemp(join(tmpdir(), 'wrenfold-bench-'))
+  await reads(compare, folder)
+  await pages(compare, folder)
+  await starts(compare, folder)
+  await rm(folder, { recursive: true })
+}
+
+/** On a Postgres server, with the rights of the same person. */
+async function reads(compare: Compare, folder: string): Promise<void> {
+  const postgres = startPostgres()
+  const settings = readSettings({ PORT: '0', DATABASE_URL: postgres.url, WRENFOLD_DATA: join(folder, 'server') })
+  const server = await startServer(settings, { pages: 'dist/app' })
+  const context = server.context as Context
+  const owner = idOf('owner')
+  await context.database.query(`insert into profiles (id, role) values ($1, 'client')`, [owner])
+  await context.database.query(
+    `insert into customers (owner, name, email, phone, address, notes)
+     select $1, 'Customer ' || n, 'customer' || n || '@example.com', '(403) 555-0142', n || ' Centre Street NW, Calgary', repeat('Call first. ', 8)
+     from generate_series(1, 5000) n`,
+    [owner],
+  )
+  await context.database.query('analyze')
+  const driver = await openDatabase({ url: postgres.url })
+  const caller = { role: 'authenticated', claims: { sub: owner } } as const
+  const headers = { apikey: context.keys.anon, authorization: `Bearer ${tokenOf(context, 'owner')}` }
+
+  await compare('1,000 rows read through the interface, against the same query through the driver', 2, {
+    floor: () =>
+      driver.as(caller, (connection) => connection.query('select * from customers order by name limit 1000')),
+    measured: async () => (await fetch(`${server.url}/rest/v1/customers?order=name&limit=1000`, { headers })).json(),
+  })
+
+  await driver.close()
+  await server.close()
+  postgres.stop()
+}
+
+/** Each time in a browser that has never been there. */
+async function pages(compare: Compare, folder: string): Promise<void> {
+  const [built, data] = [join(folder, 'pages'), join(folder, 'embedded')]
+  await cp('dist/app', built, { recursive: true })
+  await writeFile(join(built, 'empty.html'), '<!doctype html><title>Empty</title><link rel="icon" href="data:,">')
+  await cp(await preparedDatabase('bench'), join(data, 'database'), { recursive: true })
+  const server = await startServer(readSettings({ PORT: '0', WRENFOLD_DATA: data }), { pages: built })
+  const session = sessionFor({ url: server.url, context: server.context as Context }, 'owner')
+  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
+  const open = async (page: string, shown = 'html') => {
+    const context = await browser.newContext({ serviceWorkers: 'block' })
+    if (page === 'dashboard.html') {
+      await context.addInitScript(([name, value]) => localStorage.setItem(name!, value!), session)
+    }
+    const opened = await context.newPage()
+    await opened.goto(`${server.url}/app/${page}`)
+    await opened.locator(shown).waitFor()
+    await context.close()
+  }
+
+  await compare('the sign-in page until it can be used, against an empty page', 4, {
+    floor: () => open('empty.html'),
+    measured: () => open('index.html'),
+  })
+  await compare('the console until its first view stands, against an empty page', 8, {
+    floor: () => open('empty.html'),
+    measured: () => open('dashboard.html', '#content:not([hidden])'),
+  })
+
+  await browser.close()
+  await server.close()
+}
+
+/** In a copy of the sources, as somebody has it who just got them. */
+async function starts(compare: Compare, folder: string): Promise<void> {
+  const fresh = join(folder, 'fresh')
+  const made = ['node_modules', 'dist', '.data', '.git']
+  await cp('.', fresh, { recursive: true, filter: (path) => !made.includes(path) })
+  const start = async () => {
+    const server = spawn('npm', ['start'], { cwd: fresh, env: { ...process.env, PORT: '0' }, detached: true })
+    for await (const text of server.stdout) if (String(text).includes('is ready')) break
+    process.kill(-server.pid!, 'SIGINT')
+    await once(server, 'close')
+  }
+  await compare('the second `npm start`, against the first', 0.3, { floor: start, measured: start, once: true })
+}
