@@ -66,6 +66,29 @@ test('a payment adds to what came in while its dialog was open, and the history 
   await page.locator('#invoices-body tr', { hasText: 'PART-1' }).locator('.pill.unpaid').waitFor()
 })
 
+test('a payment whose answer got lost counts once, though it is entered again', async () => {
+  const id = await addInvoice(backend, { number: 'LOST-1' })
+  page = await openInvoices(backend, { expectedErrors: /ERR_FAILED/ })
+  let tries = 0
+  await page.route('**/rpc/record_invoice_payment', async (route) => {
+    if (++tries > 1) return route.fallback()
+    await route.fetch()
+    return route.abort()
+  })
+  const pay = async (amount: string) => {
+    await act('LOST-1', 'Record payment')
+    await page.fill('#dlg-amount', amount)
+    await press('Save payment')
+  }
+  await pay('40')
+  await toast('Enter it again: it counts only once.')
+  await pay('40')
+  await expect.poll(() => tries).toBe(2)
+  expect(await stateOf(id)).toMatchObject({ paid: 40 })
+  await pay('40')
+  await expect.poll(async () => (await stateOf(id)).paid).toBe(80)
+})
+
 test('a draft is sent, and its customer reminded at the address that was asked for once', async () => {
   const id = await addInvoice(backend, {
     number: 'SEND-1',

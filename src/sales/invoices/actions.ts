@@ -5,6 +5,7 @@ import { today10 } from '../../core/format'
 import { isOwed } from '../../core/owed'
 import { askMethod } from '../../core/payment-method'
 import { toast } from '../../core/toast'
+import { explain } from '../failure'
 import { duplicateInvoice } from './duplicate'
 import type { Invoice, WholeInvoice } from './invoice'
 import { render } from './list'
@@ -50,7 +51,7 @@ export async function invRowAction(
     if (!(await perform(action, invoice))) return
     await render()
   } catch (error) {
-    toast(`Action failed: ${error instanceof Error ? error.message : error}`)
+    toast(`Action failed: ${explain((error as Error).message)}`)
   }
   try {
     await after?.()

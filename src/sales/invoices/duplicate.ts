@@ -3,6 +3,7 @@ import { openDialog } from '../../core/dialog'
 import { today10 } from '../../core/format'
 import { takeInvoiceNumber } from '../../core/take-number'
 import { toast } from '../../core/toast'
+import { explain } from '../failure'
 import type { WholeInvoice } from './invoice'
 
 /** Writes the same invoice again as a new draft. */
@@ -15,7 +16,7 @@ export async function duplicateInvoice(invoice: WholeInvoice): Promise<void> {
     .insert({ ...copied(invoice), number })
     .select('id')
     .single()
-  toast(error ? `Couldn't duplicate: ${error.message}` : `Draft invoice ${number} created ✓ — edit & send it.`)
+  toast(error ? `Couldn't duplicate: ${explain(error.message)}` : `Draft invoice ${number} created ✓ — edit & send it.`)
 }
 
 function copied(invoice: WholeInvoice) {

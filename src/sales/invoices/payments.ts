@@ -5,11 +5,15 @@ import { invMoney, today10 } from '../../core/format'
 import { balanceOf } from '../../core/owed'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
+import { explain, isConnectionLost } from '../failure'
 import type { Invoice } from './invoice'
 
 export type Payment = Database['public']['Tables']['invoice_payments']['Row']
 
 const METHODS = ['E-transfer', 'Cash', 'Cheque', 'Direct deposit', 'Credit card', 'Other']
+
+/** Payments that got no answer, by what was entered. They may be in the books: entered again they go by the same id. */
+const unanswered = new Map<string, string>()
 
 /** Each of these asks first, and answers whether the invoice has changed. */
 export async function recordPayment(invoice: Invoice): Promise<boolean> {
@@ -25,12 +29,14 @@ export async function recordPayment(invoice: Invoice): Promise<boolean> {
     amount: balance,
   })
   if (!entered) return false
-  const { error } = await supa.rpc('record_invoice_payment', {
-    p_invoice: invoice.id,
-    p_payment: crypto.randomUUID(),
-    ...entered,
-  })
-  if (error) toast(`Couldn't record the payment: ${error.message}`)
+  const asked = JSON.stringify([invoice.id, entered])
+  const p_payment = unanswered.get(asked) ?? crypto.randomUUID()
+  unanswered.set(asked, p_payment)
+  const { error } = await supa.rpc('record_invoice_payment', { p_invoice: invoice.id, p_payment, ...entered })
+  if (!error) unanswered.delete(asked)
+  else if (isConnectionLost(error.message)) {
+    toast('The connection dropped, so the payment may not have been recorded. Enter it again: it counts only once.')
+  } else toast(`Couldn't record the payment: ${error.message}`)
   return !error
 }
 
@@ -46,7 +52,7 @@ export async function editPayment(invoice: Invoice, payment: Payment): Promise<b
   if (!entered) return false
   const { error } = await supa.rpc('correct_invoice_payment', { p_payment: payment.id, ...entered })
   if (error) {
-    toast(`Couldn't update the payment: ${error.message}`)
+    toast(`Couldn't update the payment: ${explain(error.message)}`)
     return false
   }
   const label = `Payment on ${invoice.number ?? ''} set to ${invMoney(entered.p_amount)}`
@@ -60,7 +66,7 @@ export async function deletePayment(invoice: Invoice, payment: Payment): Promise
   if (!(await openDialog({ title, okText: 'Delete' }))) return false
   const { error } = await supa.rpc('remove_invoice_payment', { p_payment: payment.id })
   if (error) {
-    toast(`Couldn't delete the payment: ${error.message}`)
+    toast(`Couldn't delete the payment: ${explain(error.message)}`)
     return false
   }
   logAudit('invoice', 'payment_deleted', invoice.id, `Removed ${amount} payment on ${invoice.number ?? ''}`)

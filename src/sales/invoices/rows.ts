@@ -14,10 +14,10 @@ export const INV_CAP = 300
  */
 export function invoiceRow(invoice: Invoice, older = false): Markup {
   const { id, number, customer_name, issued_on, due_on, amount } = invoice
-  const description = descriptionOf(invoice)
+  const description = subjectOf(invoice)
   return html`<tr data-amount="${money2(Math.max(0, balanceOf(invoice)))}" data-find="${customer_name}"${older && html` data-older`}>
     <td class="id"><b>${number || '—'}</b></td>
-    <td class="clip ac-lead" title="${[customer_name, description].filter(Boolean).join(' — ')}">${description}</td>
+    <td class="clip ac-lead" title="${[customer_name, description].filter(Boolean).join(' — ')}">${description || customer_name}</td>
     <td class="date ac-off">${fmtDate(issued_on)}</td>
     <td class="date ac-third">${fmtDate(due_on)}</td>
     <td class="num ac-third">${money(amount)}</td>
@@ -37,10 +37,10 @@ function statusCell(invoice: Invoice): Markup {
 /** Everything that a row shows, in one text, for invoices that aren't drawn. */
 export function textOf(invoice: Invoice): string {
   const { number, customer_name, issued_on, due_on, amount } = invoice
-  const shown = [number, customer_name, descriptionOf(invoice), fmtDate(issued_on), fmtDate(due_on), money(amount)]
+  const shown = [number, customer_name, subjectOf(invoice), fmtDate(issued_on), fmtDate(due_on), money(amount)]
   return [...shown, effStatus(invoice)].join(' ').toLowerCase()
 }
 
-function descriptionOf({ subject, description }: Invoice): string {
+function subjectOf({ subject, description }: Invoice): string {
   return subject || description || ''
 }

@@ -57,7 +57,13 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
   })
 
   let timer = 0
+  let entered = { name: '', id: '' }
+  input.addEventListener('focus', () => {
+    entered = { name: input.value, id: input.dataset.custId ?? '' }
+  })
   input.addEventListener('blur', () => {
+    // Whoever only looked in meant the same customer, though another may have that name, too.
+    if (input.value === entered.name) input.dataset.custId ||= entered.id
     clearTimeout(timer)
     timer = window.setTimeout(async () => {
       const text = input.value

@@ -85,6 +85,20 @@ test.each([
   expect(await page.inputValue('#who')).toBe(typed)
 })
 
+test('whoever only looks into the field goes on meaning the same of two Kims', async () => {
+  await backend.sql(`insert into customers (owner, name) values ($1, 'Kim'), ($1, 'Kim')`, [otherFirm])
+  const page = await openPickers()
+  await page.fill('#who', 'kim')
+  await rows(page).nth(1).click()
+  const second = await customerId(page)
+  await page.focus('#what')
+  await page.focus('#who')
+  await rows(page).first().waitFor()
+  expect(await customerId(page)).toBe('')
+  await page.focus('#what')
+  expect(await customerId(page)).toBe(second)
+})
+
 test('a client who is added lands in the field, and a known name means the known client', async () => {
   const page = await openPickers()
   await page.fill('#who', 'Ana Ruiz')

@@ -62,6 +62,8 @@ export function typeAhead<Row>(input: HTMLInputElement, source: Source<Row>): Ty
     list.hidden = false
     open = { input, list, close }
     place(list, input)
+    // On a phone the keyboard leaves little room beneath the field.
+    list.scrollIntoView({ block: 'nearest' })
     input.setAttribute('aria-expanded', 'true')
     input.removeAttribute('aria-activedescendant')
   }

@@ -7,6 +7,7 @@ import { WF } from '../../../core/namespace'
 import { $ } from '../../../core/page'
 import { takeInvoiceNumber } from '../../../core/take-number'
 import { toast } from '../../../core/toast'
+import { isConnectionLost } from '../../failure'
 import { saveRow } from '../../save-row'
 import type { Totals } from '../../tax'
 import { storeFiles } from './attachments'
@@ -158,8 +159,7 @@ function setBusy(button: HTMLButtonElement, busy: boolean): void {
 }
 
 function reason({ message }: Error): string {
-  const dropped = /fetch|network|load failed/i.test(message)
-  return dropped
+  return isConnectionLost(message)
     ? "The invoice wasn't saved because the connection dropped. Nothing is lost — press Save again."
     : message
 }
