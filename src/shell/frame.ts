@@ -54,10 +54,13 @@ function showView(view?: string, fromHash = false): void {
   takeKeyboardTo(document.getElementById(id))
 }
 
-/** Whoever came by the menu or a button of another view goes on in this one, and a screen reader says its title. */
+/**
+ * Whoever came by the menu or a button of another view goes on in this one, and a screen reader says its title.
+ * A dialog that lies above keeps the keyboard.
+ */
 function takeKeyboardTo(view: HTMLElement | null): void {
   const held = document.activeElement
-  if (!view || !held || held === document.body || view.contains(held)) return
+  if (!view || !held || held === document.body || view.contains(held) || held.closest('[aria-modal="true"]')) return
   const title = view.querySelector<HTMLElement>('h1') ?? view
   title.tabIndex = -1
   title.focus({ preventScroll: true })
