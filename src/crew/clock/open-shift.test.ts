@@ -13,7 +13,7 @@ const waits = (payload: Shift): Punch => ({ payload })
 const refused = (payload: Shift): Punch => ({ payload, rejected: { message: 'No', code: '42501', at: 0 } })
 
 interface Case {
-  kept?: Shift
+  kept?: Shift | null
   backend?: Shift[]
   punches?: Punch[]
   offline?: boolean
