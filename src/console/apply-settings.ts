@@ -44,12 +44,12 @@ export async function applySettings(
   run('_applyTerminology')
   run('_applyPackPresets')
   if (answer.data) run('_applyTenantBrand', settings)
-  if (answer.data && !settings.brand_name) showReferrersBrand(business, settings)
+  if (answer.data && !settings.brand_name) showReferrersBrand(business)
   return answer.error ? undefined : settings
 }
 
-async function showReferrersBrand(business: string, settings: Partial<SettingsRow>): Promise<void> {
+async function showReferrersBrand(business: string): Promise<void> {
   const { data } = await supa.rpc('referrer_brand', { p_user: business })
   const brand = Array.isArray(data) ? data[0] : data
-  if (brand?.brand_name) run('_applyTenantBrand', { ...settings, ...brand })
+  if (brand?.brand_name) run('_applyTenantBrand', brand)
 }

@@ -3,6 +3,7 @@ import { draw, html, type Markup } from '../core/html'
 import { WF } from '../core/namespace'
 import { $ } from '../core/page'
 import { addressOf } from './address'
+import { nameBusiness } from './greeting'
 import type { Place } from './tenant'
 import type { Person } from './visitor'
 
@@ -46,11 +47,12 @@ async function agentText(person: Person, business: string): Promise<Markup> {
     agentConsole(person.id),
     supa.from('profiles').select('id, business, full_name').in('id', person.clients!),
   ])
-  const clients = person.clients!.flatMap((id) => data?.find((client) => client.id === id) ?? [])
-  const choices = [
-    { id: person.id, name: '🧰 My own account' },
-    ...clients.map(({ id, business, full_name }) => ({ id, name: business || full_name || 'Client' })),
-  ]
+  const clients = person
+    .clients!.flatMap((id) => data?.find((client) => client.id === id) ?? [])
+    .map(({ id, business, full_name }) => ({ id, name: business || full_name || 'Client' }))
+  const shown = clients.find(({ id }) => id === business)
+  if (shown) nameBusiness(shown.name)
+  const choices = [{ id: person.id, name: '🧰 My own account' }, ...clients]
   $('managed-banner')!.addEventListener('change', (event) =>
     window.location.assign(addressOf((event.target as HTMLSelectElement).value)),
   )

@@ -163,9 +163,12 @@ test('a read that never ends holds up nothing else, and shows no zero', async ()
   await page.route(/rest\/v1\/.*(invoices|expenses)/, () => {})
   await page.goto(`${backend.url}/app/dashboard.html`)
   await page.getByRole('heading', { name: 'Welcome, Maren' }).waitFor({ timeout: 5000 })
+  const waiting = page.locator('#overview-money .tile[aria-busy]')
+  await expect
+    .poll(() => waiting.locator('span').allTextContents())
+    .toEqual(['Outstanding balance', 'Open invoices', 'Expenses recorded', 'Net (paid − expenses)'])
   await page.getByRole('link', { name: 'Documents', exact: true }).click()
   expect(await page.locator('#view-documents').textContent()).toContain('GST return')
-  expect(await page.locator('#overview-money').getAttribute('aria-busy')).toBe('true')
 })
 
 test('little has to arrive before the first view', async () => {

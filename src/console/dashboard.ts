@@ -12,9 +12,10 @@ import { applySettings } from './apply-settings'
 import { tellWhoActs } from './banner'
 import { mountSwitcher } from './businesses/switcher'
 import { greet } from './greeting'
+import { billRecurring, fillOverview } from './overview/figures'
 import { readSettings, type SettingsAnswer } from './settings-row'
 import { type Permissions, type Place, placeOf } from './tenant'
-import { fillOverview, wireViews } from './views'
+import { wireViews } from './views'
 import { type Person, readPerson } from './visitor'
 
 declare module '../core/namespace' {
@@ -93,7 +94,10 @@ async function open(person: Person, place: Place, answer: SettingsAnswer): Promi
   $('loading')!.hidden = true
   $('content')!.hidden = false
   window.__setupMenu?.()
-  setTimeout(fetchLaterAreas, 500)
+  setTimeout(async () => {
+    await fetchLaterAreas()
+    if (perm.canMoney) billRecurring(scope)
+  }, 500)
 }
 
 async function signedIn(): Promise<User | undefined> {

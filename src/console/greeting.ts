@@ -7,6 +7,10 @@ export function greet({ profile, email, role, businesses }: Person, shown: strin
   const business = businesses.find(({ client_id }) => client_id === shown)?.business_name ?? profile.business
   $('who-name')!.textContent = name || email
   $('greeting')!.textContent = `Welcome, ${name?.trim().split(/\s+/)[0] || 'back'}`
-  if (business) $('greeting-sub')!.textContent = `${business} — here's your account snapshot.`
+  if (business) nameBusiness(business)
   $('admin-link')!.hidden = role !== 'admin'
+}
+
+export function nameBusiness(name: string): void {
+  $('greeting-sub')!.textContent = `${name} — here's your account snapshot.`
 }

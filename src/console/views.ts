@@ -1,8 +1,6 @@
-import { supa } from '../core/client'
 import { WF } from '../core/namespace'
 import { $ } from '../core/page'
 import { run } from '../shell/areas'
-import { showDocuments } from './documents/documents'
 import { openWhatIsBehind } from './overview/drill-through'
 import type { Permissions } from './tenant'
 
@@ -75,47 +73,8 @@ export function wireViews(scope: Scope): void {
     for (const [element, name, ...details] of moneyFillings(scope)) WF.lazyView(element, () => run(name, ...details))
     let team: Promise<unknown> | undefined
     for (const element of TEAM) WF.lazyView(element, () => (team ??= run('manageTeam', user.id, WF.CLIENT_IDS)))
+    window.__reloadPayments = () => run('initPaymentsReceived', user)
   }
   WF.wireCameras()
   openWhatIsBehind()
-}
-
-/** Fills the tiles, charts and counts that stand on the overview and in the menu from the start. */
-export async function fillOverview({ user, perm }: Scope): Promise<void> {
-  if (perm.canMoney) {
-    countOpenPapers(user.id)
-    if ($('sxe-chart')) run('initOverviewCharts', user)
-    await Promise.all([showNet(user), showDocuments(user.id)])
-    $('overview-money')!.ariaBusy = null
-  } else await showDocuments()
-  // They head the lists and forms that stand by now.
-  await run('initSectionToolbars')
-  WF.wireAIDrafts()
-}
-
-async function showNet(user: Scope['user']): Promise<void> {
-  const invoices = run('clientInvoices', user)
-  invoices.then(() => billRecurring(user))
-  const [collected, spent] = (await Promise.all([invoices, run('initExpensesClient', user)])).map(Number)
-  // What could not be read is not a number.
-  const shown = (sum: number) => (Number.isFinite(sum) ? WF.money(sum) : '—')
-  $('exp-total')!.textContent = shown(spent!)
-  $('profit-val')!.textContent = shown(collected! - spent!)
-}
-
-/** Writes the invoices that have come due since somebody last looked. They join the list at once. */
-async function billRecurring(user: Scope['user']): Promise<void> {
-  window.__reloadPayments = () => run('initPaymentsReceived', user)
-  const made = await run('processDueRecurring', user)
-  if (Number(made) > 0) window.__reloadInvoices?.()
-}
-
-async function countOpenPapers(business: string): Promise<void> {
-  const count = { count: 'exact', head: true } as const
-  const [invoices, estimates] = await Promise.all([
-    supa.from('invoices').select('id', count).eq('owner', business).neq('status', 'paid'),
-    supa.from('estimates').select('id', count).eq('owner', business).eq('status', 'sent'),
-  ])
-  if (!invoices.error) WF.setBadge('badge-invoices', invoices.count)
-  if (!estimates.error) WF.setBadge('badge-estimates', estimates.count)
 }

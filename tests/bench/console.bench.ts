@@ -26,8 +26,8 @@ export default async function console(compare: Compare): Promise<void> {
     measured: () => open(large, '#content:not([hidden])'),
   })
   await compare('the same until its figures stand there', 5, {
-    floor: () => open(small, '#overview-money:not([aria-busy])'),
-    measured: () => open(large, '#overview-money:not([aria-busy])'),
+    floor: () => open(small, '#overview-money:not(:has(.tile[aria-busy]))'),
+    measured: () => open(large, '#overview-money:not(:has(.tile[aria-busy]))'),
   })
 
   await browser.close()

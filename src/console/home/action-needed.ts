@@ -29,12 +29,12 @@ export async function renderActionNeeded(business: string): Promise<void> {
   if (!list) return
   const build = ++latest
   list.onclick = (event) => follow(event, business)
-  const work = await findOpenWork(business, WF.perm?.canMoney !== false)
+  const { work, unread } = await findOpenWork(business, WF.perm?.canMoney !== false)
   if (build !== latest) return
   // What needs no read is looked at last: the settings may have been saved meanwhile.
   const items = [...setup(business), ...work, ...offer(business)]
   items.sort((one, other) => other.sev - one.sev || other.age - one.age)
-  draw(list, items.length ? panel(items) : html``)
+  draw(list, items.length || unread ? panel(items, unread > 0) : html``)
   list.dataset.built = '1'
 }
 
@@ -52,10 +52,11 @@ function offer(business: string): Item[] {
 
 const answered = (business: string) => `zb_push_nudge_hide_${business}`
 
-function panel(items: Item[]): Markup {
+function panel(items: Item[], incomplete: boolean): Markup {
   return html`<section class="panel">
     <header><h2><i data-ic=clock></i> Action needed</h2><span class="badge red">${items.length}</span></header>
     <p class="note">Open items sitting too long — clear them before they cost you.</p>
+    ${incomplete && html`<p class="msg err">Not all open work could be looked up, so something may be missing here. Reload to try again.</p>`}
     <ul class="rows told">${items.slice(0, SHOWN).map(row)}</ul>
   </section>`
 }

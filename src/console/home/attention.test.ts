@@ -28,8 +28,8 @@ test('all that waits counts, and the first five of each kind are named', () => {
     { invoices: Array(7).fill(invoice({ amount: 1234.5, due_on: '2026-03-01' })), requests: [request, request] },
     TODAY,
   )
-  expect([need, entries.length]).toEqual([9, 7])
-  expect(entries[0]).toEqual({
+  expect([need, entries.map(({ further }) => Number(further)).join('')]).toEqual([9, '0011100'])
+  expect(entries[0]).toMatchObject({
     urgent: true,
     title: 'Invoice INV-1 overdue',
     detail: ['Ida', '$1,235', 'due 2026-03-01'],

@@ -21,6 +21,8 @@ export interface Records {
 /** Something that waits for the owner, and the view in which it is dealt with. */
 export interface Entry {
   urgent?: boolean
+  /** One of many of its kind: shown with all of them. */
+  further: boolean
   title: string
   detail: string[]
   view: string
@@ -38,7 +40,8 @@ export interface Stock {
   entries: Entry[]
 }
 
-const SHOWN_OF_EACH = 5
+const NAMED_OF_EACH = 5
+const SHOWN_OF_EACH = 2
 const amounts = new Intl.NumberFormat('en-CA', { style: 'currency', currency: 'CAD', maximumFractionDigits: 0 })
 
 /** Whole dollars, as the tiles at the top of the overview show them. */
@@ -92,6 +95,6 @@ export function takeStock({ invoices, jobs, requests = [], estimates = [] }: Rec
   }
 }
 
-function first<Row>(rows: Row[], entry: (row: Row) => Entry): Entry[] {
-  return rows.slice(0, SHOWN_OF_EACH).map(entry)
+function first<Row>(rows: Row[], entry: (row: Row) => Omit<Entry, 'further'>): Entry[] {
+  return rows.slice(0, NAMED_OF_EACH).map((row, place) => ({ ...entry(row), further: place >= SHOWN_OF_EACH }))
 }

@@ -5,6 +5,7 @@ import { publish, WF } from '../../core/namespace'
 import { $, showView } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { dollars, type Entry, type Records, type Stock, takeStock } from './attention'
+import { onTheClock, readWorking } from './on-the-clock'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -24,10 +25,11 @@ export async function refreshCommandCenter(): Promise<void> {
   const business = await businessShown()
   if (!business || build !== latest) return
   const seesMoney = WF.perm?.canMoney !== false
-  const records = await read(business, seesMoney)
+  const [records, working] = await Promise.all([read(business, seesMoney), readWorking(business).catch(() => null)])
   // A build that was overtaken may be about another business.
   if (build !== latest) return
-  show(panel, content(takeStock(records), seesMoney, Object.values(records).includes(undefined)))
+  const incomplete = Object.values(records).includes(undefined)
+  show(panel, content(takeStock(records), onTheClock(working), seesMoney, incomplete))
 }
 
 /** The start of the console names the business; this looks for it for six seconds. */
@@ -95,15 +97,26 @@ function show(panel: HTMLElement, markup: Markup): void {
 }
 
 function follow(event: MouseEvent): void {
-  const view = (event.target as Element).closest<HTMLElement>('[data-cc-view]')?.dataset.ccView
+  const target = event.target as Element
+  const fold = target.closest('[aria-expanded]')
+  if (fold) turn(fold)
+  const view = target.closest<HTMLElement>('[data-cc-view]')?.dataset.ccView
   if (!view) return
   event.preventDefault()
   showView(view)
 }
 
+/** At first the panel says each thing once; then it names all that both lists hold. */
+function turn(fold: Element): void {
+  const open = fold.ariaExpanded !== 'true'
+  fold.ariaExpanded = String(open)
+  fold.textContent = open ? 'Show fewer' : 'Show all'
+}
+
 function loading(): Markup {
   const tile = html`<div class="tile"><span>&nbsp;</span><b>0</b><small>&nbsp;</small></div>`
   return html`<div class="cards" aria-busy="true">${[tile, tile, tile, tile]}</div>
+    ${onTheClock()}
     <section class="panel attention" aria-busy="true">
       <header><h2>Needs attention</h2></header>
       <ul class="rows">${Array(8).fill(html`<li><div><b class="sk"></b><small class="sk"></small></div></li>`)}</ul>
@@ -111,19 +124,21 @@ function loading(): Markup {
     </section>`
 }
 
-function content(stock: Stock, seesMoney: boolean, incomplete: boolean): Markup {
+function content(stock: Stock, crew: Markup, seesMoney: boolean, incomplete: boolean): Markup {
   const { outstanding, unpaid, paidThisMonth, jobs, unassigned, need, entries } = stock
   return html`<div class="cards">
       ${seesMoney && tile('Outstanding', outstanding == null ? '—' : dollars(outstanding), unpaid == null ? 'could not be loaded' : `${unpaid} unpaid ${unpaid === 1 ? 'invoice' : 'invoices'}`)}
       ${tile('Jobs today', jobs ?? '—', unassigned == null ? 'could not be loaded' : unassigned ? `${unassigned} unassigned` : 'all assigned')}
-      ${tile('Need attention', need || !incomplete ? need : '—', need ? 'below' : incomplete ? 'could not be loaded' : 'nothing waiting', need > 0)}
+      ${tile('Need attention', incomplete ? (need ? `${need}+` : '—') : need, need ? 'below' : incomplete ? 'could not be loaded' : 'nothing waiting', need > 0)}
       ${seesMoney && tile('This month', paidThisMonth == null ? '—' : dollars(paidThisMonth), 'paid so far')}
     </div>
+    ${crew}
     <section class="panel attention">
       <header><h2>Needs attention</h2></header>
       ${incomplete && html`<p class="msg err">Not everything could be loaded, so something may be missing here. Reload to try again.</p>`}
       <ul class="rows">${entries.map(row)}</ul>
       <div data-an-slot></div>
+      <button type="button" class="btn bare" aria-expanded="false">Show all</button>
       ${!incomplete && html`<p class="calm"><i data-ic=check></i>Nothing needs you right now.${seesMoney && " Invoices are current, today's jobs are assigned, and no request is waiting."}</p>`}
     </section>
     <div class="cards">
@@ -136,8 +151,8 @@ function tile(label: string, figure: string | number, note: string, warn = false
   return html`<div class="tile${warn && ' warn'}"><span>${label}</span><b>${figure}</b><small>${note}</small></div>`
 }
 
-function row({ urgent, title, detail, view, action }: Entry): Markup {
-  return html`<li><i class="dot${urgent && ' red'}"></i><div><b>${title}</b><small>${detail.map((part, at) => html`${at > 0 && ' · '}<span>${part}</span>`)}</small></div>
+function row({ urgent, further, title, detail, view, action }: Entry): Markup {
+  return html`<li${further && html` class="further"`}><i class="dot${urgent && ' red'}"></i><div><b>${title}</b><small>${detail.map((part, at) => html`${at > 0 && ' · '}<span>${part}</span>`)}</small></div>
     <button type="button" class="mini" data-cc-view="${view}">${action}</button></li>`
 }
 

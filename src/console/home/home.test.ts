@@ -66,6 +66,11 @@ test('the overview says what the books say', async () => {
   const badges = ['invoices', 'estimates'].map((name) => page.locator(`#badge-${name}`).textContent())
   expect((await Promise.all(badges)).map(Number)).toEqual([books!.unsettled, books!.sent])
   const list = page.locator('#command-center #action-needed')
+  const overdue = page.getByText(/overdue/).filter({ visible: true })
+  // At first it names the two oldest and leaves their sum out.
+  expect(await overdue.count()).toBe(2)
+  await page.getByRole('button', { name: 'Show all' }).click()
+  expect(await overdue.count()).toBe(Math.min(books!.late, 5) + 1)
   expect(await list.innerText()).toContain(`${books!.late} overdue invoices`)
   await list.getByRole('button', { name: 'Chase →' }).click()
   expect(await page.locator('.view.active').getAttribute('id')).toBe('view-invoices')

@@ -102,10 +102,14 @@ const SOURCES: Source[] = [
   ),
 ]
 
-/** What has been open too long. A source that can't be read costs only what it would have told. */
-export async function findOpenWork(business: string, seesMoney: boolean): Promise<items.Item[]> {
+/** What has been open too long. A source that can't be read costs only what it would have told, and its number tells of it. */
+export async function findOpenWork(
+  business: string,
+  seesMoney: boolean,
+): Promise<{ work: items.Item[]; unread: number }> {
   const sources = SOURCES.filter(({ money }) => seesMoney || !money)
-  return (await Promise.all(sources.map(({ find }) => find(business).catch(() => [])))).flat()
+  const found = await Promise.all(sources.map(({ find }) => find(business).catch(() => undefined)))
+  return { work: found.flatMap((some) => some ?? []), unread: found.filter((some) => !some).length }
 }
 
 function work<Row>(

@@ -3,6 +3,7 @@ import { applyTenantBrand } from '../branding/brand'
 import { applyTerminology } from '../wording/page'
 import { term, termHtml, termText } from '../wording/term'
 import { activePack, defaultPack, OFFERED_PACKS, offeredPacks, packageInfo, setPack } from './active'
+import { PACK_CHECKLISTS } from './checklists'
 import { INDUSTRY_PACKS } from './industries'
 import * as offers from './offers'
 import { PACKAGE } from './package'
@@ -13,6 +14,7 @@ import { packSummary } from './summary'
 /** The trade that a business is in, as every page with a console follows it: its words, views, forms and brand. */
 const industry = {
   INDUSTRY_PACKS,
+  PACK_CHECKLISTS,
   PACKAGES,
   PACKAGE,
   OFFERED_PACKS,
