@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { tokenOf as linkTo } from '../backend/seed/settings'
+import { expectAccessible } from './accessibility'
+import { backendForTest } from './backend'
+import { type OpenOptions, openPage, PHONE } from './browser'
+
+const PAGES: [path: string, options?: OpenOptions][] = [
+  ['index.html'],
+  ['worker-login.html', PHONE],
+  ['reset.html'],
+  // The narrowest window in which menu and tables stand side by side
+  ['dashboard.html', { as: 'owner', viewport: { width: 880, height: 800 } }],
+  ['dashboard.html', { as: 'owner', ...PHONE }],
+  ['worker.html', { as: 'lead', ...PHONE }],
+  [`share.html?t=${linkTo('invoice 467')}`, PHONE],
+  [`quote.html?t=${linkTo('intake')}`, PHONE],
+  ['/outbox'],
+]
+
+test('every view of every page is accessible by day and by night, and as wide as the window', async () => {
+  const backend = await backendForTest()
+  const look = async ([path, options]: (typeof PAGES)[number]) => {
+    const page = await openPage(backend, path, { ...options, reducedMotion: 'reduce' })
+    await page.waitForLoadState('networkidle')
+    // Each view reads its data when it is shown. Then all of them stand below each other.
+    const views = await page.evaluate(() => {
+      const links = [...document.querySelectorAll<HTMLElement>('.side-menu a[data-view]')]
+      for (const link of links) window.__showView?.(link.dataset.view!)
+      return links.length
+    })
+    if (views) await page.waitForLoadState('networkidle')
+    const wide = await page.evaluate(() => {
+      for (const view of document.querySelectorAll('.view')) view.classList.add('active')
+      const parts = [document.documentElement, ...document.querySelectorAll('.view')]
+      return parts.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth).map(({ id }) => id || 'page')
+    })
+    expect(wide, path).toEqual([])
+    for (const colorScheme of ['light', 'dark'] as const) {
+      await page.emulateMedia({ colorScheme })
+      await page.waitForFunction(() => document.getAnimations().every(({ playState }) => playState === 'finished'))
+      await expectAccessible(page)
+    }
+    return views
+  }
+  const views = await Promise.all(PAGES.map(look))
+  expect(Math.max(...views)).toBeGreaterThan(20)
+})
