@@ -44,12 +44,28 @@ test('a page opened once starts without a network, and a new release replaces th
     )
   expect(await answers('/rest/v1/time_entries')).toBe(false)
 
+  const update = () => page.evaluate(async () => (await navigator.serviceWorker.ready).update().catch(() => {}))
+  const releases = () => page.evaluate(async () => (await caches.keys()).length)
   await site.release('Start work')
+  // A signal too weak for more than the page itself must not cost the old release.
+  site.lost = /assets/
+  await site.start()
+  await page.goto(`${site.url}/app/worker.html`)
+  await expect.poll(text).toBe('Clock in for Holt')
+  await update()
+  await expect.poll(releases, { timeout: 10_000 }).toBe(2)
+  await site.stop()
+  await page.reload()
+  await expect.poll(text).toBe('Clock in for Holt')
+
+  site.lost = undefined
   await site.start()
   expect(await answers('/rest/v1/time_entries')).toBe(true)
   await page.goto(`${site.url}/app/worker.html`)
   await expect.poll(text).toBe('Start work for Holt')
-  await expect.poll(() => page.evaluate(async () => (await caches.keys()).length)).toBe(1)
+  await update()
+  // The browser takes its time over the change.
+  await expect.poll(releases, { timeout: 10_000 }).toBe(1)
   await site.stop()
   await expect.poll(() => answers('/rest/v1/time_entries')).toBe(false)
   await page.reload()
@@ -83,7 +99,7 @@ test('a push is shown, and a tap on it switches the open window', async () => {
       const notices = await (await navigator.serviceWorker.ready).getNotifications()
       return notices.map(({ title, body, tag, data }) => [title, body, tag, data.url])
     })
-  await expect.poll(shown).toEqual([
+  await expect.poll(shown, { timeout: 10_000 }).toEqual([
     ['Wrenfold', 'Call the office', '', './worker.html'],
     ['Shift corrected', '', 'shift', 'worker.html?goto=view-pay'],
   ])
@@ -113,6 +129,8 @@ async function siteForTest() {
   let server = createServer()
   const site = {
     url: '',
+    /** What doesn't get through. */
+    lost: undefined as RegExp | undefined,
     async release(words: string) {
       await writeFile(join(root, 'worker.html'), PAGE)
       await writeFile(join(root, 'main.js'), `import('./later.js').then((later) => later.show())`)
@@ -131,6 +149,7 @@ async function siteForTest() {
       const page = pageServer(built, contentPolicy(readSettings({})))
       server = createServer(async (message, to) => {
         const path = message.url ?? ''
+        if (site.lost?.test(path)) return message.socket.destroy()
         const own = path.startsWith('/app/') && !path.startsWith('/app/config.js')
         const config = new Response('window.WRENFOLD_CONFIG = { FIRM: "Holt" }', {
           headers: { 'content-type': 'text/javascript' },

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, extname, join, resolve } from 'node:path'
 import { build, type Plugin } from 'vite'
+import { linkedFrom } from '../src/core/service-worker/requests.ts'
 
 /** Pages that people open where there is no signal. */
 const FIELD_PAGES = [
@@ -58,11 +59,6 @@ export function releaseOf(files: Map<string, string>): string {
   for (const [file, text] of [...files].sort(([one], [other]) => (one < other ? -1 : 1)))
     hash.update(`${file}\0${text}\0`)
   return String(Number.parseInt(hash.digest('hex').slice(0, 12), 16))
-}
-
-function linkedFrom(page: string, base: string): string[] {
-  const tags = page.matchAll(/<(?:script|link|img)\b[^>]*?\s(?:src|href)="([^"?#]+)/g)
-  return [...tags].flatMap(([, address]) => (address!.startsWith(base) ? [address!.slice(base.length)] : []))
 }
 
 /** Scripts and styles name the files they load by names that are unique in the build. */

@@ -26,3 +26,9 @@ export function pageKey(url: string): string {
   const { origin, pathname } = new URL(url)
   return origin + pathname
 }
+
+/** The scripts, styles and pictures that a page names under the app's address. */
+export function linkedFrom(page: string, base: string): string[] {
+  const tags = page.matchAll(/<(?:script|link|img)\b[^>]*?\s(?:src|href)="([^"?#]+)/g)
+  return [...tags].flatMap(([, address]) => (address!.startsWith(base) ? [address!.slice(base.length)] : []))
+}

@@ -1,7 +1,7 @@
 import type { Configuration } from '../client'
 import { noticeOf } from './notifications'
 import type { FetchEvent, WorkerScope } from './platform'
-import { handlingOf, pageKey } from './requests'
+import { handlingOf, linkedFrom, pageKey } from './requests'
 
 /** Both are put in by the build. */
 declare const RELEASE: string
@@ -18,8 +18,7 @@ const PATIENCE = 5000
 
 worker.addEventListener('install', (event) => {
   void worker.skipWaiting()
-  // Without the list the cache fills as pages are used.
-  event.waitUntil(openCache().then((cache) => cache.addAll(SHELL).catch(() => {})))
+  event.waitUntil(fetchInAdvance())
 })
 
 worker.addEventListener('activate', (event) => {
@@ -58,6 +57,16 @@ function openCache(): Promise<Cache> {
   return caches.open(cacheName)
 }
 
+/** Without the list the cache fills as pages are used, but never in place of a release that starts without a network. */
+async function fetchInAdvance(): Promise<void> {
+  const cache = await openCache()
+  try {
+    await cache.addAll(SHELL)
+  } catch (error) {
+    if ((await caches.keys()).some((name) => name !== cacheName)) throw error
+  }
+}
+
 async function forgetOldReleases(): Promise<void> {
   const names = await caches.keys()
   await Promise.all(names.filter((name) => name !== cacheName).map((name) => caches.delete(name)))
@@ -67,17 +76,42 @@ async function forgetOldReleases(): Promise<void> {
 async function answerPage(event: FetchEvent): Promise<Response> {
   const cache = await openCache()
   const key = pageKey(event.request.url)
-  const fresh = fetch(event.request).then((response) => {
-    if (response.status === 200) event.waitUntil(cache.put(key, response.clone()))
-    return response
+  const copy = await cache.match(key)
+  const fresh = fetch(event.request).then(async (page) => {
+    if (page.status !== 200) return page
+    const [kept, files] = [page.clone(), loadFiles(cache, await page.clone().text())]
+    event.waitUntil(files.then((loaded) => keepAll(cache, [...loaded, [key, kept]])).catch(() => {}))
+    // A weak signal brings the page of a new release long before its scripts.
+    if (copy) await files
+    return page
   })
   event.waitUntil(fresh.catch(() => {}))
-  const copyInstead = new Promise<void>((resolve) => setTimeout(resolve, PATIENCE)).then(() => cache.match(key))
   try {
-    return (await Promise.race([fresh, copyInstead])) ?? (await fresh)
+    return await (copy ? Promise.race([fresh, pause(PATIENCE).then(() => copy)]) : fresh)
   } catch {
-    return (await cache.match(key)) ?? (await cache.match(crewPage)) ?? Response.error()
+    return copy ?? (await cache.match(crewPage)) ?? Response.error()
   }
+}
+
+type Loaded = [address: string, response: Response]
+
+/** What a page starts with and the cache lacks. */
+async function loadFiles(cache: Cache, page: string): Promise<Loaded[]> {
+  const { pathname } = new URL(app)
+  const files = linkedFrom(page, pathname).map((file) => new URL(file, app).href)
+  const known = await Promise.all(files.map((file) => cache.match(file)))
+  const missing = files.filter((_file, at) => !known[at])
+  return Promise.all(missing.map(async (file): Promise<Loaded> => [file, await fetch(file)]))
+}
+
+/** All or nothing: a page without its scripts would start empty. */
+async function keepAll(cache: Cache, loaded: Loaded[]): Promise<void> {
+  if (loaded.some(([, { status }]) => status !== 200)) return
+  for (const [address, response] of loaded) await cache.put(address, response)
+}
+
+function pause(milliseconds: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds))
 }
 
 /** The copy at once, renewed for the next time. */
