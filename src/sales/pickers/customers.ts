@@ -59,6 +59,8 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
   let timer = 0
   let entered = { name: '', id: '' }
   input.addEventListener('focus', () => {
+    // The name is looked up once the field is left for good.
+    clearTimeout(timer)
     entered = { name: input.value, id: input.dataset.custId ?? '' }
   })
   input.addEventListener('blur', () => {
@@ -67,10 +69,11 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
     clearTimeout(timer)
     timer = window.setTimeout(async () => {
       const text = input.value
+      const owner = business()
       if (input.dataset.custId || !text.trim()) return
-      const customer = await customerNamed(business(), text.trim())
-      // By now the field may say something else.
-      if (customer && !input.dataset.custId && input.value === text) link(customer)
+      const customer = await customerNamed(owner, text.trim())
+      // By now the field may say something else, or the form be about another business.
+      if (customer && !input.dataset.custId && input.value === text && owner === business()) link(customer)
     }, LINK_PAUSE)
   })
   return {

@@ -95,6 +95,8 @@ test('whoever only looks into the field goes on meaning the same of two Kims', a
   await page.focus('#who')
   await rows(page).first().waitFor()
   expect(await customerId(page)).toBe('')
+  // Leaving the field the first time has asked for nobody by that name.
+  await page.waitForTimeout(400)
   await page.focus('#what')
   expect(await customerId(page)).toBe(second)
 })
