@@ -79,7 +79,8 @@ async function answerPage(event: FetchEvent): Promise<Response> {
   const copy = await cache.match(key)
   const fresh = fetch(event.request).then(async (page) => {
     if (page.status !== 200) return page
-    const [kept, files] = [page.clone(), loadFiles(cache, await page.clone().text())]
+    const kept = page.clone()
+    const files = loadFiles(cache, page.clone(), copy?.clone())
     event.waitUntil(files.then((loaded) => keepAll(cache, [...loaded, [key, kept]])).catch(() => {}))
     // A weak signal brings the page of a new release long before its scripts.
     if (copy) await files
@@ -95,10 +96,11 @@ async function answerPage(event: FetchEvent): Promise<Response> {
 
 type Loaded = [address: string, response: Response]
 
-/** What a page starts with and the cache lacks. */
-async function loadFiles(cache: Cache, page: string): Promise<Loaded[]> {
-  const { pathname } = new URL(app)
-  const files = linkedFrom(page, pathname).map((file) => new URL(file, app).href)
+/** What a page starts with and the cache lacks. The copy of a page has its files beside it. */
+async function loadFiles(cache: Cache, page: Response, copy?: Response): Promise<Loaded[]> {
+  const text = await page.text()
+  if (text === (await copy?.text())) return []
+  const files = linkedFrom(text, new URL(app).pathname).map((file) => new URL(file, app).href)
   const known = await Promise.all(files.map((file) => cache.match(file)))
   const missing = files.filter((_file, at) => !known[at])
   return Promise.all(missing.map(async (file): Promise<Loaded> => [file, await fetch(file)]))
