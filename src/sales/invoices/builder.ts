@@ -11,7 +11,7 @@ import { readCatalogue } from './builder/catalogue'
 import { draftOf, isMeaningful } from './builder/draft'
 import { fillForm, followTerms, put, readForm, textIn } from './builder/fields'
 import { fillJobs, tellReferral } from './builder/jobs'
-import { answerLines, markNew, markNewItems } from './builder/lines'
+import { answerLines, lineRows, markNew, markNewItems } from './builder/lines'
 import { clearFault, say } from './builder/messages'
 import { offerSalespeople } from './builder/salespeople'
 import { saveForm } from './builder/save'
@@ -64,13 +64,22 @@ function offerBusinesses(options: string): void {
   $('ib-account')!.hidden = false
   $('ib-client')!.addEventListener('change', () => {
     keepDraft()
-    // Customer and job belong to the business before. The customer's name stays and is linked again when it is saved.
-    $('ib-customer')!.dataset.custId = ''
-    put('ib-job', '')
+    begin(null)
+    forgetRecords()
     readSuggestions()
     applyDefaults()
     offerDraft()
   })
+}
+
+/** What was picked belongs to the business before. The customer's name stays and is linked again when it is saved. */
+function forgetRecords(): void {
+  const email = $<HTMLInputElement>('ib-custemail')!
+  if (email.value === email.dataset.cpAuto) email.value = ''
+  $('ib-customer')!.dataset.custId = ''
+  put('ib-job', '')
+  put('ib-salesperson', '')
+  for (const row of lineRows()) row.dataset.cost = ''
 }
 
 async function readSuggestions(): Promise<void> {
