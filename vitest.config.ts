@@ -4,6 +4,9 @@ export default defineConfig({
   test: {
     include: ['{src,backend,tests,build}/**/*.test.ts'],
     globalSetup: 'tests/global.ts',
+    // One browser and one compiled database serve all files of a worker.
+    isolate: false,
+    setupFiles: 'tests/restore.ts',
     testTimeout: 60_000,
     hookTimeout: 60_000,
     // A page in Chromium and a database each: more at once only makes all of them slow.

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { existsSync } from 'node:fs'
-import { cp, mkdtemp, rm } from 'node:fs/promises'
+import { cpSync, existsSync } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
@@ -45,7 +45,7 @@ export async function startBackend(environment: Record<string, string> = {}): Pr
     await admin.close()
     databaseUrl = Object.assign(new URL(server), { pathname: `/${name}` }).href
   } else {
-    await cp(inject('prepared'), join(data, 'database'), { recursive: true })
+    cpSync(inject('prepared'), join(data, 'database'), { recursive: true })
   }
   const settings = readSettings({ PORT: '0', WRENFOLD_DATA: data, DATABASE_URL: databaseUrl, ...environment })
   settings.port = 0

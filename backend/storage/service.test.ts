@@ -1,5 +1,4 @@
-import { execFileSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { existsSync, readdirSync, readlinkSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { request } from 'node:http'
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
@@ -130,15 +129,20 @@ describe('addresses', () => {
   })
 })
 
+function openFiles(): string {
+  const links = readdirSync('/proc/self/fd').map((name) => `/proc/self/fd/${name}`)
+  return links.map((link) => existsSync(link) && readlinkSync(link)).join()
+}
+
 test.runIf(existsSync('/proc/self/fd'))('a download that is broken off closes its file', async () => {
   await bucket('owner').upload(own, Buffer.alloc(20_000_000), { upsert: true })
   const { data } = await bucket('owner').createSignedUrl(own, 60)
   const stop = new AbortController()
   const answer = await fetch(data!.signedUrl, { signal: stop.signal })
   await answer.body!.getReader().read()
+  expect(openFiles()).toContain(backend.context.files)
   stop.abort()
-  const open = () => execFileSync('ls', ['-l', `/proc/${process.pid}/fd`]).toString()
-  await expect.poll(open).not.toContain(backend.context.files)
+  await expect.poll(openFiles).not.toContain(backend.context.files)
 })
 
 test('a file goes when its row is deleted in the database', async () => {

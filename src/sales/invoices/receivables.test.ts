@@ -1,8 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { age, remindable, tally } from './receivables'
 
 // Where the clocks went forward on March 8, so that the 16 days since March 4 were an hour short.
-process.env.TZ = 'America/Edmonton'
+vi.stubEnv('TZ', 'America/Edmonton')
 const TODAY = '2026-03-20'
 
 const invoice = (status: string, amount: number, amount_paid = 0, due_on: string | null = null, more = {}) => ({
