@@ -8,7 +8,7 @@ import { installTools } from './tools.mjs'
 install()
 installTools()
 run('npm', ['run', '--silent', 'check'])
-//run('npm', ['run', '--silent', 'types', '--', '--check'])
+run('npm', ['run', '--silent', 'types', '--', '--check'])
 build()
 
 const results = [test('embedded', [])]
