@@ -139,6 +139,8 @@ function total(label: string, amount: unknown): Markup {
 export function receiptView(receipt: SharedReceipt, company: Company): Markup {
   const { gst_amount, tax_2_amount, method, note } = receipt
   const [gst, pst] = [Number(gst_amount) > 0, Number(tax_2_amount) > 0]
+  // The receipt of an invoice tells of no discount and shipping, and must add up all the same.
+  const rest = Number(receipt.amount) - Number(receipt.sub_total) - Number(gst_amount) - Number(tax_2_amount)
   return html`<article class="inv-doc fold">
       <header>
         ${companyBlock(company)}
@@ -157,6 +159,7 @@ export function receiptView(receipt: SharedReceipt, company: Company): Markup {
           ${(gst || pst) && fact('Subtotal', invMoney(receipt.sub_total))}
           ${gst && fact(`GST (${receipt.gst_pct ?? 0}%)`, invMoney(gst_amount))}
           ${pst && fact(`PST (${receipt.pst_pct ?? 0}%)`, invMoney(tax_2_amount))}
+          ${(gst || pst) && receipt.sub_total != null && some(rest) && fact('Discounts and charges', invMoney(rest))}
           <tr class="tot"><td>Amount received</td><td class="num">${invMoney(receipt.amount)}</td></tr>
           ${method && fact('Payment method', method)}
           ${note && fact('Note', note)}
