@@ -17,3 +17,6 @@ export function personOnDevice(): SignedIn | null {
 
 /** Who the page was opened for. Somebody else may sign in from another tab while it stays open. */
 export const openedFor = personOnDevice()?.id
+
+/** Where the crew app keeps what it knows of a person. Their sign-in page looks there too. */
+export const crewFactsKey = (person: string) => `wf_crew_facts_${person}`

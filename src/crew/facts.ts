@@ -1,6 +1,6 @@
 import { supa } from '../core/client'
 import { forget, keep, recallData } from '../core/memory'
-import type { SignedIn } from '../core/person'
+import { crewFactsKey, type SignedIn } from '../core/person'
 import { appSettings } from '../core/reading'
 import type { Facts, Job, Profile } from './context'
 import { isSignedIn, within } from './session'
@@ -23,15 +23,13 @@ interface Answer {
 
 const NOTHING: Facts = { profile: {}, tickets: [], jobs: [], crewOf: [], settings: null, platform: {} }
 
-const keyOf = (person: string) => `wf_crew_facts_${person}`
-
 /** What this phone learned when it last had signal. */
 export function keptFacts(person: string): Facts | null {
-  return recallData(keyOf(person))
+  return recallData(crewFactsKey(person))
 }
 
 export function forgetFacts(person: string): void {
-  forget(keyOf(person))
+  forget(crewFactsKey(person))
 }
 
 /** Reads everything anew. What can't be read stays as the phone knows it, or empty. */
@@ -57,7 +55,7 @@ export async function readFacts({ id }: SignedIn, kept: Facts | null): Promise<F
     settings: direct.data ?? (direct.error || settings.error ? (kept?.settings ?? null) : null),
     platform: Object.keys(platform).length ? platform : (kept?.platform ?? {}),
   }
-  keep(keyOf(id), JSON.stringify({ ...facts, jobs: facts.jobs.map(withoutPictures) }))
+  keep(crewFactsKey(id), JSON.stringify({ ...facts, jobs: facts.jobs.map(withoutPictures) }))
   return facts
 }
 

@@ -1,8 +1,9 @@
 import { supa } from '../../core/client'
 import { draw, html } from '../../core/html'
+import { recallData } from '../../core/memory'
 import { portal } from '../../core/namespace'
 import { $ } from '../../core/page'
-import { personOnDevice } from '../../core/person'
+import { crewFactsKey, personOnDevice } from '../../core/person'
 import { CREW_COUNTRIES } from './crew-countries'
 import {
   brokenLink,
@@ -63,11 +64,17 @@ portal.initWorkerAuth = initWorkerAuth
 async function welcomeBack(): Promise<void> {
   const broken = brokenLink('Sign in, or create your account again to get a new one.')
   if (broken) say(broken, 'err')
-  // Without a signal nobody can say who this is, and whoever comes through this door wants the time clock.
-  if (!navigator.onLine && personOnDevice()) return leaveFor('worker')
+  // The installed app starts here. A phone that knows its crew member needs no signal, which may be too weak to ask
+  // with; and without any, whoever comes through this door wants the time clock.
+  const person = personOnDevice()
+  if (person && (!navigator.onLine || isCrewHere(person.id))) return leaveFor('worker')
   const { data } = (await supa?.auth.getSession()) ?? {}
   if (data?.session) await gotoHome()
   else showForm()
+}
+
+function isCrewHere(person: string): boolean {
+  return recallData(crewFactsKey(person))?.profile?.role === 'worker'
 }
 
 async function signIn(): Promise<boolean> {

@@ -204,6 +204,12 @@ test('an invited crew member creates an account and comes to the time clock', as
     trade: 'Plumber',
     country: 'Czech Republic',
   })
+
+  // The installed app starts at the door, also where the signal is too weak to ask who comes.
+  await page.locator('#content').waitFor()
+  await page.route('**/rest/v1/**', () => {})
+  await page.goto(`${backend.url}/app/worker-login.html`)
+  await page.waitForURL('**/app/worker.html')
 })
 
 test('Google signs a known person in, and sets up a new business', async () => {
