@@ -104,6 +104,7 @@ async function send(): Promise<void> {
     say('share-msg', `Email sent to ${to} ✓`, 'ok')
     await stampSent(token)
     reloadShares()
+    window.__reloadInvoices?.()
   } catch (error) {
     say('share-msg', `Send failed: ${(error as Error).message}`, 'err')
   } finally {

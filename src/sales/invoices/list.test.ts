@@ -114,3 +114,23 @@ test('a list that can’t be read shows neither invoices nor sums', async () => 
   await page.evaluate(() => window.__reloadInvoices!())
   expect(await shown(page)).toEqual(['OPEN-1'])
 })
+
+test('whoever comes back to the page sees what was paid meanwhile, and without a connection what was there', async () => {
+  await invoices(1, { number: 'OPEN-', status: 'unpaid', age: 1 })
+  const page = await openInvoices(backend, { expectedErrors: /ERR_FAILED|Failed to fetch/ })
+  const comeBack = () =>
+    page.evaluate(() => {
+      const now = Date.now()
+      Date.now = () => now + 60_000
+      document.dispatchEvent(new Event('visibilitychange'))
+    })
+  await backend.sql(`update invoices set status = 'paid', amount_paid = amount where owner = $1`, [otherFirm])
+  await comeBack()
+  await page.locator('#invoices-body .pill.paid').waitFor()
+  await page.route('**/rpc/list_invoices', (route) => route.abort())
+  const refused = page.waitForEvent('requestfailed')
+  await comeBack()
+  await refused
+  await page.waitForTimeout(100)
+  expect(await shown(page)).toEqual(['OPEN-1'])
+})

@@ -22,13 +22,24 @@ declare global {
   }
 }
 
+const PAUSE = 30_000
+
 let begun = 0
 let shown = 0
+let readAt = 0
+
+/** Whoever comes back to the page sees what customers have paid meanwhile. Without a connection the list stays. */
+export function followReturns(): void {
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'visible' && Date.now() - readAt > PAUSE) render({ keep: true })
+  })
+}
 
 /** Reads and draws all of it again. Of several at once the one that began last stays. */
-export async function render(): Promise<void> {
+export async function render({ keep = false } = {}): Promise<void> {
   const turn = ++begun
   const invoices = await readInvoices(list.owner).catch(() => null)
+  if (!invoices && keep) return
   if (invoices) await hydrateContactEmail(invoices.filter(({ status }) => status !== 'paid'))
   if (turn < shown) return
   shown = turn
@@ -39,6 +50,7 @@ export async function render(): Promise<void> {
     )
     return
   }
+  readAt = Date.now()
   const sums = tally(invoices)
   list.invoices = invoices
   list.collected = sums.collected

@@ -3,7 +3,7 @@ import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { invRowAction } from './actions'
 import { invoiceBuilder } from './builder'
-import { list, render } from './list'
+import { followReturns, list, render } from './list'
 import { invoiceForm, listPanel, showList } from './pane'
 import { answerPreview } from './preview'
 import { remindAllOverdue } from './reminders'
@@ -60,6 +60,7 @@ function wire(body: HTMLElement): void {
     if ((event.target as Element).closest('button') && (await remindAllOverdue(list.invoices))) render()
   })
   answerTiles()
+  followReturns()
 }
 
 /** Each figure over the list narrows it to the invoices that it counts. */

@@ -58,7 +58,7 @@ export async function autoTextNewInvoice(id: string): Promise<boolean> {
     }
     await supa.from('invoices').update({ sent_at: new Date().toISOString() }).eq('id', id)
     const { number, customer_name } = invoice
-    logAudit('invoice', 'sms_sent', id, `Auto-texted ${number ?? ''} to ${phone}`)
+    logAudit('invoice', 'sms_sent', id, `Auto-texted ${number ?? ''} to ${phone} (phone on file)`)
     toast(
       `📱 ${number || 'This invoice'} was texted automatically to ${phone} — ${customer_name || 'the customer'} has a phone number on file and opted in to texts.`,
     )
