@@ -206,6 +206,8 @@ test('an invited crew member creates an account and comes to the time clock', as
   })
 
   // The installed app starts at the door, also where the signal is too weak to ask who comes.
+  await page.unrouteAll()
+  await page.reload()
   await page.locator('#view-today').waitFor()
   await page.route('**/rest/v1/**', () => {})
   await page.goto(`${backend.url}/app/worker-login.html`)
