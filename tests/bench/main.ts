@@ -12,15 +12,23 @@ export type Compare = (
 ) => Promise<void>
 type Work = () => unknown
 
+/** What takes milliseconds is measured more often: single ones say little on a busy machine. */
 const ROUNDS = 5
+const SECONDS = 2
 
 const compare: Compare = async (name, aim, { floor, measured, once = false }) => {
   const times = { floor: [] as number[], measured: [] as number[] }
-  // The first round warms up, unless it is all about that.
-  for (let round = once ? 1 : 0; round <= (once ? 1 : ROUNDS); round++) {
-    const pair = { floor: await timed(floor), measured: await timed(measured) }
-    if (round > 0) for (const key of ['floor', 'measured'] as const) times[key].push(pair[key])
+  const round = async () => {
+    times.floor.push(await timed(floor))
+    times.measured.push(await timed(measured))
   }
+  if (!once) {
+    await floor()
+    await measured()
+  }
+  const end = performance.now() + SECONDS * 1000
+  do await round()
+  while (!once && (times.floor.length < ROUNDS || performance.now() < end))
   const ratio = median(times.measured) / median(times.floor)
   const verdict = ratio > aim ? `slower than its aim of ${aim}` : `aim ${aim}`
   console.log(`${ratio.toPrecision(2).padStart(7)} ×  ${name} (${verdict}; ${median(times.measured).toFixed(1)} ms)`)
