@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { Sender } from './context'
+import { pack, packable, packingFor } from './packing'
 
 /** A refusal with a status and a body of its own; whatever else is thrown becomes a plain 500. */
 export class Refusal extends Error {
@@ -70,10 +71,25 @@ export function senderOf(message: IncomingMessage): Sender {
 }
 
 export async function send(response: Response, to: ServerResponse): Promise<void> {
-  to.writeHead(response.status, [...response.headers].flat())
-  if (!response.body) return void to.end()
-  // Ends the source as well when the client goes away in the middle.
-  await pipeline(Readable.fromWeb(response.body as any), to)
+  const { status, headers, body } = response
+  if (!body || headers.has('content-length')) {
+    to.writeHead(status, [...headers].flat())
+    if (!body) return void to.end()
+    // A stored file. Ends the source as well when the client goes away in the middle.
+    return pipeline(Readable.fromWeb(body as any), to)
+  }
+  let content = new Uint8Array(await response.arrayBuffer())
+  if (!headers.has('content-encoding') && packable(headers.get('content-type'), content.length)) {
+    headers.set('vary', 'accept-encoding')
+    // On one machine packing takes longer than sending.
+    const packing = senderOf(to.req).here ? null : packingFor(String(to.req.headers['accept-encoding']))
+    if (packing) {
+      headers.set('content-encoding', packing)
+      content = new Uint8Array(await pack(content, packing, 'quick'))
+    }
+  }
+  headers.set('content-length', String(content.length))
+  to.writeHead(status, [...headers].flat()).end(content)
 }
 
 /** Takes in what is left of a refused request: browsers read the answer only once everything was sent. */

@@ -1,7 +1,7 @@
+import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { extname, join, normalize } from 'node:path'
-import { promisify } from 'node:util'
-import { brotliCompress, constants } from 'node:zlib'
+import { type Packing, pack, packable, packingFor } from './packing'
 import type { Settings } from './settings'
 
 const TYPES: Record<string, string> = {
@@ -16,8 +16,6 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
   '.txt': 'text/plain; charset=utf-8',
 }
-const PACKABLE = /^(text|application|image\/svg)/
-const pack = promisify(brotliCompress)
 
 /** Where the advertising tags of the sign-up page come from. */
 const adScripts = ({ GOOGLE_TAG_URL, META_PIXEL_URL }: Settings['environment']) => ({
@@ -106,41 +104,55 @@ export function configScript(settings: Settings, local: { url: string; key: stri
   return `window.WRENFOLD_CONFIG = ${JSON.stringify(config).replaceAll('<', '\\u003c')}\n`
 }
 
-/** Serves the built pages. Files with a hash in their name never change; everything else is asked for again each time. */
+interface Page {
+  plain: Buffer
+  /** Changes with the content; browsers that still have it get no other answer. */
+  tag: string
+  packed: Partial<Record<Packing, Promise<Buffer>>>
+}
+
+/** Serves the built pages. Files with a hash in their name never change; for everything else browsers ask each time. */
 export function pageServer(
   folder: string,
   policy: (path: string) => string,
-): (path: string, accepts: string) => Promise<Response> {
-  const held = new Map<string, Promise<{ plain: Buffer; packed: Buffer | null }>>()
-  const read = async (file: string) => {
-    const plain = await readFile(file)
-    const packable = PACKABLE.test(TYPES[extname(file)] ?? '') && plain.length > 1000
-    const packed = packable ? await pack(plain, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }) : null
-    return { plain, packed }
+): (path: string, requested: Headers) => Promise<Response> {
+  const held = new Map<string, Promise<Page | null>>()
+  const find = async (path: string): Promise<Page | null> => {
+    const file = join(folder, normalize(path))
+    if (!held.has(file)) held.set(file, readPage(file))
+    const page = await held.get(file)!
+    if (!page) held.delete(file)
+    return page
   }
-  return async (path, accepts) => {
-    const file = join(folder, normalize(path === '/' ? '/index.html' : path))
-    if (!held.has(file)) held.set(file, read(file))
-    let content: { plain: Buffer; packed: Buffer | null }
-    try {
-      content = await (held.get(file) as Promise<typeof content>)
-    } catch {
-      held.delete(file)
-      return new Response('There is no such page.', {
-        status: 404,
-        headers: { 'content-type': 'text/plain; charset=utf-8' },
-      })
-    }
-    const packed = accepts.includes('br') ? content.packed : null
-    const headers: Record<string, string> = {
-      'content-type': TYPES[extname(file)] ?? 'application/octet-stream',
+  return async (asked, requested) => {
+    let path = asked === '/' ? '/index.html' : asked
+    let page = await find(path)
+    const status = page ? 200 : 404
+    if (!page && extname(path) === '.html') page = await find((path = '/missing.html'))
+    if (!page) return new Response('There is nothing here.', { status })
+
+    const type = TYPES[extname(path)] ?? 'application/octet-stream'
+    const headers = new Headers({
+      'content-type': type,
       'cache-control': path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+      etag: page.tag,
       'x-content-type-options': 'nosniff',
       'referrer-policy': 'strict-origin-when-cross-origin',
+    })
+    if (extname(path) === '.html') headers.set('content-security-policy', policy(path))
+    if (status === 200 && requested.get('if-none-match') === page.tag) {
+      return new Response(null, { status: 304, headers })
     }
-    if (extname(file) === '.html') headers['content-security-policy'] = policy(path)
-    if (packed) headers['content-encoding'] = 'br'
-    if (content.packed) headers.vary = 'accept-encoding'
-    return new Response(new Uint8Array(packed ?? content.plain), { headers })
+    const packing = packable(type, page.plain.length) && packingFor(requested.get('accept-encoding'))
+    if (!packing) return new Response(new Uint8Array(page.plain), { status, headers })
+    headers.set('content-encoding', packing)
+    headers.set('vary', 'accept-encoding')
+    const packed = await (page.packed[packing] ??= pack(page.plain, packing, 'thorough'))
+    return new Response(new Uint8Array(packed), { status, headers })
   }
+}
+
+async function readPage(file: string): Promise<Page | null> {
+  const plain = await readFile(file).catch(() => null)
+  return plain && { plain, tag: `W/"${createHash('sha256').update(plain).digest('base64url')}"`, packed: {} }
 }

@@ -145,7 +145,7 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
       })
     }
     if (url.pathname.startsWith('/app/')) {
-      return page(decodeURIComponent(url.pathname.slice(4)), request.headers.get('accept-encoding') ?? '')
+      return page(decodeURIComponent(url.pathname.slice(4)), request.headers)
     }
     if (context && sender.here && /^\/outbox(\/|$)/.test(url.pathname)) return outbox(request, context)
     const prefix = context && Object.keys(SERVICES).find((start) => url.pathname.startsWith(`${start}/`))
@@ -155,6 +155,8 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
     const path = url.pathname.slice(prefix.length)
     const response = await SERVICES[prefix]!(request, { path, url, caller, sender, context })
     for (const [name, value] of Object.entries(OPEN)) response.headers.set(name, value)
+    // Made for this caller and this moment; stored files say for themselves how long they hold.
+    if (!response.headers.has('cache-control')) response.headers.set('cache-control', 'no-store')
     return response
   }
 }

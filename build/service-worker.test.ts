@@ -155,7 +155,7 @@ async function siteForTest() {
           headers: { 'content-type': 'text/javascript' },
         })
         const file = new URL(toRequest(message, 'http://localhost').url).pathname.slice(4)
-        await send(own ? await page(file, '') : config, to)
+        await send(own ? await page(file, new Headers()) : config, to)
       })
       await new Promise<void>((done) => server.listen(port, done))
       port = (server.address() as AddressInfo).port

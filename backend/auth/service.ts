@@ -10,7 +10,7 @@ import { exchangeCode, followLink } from './verify'
 
 const ROUTES: Record<string, (call: AuthCall) => Promise<Response>> = {
   'POST /signup': signUp,
-  'POST /token': async (call) => json(await signIn(call), 200, { 'cache-control': 'no-store' }),
+  'POST /token': async (call) => json(await signIn(call)),
   'POST /recover': recover,
   'GET /verify': followLink,
   'GET /user': account,

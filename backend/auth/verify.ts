@@ -74,5 +74,5 @@ async function apply(context: Context, link: Link): Promise<boolean> {
 }
 
 export function leadTo(location: string): Response {
-  return new Response(null, { status: 303, headers: { location, 'cache-control': 'no-store' } })
+  return new Response(null, { status: 303, headers: { location } })
 }
