@@ -31,6 +31,8 @@ export interface Saved {
 export async function saveForm(): Promise<Saved | null> {
   say('Saving…')
   clearFault()
+  // Phones may leave the cursor in the customer's field, which only then knows again whom it meant.
+  $('ib-customer')!.blur()
   const draft = readForm()
   const totals = recalc()
   const business = writing.business()
