@@ -8,6 +8,6 @@ begin
     select oid from pg_proc
     where prosecdef and pronamespace in ('public'::regnamespace, 'wf'::regnamespace) and 'search_path=public' = any (proconfig)
   loop
-    execute format('alter function %s set search_path = private, public', procedure);
+    execute format('alter function %s set search_path = private, public, pg_temp', procedure);
   end loop;
 end $$;

@@ -167,6 +167,21 @@ test('a sign-up is welcomed once its address is confirmed', async () => {
   ])
 })
 
+test.each([
+  ['time_entries', { clock_in: '2026-03-02T15:00Z' }],
+  ['worker_tasks', { title: 'Call us back' }],
+  ['worker_payments', { amount: 1 }],
+  ['worker_certs', { name: 'Gas' }],
+] as const)('nobody puts rows of %s into the app of another business’s people', async (table, row) => {
+  const add = (worker: string) =>
+    backend
+      .client('owner')
+      .from(table)
+      .insert({ employer: firm, worker, ...row } as any)
+  expect((await add(idOf('other'))).error?.message).toBe("This person doesn't work for the business.")
+  expect((await add(idOf('crew'))).error).toBeNull()
+})
+
 test('people learn the names around them and no others', async () => {
   const name = async (who: Demo, whom: Demo) =>
     (await backend.client(who).rpc('worker_name', { p_id: idOf(whom) })).data
