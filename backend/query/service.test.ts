@@ -326,9 +326,11 @@ test('callers at once keep their own rights', async () => {
 test.runIf(process.env.TEST_DATABASE_URL)('a connection that breaks fails its own request only', async () => {
   await backend.sql(`create function doze() returns void language sql as 'select pg_sleep(5)'`)
   const dozing = owner.rpc('doze').then((answer: any) => answer)
-  await new Promise((done) => setTimeout(done, 300))
-  await backend.sql(`
-    select pg_terminate_backend(pid) from pg_stat_activity where query like '%doze%' and pid <> pg_backend_pid()`)
+  const broken = () =>
+    backend.sql(`
+      select pg_terminate_backend(pid) from pg_stat_activity
+      where query like '%doze%' and wait_event = 'PgSleep' and pid <> pg_backend_pid()`)
+  await expect.poll(broken).toHaveLength(1)
   expect((await dozing).error.code).toBe('57P01')
   expect((await owner.from('parts').select('id')).data).toHaveLength(4)
 })

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import WebSocket from 'ws'
 import { type Client, idOf, startBackend, type TestBackend, tokenOf } from '../../tests/backend'
 import type { Demo } from '../seed/world'
@@ -101,7 +101,7 @@ test('a token that ran out and a suspension silence a channel', async () => {
   const claims = { sub: idOf('office'), role: 'authenticated' }
   const client = backend.client()
   await client.realtime.setAuth(
-    makeToken({ ...claims, exp: Math.floor(Date.now() / 1000) + 1 }, backend.context.secret),
+    makeToken({ ...claims, exp: Math.floor(Date.now() / 1000) + 600 }, backend.context.secret),
   )
   const office = await listen(client, { event: '*', table: 'notifications' })
   const witness = await listen(await ready('boss'), { event: '*', table: 'notifications' })
@@ -111,8 +111,9 @@ test('a token that ran out and a suspension silence a channel', async () => {
     await expect.poll(() => witness.at(-1)?.new.title).toBe(title)
     return office.at(-1)?.new.title === title
   }
-  await new Promise((passed) => setTimeout(passed, 1100))
+  vi.setSystemTime(Date.now() + 601_000)
   expect(await heardBy('ran out')).toBe(false)
+  vi.useRealTimers()
   await client.realtime.setAuth(tokenOf(backend.context, 'office'))
   await expect.poll(() => heardBy('new token')).toBe(true)
   await backend.sql('update profiles set active = false where id = $1', [idOf('office')])
@@ -159,7 +160,9 @@ test.runIf(process.env.TEST_DATABASE_URL)('the feeds go on after the database dr
   const heard = await listen(await ready('owner'), { event: '*', table: 'notifications' })
   await backend.sql(`select pg_terminate_backend(pid) from pg_stat_activity
     where datname = current_database() and query ilike 'listen%'`)
-  await new Promise((passed) => setTimeout(passed, 1300))
-  await notify(idOf('owner'), 'still there')
-  await expect.poll(() => heard).toHaveLength(1)
+  const spoken = async () => {
+    await notify(idOf('owner'), 'still there')
+    return heard.length
+  }
+  await expect.poll(spoken, { timeout: 10_000 }).toBeGreaterThan(0)
 })

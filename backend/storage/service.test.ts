@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readlinkSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { request } from 'node:http'
-import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { idOf, startBackend, type TestBackend } from '../../tests/backend'
 import { readRange } from './serve'
 
@@ -84,9 +84,10 @@ describe('addresses', () => {
     const answer = await fetch(data!.signedUrl)
     expect([answer.status, await answer.text()]).toEqual([200, 'first'])
     expect((await fetch(data!.signedUrl.replace('report', 'other'))).status).toBe(400)
-    const short = await bucket('owner').createSignedUrl(own, 0.001)
-    await new Promise((done) => setTimeout(done, 1100))
-    expect((await fetch(short.data!.signedUrl)).status).toBe(400)
+    vi.setSystemTime(Date.now() + 61_000)
+    const late = await fetch(data!.signedUrl)
+    vi.useRealTimers()
+    expect(late.status).toBe(400)
   })
 
   test('several are signed at once, and only of files that the caller may read', async () => {
