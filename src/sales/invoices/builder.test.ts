@@ -342,6 +342,25 @@ test('a double click, a lost answer and an older database each leave one invoice
   expect(await stored()).toMatchObject([{ subject: 'Spring', number, customer_name: 'Ann Lee', status: 'draft' }])
 })
 
+test('while an invoice is being saved nobody begins the next one in its place', async () => {
+  const old = await addInvoice(backend, { number: 'OLD-3', customer_name: 'Ann Lee', issued_on: '2026-01-05' })
+  const page = await openForm()
+  await page.route('**/rest/v1/invoices*', async (route) => {
+    if (route.request().method() !== 'GET') await new Promise((done) => setTimeout(done, 1500))
+    await route.continue()
+  })
+  await edit(page, old)
+  await write(page)
+  await save(page)
+  await page.click('text=← Back to list')
+  await page.click('text=+ New invoice')
+  await page.getByText('still being saved').waitFor()
+  await page.getByText('Invoice updated ✓').waitFor()
+  expect(await stored()).toMatchObject([{ number: 'OLD-3', issued_on: new Date(2026, 2, 2), amount: '80' }])
+  await page.click('text=+ New invoice')
+  expect(await page.inputValue('#ib-customer')).toBe('')
+})
+
 test('on the operator’s form the account decides about number, rates, texts and draft', async () => {
   await backend.sql(`insert into jobs (employer, name) values ($1, 'Back yard')`, [otherFirm])
   await backend.sql(`insert into customers (owner, name, email) values ($1, 'Ivy Oak', 'ivy@oak.test')`, [otherFirm])

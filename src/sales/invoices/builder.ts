@@ -3,6 +3,7 @@ import { nextInvoiceNumber } from '../../core/document-number'
 import { today10 } from '../../core/format'
 import { draw, safe } from '../../core/html'
 import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
 import { lazyView } from '../../core/views'
 import { mountCustomerPicker } from '../pickers/customers'
 import { defaultRates, lacksProvince } from '../tax'
@@ -126,6 +127,7 @@ function fillEmail(email: string | null): void {
 
 /** Turns the form to a stored invoice. */
 function loadInvoice(invoice: WholeInvoice): void {
+  if (isSaving()) return
   keepDraft()
   begin(invoice)
   clearFault()
@@ -140,6 +142,7 @@ function loadInvoice(invoice: WholeInvoice): void {
 
 /** Turns the form to a new invoice of today. Whoever sold the one before has often sold this one, too. */
 function resetNew(): void {
+  if (isSaving()) return
   keepDraft()
   const { salesperson, discType } = readForm()
   const before = writing.invoice ? {} : { salesperson, discType }
@@ -154,6 +157,12 @@ function resetNew(): void {
   tellReferral()
   applyDefaults()
   offerDraft()
+}
+
+/** On a slow connection somebody may want to go on to the next invoice, and lose one of the two. */
+function isSaving(): boolean {
+  if (writing.saving) toast('The last invoice is still being saved. One moment, then go on with the next.')
+  return writing.saving
 }
 
 function entitle(title: string, button: string): void {

@@ -41,8 +41,7 @@ export async function saveForm(): Promise<Saved | null> {
     showFault(fault)
     return null
   }
-  const button = $<HTMLButtonElement>('ib-save')!
-  setBusy(button, true)
+  setBusy(true)
   try {
     await catalogueRead()
     return confirmNewItems(draft) ? await write(business, draft, totals) : null
@@ -50,7 +49,7 @@ export async function saveForm(): Promise<Saved | null> {
     say(reason(error as Error), 'err')
     return null
   } finally {
-    setBusy(button, false)
+    setBusy(false)
   }
 }
 
@@ -153,7 +152,10 @@ async function readCounter(business: string): Promise<void> {
   if (data?.next_invoice_no) settingsOf(business).next_invoice_no = data.next_invoice_no
 }
 
-function setBusy(button: HTMLButtonElement, busy: boolean): void {
+function setBusy(busy: boolean): void {
+  writing.saving = busy
+  $<HTMLSelectElement>('ib-client')!.disabled = busy
+  const button = $<HTMLButtonElement>('ib-save')!
   button.disabled = busy
   button.ariaBusy = busy ? 'true' : null
   // A disabled button loses the focus to the page.

@@ -11,6 +11,8 @@ export const writing = {
   tried: false,
   /** Whether the person has been told which names the catalogue will learn. */
   newItemsTold: false,
+  /** While it is being saved the form turns to no other invoice. */
+  saving: false,
 }
 
 export function begin(invoice: WholeInvoice | null): void {
