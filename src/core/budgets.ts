@@ -5,7 +5,8 @@ import { pictured } from './label'
 import { hideOnCancel, mindOverlay } from './overlays'
 import { $, say } from './page'
 
-let closing = 0
+/** Counts the openings: an answer meant for an earlier one must not touch what the dialog shows now. */
+let opened = 0
 
 /** Opens the labour budget of a job: estimated hours for each cost code. */
 export async function openJobBudgets(jobId: string, name?: string | null): Promise<void> {
@@ -13,7 +14,7 @@ export async function openJobBudgets(jobId: string, name?: string | null): Promi
   const save = $<HTMLButtonElement>('jb-save')
   if (!modal || !save) return
   wire(modal, save)
-  clearTimeout(closing)
+  const opening = ++opened
   modal.dataset.job = jobId
   draw($('jb-title'), pictured(`⏱ Labour budget — ${name || 'Project'}`))
   draw($('jb-rows'), html``)
@@ -22,7 +23,7 @@ export async function openJobBudgets(jobId: string, name?: string | null): Promi
   modal.hidden = false
 
   const { data, error } = await supa.from('jobs').select('budget_by_code').eq('id', jobId).single()
-  if (modal.dataset.job !== jobId) return
+  if (opening !== opened) return
   if (error) {
     // An empty form saved over the budget would wipe it.
     say('jb-msg', `The saved budget couldn't be read, so it can't be changed now: ${error.message}`, 'err')
@@ -65,13 +66,15 @@ function wire(modal: HTMLElement, save: HTMLButtonElement): void {
 
 async function store(modal: HTMLElement, save: HTMLButtonElement): Promise<void> {
   const jobId = modal.dataset.job!
+  const opening = opened
   const inputs = [...modal.querySelectorAll<HTMLInputElement>('#jb-rows input')]
   const budget = budgetOf(Object.fromEntries(inputs.map((input) => [input.dataset.code, input.value])))
   save.disabled = true
   say('jb-msg', 'Saving…')
   const { error } = await supa.from('jobs').update(budget).eq('id', jobId)
+  if (opening !== opened) return
   save.disabled = false
   if (error) return say('jb-msg', `Couldn't save: ${error.message}`, 'err')
   say('jb-msg', `Saved ✓ — ${budget.budget_hours ?? 0} h total. Burn shows in the job-costing report.`, 'ok')
-  closing = window.setTimeout(() => (modal.hidden = true), 1000)
+  setTimeout(() => opening === opened && (modal.hidden = true), 1000)
 }

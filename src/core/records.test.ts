@@ -47,8 +47,10 @@ test('names typed into documents find or make their customer and their items', a
 test('a supervisor’s correction names who made it and why, and keeps the time that was left alone', async () => {
   const shift = idOf('corrected shift')
   await backend.sql(
-    `insert into time_entries (id, employer, worker, clock_in, flagged_review, task_notes) values ($1, $2, $3, $4, true, 'Boiler')`,
-    [shift, idOf('owner'), idOf('crew'), '2026-03-05T14:00:42Z'],
+    `with finished as (insert into jobs (id, employer, name, active) values ($5, $2, 'Finished job', false))
+     insert into time_entries (id, employer, worker, clock_in, job_id, flagged_review, task_notes)
+     values ($1, $2, $3, $4, $5, true, 'Boiler')`,
+    [shift, idOf('owner'), idOf('crew'), '2026-03-05T14:00:42Z', idOf('finished job')],
   )
   const page = await workbench(backend, { as: 'owner', timezoneId: 'America/Edmonton' })
   await page.evaluate(
@@ -75,6 +77,7 @@ test('a supervisor’s correction names who made it and why, and keeps the time 
     .toMatchObject({
       clock_in: new Date('2026-03-05T14:00:42Z'),
       clock_out: new Date('2026-03-05T22:30:00Z'),
+      job_id: idOf('finished job'),
       flagged_review: false,
       edited_by: idOf('owner'),
       task_notes: expect.stringMatching(/^Boiler · ✏️ Adjusted by Maren Holt \(.+\): Forgot to clock out$/),
