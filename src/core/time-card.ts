@@ -24,7 +24,7 @@ const NOTES_LENGTH = 1000
 export async function editTimeCard(entry: Partial<TimeEntry> | null, options: TimeCardOptions = {}) {
   const { jobs = [], workerId, employer, workerName, actorId, actorName } = options
   const isNew = Boolean(options.isNew || !entry?.id)
-  const unlisted = entry?.job_id && !jobs.some(({ id }) => id === entry.job_id)
+  const unlisted = jobs.some(({ id }) => id === entry?.job_id) ? null : entry?.job_id
   const before = { in: localInput(entry?.clock_in), out: localInput(entry?.clock_out) }
   const values = await openDialog({
     title: isNew ? `➕ Add a shift${workerName ? ` — ${workerName}` : ''}` : '✏️ Edit time card',
@@ -51,7 +51,7 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
         options: [
           { value: '', label: '— No specific job —' },
           // A finished job is no longer offered, but its hours stay with it.
-          ...(unlisted ? [{ value: entry.job_id, label: 'The job it is on now' }] : []),
+          ...(unlisted ? [{ value: unlisted, label: 'The job it is on now' }] : []),
           ...jobs.map(({ id, name }) => ({ value: id, label: name ?? '' })),
         ],
       },
