@@ -103,7 +103,7 @@ test('a link that opens nothing says so, and one that could not be read can be t
 test('somebody asks for a quote, and nothing typed is lost when it can’t be sent', async () => {
   const page = await openPage(backend, `quote.html?t=${linkTo('intake')}&hm=hm-1`, {
     ...PHONE,
-    expectedErrors: /status of 400/,
+    expectedErrors: /status of 400|ERR_FAILED/,
   })
   await page.getByLabel('Your name').fill('  ')
   await expectAccessible(page)
@@ -114,6 +114,9 @@ test('somebody asks for a quote, and nothing typed is lost when it can’t be se
   await send.click()
   await page.getByText('Please fill in your name, email, and what you need.').waitFor()
   await page.getByLabel('Your name').fill('Ann')
+  await page.route('**/rpc/submit_quote_request', (route) => route.abort(), { times: 1 })
+  await send.click()
+  await page.getByText("Couldn't send. Please try again.").waitFor()
   await backend.sql(`update client_settings set intake_token = 'moved' where intake_token = $1`, [linkTo('intake')])
   await send.click()
   await page.getByText('This request form is no longer open.').waitFor()

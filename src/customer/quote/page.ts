@@ -43,13 +43,11 @@ async function sendRequest(
   }
   button.disabled = true
   button.textContent = 'Sending…'
-  try {
-    const { data, error } = await client.rpc('submit_quote_request', { tok, p: request })
-    if (data && !error) return thank(request.customer_name, company)
-    say(error?.message || 'Sorry, something went wrong. Please try again.')
-  } catch {
-    say("Couldn't send. Please try again.")
-  }
+  const { data, error, status } = await client.rpc('submit_quote_request', { tok, p: request })
+  if (data && !error) return thank(request.customer_name, company)
+  // Without a status nobody answered.
+  if (!status) say("Couldn't send. Please try again.")
+  else say(error?.message || 'Sorry, something went wrong. Please try again.')
   button.disabled = false
   button.textContent = 'Send request'
 }

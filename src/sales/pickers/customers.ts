@@ -3,6 +3,7 @@ import { likeLiterally } from '../../core/customers'
 import { openDialog } from '../../core/dialog'
 import { html } from '../../core/html'
 import { toast } from '../../core/toast'
+import { explain } from '../failure'
 import { anywhereIn, businessOf, type Owner, withName } from './search'
 import { attempt, factsLine, typeAhead } from './type-ahead'
 
@@ -149,6 +150,6 @@ async function askForCustomer(business: string, proposed: string): Promise<Custo
     })
     .select(COLUMNS)
     .single()
-  if (error) toast(`Couldn't save the client: ${error.message}`)
+  if (error) toast(`Couldn't save the client: ${explain(error.message)}`)
   return data
 }

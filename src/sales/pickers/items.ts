@@ -4,6 +4,7 @@ import { openDialog } from '../../core/dialog'
 import { html } from '../../core/html'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
+import { explain } from '../failure'
 import { itemFacts, TREATMENTS } from './item-facts'
 import { anywhereIn, businessOf, type Owner, withName } from './search'
 import { attempt, factsLine, typeAhead } from './type-ahead'
@@ -109,7 +110,7 @@ async function askForItem(business: string, proposed: string): Promise<Item | nu
   // A database from before the taxes of items takes the rest.
   if (answer.error) answer = await insert(plain)
   if (answer.error) {
-    toast(`Couldn't save the item: ${answer.error.message}`)
+    toast(`Couldn't save the item: ${explain(answer.error.message)}`)
     return null
   }
   const saved = answer.data ?? whole
