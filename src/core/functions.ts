@@ -16,6 +16,9 @@ export async function callFunction(
 ): Promise<{ answer: FunctionAnswer | null; failure: string | null }> {
   const { data, error } = await supa.functions.invoke<FunctionAnswer>(name, { body })
   if (!error) return { answer: data, failure: null }
+  if (error.name === 'FunctionsFetchError') {
+    return { answer: null, failure: 'The connection dropped. Try again when there is signal.' }
+  }
   const said = error.context instanceof Response ? await error.context.json().catch(() => null) : null
   return { answer: null, failure: said?.error || said?.message || error.message || String(error) }
 }
