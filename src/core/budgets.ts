@@ -71,10 +71,13 @@ async function store(modal: HTMLElement, save: HTMLButtonElement): Promise<void>
   const budget = budgetOf(Object.fromEntries(inputs.map((input) => [input.dataset.code, input.value])))
   save.disabled = true
   say('jb-msg', 'Saving…')
-  const { error } = await supa.from('jobs').update(budget).eq('id', jobId)
+  const { data, error } = await supa.from('jobs').update(budget).eq('id', jobId).select('id')
   if (opening !== opened) return
   save.disabled = false
-  if (error) return say('jb-msg', `Couldn't save: ${error.message}`, 'err')
+  // To the database it is no error when a change reaches nothing.
+  const fault =
+    error?.message ?? (data?.length === 0 && "the job was deleted meanwhile, or you don't have the right to change it.")
+  if (fault) return say('jb-msg', `Couldn't save: ${fault}`, 'err')
   say('jb-msg', `Saved ✓ — ${budget.budget_hours ?? 0} h total. Burn shows in the job-costing report.`, 'ok')
   setTimeout(() => opening === opened && (modal.hidden = true), 1000)
 }

@@ -53,14 +53,17 @@ test('a supervisor’s correction names who made it and why, and keeps the time 
     [shift, idOf('owner'), idOf('crew'), '2026-03-05T14:00:42Z', idOf('finished job')],
   )
   const page = await workbench(backend, { as: 'owner', timezoneId: 'America/Edmonton' })
-  await page.evaluate(
-    async ([id, actor]) => {
-      await load('/src/core/index.ts')
-      const { data } = await window.WF.supa.from('time_entries').select('*').eq('id', id!).single()
-      void window.WF._editTimeCard(data, { actorId: actor, actorName: 'Maren Holt' })
-    },
-    [shift, idOf('owner')],
-  )
+  const edit = () =>
+    page.evaluate(
+      async ([id, actor]) => {
+        await load('/src/core/index.ts')
+        const { data } = await window.WF.supa.from('time_entries').select('*').eq('id', id!).single()
+        const saved = window.WF._editTimeCard(data, { actorId: actor, actorName: 'Maren Holt' })
+        Object.assign(window, { saved })
+      },
+      [shift, idOf('owner')],
+    )
+  await edit()
   const message = page.locator('.dlg .msg')
   expect(await page.inputValue('#dlg-in')).toBe('2026-03-05T07:00')
   await page.fill('#dlg-out', '2026-03-05T07:00')
@@ -82,6 +85,12 @@ test('a supervisor’s correction names who made it and why, and keeps the time 
       edited_by: idOf('owner'),
       task_notes: expect.stringMatching(/^Boiler · ✏️ Adjusted by Maren Holt \(.+\): Forgot to clock out$/),
     })
+
+  await edit()
+  await backend.sql('delete from time_entries where id = $1', [shift])
+  await page.fill('#dlg-reason', 'Left early')
+  await page.click('text=Save changes')
+  expect(await page.evaluate(async () => (await (window as any).saved).error.message)).toContain('right to change')
 })
 
 test('a labour budget that could not be read can’t be overwritten', async () => {

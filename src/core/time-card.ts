@@ -16,6 +16,7 @@ export interface TimeCardOptions {
 }
 
 const NOTES_LENGTH = 1000
+const UNREACHED = "The shift was deleted meanwhile, or you don't have the right to change it."
 
 /**
  * Lets a supervisor correct a shift, or add one for somebody without the app. Resolves with the backend's
@@ -86,8 +87,12 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
     edited_at: new Date().toISOString(),
     ...(isNew && { worker: workerId!, ...(employer && { employer }) }),
   }
-  const write = (content: Partial<TimeEntry>) =>
-    isNew ? supa.from('time_entries').insert(content) : supa.from('time_entries').update(content).eq('id', entry!.id!)
+  const write = async (content: Partial<TimeEntry>) => {
+    if (isNew) return supa.from('time_entries').insert(content)
+    const answer = await supa.from('time_entries').update(content).eq('id', entry!.id!).select('id')
+    // To the database it is no error when a change reaches nothing.
+    return answer.data?.length === 0 ? { ...answer, error: { message: UNREACHED } } : answer
+  }
   const result = await write(row)
   if (!/task_notes|column|schema/i.test(result.error?.message ?? '')) return result
   const { task_notes: _unknown, ...rest } = row
