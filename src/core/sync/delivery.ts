@@ -9,6 +9,10 @@ export type Outcome = { sent: true } | { refused: Failure } | { waits: Failure }
 const PATIENCE = 120_000
 /** Longer than any request lasts: whoever holds a row's turn by then is a page that the phone has put to sleep. */
 const LONGEST_TURN = 180_000
+const RENEWAL_PAUSE = 60_000
+/** The status of an answer to somebody whom the backend doesn't know. */
+const UNKNOWN = 401
+const NOT_SIGNED_IN: Failure = { message: 'The person who made this is not signed in.' }
 
 /**
  * Sends one stored write and settles it in the store: gone when the backend has it, marked when the database
@@ -36,21 +40,40 @@ export async function deliver(id: string, row: string): Promise<Outcome> {
 }
 
 /** Writes a row as the person who made it, or not at all. */
-export async function send({ table, payload, conflict, user }: NewWrite): Promise<Failure | null> {
+export async function send(write: NewWrite): Promise<Failure | null> {
   const signal = AbortSignal.timeout(PATIENCE)
   try {
-    // Past the guard of money tables: it would tell people that a write was lost which waits here.
-    const rows = supa.schema('public').from(table as 'time_entries')
-    const write = rows.upsert(payload as Row, conflict ? { onConflict: conflict } : {}).abortSignal(signal)
-    if (user) {
-      const token = await Promise.race([tokenOf(user), aborted(signal)])
-      if (!token) return { message: 'The person who made this is not signed in.' }
-      write.setHeader('Authorization', `Bearer ${token}`)
-    }
-    return (await write).error
+    const { error, status } = await upsert(write, signal)
+    if (status !== UNKNOWN) return error
+    // What a stranger may not write is no refusal of what this person wrote.
+    if (!(await renewSession(signal))) return NOT_SIGNED_IN
+    const again = await upsert(write, signal)
+    return again.status === UNKNOWN ? NOT_SIGNED_IN : again.error
   } catch (error) {
     return { message: String(error) }
   }
+}
+
+async function upsert({ table, payload, conflict, user }: NewWrite, signal: AbortSignal) {
+  // Past the guard of money tables: it would tell people that a write was lost which waits here.
+  const rows = supa.schema('public').from(table as 'time_entries')
+  const write = rows.upsert(payload as Row, conflict ? { onConflict: conflict } : {}).abortSignal(signal)
+  if (user) {
+    const token = await Promise.race([tokenOf(user), aborted(signal)])
+    if (!token) return { error: NOT_SIGNED_IN, status: 0 }
+    write.setHeader('Authorization', `Bearer ${token}`)
+  }
+  return write
+}
+
+let renewed = Number.NEGATIVE_INFINITY
+
+/** A session can run out long before it does by the phone's clock, which somebody may have set back. */
+async function renewSession(signal: AbortSignal): Promise<boolean> {
+  // Hundreds of writes may wait for the same answer.
+  if (performance.now() - renewed < RENEWAL_PAUSE) return false
+  renewed = performance.now()
+  return Boolean(await Promise.race([supa.auth.refreshSession(), aborted(signal)]))
 }
 
 async function tokenOf(person: string): Promise<string | null> {

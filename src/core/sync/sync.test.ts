@@ -159,6 +159,25 @@ test('the next person on the same phone neither sends nor loses what the first o
   expect(line.written('time_entries').map(({ id }) => id)).toEqual([idOf('leads'), idOf('monday'), idOf('monday')])
 })
 
+test('a session that has run out, though not by a clock that is behind, is renewed and costs no punch', async () => {
+  const line = await lineForTest()
+  const page = await open(line)
+  let renewals = 0
+  await page.route('**/auth/v1/token?*', (route) => {
+    renewals++
+    const session = { access_token: tokenOf(line.backend.context, 'crew'), refresh_token: 'next', expires_in: 3600 }
+    const headers = { 'access-control-allow-origin': '*', 'access-control-allow-headers': '*' }
+    return route.fulfill({ headers, json: { ...session, token_type: 'bearer', user: { id: idOf('crew') } } })
+  })
+  await keepSession(page, { access_token: 'outdated' })
+  expect(await save(page, shift('monday'))).toEqual({ error: null, online: true })
+  expect(await shifts(line)).toHaveLength(1)
+
+  await keepSession(page, { access_token: 'outdated' })
+  expect(await save(page, shift('tuesday'))).toEqual(QUEUED)
+  expect(renewals).toBe(1)
+})
+
 test('a device without room says so and keeps the order', async () => {
   const line = await lineForTest()
   const page = await open(line)
@@ -218,14 +237,14 @@ function save(page: Page, row: object): Promise<any> {
 }
 
 function signIn(line: Line, page: Page, who: Demo): Promise<void> {
-  return page.evaluate(
-    ([id, access_token]) => {
-      const key = Object.keys(localStorage).find((name) => name.endsWith('-auth-token'))!
-      const session = JSON.parse(localStorage.getItem(key)!)
-      localStorage.setItem(key, JSON.stringify({ ...session, access_token, user: { ...session.user, id } }))
-    },
-    [idOf(who), tokenOf(line.backend.context, who)] as const,
-  )
+  return keepSession(page, { access_token: tokenOf(line.backend.context, who), user: { id: idOf(who) } })
+}
+
+function keepSession(page: Page, change: object): Promise<void> {
+  return page.evaluate((changed) => {
+    const key = Object.keys(localStorage).find((name) => name.endsWith('-auth-token'))!
+    localStorage.setItem(key, JSON.stringify({ ...JSON.parse(localStorage.getItem(key)!), ...changed }))
+  }, change)
 }
 
 function shifts(line: Line) {
