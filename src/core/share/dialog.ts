@@ -27,7 +27,7 @@ export function showShareDialog(share: Share): boolean {
   modal.dataset.token = share.token
   modal.dataset.owner = share.owner ?? ''
   $('share-charge')!.hidden = !share.pay
-  $('share-send')?.classList.toggle('quiet', share.pay)
+  $('share-send')?.classList.toggle('quiet', Boolean(share.pay))
   put(
     'share-note',
     share.pay

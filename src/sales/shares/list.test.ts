@@ -49,6 +49,8 @@ test('shared links tell whether they were opened, and open the window to send th
     return shown
   }
   expect(await link(0)).toEqual(['Share estimate EST-2', expect.stringMatching(/\/app\/estimate\.html\?t=tok-2$/)])
+  // What most people came to do stands out.
+  expect(await page.getAttribute('#share-send', 'class')).toBe('btn')
   await page.fill('#share-email', 'new@example.com')
   await page.click('#share-send')
   await page.getByText('Email sent to new@example.com ✓').waitFor()
