@@ -1,4 +1,5 @@
 import { draw, html, safe } from '../core/html'
+import { T } from '../core/page'
 import { iconFor } from './icon-for'
 import { drawing } from './icons'
 import { labelOf, markCurrent, offeredLink, sideMenu, toggleDrawer, viewLinks } from './side-menu'
@@ -44,7 +45,7 @@ export function setUpBottomNavigation(): void {
   draw(
     bar,
     html`${views.map((view) => tab(view))}
-      <button type="button" data-menu aria-expanded="false">${drawing('menu')}<span><span class="pic">☰ </span>Menu</span></button>`,
+      <button type="button" data-menu aria-expanded="false">${drawing('menu')}<span><span class="pic">☰ </span><span data-i18n="nav.menu">${T('nav.menu', 'Menu')}</span></span></button>`,
   )
   bar.addEventListener('click', (event) => {
     const button = (event.target as Element).closest('button')
@@ -53,14 +54,22 @@ export function setUpBottomNavigation(): void {
   })
   document.body.append(bar)
 
-  const follow = () => {
+  const tabs = [...bar.querySelectorAll<HTMLElement>('[data-view]')]
+  const mark = () => {
     const current = menu.querySelector<HTMLElement>('a[data-view].active')?.dataset.view
-    for (const button of bar.querySelectorAll('button'))
-      markCurrent(button, !!current && button.dataset.view === current)
+    for (const button of tabs) markCurrent(button, button.dataset.view === current)
+  }
+  const name = () => {
+    for (const button of tabs) {
+      const label = labelOf(offeredLink(button.dataset.view as string))
+      if (label) button.lastElementChild!.textContent = label
+    }
   }
   // The marks in the menu tell what is shown; a view that is opened changes the address without an event.
-  new MutationObserver(follow).observe(menu, { subtree: true, attributeFilter: ['class'] })
-  follow()
+  new MutationObserver(mark).observe(menu, { subtree: true, attributeFilter: ['class'] })
+  // Its words follow the language and the trade.
+  new MutationObserver(name).observe(menu, { subtree: true, childList: true, characterData: true })
+  mark()
 }
 
 /** The drawer stands before the page's content and this bar after it: the keyboard is taken along. */
@@ -77,7 +86,7 @@ function chooseViews(): string[] {
 function tab(view: string) {
   const link = offeredLink(view) as HTMLElement
   const label = labelOf(link)
-  return html`<button type="button" data-view="${view}">${tabIcon(link, label)}<span>${label}</span></button>`
+  return html`<button type="button" data-view="${view}">${tabIcon(link, label)}<span data-no-tr>${label}</span></button>`
 }
 
 function tabIcon(link: Element, label: string) {

@@ -39,8 +39,7 @@ export function setUpToday(): void {
   addLink(menu, section)
   render(section)
   const watch = new MutationObserver(() => render(section))
-  for (const id of SOURCES) {
-    const source = document.getElementById(id)
+  for (const source of [menu, ...SOURCES.map((id) => document.getElementById(id))]) {
     if (source) watch.observe(source, { childList: true, subtree: true, characterData: true })
   }
   // Names and rights that the console's start-up fills in without touching a source.
@@ -163,7 +162,7 @@ function clockCard(): Markup | null {
   const pay = hours && textOf('week-earn')
   return card(
     signed('clock', '⏱️', working ? 'On the clock' : 'Time clock'),
-    html`<p>${status || 'Ready when you are.'}</p>
+    html`${status ? html`<p data-no-tr>${status}</p>` : html`<p>Ready when you are.</p>`}
       ${hours && html`<p class="sum"><b>${hours}</b> hours this week</p>`}
       ${pay && html`<p class="sum"><b>${pay}</b> est. pay this week</p>`}
       ${goTo('view-clock', working ? 'Go to clock →' : 'Clock in →')}`,
@@ -199,7 +198,7 @@ function jumpCard(): Markup | null {
   return card(
     'Jump to',
     html`<div class="acts">${chips.map(
-      ({ view, label }) => html`<button type="button" class="mini" data-go="${view}">${label}</button>`,
+      ({ view, label }) => html`<button type="button" class="mini" data-go="${view}" data-no-tr>${label}</button>`,
     )}</div>`,
   )
 }

@@ -87,7 +87,7 @@ async function draft(button: HTMLButtonElement): Promise<void> {
     toast("Jot a few rough words first, then tap ✨ and I'll clean it up.")
     return
   }
-  const label = button.innerHTML
+  const label = [...button.childNodes]
   button.disabled = true
   button.textContent = '✨ Drafting…'
   try {
@@ -101,7 +101,7 @@ async function draft(button: HTMLButtonElement): Promise<void> {
     toast(`Couldn't draft right now: ${(error as Error).message}\n\nYou can still type it yourself.`)
   } finally {
     button.disabled = false
-    button.innerHTML = label
+    button.replaceChildren(...label)
   }
 }
 

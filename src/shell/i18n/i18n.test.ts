@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { type OpenOptions, openPage } from '../../../tests/browser'
+import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -106,6 +106,37 @@ test('everything else is translated two texts at a time, rests, and comes back w
   await page.reload()
   await page.getByText(`译文${PAGE[0]!.length}`, { exact: true }).waitFor()
   expect(asked).toEqual([])
+})
+
+test('what the frame copies from the menu follows the language, and a drawn text never flashes by in English', async () => {
+  const asked: string[] = []
+  const page = await openPage(backend, '/terms', { as: 'crew', ...PHONE })
+  await page.route('**/translation/get*', async (route) => {
+    const text = new URL(route.request().url()).searchParams.get('q')!
+    asked.push(text)
+    await route.fulfill(await said(`<${text}>`))
+  })
+  const known = { 'My pay': '<My pay>', 'Jump to': '<Jump to>' }
+  await page.evaluate((texts) => {
+    localStorage.setItem('wrenfold_lang', 'de')
+    localStorage.setItem('zb_tr_de', JSON.stringify(texts))
+  }, known)
+  await page.goto(`${backend.url}/app/worker.html`)
+  const tabs = page.locator('.botnav [data-view]')
+  const pay = tabs.filter({ hasText: 'My pay' })
+  await tabs.filter({ hasText: 'Stechuhr' }).waitFor()
+  await expect.poll(() => pay.innerText()).toBe('<My pay>')
+  const drawn = page.evaluate(async () => {
+    const place = document.getElementById('view-today')!
+    place.insertAdjacentHTML('beforeend', '<h2 id="again">Jump to</h2>')
+    await new Promise(requestAnimationFrame)
+    return document.getElementById('again')!.textContent
+  })
+  expect(await drawn).toBe('<Jump to>')
+  await page.locator('.botnav').getByRole('button', { name: 'Menü' }).tap()
+  await choose(page, 'en')
+  await expect.poll(() => tabs.allInnerTexts()).toEqual(['Time clock', 'My pay', 'My tasks', 'My visits'])
+  expect(asked.filter((text) => /<|Stechuhr/.test(text))).toEqual([])
 })
 
 test('English chosen while answers are under way returns as soon as they are in', async () => {

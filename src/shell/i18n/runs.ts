@@ -8,10 +8,9 @@ const sources = new WeakMap<Text, string>()
 
 const NEVER = 'script, style, noscript, option, textarea, [data-i18n], [data-no-tr], .wrenfold-langbox, .wf-langsel'
 
-export function collectRuns(): Text[] {
-  const body = document.body
-  if (!body || body.closest(NEVER)) return []
-  const walker = document.createTreeWalker(body, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) => {
+export function collectRuns(root: Element = document.body): Text[] {
+  if (root.closest(NEVER)) return []
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) => {
     if (node instanceof Element) return node.matches(NEVER) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP
     // A run that was translated before may hold no Latin letter any more.
     if (sources.has(node as Text)) return NodeFilter.FILTER_ACCEPT

@@ -44,17 +44,29 @@ export async function autoTranslate(language: string = getLang()): Promise<void>
   }
 }
 
-/** Translates what views draw later, once the page has been quiet for a moment. */
+/**
+ * Translates what views draw later. What the device knows stands there before anybody sees the English; the rest is
+ * asked for once the page has been quiet for a moment.
+ */
 export function watchPage(): void {
-  const observer = new MutationObserver(() => {
-    if (getLang() !== 'en' && !inFlight) schedule(getLang(), QUIET)
+  const observer = new MutationObserver((changes) => {
+    const language = getLang()
+    if (language === 'en') return
+    if (!needsNoTranslation(language)) for (const place of changedPlaces(changes)) paint(language, place)
+    if (!inFlight) schedule(language, QUIET)
   })
   observer.observe(document.body, { childList: true, characterData: true, subtree: true })
 }
 
-export function paint(language: string): void {
+export function paint(language: string, place?: Element): void {
   const known = translations(language)
-  reword(collectRuns(), (source) => known.get(source))
+  reword(collectRuns(place), (source) => known.get(source))
+}
+
+function changedPlaces(changes: MutationRecord[]): Set<Element> {
+  const nodes = changes.flatMap(({ type, target, addedNodes }) => (type === 'childList' ? [...addedNodes] : [target]))
+  const places = nodes.map((node) => (node instanceof Element ? node : node.parentElement))
+  return new Set(places.filter((place) => place !== null))
 }
 
 export function tryAgain(): void {
