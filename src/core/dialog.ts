@@ -3,6 +3,7 @@ import { draw, html, type Markup } from './html'
 import { pictured } from './label'
 import { WF } from './namespace'
 import { onPressBeside } from './overlays'
+import { dataAddress } from './picture'
 
 type Choice = string | number | { value: string | number | null; label: string }
 type Value = string | boolean
@@ -174,16 +175,6 @@ async function readPhoto(file: File): Promise<string> {
   } catch {
     return ''
   }
-}
-
-/** A file as a data address, to show it or to send it inside a record. */
-export function dataAddress(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(file)
-  })
 }
 
 function mountHelpers(fields: Field[], controlOf: (field: Field) => HTMLElement | null): void {

@@ -1,6 +1,6 @@
 import { draw, html } from '../html'
+import { loadPicture } from '../picture'
 import { drawWith } from './pen'
-import { loadPicture } from './photos'
 
 /** Lets somebody circle the issue on a photo. It ends with one of its two ways out and never by accident. */
 export async function openPhotoMarkup(photo: string): Promise<string> {

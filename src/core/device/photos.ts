@@ -1,6 +1,6 @@
 import { supa } from '../client'
-import { dataAddress } from '../dialog'
 import { personOnDevice } from '../person'
+import { asJpeg } from '../picture'
 import { toast } from '../toast'
 
 const LONGEST_SIDE = 1100
@@ -10,35 +10,8 @@ const READABLE_FOR = 3600
 const LONGEST_UPLOAD = 30_000
 
 /** A picture small enough to travel over a weak connection, or nothing when the file is none. */
-export async function downscalePhoto(file: Blob): Promise<string> {
-  try {
-    const picture = await loadPicture(await dataAddress(file))
-    const { width, height } = fitInto(picture.naturalWidth, picture.naturalHeight, LONGEST_SIDE)
-    const surface = document.createElement('canvas')
-    surface.width = width
-    surface.height = height
-    const context = surface.getContext('2d')!
-    // What is transparent would turn black.
-    context.fillStyle = '#fff'
-    context.fillRect(0, 0, width, height)
-    context.drawImage(picture, 0, 0, width, height)
-    return surface.toDataURL('image/jpeg', 0.7)
-  } catch {
-    return ''
-  }
-}
-
-export function fitInto(width: number, height: number, longest: number): { width: number; height: number } {
-  const scale = Math.min(1, longest / Math.max(width, height))
-  const scaled = (side: number) => Math.max(1, Math.round(side * scale))
-  return { width: scaled(width), height: scaled(height) }
-}
-
-export async function loadPicture(address: string): Promise<HTMLImageElement> {
-  const picture = new Image()
-  picture.src = address
-  await picture.decode()
-  return picture
+export function downscalePhoto(file: Blob): Promise<string> {
+  return asJpeg(file, LONGEST_SIDE, 0.7).catch(() => '')
 }
 
 /**
