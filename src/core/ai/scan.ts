@@ -98,6 +98,11 @@ export function fillExpense(bill: Bill): void {
   showView('view-expenses')
   const { __expenseReveal: reveal } = window as { __expenseReveal?: { openForm?(): void } }
   reveal?.openForm?.()
+  const vendor = $('c-exp-vendor')
+  if (!vendor) {
+    toast("Expenses can't be entered here yet, so nothing was filled in.")
+    return
+  }
   for (const [id, value] of Object.entries(expenseFields(bill))) {
     const field = $<HTMLInputElement>(id)
     if (!field) continue
@@ -107,9 +112,8 @@ export function fillExpense(bill: Bill): void {
   const categories = $<HTMLSelectElement>('c-exp-cat')
   const material = [...(categories?.options ?? [])].find((option) => /material/i.test(option.value))
   if (categories && material) categories.value = material.value
-  const vendor = $('c-exp-vendor')
-  vendor?.scrollIntoView({ behavior: 'smooth', block: 'center' })
-  vendor?.focus({ preventScroll: true })
+  vendor.scrollIntoView({ behavior: 'smooth', block: 'center' })
+  vendor.focus({ preventScroll: true })
   toast('Expense pre-filled from the photo — review the amount & category, then tap Add expense.')
 }
 
