@@ -162,6 +162,8 @@ test('editing keeps status, payments, files and a finished job, and reads every 
     ]),
   })
   const page = await openForm({ province: 'BC' })
+  // Chosen for somebody else's invoice, which was given up.
+  await page.setInputFiles('#ib-files', { name: 'other.jpg', mimeType: 'image/jpeg', buffer: Buffer.alloc(9) })
   await edit(page, id)
   expect(await message(page)).toBe('Editing PAID-1 — change anything and click Update.')
   expect(

@@ -152,8 +152,6 @@ function resetNew(): void {
   entitle('New invoice', 'Save invoice')
   say('')
   fillForm({ date: today10(), ...before })
-  $('ib-custemail')!.dataset.cpAuto = ''
-  $<HTMLInputElement>('ib-files')!.value = ''
   tellReferral()
   applyDefaults()
   offerDraft()

@@ -32,11 +32,13 @@ export function readForm(): Draft {
   return { ...Object.fromEntries(texts), custId: $('ib-customer')?.dataset.custId ?? '', items: readLines() }
 }
 
-/** Shows a draft. What it lacks leaves an empty field. */
+/** Shows a draft. What it lacks leaves an empty field, and files that were chosen belong to the invoice before. */
 export function fillForm(draft: Partial<Draft>): void {
   for (const [name, id] of Object.entries(FIELDS)) put(id, draft[name as 'customer'])
   put('ib-disc-type', draft.discType || 'pct')
   $('ib-customer')!.dataset.custId = draft.custId ?? ''
+  $('ib-custemail')!.dataset.cpAuto = ''
+  $<HTMLInputElement>('ib-files')!.value = ''
   $('ib-due')!.dataset.auto = termsDue()
   fillLines(draft.items ?? [])
 }
