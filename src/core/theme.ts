@@ -16,6 +16,7 @@ export function setTheme(choice: string | null | undefined): void {
     forget(KEY)
     delete root.dataset.theme
   }
+  paintSwitch()
 }
 
 export function installTheme(): void {
@@ -28,20 +29,19 @@ export function installTheme(): void {
   button.className = 'wf-theme-btn no-print'
   button.title = 'Toggle light / dark'
   button.setAttribute('aria-label', 'Toggle light or dark theme')
-  const paint = () => {
-    const dark = currentTheme() === 'dark'
-    draw(
-      button,
-      html`<svg class="i" viewBox="0 0 24 24" aria-hidden="true">${dark ? SUN : MOON}</svg><span class="pic">${dark ? '☀️' : '🌙'}</span>`,
-    )
-  }
-  button.addEventListener('click', () => {
-    setTheme(currentTheme() === 'dark' ? 'light' : 'dark')
-    paint()
-  })
-  matchMedia('(prefers-color-scheme: dark)').addEventListener('change', paint)
-  paint()
+  button.addEventListener('click', () => setTheme(currentTheme() === 'dark' ? 'light' : 'dark'))
   document.body.append(button)
+  paintSwitch()
+  matchMedia('(prefers-color-scheme: dark)').addEventListener('change', paintSwitch)
+}
+
+/** The switch shows what a press changes to. */
+function paintSwitch(): void {
+  const dark = currentTheme() === 'dark'
+  draw(
+    $('wf-theme-btn'),
+    html`<svg class="i" viewBox="0 0 24 24" aria-hidden="true">${dark ? SUN : MOON}</svg><span class="pic">${dark ? '☀️' : '🌙'}</span>`,
+  )
 }
 
 function currentTheme(): string {
