@@ -3,19 +3,23 @@ import { supa } from '../core/client'
 import { $ } from '../core/page'
 import { leaveFor } from './sign-in/go-home'
 
-/** Stands where a page is asked for that Wrenfold doesn't have. */
+/** Stands where a page is asked for that Wrenfold doesn't have, the consoles of some roles among them. */
 export async function initMissing(): Promise<void> {
   applyBranding()
-  // The sign-in page leads everybody to their console and would only lead back here.
-  if (!/\/app\/(index\.html)?([?#]|$)/.test(document.referrer)) return
   const { data } = (await supa?.auth.getSession()) ?? {}
   if (!data?.session) return
-  $('why')!.textContent =
-    `You are signed in as ${data.session.user.email}, and the console for this account is still to come.`
-  $('sign-out')!.hidden = false
-  $('go-on')!.hidden = true
-  $('sign-out')!.addEventListener('click', async () => {
+  const who = $('who')!
+  who.querySelector('b')!.textContent = data.session.user.email ?? ''
+  who.hidden = false
+  // The sign-in page would lead back here. The business console takes partners, too, but not the platform's admins.
+  const goOn = $<HTMLAnchorElement>('go-on')!
+  goOn.href = '/app/dashboard.html'
+  goOn.hidden = /\/(admin|boss)\.html$/.test(window.location.pathname)
+  const signOut = $('sign-out')!
+  signOut.hidden = false
+  signOut.classList.toggle('quiet', !goOn.hidden)
+  signOut.addEventListener('click', async () => {
     await supa.auth.signOut({ scope: 'local' }).catch(() => {})
-    leaveFor('index')
+    leaveFor('/app/index')
   })
 }
