@@ -21,9 +21,10 @@ export async function showPreview(id: string): Promise<void> {
   if (!pane) return
   const paper = await run('invoiceHTML', invoice)
   draw(pane, html`${actionBar(invoice)}${safe(String(paper ?? ''))}`)
+  const bar = pane.firstElementChild!
   const history = await paymentHistory(invoice, () => Promise.all([render(), showPreview(id)]))
-  // Another invoice may have been opened by now.
-  if (history && pane.querySelector(`[data-invoice="${id}"]`)) pane.append(history)
+  // Another invoice may have been opened by now, or this one again.
+  if (history && bar.isConnected) pane.append(history)
 }
 
 /** Opens an invoice in the form. What the customer already has is not changed unasked. */
