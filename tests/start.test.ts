@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { cpSync } from 'node:fs'
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createClient } from '@supabase/supabase-js'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, inject, onTestFinished, test } from 'vitest'
 import WebSocket from 'ws'
 import { makeToken } from '../backend/tokens'
 
@@ -29,16 +30,14 @@ test('a server killed in the middle of writes keeps every write it acknowledged'
   await Promise.all(writers)
 
   const again = await eventsOf(await start({ WRENFOLD_DATA: data }), data)
-  const kept = new Set<string | null>()
-  for (let from = 0; from === kept.size; from += 1000) {
-    const { data: rows } = await again()
-      .select('detail')
-      .order('id')
-      .range(from, from + 999)
-      .throwOnError()
-    for (const { detail } of rows) kept.add(detail)
+  const lost: string[] = []
+  for (let from = 0; from < acknowledged.length; from += 500) {
+    const asked = acknowledged.slice(from, from + 500)
+    const { data: rows } = await again().select('detail').in('detail', asked).throwOnError()
+    const kept = new Set(rows.map(({ detail }) => detail))
+    lost.push(...asked.filter((detail) => !kept.has(detail)))
   }
-  expect(acknowledged.filter((detail) => !kept.has(detail))).toEqual([])
+  expect(lost).toEqual([])
 })
 
 test('what keeps it from starting is said in a sentence', async () => {
@@ -68,6 +67,7 @@ test('what keeps it from starting is said in a sentence', async () => {
 async function dataFolder(): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'wrenfold-'))
   onTestFinished(() => rm(folder, { recursive: true, force: true }))
+  cpSync(inject('prepared'), join(folder, 'database'), { recursive: true })
   return folder
 }
 
