@@ -8,7 +8,6 @@ beforeAll(async () => {
   return () => backend.close()
 })
 
-const service = (trade: string, key: string) => idOf(`service ${trade} ${key}`)
 const lead = (name: string) => idOf(`request ${name}`)
 const details = {
   name: 'Hot water tank',
@@ -21,6 +20,7 @@ const details = {
 
 test('a request becomes one job, with its customer, its words and its kind of work', async () => {
   const office = backend.client('office')
+  const [kind] = await backend.sql(`select id from trade_services where key = 'water_heater'`)
   const open = () =>
     office.rpc('open_lead_as_job', {
       p_source: 'quote',
@@ -30,7 +30,7 @@ test('a request becomes one job, with its customer, its words and its kind of wo
         date: '2030-05-04',
         start: '08:30',
         worker: idOf('crew'),
-        service_id: service('plumbing', 'water_heater'),
+        service_id: kind!.id,
       },
     })
   const answers = await Promise.all([open(), open()])

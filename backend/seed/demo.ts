@@ -10,7 +10,7 @@ import { estimates } from './estimates'
 import { fieldWork } from './field'
 import { invoices } from './invoices'
 import { jobs } from './jobs'
-import { marketplace, trades } from './marketplace'
+import { marketplace } from './marketplace'
 import { neighbours } from './neighbours'
 import { operator } from './operator'
 import { partners } from './partners'
@@ -25,7 +25,6 @@ import { logins } from './world'
 const AREAS: ((connection: Connection, password: string) => Promise<void>)[] = [
   people,
   settings,
-  trades,
   customers,
   catalogue,
   jobs,

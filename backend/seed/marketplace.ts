@@ -2,35 +2,6 @@ import type { Connection } from '../database'
 import { insert, table } from './insert'
 import { ago, at, day, firm, idOf, otherFirm } from './world'
 
-const TRADES = table(`
-  key         | label_en              | label_fr                  | pack
-  plumbing    | Plumbing              | Plomberie                 | trade
-  hvac        | Heating and cooling   | Chauffage et climatisation | trade
-  electrical  | Electrical            | Électricité               | trade
-  roofing     | Roofing               | Toiture                   | trade
-  painting    | Painting              | Peinture                  | trade
-  renovation  | Renovation            | Rénovation                | gc
-  cleaning    | Cleaning              | Nettoyage                 | cleaning
-  landscaping | Landscaping           | Aménagement paysager      | landscaping
-`)
-
-const SERVICES = table(`
-  trade       | key          | label_en                    | label_fr
-  plumbing    | leak         | Leak repair                 | Réparation de fuite
-  plumbing    | drain        | Drain cleaning              | Débouchage de drain
-  plumbing    | fixture      | Fixture installation        | Installation d’appareils
-  plumbing    | water_heater | Water heater                | Chauffe-eau
-  plumbing    | gas_line     | Gas line                    | Conduite de gaz
-  plumbing    | repipe       | Repiping                    | Remplacement de tuyauterie
-  hvac        | furnace      | Furnace repair or replacement | Fournaise
-  hvac        | boiler       | Boiler                      | Chaudière
-  hvac        | cooling      | Air conditioning            | Climatisation
-  electrical  | panel        | Panel upgrade               | Panneau électrique
-  landscaping | mowing       | Lawn mowing                 | Tonte de pelouse
-  landscaping | snow         | Snow removal                | Déneigement
-  cleaning    | deep         | Deep clean                  | Grand ménage
-`)
-
 const BANDS = [
   { key: 'small', label: 'Under $500', fee: 0 },
   { key: 'medium', label: '$500 to $2,500', fee: 0 },
@@ -51,36 +22,11 @@ const POSTS = table(`
   Spring clean-up and hedge          | landscaping | mowing       | Hugh Pemberton  | 4    | small   | flexible   |           | Corner lot, hedge on two sides.
 `)
 
-const serviceOf = (trade: string, key: string) => idOf(`service ${trade} ${key}`)
-
-/** The platform's own lists, which classify the work of every business. */
-export async function trades(connection: Connection): Promise<void> {
-  await insert(
-    connection,
-    'marketplace_trades',
-    TRADES.map((trade, index) => ({ ...trade, sort: index + 1 })),
-    'on conflict do nothing',
-  )
-  await insert(
-    connection,
-    'trade_services',
-    [
-      ...SERVICES,
-      ...TRADES.map(({ key }) => ({ trade: key!, key: 'other', label_en: 'Something else', label_fr: 'Autre chose' })),
-    ].map(({ trade, ...service }, index) => ({
-      ...service,
-      id: serviceOf(trade!, service.key!),
-      trade_key: trade,
-      sort: index + 1,
-    })),
-    'on conflict do nothing',
-  )
+export async function marketplace(connection: Connection): Promise<void> {
+  const { rows: services } = await connection.query<Service>('select id, trade_key, key from trade_services')
   await insert(connection, 'trade_services', [
     { client_id: firm, trade_key: 'hvac', key: 'radiant', label_en: 'Radiant floor', label_fr: 'Plancher radiant' },
   ])
-}
-
-export async function marketplace(connection: Connection): Promise<void> {
   await insert(connection, 'marketplace_fee_schedules', [{ version: 1, bands: BANDS, note: 'Nothing is charged yet' }])
   await insert(connection, 'marketplace_acceptances', [
     {
@@ -94,10 +40,9 @@ export async function marketplace(connection: Connection): Promise<void> {
   await insert(
     connection,
     'marketplace_services',
-    SERVICES.filter(({ trade }) => trade === 'plumbing' || trade === 'hvac').map(({ trade, key }) => ({
-      client_id: firm,
-      service_id: serviceOf(trade!, key!),
-    })),
+    services
+      .filter(({ trade_key, key }) => ['plumbing', 'hvac'].includes(trade_key) && key !== 'other')
+      .map(({ id }) => ({ client_id: firm, service_id: id })),
   )
   await insert(connection, 'business_credentials', [
     { client_id: firm, kind: 'licence', number: 'Calgary 1180-44712', verified_status: 'verified' },
@@ -116,7 +61,11 @@ export async function marketplace(connection: Connection): Promise<void> {
       created_at: at(-30, 18),
     })),
   )
-  await insert(connection, 'marketplace_jobs', POSTS.map(post))
+  await insert(
+    connection,
+    'marketplace_jobs',
+    POSTS.map((one) => post(one, services)),
+  )
   const met = (...stages: string[]) => POSTS.filter((one) => stages.includes(one.firm!))
   await insert(
     connection,
@@ -173,22 +122,21 @@ export async function marketplace(connection: Connection): Promise<void> {
   await homeownerReferrals(connection)
 }
 
-const post = ({
-  title,
-  trade,
-  service,
-  homeowner,
-  days,
-  band,
-  timing,
-  firm: stage,
-  details,
-}: (typeof POSTS)[number]) => ({
+interface Service {
+  id: string
+  trade_key: string
+  key: string
+}
+
+const post = (
+  { title, trade, service, homeowner, days, band, timing, firm: stage, details }: (typeof POSTS)[number],
+  services: Service[],
+) => ({
   id: idOf(`post ${title}`),
   homeowner_id: idOf(`homeowner ${homeowner}`),
   title,
   trade_key: trade,
-  service_id: serviceOf(trade!, service!),
+  service_id: services.find(({ trade_key, key }) => trade_key === trade && key === service)!.id,
   status: stage === 'connected' || stage === 'hired' ? stage : 'open',
   budget_band: band,
   timing,

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { idOf } from '../../../backend/seed/world'
 import { backendForTest } from '../../../tests/backend'
 import { workbench } from '../../../tests/workbench'
 import type {} from './index'
@@ -19,7 +18,7 @@ test('a form that is drawn later gets its kinds of work, and a suggestion only w
   await expect.poll(() => picker.locator('option').count()).toBeGreaterThan(10)
   expect(await picker.inputValue()).toBe('')
   await page.locator('#ib-subject').pressSequentially('Kitchen sink leaks')
-  await expect.poll(() => picker.inputValue()).toBe(idOf('service plumbing leak'))
+  await expect.poll(() => picker.locator('option:checked').textContent()).toContain('Plumbing › Leak repair')
   await page.locator('#ib-subject').fill('Furnace')
   await page.waitForTimeout(600)
   expect(asked).toEqual(['my_trade_services', 'suggest_classification'])
