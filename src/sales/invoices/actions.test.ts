@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { otherFirm } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
@@ -69,12 +69,11 @@ test('a payment adds to what came in while its dialog was open, and the history 
 test('a payment whose answer got lost counts once, though it is entered again', async () => {
   const id = await addInvoice(backend, { number: 'LOST-1' })
   page = await openInvoices(backend, { expectedErrors: /ERR_FAILED/ })
-  let tries = 0
-  await page.route('**/rpc/record_invoice_payment', async (route) => {
-    if (++tries > 1) return route.fallback()
+  const losing = async (route: Route) => {
     await route.fetch()
-    return route.abort()
-  })
+    await route.abort()
+  }
+  await page.route('**/rpc/record_invoice_payment', losing, { times: 1 })
   const pay = async (amount: string) => {
     await act('LOST-1', 'Record payment')
     await page.fill('#dlg-amount', amount)
@@ -83,7 +82,7 @@ test('a payment whose answer got lost counts once, though it is entered again', 
   await pay('40')
   await toast('Enter it again: it counts only once.')
   await pay('40')
-  await expect.poll(() => tries).toBe(2)
+  await toast('This payment had been recorded')
   expect(await stateOf(id)).toMatchObject({ paid: 40 })
   await pay('40')
   await expect.poll(async () => (await stateOf(id)).paid).toBe(80)

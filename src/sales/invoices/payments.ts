@@ -30,7 +30,13 @@ export async function recordPayment(invoice: Invoice): Promise<boolean> {
   })
   if (!entered) return false
   const asked = JSON.stringify([invoice.id, entered])
-  const p_payment = unanswered.get(asked) ?? crypto.randomUUID()
+  const earlier = unanswered.get(asked)
+  if (earlier && (await isRecorded(earlier))) {
+    unanswered.delete(asked)
+    toast('This payment had been recorded before the connection dropped. If it is another one, enter it once more.')
+    return true
+  }
+  const p_payment = earlier ?? crypto.randomUUID()
   unanswered.set(asked, p_payment)
   const { error } = await supa.rpc('record_invoice_payment', { p_invoice: invoice.id, p_payment, ...entered })
   if (!error) unanswered.delete(asked)
@@ -38,6 +44,11 @@ export async function recordPayment(invoice: Invoice): Promise<boolean> {
     toast('The connection dropped, so the payment may not have been recorded. Enter it again: it counts only once.')
   } else toast(`Couldn't record the payment: ${error.message}`)
   return !error
+}
+
+async function isRecorded(payment: string): Promise<boolean> {
+  const { data } = await supa.from('invoice_payments').select('id').eq('id', payment).maybeSingle()
+  return Boolean(data)
 }
 
 export async function editPayment(invoice: Invoice, payment: Payment): Promise<boolean> {
