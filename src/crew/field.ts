@@ -2,7 +2,6 @@ import { supa } from '../core/client'
 import { html, type Markup } from '../core/html'
 import { publish, WF } from '../core/namespace'
 import type { Database } from '../core/tables'
-import { _flhaTitle } from './clock/gates'
 import { _myTes } from './hours'
 
 type Task = Database['public']['Tables']['worker_tasks']['Row']
@@ -14,6 +13,14 @@ declare module '../core/namespace' {
   interface Namespace extends Partial<typeof field> {}
 }
 
+export const ASSESSMENT = 'Field Level Hazard Assessment'
+
+/** What the industry calls the hazard assessment. */
+export function _flhaTitle(): string {
+  const { _term: term } = WF as { _term?: (word: string) => string }
+  return term?.(ASSESSMENT) || ASSESSMENT
+}
+
 /** Every task of the person, from each profile that the employer keeps of them. */
 async function _myTasksAll(person: string): Promise<Task[]> {
   const { data, error } = await supa.rpc('my_worker_tasks')
@@ -22,7 +29,7 @@ async function _myTasksAll(person: string): Promise<Task[]> {
 }
 
 /** What a hazard is called in the employer's industry. */
-function _hz(key: string): string {
+export function _hz(key: string): string {
   const { _hazardLabels: labels, FLHA_RISKS: risks } = WF as {
     _hazardLabels?: () => Record<string, string>
     FLHA_RISKS?: Record<string, string>

@@ -9,6 +9,7 @@ import { savePunch } from '../hours'
 import type { Shift } from '../shift'
 import { findStop } from './gates'
 import { checkSite, distanceText, type SiteCheck } from './geofence'
+import { openPaper } from './signature'
 import { label, showClock, showClockedOut } from './view'
 
 declare global {
@@ -37,10 +38,9 @@ async function begin(job: string, costCategory: string): Promise<void> {
   const stop = await findStop(job)
   if (stop) {
     showClockedOut()
+    if (stop.paper) return openPaper(stop.paper, stop.message)
     toast(stop.message)
-    if (stop.view) window.__showView?.(stop.view)
-    window.scrollTo(0, 0)
-    return
+    return window.scrollTo(0, 0)
   }
   const position = await locating
   const check = checkSite(crew.jobCoord[job], position, crew.geoRadius)

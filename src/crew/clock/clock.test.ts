@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
@@ -186,47 +186,59 @@ test('away from the site the office is told why', async () => {
   ])
 })
 
-test('nobody clocks in before today’s briefing and assessment are signed, nor without the job’s tickets', async () => {
+test('today’s briefing and assessment are signed at the clock-in, which then goes on; without the job’s tickets it ends', async () => {
   const [talk, assessment, boiler] = [idOf('talk today'), idOf('flha today'), idOf('job Brewery boiler room')]
   await backend.sql(
-    `insert into safety_items (id, employer, title, topic_date) values ($1, $2, 'Ice on the ramp', wf.today($2))`,
+    `insert into safety_items (id, employer, title, topic_date, ppe)
+     values ($1, $2, 'Ice on the ramp', wf.today($2), array['Steel-toe boots'])`,
     [talk, firm],
   )
   await backend.sql(
-    `insert into flha (id, employer, job_id, assessment_date, created_by) values ($1, $2, $3, wf.today($2), $4)`,
+    `insert into flha (id, employer, job_id, assessment_date, created_by, risks)
+     values ($1, $2, $3, wf.today($2), $4, array['confined_space'])`,
     [assessment, firm, boiler, idOf('marc')],
   )
   const page = await openClock({ timezoneId: 'America/Edmonton' })
-  // The gates hold where the page has the lists to sign in.
-  await page.evaluate(() => {
-    for (const id of ['safety-list', 'flha-list'])
-      document.body.append(Object.assign(document.createElement('ul'), { id }))
-  })
-  const tap = async (job: string, message: string | RegExp) => {
-    await page.evaluate(() => window.__showView?.('view-clock'))
-    await page.locator('#job-select').selectOption(job)
-    await page.locator('#clock-btn').click()
-    await page.locator('.toast', { hasText: message }).click()
-    return page.locator('.view.active').getAttribute('id')
+  const sign = async (pad: Locator) => {
+    await pad.scrollIntoViewIfNeeded()
+    const { x, y } = (await pad.boundingBox())!
+    await page.mouse.move(x + 20, y + 20)
+    await page.mouse.down()
+    await page.mouse.move(x + 90, y + 60)
+    await page.mouse.up()
   }
-  expect(await tap('', '• Ice on the ramp')).toBe('view-safety')
-  const sign = (table: string, column: string, id: string) =>
-    backend.sql(`insert into ${table} (${column}, worker, employer, signed_at) values ($1, $2, $3, now())`, [
-      id,
-      idOf('crew'),
-      firm,
-    ])
-  await sign('safety_ack', 'safety_item', talk)
-  expect(await tap(boiler, "Sign today's Field Level Hazard Assessment (FLHA)")).toBe('view-flha')
-  await sign('flha_ack', 'flha_id', assessment)
-  expect(await tap(boiler, '• Gas B — not on file')).toBe('view-clock')
-  await backend.sql(
-    `insert into specialist_endorsements (employer_id, profile_id, type, expiry_date) values ($1, $2, 'gas_b', wf.today($1))`,
-    [firm, idOf('crew')],
-  )
+  await page.locator('#job-select').selectOption(boiler)
   await page.locator('#clock-btn').click()
-  await page.getByRole('button', { name: 'Clock in off-site' }).waitFor()
+  const briefing = page.getByRole('dialog', { name: 'Safety Briefing' })
+  await briefing.getByRole('heading', { name: 'Ice on the ramp' }).waitFor()
+  await expectAccessible(page, '#paper-modal')
+  await briefing.getByRole('button', { name: 'Sign off' }).click()
+  await briefing.getByText('Please confirm you have the required PPE before signing.').waitFor()
+  await briefing.getByLabel('I confirm I have the required PPE on site: Steel-toe boots').check()
+  await briefing.getByRole('button', { name: 'Sign off' }).click()
+  await briefing.getByText('Please draw your signature in the box first.').waitFor()
+  await sign(briefing.getByRole('img'))
+  await briefing.getByRole('button', { name: 'Sign off' }).click()
+
+  const hazards = page.getByRole('dialog', { name: 'Field Level Hazard Assessment' })
+  await hazards.getByText('Confined space').waitFor()
+  await hazards.getByRole('button', { name: 'Cancel' }).click()
+  await status(page, "You're clocked out.")
+  await page.locator('#clock-btn').click()
+  await sign(hazards.getByRole('img'))
+  await hazards.getByRole('button', { name: 'Sign off' }).click()
+
+  await page.locator('.toast', { hasText: '• Gas B — not on file' }).click()
   expect(await shifts()).toEqual([])
+  await page.locator('#job-select').selectOption('')
+  await page.locator('#clock-btn').click()
+  await status(page, 'On the clock since')
+  expect(
+    await backend.sql(
+      `select signature like 'data:image/png%' as drawn, ppe_confirmed from safety_ack where safety_item = $1 and signed_at is not null`,
+      [talk],
+    ),
+  ).toEqual([{ drawn: true, ppe_confirmed: true }])
 })
 
 test('a clock-in that the office’s system refuses later locks nobody out', async () => {

@@ -1,38 +1,27 @@
 import { supa } from '../../core/client'
 import { SPECIALTY_LABELS } from '../../core/constants'
 import { fmtDate, today10 } from '../../core/format'
-import { WF } from '../../core/namespace'
-import { $ } from '../../core/page'
 import { certGap } from '../../core/route'
 import { mergeQueuedAcks } from '../../core/sync/reads'
 import { isOffline } from '../../core/sync/replay'
 import { crew } from '../context'
+import { _flhaTitle, _hz, ASSESSMENT } from '../field'
 import { within } from '../session'
+import type { Paper } from './signature'
 
-/** Why somebody may not clock in yet, and the view where they can put it right. */
+/** Why somebody may not clock in yet, and what they can sign to put it right. */
 export interface Stop {
   message: string
-  view?: string
+  paper?: Paper
 }
 
 /** A phone without signal keeps nobody from the clock: what can't be read asks for nothing. */
 const PATIENCE = 8000
 
-const ASSESSMENT = 'Field Level Hazard Assessment'
-
-/** What the industry calls the hazard assessment. */
-export function _flhaTitle(): string {
-  const { _term: term } = WF as { _term?: (word: string) => string }
-  return term?.(ASSESSMENT) || ASSESSMENT
-}
-
-/**
- * Asks the three gates at once; the first that is shut is told. A signature can only be asked for where the page has
- * the list to sign in: without it the gate would never open.
- */
+/** Asks the three gates at once; the first that is shut is told. */
 export async function findStop(job: string): Promise<Stop | null> {
   if (!crew.profile.employer || isOffline()) return null
-  const gates = [$('safety-list') && briefing(job), job && $('flha-list') && assessment(job), job && tickets(job)]
+  const gates = [briefing(job), job && assessment(job), job && tickets(job)]
   const stops = await Promise.all(gates.map((gate) => (gate ? within(gate, null, PATIENCE) : null)))
   return stops.find(Boolean) ?? null
 }
@@ -40,58 +29,86 @@ export async function findStop(job: string): Promise<Stop | null> {
 async function briefing(job: string): Promise<Stop | null> {
   const { data } = await supa
     .from('safety_items')
-    .select('id, title, job_id')
+    .select('id, title, job_id, hazards, body, ppe, actions')
     .eq('employer', crew.profile.employer!)
     .eq('active', true)
     .eq('topic_date', today10())
+    .order('created_at')
     .retry(false)
   const due = (data ?? []).filter((item) => !item.job_id || item.job_id === job)
-  const signed = await signedOf('safety_ack', 'safety_item', due)
-  const open = due.filter(({ id }) => !signed.has(id))
-  if (!open.length) return null
-  const titles = open.map(({ title }) => `• ${title}`).join('\n')
+  const item = await firstUnsigned('safety_ack', 'safety_item', due)
+  if (!item) return null
   return {
-    message: `⚠️ Safety first — please review and sign today's Safety Briefing before you clock in:\n\n${titles}`,
-    view: 'view-safety',
+    message: "⚠️ Safety first — please review and sign today's Safety Briefing before you clock in:",
+    paper: {
+      kind: 'Safety Briefing',
+      title: item.title,
+      parts: [
+        { heading: 'Hazards identified:', text: item.hazards },
+        { heading: 'Key points / discussion:', text: item.body },
+        { heading: 'PPE required:', list: item.ppe },
+        { heading: 'Corrective actions:', text: item.actions },
+      ],
+      ppe: item.ppe ?? [],
+      table: 'safety_ack',
+      column: 'safety_item',
+      id: item.id,
+    },
   }
 }
 
 async function assessment(job: string): Promise<Stop | null> {
   const { data } = await supa
     .from('flha')
-    .select('id')
+    .select('id, risks, control_measures')
     .eq('employer', crew.profile.employer!)
     .eq('job_id', job)
     .eq('assessment_date', today10())
+    .order('created_at')
     .retry(false)
-  const signed = await signedOf('flha_ack', 'flha_id', data ?? [])
-  if ((data ?? []).every(({ id }) => signed.has(id))) return null
+  const found = await firstUnsigned('flha_ack', 'flha_id', data ?? [])
+  if (!found) return null
   const title = _flhaTitle()
   const name = title === ASSESSMENT ? `${title} (FLHA)` : title
+  const risks = (found.risks ?? []).map(_hz)
   return {
     message: `⚠️ Sign today's ${name} for this job before you clock in — it keeps you and the crew safe.`,
-    view: 'view-flha',
+    paper: {
+      kind: title,
+      title: crew.jobName[job] ?? 'Project',
+      parts: [
+        { heading: 'Hazards identified on site:', list: risks, text: 'No major hazards flagged' },
+        { heading: 'Control measures / action taken:', text: found.control_measures },
+      ],
+      ppe: [],
+      table: 'flha_ack',
+      column: 'flha_id',
+      id: found.id,
+    },
   }
 }
 
-/** Which of the records the person has signed, here without signal included. */
-async function signedOf(
-  table: 'safety_ack' | 'flha_ack',
-  column: 'safety_item' | 'flha_id',
-  records: { id: string }[],
-): Promise<Set<string>> {
-  if (!records.length) return new Set()
-  const ids = records.map(({ id }) => id)
+/** The first of the papers that the person hasn't signed, here without signal included. */
+async function firstUnsigned<Entry extends { id: string }>(
+  table: Paper['table'],
+  column: Paper['column'],
+  papers: Entry[],
+): Promise<Entry | undefined> {
+  if (!papers.length) return undefined
   const { data, error } = await supa
     .from(table)
     .select('*')
     .eq('worker', crew.user.id)
-    .in(column as never, ids)
+    .in(
+      column as never,
+      papers.map(({ id }) => id),
+    )
     .retry(false)
   // A gate that can't be read stays open.
-  if (error) return new Set(ids)
+  if (error) return undefined
   const acks = await mergeQueuedAcks(data as Record<string, any>[], table)
-  return new Set(acks.filter(({ signed_at }) => signed_at).map((ack) => ack[column]))
+  const signed = new Set(acks.filter(({ signed_at }) => signed_at).map((ack) => ack[column]))
+  return papers.find(({ id }) => !signed.has(id))
 }
 
 async function tickets(job: string): Promise<Stop | null> {

@@ -8,6 +8,7 @@ import { clockIn } from './clock-in'
 import { _workerDailyReport } from './daily-report'
 import { askBackend } from './refresh'
 import { confirmSignOff, openSignOff } from './sign-off'
+import { signPaper } from './signature'
 import { _swGeoCheck, updateGeoPre } from './site-line'
 import { confirmSwitch, openSwitch } from './switch-job'
 import { followConnection } from './sync-line'
@@ -29,8 +30,12 @@ export function wireClock(): void {
     ;(target as HTMLElement).dataset.chosen = ''
     void updateGeoPre()
   })
-  for (const id of ['clockout-modal', 'switch-modal']) mindOverlay($(id)!)
-  hideOnCancel($('switch-modal')!)
+  $('paper-modal')!.addEventListener('click', async ({ target }) => {
+    // The signature opens the way to the clock-in that it held up.
+    if ((target as Element).closest('#paper-sign') && (await signPaper())) void clockIn()
+  })
+  for (const id of ['clockout-modal', 'switch-modal', 'paper-modal']) mindOverlay($(id)!)
+  for (const id of ['switch-modal', 'paper-modal']) hideOnCancel($(id)!)
   attachVoice($<HTMLTextAreaElement>('co-notes'))
   followConnection()
   window.addEventListener('wrenfold:langchange', () => crew.refresh())
