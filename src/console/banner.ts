@@ -4,6 +4,7 @@ import { WF } from '../core/namespace'
 import { $ } from '../core/page'
 import { addressOf } from './address'
 import { nameBusiness } from './greeting'
+import { twice } from './reading'
 import type { Place } from './tenant'
 import type { Person } from './visitor'
 
@@ -45,7 +46,7 @@ async function operatorText(person: Person, business: string): Promise<Markup> {
 async function agentText(person: Person, business: string): Promise<Markup> {
   const [console, { data }] = await Promise.all([
     agentConsole(person.id),
-    supa.from('profiles').select('id, business, full_name').in('id', person.clients!),
+    twice(() => supa.from('profiles').select('id, business, full_name').in('id', person.clients!)),
   ])
   const clients = person
     .clients!.flatMap((id) => data?.find((client) => client.id === id) ?? [])
@@ -80,12 +81,12 @@ async function staffText(business: string, tier: string): Promise<Markup> {
 }
 
 async function agentConsole(me: string): Promise<string> {
-  const { data } = await supa.from('agency_accounts').select('agent_type').eq('user_id', me).maybeSingle()
+  const { data } = await twice(() => supa.from('agency_accounts').select('agent_type').eq('user_id', me).maybeSingle())
   return data?.agent_type === 'affiliate' ? 'affiliateagent' : 'agency'
 }
 
 async function nameOfBusiness(id: string): Promise<string | null | undefined> {
-  const { data } = await supa.from('profiles').select('business, full_name').eq('id', id).maybeSingle()
+  const { data } = await twice(() => supa.from('profiles').select('business, full_name').eq('id', id).maybeSingle())
   return data?.business || data?.full_name
 }
 

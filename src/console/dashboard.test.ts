@@ -171,6 +171,25 @@ test('a read that never ends holds up nothing else, and shows no zero', async ()
   expect(await page.locator('#view-documents').textContent()).toContain('GST return')
 })
 
+test('nobody waits for ever for a connection that is lost', async () => {
+  const page = await openPage(backend, 'worker-login.html', { as: 'owner', expectedErrors: /no answer in time/ })
+  await page.clock.install()
+  let lost = /rpc\/my_owner_accounts/
+  await page.route('**/rest/v1/**', (route) => (lost.test(route.request().url()) ? undefined : route.continue()))
+  await page.goto(`${backend.url}/app/dashboard.html`)
+  for (const _attempt of ['first', 'second']) {
+    await page.waitForRequest(lost)
+    await page.clock.runFor(15_000)
+  }
+  await page.getByRole('heading', { name: 'Your account could not be loaded' }).waitFor()
+  lost = /(quote_requests|incidents)/
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await page.locator('#content:not([hidden])').waitFor()
+  await page.clock.runFor(15_000)
+  await page.getByText('Not everything could be loaded').waitFor()
+  await page.getByText('Not all open work could be looked up').waitFor({ state: 'attached' })
+})
+
 test('little has to arrive before the first view', async () => {
   const page = await openConsole('owner')
   const scripts = await page.evaluate(() =>

@@ -13,6 +13,7 @@ import { tellWhoActs } from './banner'
 import { mountSwitcher } from './businesses/switcher'
 import { greet } from './greeting'
 import { billRecurring, fillOverview } from './overview/figures'
+import { inTime, twice } from './reading'
 import { readSettings, type SettingsAnswer } from './settings-row'
 import { type Permissions, type Place, placeOf } from './tenant'
 import { wireViews } from './views'
@@ -101,7 +102,7 @@ async function open(person: Person, place: Place, answer: SettingsAnswer): Promi
 }
 
 async function signedIn(): Promise<User | undefined> {
-  const { data, error } = await supa.auth.getSession()
+  const { data, error } = await inTime(supa.auth.getSession())
   // Without a connection an old session can't be renewed, but it isn't over.
   if (error?.name === 'AuthRetryableFetchError') throw error
   return data.session?.user
@@ -116,7 +117,7 @@ async function logOut(): Promise<void> {
 async function askForPayroll(person: Person, business: string): Promise<void> {
   const own = !person.firmRole || business === person.id
   window.__canApprovePayroll =
-    own || (await supa.rpc('staff_can_approve_payroll', { p_client: business })).data === true
+    own || (await twice(() => supa.rpc('staff_can_approve_payroll', { p_client: business }))).data === true
 }
 
 function showSuspended(): void {

@@ -1,12 +1,24 @@
 type Answer = { data: unknown; error: { message: string } | null }
 type Read<Result extends Answer> = () => { retry(automatic: boolean): PromiseLike<Result> }
 
+const LONGEST_WAIT = 15_000
+
+/** The answer, or a failure once nobody would wait any longer: a lost connection may never say that it is lost. */
+export function inTime<Result>(answer: PromiseLike<Result>): Promise<Result> {
+  const late = new Promise<never>((_, fail) => {
+    setTimeout(() => fail(new Error('There was no answer in time.')), LONGEST_WAIT)
+  })
+  return Promise.race([answer, late])
+}
+
 /** The answer of a read, which gets one more chance. The client's own repetitions would keep people waiting for seconds. */
 export async function twice<Result extends Answer>(read: Read<Result>): Promise<Result> {
-  const answer = await read().retry(false)
+  const ask = () =>
+    inTime(read().retry(false)).catch(({ message }: Error) => ({ data: null, error: { message } }) as Result)
+  const answer = await ask()
   if (!answer.error) return answer
   await new Promise((resolve) => setTimeout(resolve, 500))
-  return read().retry(false)
+  return ask()
 }
 
 /** The same for what the console can't open without: it throws when there is no answer. */

@@ -2,17 +2,20 @@ import { supa } from '../../core/client'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
+import { twice } from '../reading'
 
 const ONE_HOUR = 3600
 
 /** Lists what was posted for a business, and counts it on the overview; without one, nothing was. */
 export async function showDocuments(business?: string): Promise<void> {
   const { data, error } = business
-    ? await supa
-        .from('reports')
-        .select('title, period, created_at, file_path, file_url')
-        .eq('owner', business)
-        .order('created_at', { ascending: false })
+    ? await twice(() =>
+        supa
+          .from('reports')
+          .select('title, period, created_at, file_path, file_url')
+          .eq('owner', business)
+          .order('created_at', { ascending: false }),
+      )
     : { data: [], error: null }
   const reports = data ?? []
   const empty = $('docs-empty')!

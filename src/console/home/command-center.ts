@@ -4,6 +4,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, showView } from '../../core/page'
 import { pageAll } from '../../core/reading'
+import { inTime } from '../reading'
 import { dollars, type Entry, type Records, type Stock, takeStock } from './attention'
 import { onTheClock, readWorking } from './on-the-clock'
 
@@ -43,31 +44,34 @@ async function read(business: string, seesMoney: boolean): Promise<Records> {
   const today = today10()
   const [invoices, jobs, requests, estimates] = await Promise.all([
     seesMoney ? readInvoices(business, `${today.slice(0, 7)}-01`) : [],
-    supa
-      .from('jobs')
-      .select('name, customer_name, lead_worker')
-      .eq('employer', business)
-      .eq('active', true)
-      .eq('scheduled_date', today)
-      .order('scheduled_start_time')
-      .then(({ data }) => data ?? undefined),
-    supa
-      .from('quote_requests')
-      .select('service, customer_name, created_at')
-      .eq('owner', business)
-      .eq('status', 'new')
-      .order('created_at')
-      .limit(200)
-      .then(({ data }) => data ?? undefined),
+    rowsOf(
+      supa
+        .from('jobs')
+        .select('name, customer_name, lead_worker')
+        .eq('employer', business)
+        .eq('active', true)
+        .eq('scheduled_date', today)
+        .order('scheduled_start_time'),
+    ),
+    rowsOf(
+      supa
+        .from('quote_requests')
+        .select('service, customer_name, created_at')
+        .eq('owner', business)
+        .eq('status', 'new')
+        .order('created_at')
+        .limit(200),
+    ),
     seesMoney
-      ? supa
-          .from('estimates')
-          .select('number, customer_name, issued_on')
-          .eq('owner', business)
-          .in('status', ['sent', 'viewed'])
-          .order('issued_on')
-          .limit(200)
-          .then(({ data }) => data ?? undefined)
+      ? rowsOf(
+          supa
+            .from('estimates')
+            .select('number, customer_name, issued_on')
+            .eq('owner', business)
+            .in('status', ['sent', 'viewed'])
+            .order('issued_on')
+            .limit(200),
+        )
       : [],
   ])
   return { invoices, jobs, requests, estimates }
@@ -76,16 +80,26 @@ async function read(business: string, seesMoney: boolean): Promise<Records> {
 /** What is still to be paid, the oldest first, and what was paid since the month began. */
 function readInvoices(business: string, monthStart: string): Promise<Records['invoices']> {
   return pageAll((from, to) =>
-    supa
-      .from('invoices')
-      .select('number, customer_name, status, amount, amount_paid, due_on, paid_on')
-      .eq('owner', business)
-      .neq('status', 'draft')
-      .or(`status.neq.paid,paid_on.gte.${monthStart}`)
-      .order('due_on')
-      .order('id')
-      .range(from, to),
+    inTime(
+      supa
+        .from('invoices')
+        .select('number, customer_name, status, amount, amount_paid, due_on, paid_on')
+        .eq('owner', business)
+        .neq('status', 'draft')
+        .or(`status.neq.paid,paid_on.gte.${monthStart}`)
+        .order('due_on')
+        .order('id')
+        .range(from, to),
+    ),
   ).catch(() => undefined)
+}
+
+/** What a read found; nothing when it failed. */
+function rowsOf<Row>(read: PromiseLike<{ data: Row[] | null }>): Promise<Row[] | undefined> {
+  return inTime(read).then(
+    ({ data }) => data ?? undefined,
+    () => undefined,
+  )
 }
 
 /** The list of what has been open too long moves in, and stays the same element whenever the rest is drawn anew. */

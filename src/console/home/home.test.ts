@@ -63,6 +63,8 @@ test('the overview says what the books say', async () => {
   for (const name of ['sales', 'receipts', 'expenses'])
     expect(await page.innerText(`#sxe-${name}`)).toBe(money(books![name]))
   expect(await page.locator('#topexp-list tr').last().innerText()).toContain(money(books!.expenses))
+  expect(await page.innerText('#exp-total')).toBe(money(books!.expenses))
+  expect(await page.innerText('#profit-val')).toBe(money(books!.receipts - books!.expenses))
   const badges = ['invoices', 'estimates'].map((name) => page.locator(`#badge-${name}`).textContent())
   expect((await Promise.all(badges)).map(Number)).toEqual([books!.unsettled, books!.sent])
   const list = page.locator('#command-center #action-needed')

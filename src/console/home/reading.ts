@@ -1,4 +1,5 @@
 import { pageAll } from '../../core/reading'
+import { inTime } from '../reading'
 
 type Answer<Row> = PromiseLike<{ data: Row[] | null; error: { message?: string } | null }>
 
@@ -8,7 +9,7 @@ export interface Query<Row> {
 }
 
 export function readAll<Row>(query: () => Query<Row>): Promise<Row[]> {
-  return pageAll((from, to) => query().order('id').range(from, to))
+  return pageAll((from, to) => inTime(query().order('id').range(from, to)))
 }
 
 /** Ids that an address has room for. */

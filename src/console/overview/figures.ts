@@ -22,10 +22,10 @@ export async function billRecurring({ user }: Scope): Promise<void> {
 
 async function showMoney(user: Scope['user']): Promise<void> {
   countOpenPapers(user.id)
-  if ($('sxe-chart')) run('initOverviewCharts', user)
+  const charted = run('initOverviewCharts', user)
   const collected = run('clientInvoices', user)
-  // Kept where invoices are; nothing else is worth fetching for them before the first view.
-  const spent = 'initExpensesClient' in WF ? run('initExpensesClient', user) : undefined
+  // The list of expenses tells their sum, and where there is none the charts do.
+  const spent = 'initExpensesClient' in WF ? run('initExpensesClient', user) : charted
   await Promise.all([
     whileBusy(['balance', 'open-count', 'receivables-card'], collected),
     whileBusy(['report-count'], showDocuments(user.id)),
