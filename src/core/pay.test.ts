@@ -99,6 +99,13 @@ test.each([
     [7.5, 2.5, 0.5],
     245,
   ],
+  [
+    'limits left at 0',
+    [shift('2024-05-06T06:00', '2024-05-06T19:00')],
+    { ...OVERTIME, ot_daily_reg: 0, ot_daily_double: 0 },
+    [8, 4, 1],
+    320,
+  ],
   ['no overtime', [shift('2024-05-06T06:00', '2024-05-06T19:00')], { ot_daily_reg: 8 }, [13, 0, 0], 260],
   ['not yet over', [shift('2024-05-06T06:00', null)], OVERTIME, [0, 0, 0], 0],
   ['added afterwards', [shift('2024-05-06T06:00', '2024-05-06T10:00', { worker_added: true })], OVERTIME, [0, 0, 0], 0],

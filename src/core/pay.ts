@@ -122,13 +122,18 @@ export function paidHours(shifts: PayableShift[], rules?: PayRules | null): Paid
 
 export function splitDay(hours: number, rules?: PayRules | null): PaidHours {
   if (!rules?.ot_enabled) return { regular: hours, overtime: 0, double: 0 }
-  const limit = rules.ot_daily_reg ?? 8
-  const doubleFrom = Math.max(limit, rules.ot_daily_double ?? 12)
+  const limit = limitOr(8, rules.ot_daily_reg)
+  const doubleFrom = Math.max(limit, limitOr(12, rules.ot_daily_double))
   return {
     regular: Math.min(hours, limit),
     overtime: Math.max(0, Math.min(hours, doubleFrom) - limit),
     double: Math.max(0, hours - doubleFrom),
   }
+}
+
+/** Nobody means that a day begins with overtime by leaving a limit at 0. */
+function limitOr(usual: number, limit?: number | null): number {
+  return Number(limit) > 0 ? Number(limit) : usual
 }
 
 export function totalHours({ regular, overtime, double }: PaidHours): number {

@@ -34,6 +34,13 @@ export function mayDispute(shift: Shift): boolean {
   return Boolean(shift.clock_out) && !shift.approved && !shift.attested_at && !shift.flagged_review
 }
 
+/** What the notes of a corrected shift say about it: of long ones the newest correction, whose reason stands last. */
+export function correctionIn(notes: string): string {
+  const newest = Math.max(notes.lastIndexOf('✏️ Adjusted '), notes.lastIndexOf('➕ Added '))
+  const text = [...notes]
+  return text.length <= 120 || newest < 0 ? text.slice(0, 120).join('') : notes.slice(newest)
+}
+
 /** A missed shift as it was typed, or what is wrong with it. */
 export function missedShift({ date, start, finish, reason }: Record<'date' | 'start' | 'finish' | 'reason', string>) {
   if (!date || !start || !finish) return { fault: 'Date, start and finish are required.' }

@@ -74,6 +74,7 @@ test('a period adds up from all its shifts, is disputed, completed, signed and e
   await missed.getByRole('button', { name: 'Send to office' }).click()
   await page.locator('#mt-totals .tile b', { hasText: '42' }).waitFor()
   expect(await tile(page, 'Period hours'), 'nothing counts before it is approved').toBe('33.00')
+  await page.getByText('It counts toward your pay once the office approves it.').waitFor()
 
   await page.getByRole('button', { name: 'Sign & attest 40 shifts' }).click()
   await page.getByLabel('Your full name').fill('Sam Okafor')

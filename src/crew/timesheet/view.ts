@@ -7,10 +7,10 @@ import { $ } from '../../core/page'
 import { cadenceOf, grossPay, isSalary, paidHours, payPeriodRange, perPeriodPay, totalHours } from '../../core/pay'
 import { crew } from '../context'
 import type { Shift } from '../shift'
-import { attestationOf, mayDispute, type Period, shiftsIn, statusOf } from './period'
+import { attestationOf, correctionIn, mayDispute, type Period, shiftsIn, statusOf } from './period'
 
 const CADENCES = { weekly: 'weekly', biweekly: 'bi-weekly', semimonthly: 'semi-monthly', monthly: 'monthly' }
-const PILLS = { flagged: 'overdue', approved: 'paid', pending: 'unpaid' }
+const PILLS = { flagged: 'overdue', pending: 'unpaid' }
 
 /** The pay period that the timesheet shows. */
 export function _mtRange(): Period {
@@ -87,16 +87,18 @@ function hoursCell(shift: Shift): Markup {
 
 function statusCell(shift: Shift): Markup {
   const status = statusOf(shift)
-  const { id, approved_at, attested_at, edited_at, task_notes, correction_notes, clock_out } = shift
-  const approved = html`<span class="pic">✓ </span>approved${approved_at && ` ${fmtDate(approved_at)}`}`
-  const asked = status === 'flagged' && correction_notes
-  const notes = task_notes ? ` · ${[...task_notes].slice(0, 120).join('')}` : ''
-  return html`<span class="pill ${PILLS[status]}">${status === 'approved' ? approved : status}</span>
+  const { id, approved, approved_at, attested_at, edited_at, task_notes, correction_notes, clock_out, worker_added } =
+    shift
+  const added = worker_added && !approved
+  const asked = status === 'flagged' && correction_notes && !added
+  return html`${status !== 'approved' && html`<span class="pill ${PILLS[status]}">${status}</span>`}
+    ${approved && html`<span class="pill paid"><span class="pic">✓ </span>approved${approved_at && ` ${fmtDate(approved_at)}`}</span>`}
     ${attested_at && html`<span class="pill paid">attested</span>`}
     ${asked && html`<span class="pill unpaid" title="You asked the office to fix this shift — waiting on them.">fix requested</span>`}
     ${mayDispute(shift) && html`<button type="button" class="mini" data-fix="${id}">fix</button>`}
     ${crew.ledJobs.length > 0 && clock_out && html`<button type="button" class="mini" data-edit="${id}">Edit</button>`}
-    ${edited_at && status !== 'flagged' && html`<small title="The office corrected this shift.">Office adjusted ${fmtDate(edited_at)}${notes}</small>`}`
+    ${added && html`<small>You added this shift. It counts toward your pay once the office approves it.</small>`}
+    ${edited_at && status !== 'flagged' && html`<small title="The office corrected this shift.">Office adjusted ${fmtDate(edited_at)}${task_notes && ` · ${correctionIn(task_notes)}`}</small>`}`
 }
 
 function attestPanel(shifts: Shift[]): Markup {
@@ -110,6 +112,7 @@ function attestPanel(shifts: Shift[]): Markup {
       <button type="button" class="btn" id="mt-attest-btn">Sign &amp; attest ${count(unsigned)}</button>
       <p class="msg" id="mt-attest-msg" role="status"></p>${left}</section>`
   }
-  if (signed) return html`<p class="msg ok">You've attested this period (${count(signed)}).</p>${left}`
-  return html`${left}`
+  if (signed)
+    return html`<div class="attest"><p class="msg ok">You've attested this period (${count(signed)}).</p>${left}</div>`
+  return html`${left && html`<div class="attest">${left}</div>`}`
 }

@@ -7,8 +7,11 @@ import { load, manager } from '../manager'
 import { LONG } from './approval'
 import type { Range } from './lines'
 
-/** Approves every closed shift of the range but the long ones, which need a reason each. */
-export async function bulkApprove(range: Range, button: HTMLButtonElement): Promise<void> {
+/**
+ * Approves every closed shift of the range but the long ones, which need a reason each. `listed` is the person whose
+ * shifts stand below the button, which is about everybody's.
+ */
+export async function bulkApprove(range: Range, button: HTMLButtonElement, listed?: string): Promise<void> {
   const waiting = await unapproved(manager.business, range).catch(({ message }) =>
     toast(`Couldn't load entries: ${message}`),
   )
@@ -22,9 +25,10 @@ export async function bulkApprove(range: Range, button: HTMLButtonElement): Prom
     )
   }
   const skipped = `⚠ ${long} shift${long === 1 ? '' : 's'} over 16 h were SKIPPED — review those individually. `
+  const everybody = `These are the shifts of the whole crew, not only of ${listed}. `
   const sure = await openDialog({
     title: `Approve ${fine.length} time ${fine.length === 1 ? 'entry' : 'entries'}?`,
-    note: `${long ? skipped : ''}This can't be bulk-undone.`,
+    note: `${long ? skipped : ''}${listed ? everybody : ''}This can't be bulk-undone.`,
     okText: 'Approve',
   })
   if (!sure) return

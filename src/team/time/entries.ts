@@ -109,7 +109,7 @@ function day(purpose: 'dateFrom' | 'dateTo'): string {
 }
 
 function approvePeriod({ currentTarget }: Event): void {
-  bulkApprove(range(), currentTarget as HTMLButtonElement)
+  bulkApprove(range(), currentTarget as HTMLButtonElement, manager.team.nameOf.get(chosen ?? ''))
 }
 
 function exportTimesheet(): void {
