@@ -59,8 +59,9 @@ test('a list is narrowed by chips and search and exported as it is shown', async
   await page.evaluate((rows) => (document.getElementById('jobs')!.innerHTML = rows), ROWS[2]! + ROWS[4])
   await expect.poll(shown).toEqual(['Whitlock'])
   expect(await chips()).toEqual(['All trades', 'Heating (1)'])
-  await page.fill('#jobs-searchbar input', 'nobody')
-  expect(await page.innerText('#jobs-searchbar [role=status]')).toContain('“nobody”')
+  await page.click('text=Heating (1)')
+  await page.fill('#jobs-searchbar input', 'tamarack')
+  expect(await page.innerText('#jobs-searchbar [role=status]')).toContain('“tamarack”')
 })
 
 test('a form opens as a page of its own and gives the view back as it was', async () => {

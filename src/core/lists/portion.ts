@@ -12,7 +12,7 @@ export function isShown(row: Element): boolean {
   return !row.matches('[data-chiphide], [data-searchhide]')
 }
 
-/** Shows the first rows that the filters leave; `fresh` begins again at the top. */
+/** Shows the first rows that the filters leave, and tells the list so; `fresh` begins again at the top. */
 export function showPortion(body: HTMLElement, fresh = false): void {
   const portion = portions.get(body) ?? makePortion(body)
   if (fresh) portion.size = PORTION
@@ -27,6 +27,7 @@ export function showPortion(body: HTMLElement, fresh = false): void {
   }
   portion.more.hidden = waiting === 0
   portion.more.textContent = `Show more (${waiting.toLocaleString()} left)`
+  body.dispatchEvent(new Event('narrowed'))
 }
 
 function makePortion(body: HTMLElement): Portion {

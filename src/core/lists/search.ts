@@ -32,15 +32,13 @@ export function mountListSearch(options: SearchOptions): ListHandle | undefined 
     const note = bar.querySelector('.msg')!
     const filter = () => {
       const query = input.value.trim().toLowerCase()
-      const rows = recordRows(body)
-      let hits = 0
-      for (const row of rows) {
-        const found = textOf(row).includes(query)
-        mark(row, 'data-searchhide', !found)
-        if (found) hits++
-      }
-      note.textContent = rows.length > 0 && hits === 0 ? `Nothing in this list matches “${input.value.trim()}”.` : ''
+      for (const row of recordRows(body)) mark(row, 'data-searchhide', !textOf(row).includes(query))
     }
+    body.addEventListener('narrowed', () => {
+      const query = input.value.trim()
+      const nothing = query && !recordRows(body).some(isShown)
+      note.textContent = nothing ? `Nothing in this list matches “${query}”.` : ''
+    })
     input.addEventListener('input', () => {
       filter()
       showPortion(body, true)
