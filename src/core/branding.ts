@@ -43,6 +43,11 @@ export function renderGlobalBanner(settings: PlatformSettings | null | undefined
   }
   const banner = shown ?? document.createElement('div')
   banner.id = 'global-system-banner'
+  banner.className = 'no-print'
   banner.textContent = text
-  if (!shown) document.body.prepend(banner)
+  if (shown) return
+  document.body.prepend(banner)
+  // What else stays at the top while the page scrolls stands below it.
+  const measure = () => document.documentElement.style.setProperty('--notice', `${banner.offsetHeight}px`)
+  new ResizeObserver(measure).observe(banner)
 }
