@@ -1,4 +1,5 @@
 import { supa } from './client'
+import { lacksColumn } from './missing-column'
 
 declare global {
   interface Window {
@@ -37,7 +38,7 @@ export async function logAdmin(
   }
   try {
     const { error } = await supa.from('admin_audit').insert(rich)
-    if (error && lacksColumn(error)) await supa.from('admin_audit').insert(base)
+    if (lacksColumn(error)) await supa.from('admin_audit').insert(base)
   } catch {
     // Nobody waits for this line.
   }
@@ -52,9 +53,4 @@ export function logAudit(
   detail?: unknown,
 ): Promise<void> {
   return logAdmin(action, module, recordId, label, detail)
-}
-
-/** Whether a write failed only because the database is older than the page. */
-export function lacksColumn(error: { message?: string }): boolean {
-  return /column|schema cache|does not exist/i.test(error.message ?? '')
 }

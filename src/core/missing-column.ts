@@ -7,3 +7,8 @@ export function missingColumn(message: string): string | undefined {
     if (name) return name
   }
 }
+
+/** Whether a write failed only because the database is older than the page. */
+export function lacksColumn(error: { message?: string } | null): boolean {
+  return /column|schema cache|does not exist/i.test(error?.message ?? '')
+}

@@ -1,6 +1,7 @@
 import { supa } from './client'
 import { openDialog } from './dialog'
 import { readDate, today10 } from './format'
+import { lacksColumn } from './missing-column'
 import type { Database } from './tables'
 
 type TimeEntry = Database['public']['Tables']['time_entries']['Row']
@@ -94,7 +95,7 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
     return answer.data?.length === 0 ? { ...answer, error: { message: UNREACHED } } : answer
   }
   const result = await write(row)
-  if (!/task_notes|column|schema/i.test(result.error?.message ?? '')) return result
+  if (!lacksColumn(result.error)) return result
   const { task_notes: _unknown, ...rest } = row
   return write(rest)
 }
