@@ -15,7 +15,7 @@ export async function settings(connection: Connection): Promise<void> {
     {
       client_id: firm,
       industry_pack: 'trade',
-      trade_mode: 'single',
+      trade_mode: 'gc',
       primary_trade: 'Plumber',
       business_name: 'Bow & Elbow Plumbing and Heating',
       tagline: 'Water where you want it, heat when you need it',

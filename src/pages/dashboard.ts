@@ -15,6 +15,7 @@ laterAreas([
   () => import('../core/addresses/streets'),
   () => import('../console/later'),
   () => import('../print'),
+  () => import('../safety'),
   () => import('../team'),
   () => import('../shell/account'),
   () => import('../shell/help'),

@@ -1,0 +1,2 @@
+import './hazards'
+import './trades'
