@@ -1,4 +1,5 @@
-import { existsSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { openDatabase } from '../backend/database'
@@ -12,6 +13,12 @@ const today = new Date().toISOString().slice(0, 10)
 /** Every sign-in of the demo has this password in tests. */
 export const PASSWORD = 'correct-horse-1'
 
+function seedVersion(): string {
+  const seeds = createHash('sha256')
+  for (const name of readdirSync('backend/seed').sort()) seeds.update(readFileSync(join('backend/seed', name)))
+  return seeds.digest('hex').slice(0, 12)
+}
+
 /** The same on a Postgres server, as the template that each test's own database is made from. */
 export async function preparedTemplate(server: string): Promise<void> {
   const admin = await openDatabase({ url: server })
@@ -23,9 +30,9 @@ export async function preparedTemplate(server: string): Promise<void> {
   await database.close()
 }
 
-/** A database with schema and demo, made once for this schema and day; tests work on copies of it. */
-export async function preparedDatabase(seeds: string): Promise<string> {
-  const folder = join(KEPT, `${schemaVersion}-${seeds}-${today}`)
+/** A database with schema and demo, made once for both and for this day; tests work on copies of it. */
+export async function preparedDatabase(): Promise<string> {
+  const folder = join(KEPT, `${schemaVersion}-${seedVersion()}-${today}`)
   if (existsSync(folder)) return folder
   await mkdir(KEPT, { recursive: true })
   const making = `${folder}.${process.pid}`

@@ -3,17 +3,15 @@ import { once } from 'node:events'
 import { cp, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium } from 'playwright-core'
 import type { Context } from '../../backend/context'
 import { openDatabase } from '../../backend/database'
 import { idOf } from '../../backend/seed/world'
 import { startServer } from '../../backend/server'
 import { readSettings } from '../../backend/settings'
 import { startPostgres } from '../../scripts/postgres.mjs'
-import { findChromium } from '../../scripts/tools.mjs'
-import { sessionFor, tokenOf } from '../session'
-import { preparedDatabase } from '../setup'
+import { tokenOf } from '../session'
 import type { Compare } from './main'
+import { openStage } from './stage'
 
 export default async function backend(compare: Compare): Promise<void> {
   const folder = await mkdtemp(join(tmpdir(), 'wrenfold-bench-'))
@@ -55,22 +53,15 @@ async function reads(compare: Compare, folder: string): Promise<void> {
 
 /** Each time in a browser that has never been there. */
 async function pages(compare: Compare, folder: string): Promise<void> {
-  const [built, data] = [join(folder, 'pages'), join(folder, 'embedded')]
+  const built = join(folder, 'pages')
   await cp('dist/app', built, { recursive: true })
   await writeFile(join(built, 'empty.html'), '<!doctype html><title>Empty</title><link rel="icon" href="data:,">')
-  await cp(await preparedDatabase('bench'), join(data, 'database'), { recursive: true })
-  const server = await startServer(readSettings({ PORT: '0', WRENFOLD_DATA: data }), { pages: built })
-  const session = sessionFor({ url: server.url, context: server.context as Context }, 'owner')
-  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
-  const open = async (page: string, shown = 'html') => {
-    const context = await browser.newContext({ serviceWorkers: 'block' })
-    if (page === 'dashboard.html') {
-      await context.addInitScript(([name, value]) => localStorage.setItem(name!, value!), session)
-    }
-    const opened = await context.newPage()
-    await opened.goto(`${server.url}/app/${page}`)
-    await opened.locator(shown).waitFor()
-    await context.close()
+  const stage = await openStage({ pages: built })
+  const open = async (name: string, shown = 'html') => {
+    const page = await stage.page(name === 'dashboard.html' ? 'owner' : undefined)
+    await page.goto(`${stage.url}/app/${name}`)
+    await page.locator(shown).waitFor()
+    await page.context().close()
   }
 
   await compare('the sign-in page until it can be used, against an empty page', 4, {
@@ -82,8 +73,7 @@ async function pages(compare: Compare, folder: string): Promise<void> {
     measured: () => open('dashboard.html', '#content:not([hidden])'),
   })
 
-  await browser.close()
-  await server.close()
+  await stage.close()
 }
 
 /** In a copy of the sources, as somebody has it who just got them. */

@@ -1,26 +1,19 @@
-import { cp, mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { type Browser, chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import type { Context } from '../../backend/context'
-import { type Demo, idOf } from '../../backend/seed/world'
-import { startServer } from '../../backend/server'
-import { readSettings } from '../../backend/settings'
-import { findChromium } from '../../scripts/tools.mjs'
-import { sessionFor } from '../session'
-import { preparedDatabase } from '../setup'
+import { idOf } from '../../backend/seed/world'
 import type { Compare } from './main'
+import { openStage } from './stage'
 
 /** Needs the built pages: `npm run build`. */
 export default async function console(compare: Compare): Promise<void> {
-  const data = await mkdtemp(join(tmpdir(), 'wrenfold-bench-'))
-  await cp(await preparedDatabase('bench'), join(data, 'database'), { recursive: true })
-  const server = await startServer(readSettings({ PORT: '0', WRENFOLD_DATA: data }), { pages: 'dist/app' })
-  const backend = { url: server.url, context: server.context as Context }
-  await fill(backend.context, idOf('other'))
-  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
+  const stage = await openStage()
+  await fill(stage.context, idOf('other'))
+  const [small, large] = [await stage.page('affiliate'), await stage.page('other')]
+  const open = async (page: Page, shown: string) => {
+    await page.goto(`${stage.url}/app/dashboard.html`)
+    await page.locator(shown).waitFor()
+  }
 
-  const [small, large] = [await signedIn(browser, backend, 'affiliate'), await signedIn(browser, backend, 'other')]
   await compare('the console of 5,000 customers, 10,000 invoices and 50,000 shifts, against an empty one', 3, {
     floor: () => open(small, '#content:not([hidden])'),
     measured: () => open(large, '#content:not([hidden])'),
@@ -29,21 +22,7 @@ export default async function console(compare: Compare): Promise<void> {
     floor: () => open(small, '#overview-money:not(:has(.tile[aria-busy]))'),
     measured: () => open(large, '#overview-money:not(:has(.tile[aria-busy]))'),
   })
-
-  await browser.close()
-  await server.close()
-  await rm(data, { recursive: true })
-
-  async function open(page: Page, shown: string): Promise<void> {
-    await page.goto(`${backend.url}/app/dashboard.html`)
-    await page.locator(shown).waitFor()
-  }
-}
-
-async function signedIn(browser: Browser, backend: { url: string; context: Context }, who: Demo): Promise<Page> {
-  const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, serviceWorkers: 'block' })
-  await context.addInitScript(([name, value]) => localStorage.setItem(name!, value!), sessionFor(backend, who))
-  return context.newPage()
+  await stage.close()
 }
 
 /** Five years of a busy business. */

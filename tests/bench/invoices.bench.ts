@@ -1,30 +1,20 @@
 import { readFileSync } from 'node:fs'
-import { cp, mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
-import { type Browser, chromium, type Page } from 'playwright-core'
+import { resolve } from 'node:path'
+import type { Page } from 'playwright-core'
 import type { Context } from '../../backend/context'
 import { type Demo, idOf } from '../../backend/seed/world'
-import { startServer } from '../../backend/server'
-import { readSettings } from '../../backend/settings'
-import { findChromium } from '../../scripts/tools.mjs'
 import { serveModules } from '../modules'
-import { sessionFor } from '../session'
-import { preparedDatabase } from '../setup'
 import type { Compare } from './main'
+import { openStage } from './stage'
 
 const MARKUP = readFileSync(resolve('src/sales/invoices/list.html'), 'utf8')
 
 export default async function invoices(compare: Compare): Promise<void> {
-  const data = await mkdtemp(join(tmpdir(), 'wrenfold-bench-'))
-  await cp(await preparedDatabase('bench'), join(data, 'database'), { recursive: true })
-  const server = await startServer(readSettings({ PORT: '0', WRENFOLD_DATA: data }), { pages: 'public' })
-  const backend = { url: server.url, context: server.context as Context }
-  const { vite, address } = await serveModules({ backend: server.url, markup: `<main class="main">${MARKUP}</main>` })
-  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
+  const stage = await openStage({ pages: 'public' })
+  const { vite, address } = await serveModules({ backend: stage.url, markup: `<main class="main">${MARKUP}</main>` })
   const open = async (who: Demo, count: number) => {
-    await fill(backend.context, idOf(who), count)
-    return listOf(browser, address, sessionFor(backend, who), idOf(who))
+    await fill(stage.context, idOf(who), count)
+    return listOf(await stage.page(who), address, idOf(who))
   }
   const [short, long] = [await open('affiliate', 300), await open('other', 10_000)]
 
@@ -41,10 +31,8 @@ export default async function invoices(compare: Compare): Promise<void> {
     measured: () => narrow(long),
   })
 
-  await browser.close()
   await vite.close()
-  await server.close()
-  await rm(data, { recursive: true })
+  await stage.close()
 }
 
 async function fill({ database }: Context, business: string, count: number): Promise<void> {
@@ -60,10 +48,7 @@ async function fill({ database }: Context, business: string, count: number): Pro
   await database.query('analyze invoices')
 }
 
-async function listOf(browser: Browser, address: string, session: [string, string], id: string): Promise<Page> {
-  const context = await browser.newContext({ viewport: { width: 1280, height: 800 } })
-  await context.addInitScript(([name, value]) => localStorage.setItem(name!, value!), session)
-  const page = await context.newPage()
+async function listOf(page: Page, address: string, id: string): Promise<Page> {
   await page.goto(address)
   await page.evaluate(async (business) => {
     await load('/src/core/index.ts')

@@ -1,48 +1,31 @@
-import { cp, mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { type Browser, chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import type { Context } from '../../backend/context'
 import { type Demo, otherFirm } from '../../backend/seed/world'
-import { startServer } from '../../backend/server'
-import { readSettings } from '../../backend/settings'
-import { findChromium } from '../../scripts/tools.mjs'
-import { sessionFor } from '../session'
-import { preparedDatabase } from '../setup'
 import type { Compare } from './main'
+import { openStage } from './stage'
 
 /** Needs the built pages: `npm run build`. */
 export default async function team(compare: Compare): Promise<void> {
-  const data = await mkdtemp(join(tmpdir(), 'wrenfold-bench-'))
-  await cp(await preparedDatabase('bench'), join(data, 'database'), { recursive: true })
-  const server = await startServer(readSettings({ PORT: '0', WRENFOLD_DATA: data }), { pages: 'dist/app' })
-  const backend = { url: server.url, context: server.context as Context }
-  await fill(backend.context, otherFirm)
-  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
+  const stage = await openStage()
+  await fill(stage.context, otherFirm)
+  const open = async (who: Demo) => {
+    const page = await stage.page(who)
+    await page.goto(`${stage.url}/app/dashboard.html#view-team-time`)
+    await page.locator('#te-crew [data-worker] >> nth=0').waitFor()
+    return page
+  }
+  const [small, large] = [await open('owner'), await open('other')]
 
-  const [small, large] = [await console(browser, backend, 'owner'), await console(browser, backend, 'other')]
   const shifts = 'select row_to_json(t) from time_entries t where employer = $1 order by clock_in desc'
   await compare('reading and drawing a year of 50 people’s shifts, against the bare query', 4, {
-    floor: () => backend.context.database.query(shifts, [otherFirm]),
+    floor: () => stage.context.database.query(shifts, [otherFirm]),
     measured: () => large.evaluate(() => window.__reloadTeam?.()),
   })
   await compare('working out a range of days until it is drawn, against a fortnight of five people', 4, {
     floor: () => narrow(small),
     measured: () => narrow(large),
   })
-
-  await browser.close()
-  await server.close()
-  await rm(data, { recursive: true })
-}
-
-async function console(browser: Browser, backend: { url: string; context: Context }, who: Demo): Promise<Page> {
-  const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, serviceWorkers: 'block' })
-  await context.addInitScript(([name, value]) => localStorage.setItem(name!, value!), sessionFor(backend, who))
-  const page = await context.newPage()
-  await page.goto(`${backend.url}/app/dashboard.html#view-team-time`)
-  await page.locator('#te-crew [data-worker] >> nth=0').waitFor()
-  return page
+  await stage.close()
 }
 
 function narrow(page: Page): Promise<void> {
