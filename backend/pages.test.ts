@@ -45,7 +45,7 @@ test('whoever is led to a console that isn’t there yet can sign in with anothe
   await page.getByRole('button', { name: 'Sign in with another account' }).click()
   await page.getByLabel('Email').waitFor()
   // Others go on to where their account leads.
-  await page.goto(`${backend.url}/app/request.html?t=1`)
+  await page.goto(`${backend.url}/invoices`)
   await page.getByRole('link', { name: 'Go to Wrenfold' }).click()
   await page.getByLabel('Email').waitFor()
   // A partner may have a business as well.

@@ -128,7 +128,7 @@ export function pageServer(
     let path = asked === '/' ? '/index.html' : asked
     let page = await find(path)
     const status = page ? 200 : 404
-    if (!page && extname(path) === '.html') page = await find((path = '/missing.html'))
+    if (!page && ['', '.html'].includes(extname(path))) page = await find((path = '/missing.html'))
     if (!page) return new Response('There is nothing here.', { status })
 
     const type = TYPES[extname(path)] ?? 'application/octet-stream'

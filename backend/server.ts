@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
+import { extname, join } from 'node:path'
 import { auth } from './auth/service'
 import type { Context, Sender, Service } from './context'
 import { type Database, openDatabase } from './database'
@@ -20,7 +20,7 @@ import type { Settings } from './settings'
 import { StartFailure } from './start-failure'
 import { storage } from './storage/service'
 import { makeToken, readCaller } from './tokens'
-import { website } from './website'
+import { leadTo, website } from './website'
 
 const SERVICES: Record<string, Service> = {
   '/rest/v1': query,
@@ -139,6 +139,7 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
     if (url.pathname === '/health') return json({ ok: true })
     const outside = website(url, settings.environment.SITE_URL)
     if (outside) return outside
+    if (url.pathname === '/app') return leadTo(`/app/${url.search}`)
     if (url.pathname === '/app/config.js') {
       return new Response(config, {
         headers: { 'content-type': 'text/javascript; charset=utf-8', 'cache-control': 'no-cache' },
@@ -149,7 +150,7 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
     }
     if (context && sender.here && /^\/outbox(\/|$)/.test(url.pathname)) return outbox(request, context)
     const prefix = context && Object.keys(SERVICES).find((start) => url.pathname.startsWith(`${start}/`))
-    if (!prefix) return new Response('There is nothing here.', { status: 404 })
+    if (!prefix) return page(`/nowhere${extname(url.pathname)}`, request.headers)
     if (request.method === 'OPTIONS') return new Response(null, { status: 204, headers: OPEN })
     const caller = readCaller(request, context.secret)
     const path = url.pathname.slice(prefix.length)

@@ -28,6 +28,6 @@ export function website({ pathname, search }: URL, site?: string): Response | nu
   )
 }
 
-function leadTo(location: string): Response {
+export function leadTo(location: string): Response {
   return new Response(null, { status: 302, headers: { location } })
 }
