@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startBackend, type TestBackend } from '../../tests/backend'
 import { workbench } from '../../tests/workbench'
+import type {} from './trades'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
