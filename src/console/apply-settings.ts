@@ -2,6 +2,7 @@ import { supa } from '../core/client'
 import { WF } from '../core/namespace'
 import { toast } from '../core/toast'
 import { run } from '../shell/areas'
+import { MONEY_ENTRIES } from './money-views'
 import type { SettingsAnswer, SettingsRow } from './settings-row'
 import type { Permissions } from './tenant'
 
@@ -11,22 +12,6 @@ declare global {
     __hideBase?: string[]
   }
 }
-
-/** Menu groups and views that only those see who may see money. */
-const MONEY_ENTRIES = [
-  'billing',
-  'team',
-  'view-customers',
-  'view-command',
-  'view-reports',
-  'view-receipts',
-  'view-recurring',
-  'view-billtime',
-  'view-payments',
-  'view-estimates',
-  'view-invoices',
-  'view-expenses',
-]
 
 /** Gives the console the business's own views, wording and brand. Answers its settings, or nothing when they could not be read. */
 export async function applySettings(

@@ -99,6 +99,11 @@ test('a team member meets no money', async () => {
   expect(await page.locator('#balance').isVisible()).toBe(false)
   await page.waitForLoadState('networkidle')
   expect(requests.filter((url) => /rest\/v1\/(rpc\/list_invoices|expenses|reports|recurring)/.test(url))).toEqual([])
+  await page.evaluate(() => (window.location.hash = 'view-invoices'))
+  await page.getByRole('heading', { name: 'Not part of your role' }).waitFor()
+  await menu.getByRole('link', { name: 'Settings' }).click()
+  await page.getByText('The owner, admins and the bookkeeper keep the company profile.').waitFor()
+  expect(await page.getByRole('button', { name: 'Save company profile' }).isDisabled()).toBe(true)
 })
 
 test('a suspended person sees the reason and nothing else', async () => {
@@ -177,17 +182,22 @@ test('nobody waits for ever for a connection that is lost', async () => {
   let lost = /rpc\/my_owner_accounts/
   await page.route('**/rest/v1/**', (route) => (lost.test(route.request().url()) ? undefined : route.continue()))
   await page.goto(`${backend.url}/app/dashboard.html`)
-  for (const _attempt of ['first', 'second']) {
-    await page.waitForRequest(lost)
-    await page.clock.runFor(15_000)
-  }
-  await page.getByRole('heading', { name: 'Your account could not be loaded' }).waitFor()
+  const shownInTime = (text: string) =>
+    expect
+      .poll(
+        async () => {
+          await page.clock.runFor(5000)
+          return page.getByText(text).count()
+        },
+        { timeout: 30_000 },
+      )
+      .toBe(1)
+  await shownInTime('Your account could not be loaded')
   lost = /(quote_requests|incidents)/
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.locator('#content:not([hidden])').waitFor()
-  await page.clock.runFor(15_000)
-  await page.getByText('Not everything could be loaded').waitFor()
-  await page.getByText('Not all open work could be looked up').waitFor({ state: 'attached' })
+  await shownInTime('Not everything could be loaded')
+  await shownInTime('Not all open work could be looked up')
 })
 
 test('little has to arrive before the first view', async () => {

@@ -1,6 +1,7 @@
 import { WF } from '../core/namespace'
 import { $ } from '../core/page'
 import { run } from '../shell/areas'
+import { closeMoneyViews } from './money-views'
 import { openWhatIsBehind } from './overview/drill-through'
 import type { Permissions } from './tenant'
 
@@ -74,7 +75,7 @@ export function wireViews(scope: Scope): void {
     let team: Promise<unknown> | undefined
     for (const element of TEAM) WF.lazyView(element, () => (team ??= run('manageTeam', user.id, WF.CLIENT_IDS)))
     window.__reloadPayments = () => run('initPaymentsReceived', user)
-  }
+  } else closeMoneyViews()
   WF.wireCameras()
   openWhatIsBehind()
 }

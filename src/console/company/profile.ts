@@ -14,6 +14,7 @@ declare module '../../core/namespace' {
 }
 
 const UNREADABLE = "Your company profile could not be loaded, so it can't be changed now. Reload to try again."
+const CLOSED = 'The owner, admins and the bookkeeper keep the company profile.'
 
 const form = () => $<HTMLFormElement>('cset-form')!
 
@@ -23,6 +24,7 @@ export async function initClientSettings({ id: business }: { id: string }): Prom
   // Saving an empty form would empty the settings.
   if (error) return say('cset-msg', UNREADABLE, 'err')
   show({ ...data, country: data?.country || 'Canada' })
+  if (WF.perm?.canMoney === false) return say('cset-msg', CLOSED)
   form().querySelector('fieldset')!.disabled = false
   if (form().dataset.wired) return
   form().dataset.wired = '1'

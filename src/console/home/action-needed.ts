@@ -29,10 +29,11 @@ export async function renderActionNeeded(business: string): Promise<void> {
   if (!list) return
   const build = ++latest
   list.onclick = (event) => follow(event, business)
-  const { work, unread } = await findOpenWork(business, WF.perm?.canMoney !== false)
+  const seesMoney = WF.perm?.canMoney !== false
+  const { work, unread } = await findOpenWork(business, seesMoney)
   if (build !== latest) return
   // What needs no read is looked at last: the settings may have been saved meanwhile.
-  const items = [...setup(business), ...work, ...offer(business)]
+  const items = [...(seesMoney ? setup(business) : []), ...work, ...offer(business)]
   items.sort((one, other) => other.sev - one.sev || other.age - one.age)
   draw(list, items.length || unread ? panel(items, unread > 0) : html``)
   list.dataset.built = '1'

@@ -38,7 +38,8 @@ const SOURCES: Source[] = [
     (owner) => supa.from('estimates').select('number, issued_on').eq('owner', owner).eq('status', 'sent'),
     items.unansweredEstimates,
   ),
-  work(
+  // Whoever may see money approves time, too.
+  books(
     (employer) =>
       supa
         .from('time_entries')
