@@ -36,7 +36,9 @@ function textFor(person: Person, { as, business, perm }: Place): Promise<Markup>
 }
 
 async function operatorText(person: Person, business: string): Promise<Markup> {
-  const name = (await nameOfBusiness(business)) || 'client account'
+  const known = await nameOfBusiness(business)
+  if (known) nameBusiness(known)
+  const name = known || 'client account'
   WF.logAdmin('impersonate', 'client', business, name)
   return html`<i data-ic=shield></i>
     <p><b>YOU ARE OPERATING AS ${name.toUpperCase()}</b><br>Signed in as <b>${nameOf(person)}</b> (${ROLES[person.role!]}). Every change is written to their live account and recorded against your name in the audit log.</p>

@@ -1,12 +1,10 @@
 import { supa } from '../../core/client'
-import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, showView } from '../../core/page'
-import { pageAll } from '../../core/reading'
-import { inTime } from '../reading'
-import { dollars, type Entry, type Records, type Stock, takeStock } from './attention'
+import { dollars, type Entry, type Stock, takeStock } from './attention'
 import { onTheClock, readWorking } from './on-the-clock'
+import { readRecords } from './records'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -26,7 +24,10 @@ export async function refreshCommandCenter(): Promise<void> {
   const business = await businessShown()
   if (!business || build !== latest) return
   const seesMoney = WF.perm?.canMoney !== false
-  const [records, working] = await Promise.all([read(business, seesMoney), readWorking(business).catch(() => null)])
+  const [records, working] = await Promise.all([
+    readRecords(business, seesMoney),
+    readWorking(business).catch(() => null),
+  ])
   // A build that was overtaken may be about another business.
   if (build !== latest) return
   const incomplete = Object.values(records).includes(undefined)
@@ -38,68 +39,6 @@ async function businessShown(): Promise<string | undefined> {
   for (let looks = 0; looks < 60 && !window.__effTenant; looks++)
     await new Promise((resolve) => setTimeout(resolve, 100))
   return window.__effTenant ?? (await supa.auth.getSession()).data.session?.user.id
-}
-
-async function read(business: string, seesMoney: boolean): Promise<Records> {
-  const today = today10()
-  const [invoices, jobs, requests, estimates] = await Promise.all([
-    seesMoney ? readInvoices(business, `${today.slice(0, 7)}-01`) : [],
-    rowsOf(
-      supa
-        .from('jobs')
-        .select('name, customer_name, lead_worker')
-        .eq('employer', business)
-        .eq('active', true)
-        .eq('scheduled_date', today)
-        .order('scheduled_start_time'),
-    ),
-    rowsOf(
-      supa
-        .from('quote_requests')
-        .select('service, customer_name, created_at')
-        .eq('owner', business)
-        .eq('status', 'new')
-        .order('created_at')
-        .limit(200),
-    ),
-    seesMoney
-      ? rowsOf(
-          supa
-            .from('estimates')
-            .select('number, customer_name, issued_on')
-            .eq('owner', business)
-            .in('status', ['sent', 'viewed'])
-            .order('issued_on')
-            .limit(200),
-        )
-      : [],
-  ])
-  return { invoices, jobs, requests, estimates }
-}
-
-/** What is still to be paid, the oldest first, and what was paid since the month began. */
-function readInvoices(business: string, monthStart: string): Promise<Records['invoices']> {
-  return pageAll((from, to) =>
-    inTime(
-      supa
-        .from('invoices')
-        .select('number, customer_name, status, amount, amount_paid, due_on, paid_on')
-        .eq('owner', business)
-        .neq('status', 'draft')
-        .or(`status.neq.paid,paid_on.gte.${monthStart}`)
-        .order('due_on')
-        .order('id')
-        .range(from, to),
-    ),
-  ).catch(() => undefined)
-}
-
-/** What a read found; nothing when it failed. */
-function rowsOf<Row>(read: PromiseLike<{ data: Row[] | null }>): Promise<Row[] | undefined> {
-  return inTime(read).then(
-    ({ data }) => data ?? undefined,
-    () => undefined,
-  )
 }
 
 /** The list of what has been open too long moves in, and stays the same element whenever the rest is drawn anew. */
