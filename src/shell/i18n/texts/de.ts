@@ -27,7 +27,7 @@ export const de: Texts = {
   'nav.materials': 'Materialbestellungen',
   'nav.workorders': 'Arbeitsaufträge',
   'nav.safety': 'Sicherheit',
-  'nav.toolbox': 'Sicherheitsunterweisungen',
+  'nav.toolbox': 'Kurzunterweisungen',
   'nav.flha': 'Gefahrencheck vor Ort',
   'nav.project': 'Projekt',
   'nav.crew': 'Mein Team',
