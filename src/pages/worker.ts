@@ -11,7 +11,13 @@ import { initWorker } from '../crew/start'
 import { laterAreas } from '../shell/areas'
 
 // The clock does without these. They come once it stands, or with the first view that needs them.
-laterAreas([() => import('../sales/app-custpicker'), () => import('../shell/account'), () => import('../shell/help')])
+laterAreas([
+  () => import('../crew/lead'),
+  () => import('../print'),
+  () => import('../sales/app-custpicker'),
+  () => import('../shell/account'),
+  () => import('../shell/help'),
+])
 initWorker()
 offerInstallation()
 import('../shell/i18n')

@@ -116,7 +116,7 @@ async function endAll(overdue: Shift[]): Promise<void> {
 }
 
 /** Answers the shift as it ended; nothing when it has ended otherwise or can't be changed. */
-async function endAtLimit({ id, clock_in }: Shift): Promise<Shift | undefined> {
+export async function endAtLimit({ id, clock_in }: Shift): Promise<Shift | undefined> {
   const clock_out = new Date(Date.parse(clock_in) + LONGEST_SHIFT).toISOString()
   // Past the guard of money tables: what fails here is tried again at the next refresh.
   const { data } = await supa

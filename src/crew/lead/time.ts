@@ -1,0 +1,173 @@
+import { supa } from '../../core/client'
+import { mapAddress } from '../../core/device/position'
+import { openDialog } from '../../core/dialog'
+import { fmtDate, fmtTime } from '../../core/format'
+import { fmtHrs } from '../../core/hours'
+import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { mountListSearch } from '../../core/lists/search'
+import { $, setBadge } from '../../core/page'
+import { editTimeCard } from '../../core/time-card'
+import { toast } from '../../core/toast'
+import { run } from '../../shell/areas'
+import { crew } from '../context'
+import type { Shift } from '../shift'
+import { type CrewTime, readCrewTime } from './reading'
+import { hoursOf, isClean, isPending, LONG, summaryOf } from './shifts'
+
+/** What the view shows. */
+let shown: CrewTime = { shifts: [], nameOf: new Map() }
+
+const nameOf = ({ worker }: Shift) => shown.nameOf.get(worker!) ?? 'Worker'
+
+export function wireCrewTime(): void {
+  mountListSearch({ listId: 'crewtime-list', placeholder: 'Filter by worker…' })
+  $('crewtime-list')!.addEventListener('click', ({ target }) => {
+    const { approve: one, edit: other } = (target as Element).closest('button')?.dataset ?? {}
+    if (one) void approve(one)
+    if (other) void edit(other)
+  })
+  $('ct-approve-clean')!.addEventListener('click', approveClean)
+  $('ct-print')!.addEventListener('click', print)
+}
+
+/** Reads the crew's time anew and draws it. */
+export async function loadCrewTime(): Promise<void> {
+  const read = await readCrewTime()
+  if (!read) return showUnreadable()
+  shown = read
+  const { shifts } = shown
+  const empty = html`<tr data-nohit><td colspan="8">No crew time entries yet.</td></tr>`
+  draw($('crewtime-list'), shifts.length ? html`${shifts.map(row)}` : empty)
+  const summary = summaryOf(shifts, crew.lunchCfg)
+  draw($('ct-summary'), summaryText(summary))
+  setBadge('badge-crewtime', summary.pending)
+  const button = $<HTMLButtonElement>('ct-approve-clean')!
+  button.hidden = summary.pending === summary.review
+  draw(button, html`<span class="pic">✓ </span>Approve all clean (${summary.pending - summary.review})`)
+}
+
+/** What was read before stays, and can still be looked at. */
+function showUnreadable(): void {
+  const text = "Your crew's time could not be loaded. Check your connection, then open this page again."
+  if (shown.shifts.length) draw($('ct-summary'), html`${text}`)
+  else draw($('crewtime-list'), html`<tr data-nohit><td colspan="8">${text}</td></tr>`)
+}
+
+function summaryText({ pending, total, review, open }: ReturnType<typeof summaryOf>): Markup {
+  const running = html`<b>${open}</b> still on the clock`
+  if (!pending) return open ? running : html`All caught up <span class="pic">✓</span>`
+  return html`<b>${pending}</b> pending · <b>${total}</b> total${review > 0 && html` · <b>${review}</b> need review`}${open > 0 && html` · ${running}`}`
+}
+
+function row(shift: Shift): Markup {
+  const { id, clock_in, clock_out, approved, flagged_review, correction_notes, task_notes } = shift
+  return html`<tr class="${flagged_review && 'flagged'}">
+    <td class="date">${fmtDate(clock_in)}</td>
+    <td><div><b>${nameOf(shift)}</b>${flags(shift)}${
+      flagged_review &&
+      correction_notes &&
+      html`<small class="wish" title="The worker asked you to fix this shift. Tap Edit to correct it — that resolves the flag.">Worker asked to fix: ${correction_notes}</small>`
+    }</div></td>
+    <td><span>${pictured(task_notes?.trim() || '—')}</span></td>
+    <td class="num ac-third">${fmtTime(clock_in)}</td>
+    <td class="num ac-third">${clock_out ? fmtTime(clock_out) : html`<span><span class="pill sent">open</span></span>`}</td>
+    <td class="num ac-third">${fmtHrs(hoursOf(shift, crew.lunchCfg))}</td>
+    <td class="place">${place(shift)}</td>
+    <td><div class="shift-state"><span class="pill ${approved ? 'paid' : 'unpaid'}">${approved ? html`<span class="pic">✓ </span>approved` : 'pending'}</span>
+      ${isPending(shift) && html`<button type="button" class="mini" data-approve="${id}">Approve</button>`}
+      <button type="button" class="mini" data-edit="${id}">Edit</button></div></td>
+  </tr>`
+}
+
+function flags({ injured, hours_accurate, breaks_taken, flagged_review }: Shift): Markup[] {
+  const doubtful = hours_accurate === false
+  const found: [unknown, string, string][] = [
+    [injured, 'injury', 'Worker reported an injury'],
+    [doubtful, 'hrs?', 'Worker marked hours not accurate'],
+    [breaks_taken === false, 'no break', 'No breaks taken'],
+    [flagged_review && !injured && !doubtful, 'review', ''],
+  ]
+  return found.flatMap(([holds, label, hint]) =>
+    holds ? html` <span class="pill overdue" title="${hint}">${label}</span>` : [],
+  )
+}
+
+function place({ in_lat, in_lng, geo_distance, geo_flag }: Shift): Markup {
+  if (in_lat == null || in_lng == null) return html`no GPS`
+  const metres = Number(geo_distance)
+  const distance = metres < 1000 ? `${Math.round(metres)}m` : `${(metres / 1000).toFixed(1)}km`
+  return html`<a href="${mapAddress(`${in_lat},${in_lng}`)}" target="_blank" rel="noopener" title="Where this crew member clocked in — tap for map">${geo_flag ? 'off-site' : 'on-site'}${geo_distance != null && ` · ${distance}`}</a>`
+}
+
+async function approveClean(): Promise<void> {
+  const button = $<HTMLButtonElement>('ct-approve-clean')!
+  const clean = shown.shifts.filter((shift) => isClean(shift, crew.lunchCfg))
+  const sure = await openDialog({
+    title: `Approve ${clean.length} clean time ${clean.length === 1 ? 'entry' : 'entries'}?`,
+    note: 'Open, over-long, or flagged shifts are left for you to review.',
+    okText: 'Approve',
+  })
+  if (!sure) return
+  button.disabled = true
+  await setApproved(clean)
+  button.disabled = false
+}
+
+async function approve(id: string): Promise<void> {
+  const shift = shown.shifts.find((one) => one.id === id)
+  if (!shift) return
+  const hours = hoursOf(shift, crew.lunchCfg)
+  const title = `This shift is ${hours.toFixed(1)} h — longer than a normal work day. Approve anyway?`
+  if (hours > LONG && !(await openDialog({ title, okText: 'Continue' }))) return
+  await setApproved([shift])
+}
+
+async function setApproved(shifts: Shift[]): Promise<void> {
+  const { error } = await supa
+    .from('time_entries')
+    .update({
+      approved: true,
+      approved_by: crew.user.id,
+      approved_at: new Date().toISOString(),
+      // What somebody added for themselves was flagged for this very approval.
+      ...(shifts.every(({ worker_added }) => worker_added) && { flagged_review: false }),
+    })
+    .in(
+      'id',
+      shifts.map(({ id }) => id),
+    )
+    .not('clock_out', 'is', null)
+  if (error) toast(`Couldn't approve: ${error.message}`)
+  else await loadCrewTime()
+}
+
+async function edit(id: string): Promise<void> {
+  const { data } = await supa.from('time_entries').select('*').eq('id', id).maybeSingle()
+  if (!data) return toast("Couldn't load that time entry to edit.")
+  // A shift on somebody else's job keeps it.
+  const jobs = crew.jobs.filter(({ id: job, lead_worker }) => lead_worker === crew.user.id || job === data.job_id)
+  const result = await editTimeCard(data, { actorId: crew.user.id, actorName: crew.profile.full_name, jobs })
+  if (!result) return
+  if (result.error) toast(`Couldn't save the change: ${result.error.message}`)
+  await loadCrewTime()
+}
+
+function print(): void {
+  if (shown.shifts.length) void run('_printDoc', 'Crew time', record(shown.shifts))
+  else toast('No crew time to print yet.')
+}
+
+function record(shifts: Shift[]): Markup {
+  const heads = ['Worker', 'Date', 'In', 'Out', 'Hrs', 'Clock-in location', 'Status']
+  return html`<h1>Crew time</h1><p>Printed ${fmtDate(new Date())} · ${shifts.length} shift${shifts.length !== 1 && 's'}</p>
+    <table><thead><tr>${heads.map((head) => html`<th>${head}</th>`)}</tr></thead><tbody>${shifts.map(recordRow)}</tbody></table>`
+}
+
+function recordRow(shift: Shift): Markup {
+  const { clock_in, clock_out, in_lat, in_lng, approved } = shift
+  const coordinates = [in_lat, in_lng].map((part) => Number(part).toFixed(5)).join(', ')
+  return html`<tr><td>${nameOf(shift)}</td><td>${fmtDate(clock_in)}</td><td>${fmtTime(clock_in)}</td>
+    <td>${clock_out ? fmtTime(clock_out) : 'open'}</td><td>${fmtHrs(hoursOf(shift, crew.lunchCfg))}</td>
+    <td>${place(shift)}${in_lat != null && in_lng != null && ` (${coordinates})`}</td><td>${approved ? 'approved' : 'pending'}</td></tr>`
+}
