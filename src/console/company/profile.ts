@@ -1,3 +1,4 @@
+import { isConnectionLost } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { mountAliasFill } from '../../core/messages'
 import { publish, WF } from '../../core/namespace'
@@ -14,6 +15,7 @@ declare module '../../core/namespace' {
 }
 
 const UNREADABLE = "Your company profile could not be loaded, so it can't be changed now. Reload to try again."
+const UNSENT = "Your company profile wasn't saved because the connection dropped. Nothing is lost — press Save again."
 const CLOSED = 'The owner, admins and the bookkeeper keep the company profile.'
 
 const form = () => $<HTMLFormElement>('cset-form')!
@@ -44,7 +46,7 @@ async function save(business: string): Promise<void> {
   button.disabled = true
   const { error } = await saveSettings(business, { ...profile, updated_at: new Date().toISOString() })
   button.disabled = false
-  if (error) return say('cset-msg', error.message, 'err')
+  if (error) return say('cset-msg', isConnectionLost(error.message) ? UNSENT : error.message, 'err')
   showNumbers(profile)
   say('cset-msg', 'Saved ✓', 'ok')
   WF.renderActionNeeded?.(business)

@@ -1,5 +1,6 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { showPortion } from '../../core/lists/portion'
 import { publish } from '../../core/namespace'
@@ -72,7 +73,8 @@ async function render(): Promise<void> {
   try {
     requests = await readRequests()
   } catch {
-    return draw(list, told('Your quote requests could not be loaded. Reload to try again.'))
+    // What is known already stays.
+    if (!requests.length) return draw(list, told('Your quote requests could not be loaded. Reload to try again.'))
   }
   setBadge('badge-quotes', requests.filter(({ status }) => status === 'new').length)
   const none = told('No quote requests yet. Share your link above to start receiving them.')
@@ -119,12 +121,12 @@ function openAsJob(request: QuoteRequest): Promise<unknown> {
 
 async function addAsCustomer({ id }: QuoteRequest): Promise<void> {
   const { data: request, error: unread } = await supa.from('quote_requests').select('*').eq('id', id).maybeSingle()
-  if (unread) return toast(`The customer wasn't added: ${unread.message}`)
+  if (unread) return toast(`The customer wasn't added: ${explain(unread.message)}`)
   if (!request) return render()
   const { customer_name, email, phone, address } = request
   const name = customer_name || email || 'New customer'
   const { error } = await insertResilient('customers', { owner: business, name, email, phone, address })
-  if (error) return toast(error.message)
+  if (error) return toast(`The customer wasn't added: ${explain(error.message)}`)
   await supa.from('quote_requests').update({ status: 'contacted' }).eq('id', id)
   toast('Added to your customers ✓ — now in the Customers list.')
   await render()
@@ -139,7 +141,7 @@ async function remove({ id }: QuoteRequest): Promise<void> {
 /** Says so when a write changed nothing; the list then shows what is stored. */
 async function reached(write: PromiseLike<{ data: unknown[] | null; error: { message: string } | null }>) {
   const { data, error } = await write
-  if (error) toast(`Nothing was changed: ${error.message}`)
+  if (error) toast(`Nothing was changed: ${explain(error.message)}`)
   else if (!data?.length) toast('Nothing was changed. You may only look here, or the request is gone.')
 }
 

@@ -1,3 +1,4 @@
+import { explain } from '../../core/failure'
 import { $, randToken, say } from '../../core/page'
 import { customerLink } from '../../core/share/link'
 import { readSettings, saveSettings } from '../settings-row'
@@ -38,7 +39,7 @@ async function tokenOf(business: string): Promise<string | undefined> {
   if (data?.intake_token) return data.intake_token
   const intake_token = randToken()
   const made = await saveSettings(business, { intake_token })
-  return made.error ? refuse(`Your request links could not be made: ${made.error.message}`) : intake_token
+  return made.error ? refuse(`Your request links could not be made: ${explain(made.error.message)}`) : intake_token
 }
 
 function refuse(reason: string): undefined {

@@ -1,5 +1,6 @@
 import { supa } from '../../core/client'
 import { type Field, openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { publish } from '../../core/namespace'
 import { toast } from '../../core/toast'
 import { activePack } from '../packs/active'
@@ -67,7 +68,7 @@ export async function openLeadAsJob(lead: Lead, { me, allowProject }: Options = 
     },
   })
   if (error) {
-    toast(`Couldn't open the job: ${error.message}`)
+    toast(`Couldn't open the job: ${explain(error.message)}`)
     return null
   }
   const job: OpenedJob | undefined = firstRow(data)

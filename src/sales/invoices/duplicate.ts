@@ -1,9 +1,9 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
 import { takeInvoiceNumber } from '../../core/take-number'
 import { toast } from '../../core/toast'
-import { explain } from '../failure'
 import type { WholeInvoice } from './invoice'
 
 /** Writes the same invoice again as a new draft. */

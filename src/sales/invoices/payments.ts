@@ -1,11 +1,11 @@
 import { logAudit } from '../../core/audit'
 import { supa } from '../../core/client'
 import { type Field, openDialog } from '../../core/dialog'
+import { explain, isConnectionLost } from '../../core/failure'
 import { invMoney, today10 } from '../../core/format'
 import { balanceOf } from '../../core/owed'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
-import { explain, isConnectionLost } from '../failure'
 import type { Invoice } from './invoice'
 
 export type Payment = Database['public']['Tables']['invoice_payments']['Row']

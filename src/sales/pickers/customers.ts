@@ -1,9 +1,9 @@
 import { supa } from '../../core/client'
 import { likeLiterally } from '../../core/customers'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { html } from '../../core/html'
 import { toast } from '../../core/toast'
-import { explain } from '../failure'
 import { anywhereIn, businessOf, type Owner, withName } from './search'
 import { attempt, factsLine, typeAhead } from './type-ahead'
 
