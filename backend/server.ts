@@ -84,8 +84,8 @@ export async function startServer(
   settings: Settings,
   { pages, prepare = async () => {} }: { pages: string; prepare?: (database: Database) => Promise<void> },
 ): Promise<RunningServer> {
-  // A read may name a thousand rows in its address.
-  const server = createServer({ maxHeaderSize: 128 * 1024 }, async (message, to) => {
+  // A read may name a thousand rows in its address. Pages ask every minute: a phone far away needn't connect anew each time.
+  const server = createServer({ maxHeaderSize: 128 * 1024, keepAliveTimeout: 65_000 }, async (message, to) => {
     try {
       const answer = await answering
       const request = toRequest(message, url)
