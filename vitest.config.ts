@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
@@ -10,6 +11,6 @@ export default defineConfig({
     testTimeout: 60_000,
     hookTimeout: 60_000,
     // A page in Chromium and a database each: more at once only makes all of them slow.
-    maxWorkers: 6,
+    maxWorkers: Math.min(6, availableParallelism()),
   },
 })
