@@ -1,5 +1,5 @@
--- What crew members ask about their hours: all of them in one list, their signature under a period, a correction, a
--- shift that the phone missed.
+-- What crew members ask about their hours and pay: all of them in one list, their signature under a period, a
+-- correction, a shift that the phone missed, a payment that arrived.
 
 -- A phone that clocked in before it ever read who employs its owner leaves the employer out.
 create or replace function wf.employ_shift() returns trigger language plpgsql as $$
@@ -90,4 +90,27 @@ begin
   insert into time_entries (employer, worker, job_id, cost_category, clock_in, clock_out, worker_added, flagged_review, correction_notes)
   values (business, me, p_job, p_cost, p_clock_in, p_clock_out, true, true, trim(p_reason)) returning id into made;
   return made;
+end $$;
+
+-- What a person was paid, on every record that the employer keeps of them. Why a payment was voided stays with the office.
+create or replace function my_worker_payments() returns jsonb
+language sql stable security definer set search_path = public as $$
+  select coalesce(jsonb_agg(to_jsonb(p) - 'void_reason' order by paid_on desc, id), '[]') from worker_payments p
+  where worker = any ((select wf.selves())::uuid[])
+$$;
+
+create or replace function worker_confirm_payment(p_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  update worker_payments set worker_confirmed_at = coalesce(worker_confirmed_at, now())
+  where id = p_id and worker = any ((select wf.selves())::uuid[]) and not voided;
+  if not found then raise exception 'The office has taken this payment back.' using errcode = '42501'; end if;
+end $$;
+
+create or replace function worker_confirm_return(p_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  update worker_payments set return_confirmed_at = coalesce(return_confirmed_at, now())
+  where id = p_id and worker = any ((select wf.selves())::uuid[]) and return_requested_at is not null;
+  if not found then raise exception 'Nobody has asked for this payment back.' using errcode = '42501'; end if;
 end $$;

@@ -145,3 +145,32 @@ test('a lead corrects the own shift and never approves it', async () => {
   // What the phone still held of the shift comes too late.
   expect((await change({ clock_out: '2026-07-06T23:00Z' })).error?.code).toBe('42501')
 })
+
+test('people see and confirm what they were paid, and nobody else’s', async () => {
+  const payments = [
+    { id: idOf('paid'), worker: idOf('crew'), amount: 100 },
+    { id: idOf('voided'), worker: idOf('crew'), amount: 50, voided: true, void_reason: 'Typed twice' },
+    { id: idOf('asked back'), worker: idOf('crew'), amount: 20, return_requested_at: '2026-03-02' },
+    { id: idOf('of the lead'), worker: idOf('lead'), amount: 30 },
+  ]
+  await backend.sql('delete from worker_payments')
+  for (const payment of payments) {
+    const keys = ['employer', ...Object.keys(payment)]
+    await backend.sql(`insert into worker_payments (${keys}) values (${keys.map((_, place) => `$${place + 1}`)})`, [
+      firm,
+      ...Object.values(payment),
+    ])
+  }
+  const crew = backend.client('crew')
+  const { data } = await crew.rpc('my_worker_payments')
+  expect((data as any[]).map(({ amount }) => amount).sort()).toEqual([100, 20, 50])
+  expect(JSON.stringify(data)).not.toContain('Typed twice')
+
+  const confirm = async (what: 'payment' | 'return', name: string) =>
+    (await crew.rpc(`worker_confirm_${what}`, { p_id: idOf(name) })).error?.message ?? 'confirmed'
+  expect(await confirm('payment', 'paid')).toBe('confirmed')
+  expect(await confirm('payment', 'voided')).toMatch(/taken this payment back/)
+  expect(await confirm('payment', 'of the lead')).toMatch(/taken this payment back/)
+  expect(await confirm('return', 'asked back')).toBe('confirmed')
+  expect(await confirm('return', 'paid')).toMatch(/asked for this payment back/)
+})

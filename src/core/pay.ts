@@ -145,6 +145,16 @@ export function grossPay({ regular, overtime, double }: PaidHours, rate: number 
   return money2((regular + overtime * 1.5 + double * 2) * (Number(rate) || 0))
 }
 
+/** What somebody has earned since they came. A salary accrues whatever the hours, from the day of hire or the first shift. */
+export function earnedToDate(
+  person: PayTerms & { hire_date?: string | null },
+  hours: PaidHours,
+  firstShift?: string | null,
+): number {
+  if (!isSalary(person)) return grossPay(hours, person.pay_rate)
+  return money2(perPeriodPay(person) * periodsAccrued(person.hire_date ?? firstShift, cadenceOf(person)))
+}
+
 function half(date: Date): number {
   return date.getDate() >= 16 ? 1 : 0
 }

@@ -6,7 +6,9 @@ import { brandHeader } from './documents/parts'
 import { answerPrintButtons } from './documents/print'
 import { letterhead } from './letterhead'
 import { printPaymentReceipt } from './payment-receipt'
+import { payslipDoc, printPayslip } from './payslip'
 import { payRef, printDocument, signedPhotos } from './record'
+import { printTimesheet } from './timesheet'
 
 const print = {
   _printDoc: printDocument,
@@ -14,6 +16,9 @@ const print = {
   _bizName: async (business: string) => (await letterhead(business)).name,
   _signedPhotos: signedPhotos,
   _payRef: payRef,
+  _printTimesheet: printTimesheet,
+  _printPayslip: printPayslip,
+  _payslipDoc: payslipDoc,
   _printPaymentReceiptDoc: printPaymentReceipt,
   invoiceHTML,
   estimateHTML,

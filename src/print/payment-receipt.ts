@@ -52,7 +52,7 @@ export async function printPaymentReceipt(
   )
 }
 
-async function nameOf(person: string | null | undefined): Promise<string | null | undefined> {
+export async function nameOf(person: string | null | undefined): Promise<string | null | undefined> {
   if (!person) return null
   const { data } = await supa.from('profiles').select('full_name, business').eq('id', person).maybeSingle()
   return data?.full_name || data?.business

@@ -106,3 +106,30 @@ test('a payment’s receipt says what is left, and its number is always the same
     'PAY-',
   ])
 })
+
+test('a timesheet adds up what it lists, and a pay stub says for which days', async () => {
+  const page = await printer({ as: 'owner' })
+  const printed = async (print: () => Promise<unknown>) => {
+    const [paper] = await Promise.all([page.waitForEvent('popup'), print()])
+    return (await paper.locator('body').innerText()).replace(/\s+/g, ' ')
+  }
+  const timesheet = (rows: unknown[][], from: string) =>
+    printed(() =>
+      page.evaluate(([list, day, of]) => window.WF._printTimesheet!(list, day, '', of), [rows, from, firm] as const),
+    )
+  const heads = ['Worker', 'Date', 'Clock in', 'Clock out', 'Hours', 'Rate', 'Cost', 'Job', 'Lat', 'Lng']
+  const rows = [
+    ['Sam <b>', 'Feb 3, 2026', '7:00', '16:00', '8.50', 29.5, '1,250.75', 'Row', '', ''],
+    ['Lena', 'Feb 3, 2026', '7:00', '', '0.25', '', '', '', '', ''],
+  ]
+  expect(await timesheet([heads, ...rows], '2026-02-01')).toMatch(
+    /Period: 2026-02-01 to … .*Sam <b> .* 8.50 \$29.5 \$1,250.75 Row Lena Feb 3, 2026 7:00 — 0.25 Total 8.75 \$1250.75/,
+  )
+  expect(await timesheet([heads], '')).toMatch(/Period: All dates .*No entries in range. Total 0.00 \$0.00/)
+  const payment = { id: '1f0a-22b3c4d5e6', amount: 60, paid_on: '2026-02-03', period_start: '2026-01-26' }
+  expect(
+    await printed(() => page.evaluate(([of, by]) => window.WF._printPayslip!(of, 'Sam', by), [payment, firm] as const)),
+  ).toMatch(
+    /Pay stub · PAY-1F0A22B3 .*Paid to Sam Amount \$60.00 Method — Pay period Jan 26, 2026 – \? Date paid Feb 3, 2026/,
+  )
+})

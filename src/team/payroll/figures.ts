@@ -1,17 +1,7 @@
 import { fmtHrs } from '../../core/hours'
 import { money2 } from '../../core/money'
-import {
-  cadenceOf,
-  grossPay,
-  isSalary,
-  type PaidHours,
-  type PayRules,
-  paidHours,
-  periodsAccrued,
-  perPeriodPay,
-  totalHours,
-} from '../../core/pay'
-import type { Person, Shift, Team } from '../team'
+import { earnedToDate, isSalary, type PaidHours, type PayRules, paidHours, totalHours } from '../../core/pay'
+import type { Person, Team } from '../team'
 
 /** What the business owes a person, over all shifts and payments there ever were. */
 export interface Balance {
@@ -33,7 +23,8 @@ export function balances({ workers, allTes, pays, nameOf }: Team, rules?: PayRul
     .map((person) => {
       const shifts = shiftsOf.get(person.id) ?? []
       const hours = paidHours(shifts, rules)
-      const earned = isSalary(person) ? salaryTo(person, shifts) : grossPay(hours, person.pay_rate)
+      // The shifts come newest first.
+      const earned = earnedToDate(person, hours, shifts.at(-1)?.clock_in)
       const valid = (paysOf.get(person.id) ?? []).filter(({ voided }) => !voided)
       const paid = money2(valid.reduce((sum, { amount }) => sum + Number(amount), 0))
       return {
@@ -57,13 +48,6 @@ function byWorker<Row extends { worker: string }>(rows: Row[]): Map<string, Row[
     else groups.set(row.worker, [row])
   }
   return groups
-}
-
-/** A salary accrues whatever the hours, from the day somebody was hired or first came. */
-function salaryTo(person: Person, shifts: Shift[]): number {
-  // The shifts come newest first.
-  const start = person.hire_date ?? shifts.at(-1)?.clock_in
-  return money2(perPeriodPay(person) * periodsAccrued(start, cadenceOf(person)))
 }
 
 export function payrollRows(list: Balance[]): string[][] {

@@ -14,12 +14,6 @@ import { drawCrew } from './crew'
 import { daysBetween, type Line, linesOf, type Range, sumOf, timesheet } from './lines'
 import { shiftRow } from './table'
 
-declare module '../../core/namespace' {
-  interface Namespace {
-    _printTimesheet?: (rows: unknown[][], from: string, to: string, business: string) => unknown
-  }
-}
-
 /**
  * The shifts of a range of days. A console with a crew list begins there and shows the shifts of whoever is chosen;
  * the others list everybody's.

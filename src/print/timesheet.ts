@@ -1,0 +1,40 @@
+import { fmtDate } from '../core/format'
+import { fmtHrs } from '../core/hours'
+import { html } from '../core/html'
+import { letterhead } from './letterhead'
+import { printDocument } from './record'
+
+const HOURS = 4
+const RATE = 5
+const COST = 6
+
+/** Prints the shifts that the office exports: a row of heads, then worker, date, in, out, hours, rate, cost and job of each. */
+export async function printTimesheet(rows: unknown[][], from: string, to: string, business: string): Promise<void> {
+  const { name, header } = await letterhead(business)
+  const shifts = rows.slice(1)
+  const sumOf = (column: number) => shifts.reduce((sum, cells) => sum + numberIn(cells[column]), 0)
+  const period = from || to ? `${from || '…'} to ${to || '…'}` : 'All dates'
+  const dollars = (cell: unknown) => (cell === '' || cell == null ? '' : `$${cell}`)
+  const row = (
+    cells: unknown[],
+  ) => html`<tr>${cells.slice(0, 3).map((cell) => html`<td>${cell}</td>`)}<td>${cells[3] || '—'}</td>
+    <td class="r">${cells[HOURS]}</td><td class="r">${dollars(cells[RATE])}</td><td class="r">${dollars(cells[COST])}</td><td>${cells[7]}</td></tr>`
+  printDocument(
+    `${name} — Timesheet`,
+    html`<div class="hdr">
+        <div>${header}<div class="muted">Timesheet</div></div>
+        <div class="muted r">Period: ${period}<br>Printed ${fmtDate(new Date())}</div>
+      </div>
+      <table>
+        <thead><tr><th>Worker</th><th>Date</th><th>In</th><th>Out</th><th class="r">Hours</th><th class="r">Rate</th><th class="r">Amount</th><th>Job</th></tr></thead>
+        <tbody>${shifts.length ? shifts.map(row) : html`<tr><td colspan="8" class="muted">No entries in range.</td></tr>`}
+          <tr class="tot"><td colspan="4">Total</td><td class="r">${fmtHrs(sumOf(HOURS))}</td><td></td><td class="r">$${sumOf(COST).toFixed(2)}</td><td></td></tr></tbody>
+      </table>
+      <div class="sign"><div>Worker signature</div><div>Approved by</div></div>`,
+  )
+}
+
+/** A cell may hold its number as people read it, with a currency and grouped. */
+function numberIn(cell: unknown): number {
+  return Number(String(cell ?? '').replace(/[^\d.-]/g, '')) || 0
+}
