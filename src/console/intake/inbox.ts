@@ -9,6 +9,7 @@ import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { insertResilient } from '../../core/tolerant-write'
 import { openLeadAsJob } from '../leads/open-as-job'
+import { twice } from '../reading'
 import { copyLink, showLinks } from './links'
 import { type QuoteRequest, requestRow } from './rows'
 
@@ -120,7 +121,9 @@ function openAsJob(request: QuoteRequest): Promise<unknown> {
 }
 
 async function addAsCustomer({ id }: QuoteRequest): Promise<void> {
-  const { data: request, error: unread } = await supa.from('quote_requests').select('*').eq('id', id).maybeSingle()
+  const { data: request, error: unread } = await twice(() =>
+    supa.from('quote_requests').select('*').eq('id', id).maybeSingle(),
+  )
   if (unread) return toast(`The customer wasn't added: ${explain(unread.message)}`)
   if (!request) return render()
   const { customer_name, email, phone, address } = request

@@ -4,6 +4,7 @@ import { explain } from '../../core/failure'
 import { publish } from '../../core/namespace'
 import { toast } from '../../core/toast'
 import { activePack } from '../packs/active'
+import { twice } from '../reading'
 import { byId, firstRow, load, options, type Suggestion, suggest } from '../work-types/catalogue'
 
 /** Somebody who wants work done, before there is a job. */
@@ -86,12 +87,14 @@ async function suggestionFor({ name, text, trade_key = null, service_id }: Lead)
 async function crewOf(business?: string): Promise<{ value: string; label: string }[]> {
   const employer = business ?? window.__effTenant ?? (await supa.auth.getSession()).data.session?.user.id
   if (!employer) return []
-  const { data } = await supa
-    .from('profiles')
-    .select('id, full_name, business')
-    .eq('employer', employer)
-    .not('active', 'is', false)
-    .order('full_name')
+  const { data } = await twice(() =>
+    supa
+      .from('profiles')
+      .select('id, full_name, business')
+      .eq('employer', employer)
+      .not('active', 'is', false)
+      .order('full_name'),
+  )
   return (data ?? []).map(({ id, full_name, business }) => ({ value: id!, label: full_name || business || 'Crew' }))
 }
 
