@@ -85,6 +85,11 @@ test('a new release reloads the page once, and never over what somebody is doing
   await release()
 
   await nextTab()
+  await page.evaluate(() => void (window.__clockBusy = true))
+  await release()
+  await page.evaluate(() => void (window.__clockBusy = false))
+
+  await nextTab()
   await page.evaluate(() => window.__cmdkOpen?.())
   await release()
   expect(reloads).toBe(0)

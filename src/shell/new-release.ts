@@ -1,6 +1,7 @@
 declare global {
   interface Window {
     __wfSwWatch?: boolean
+    __clockBusy?: boolean
   }
 }
 
@@ -24,6 +25,8 @@ export function followReleases(): void {
 }
 
 function isBusy(): boolean {
+  // A clock-in takes a while to find out where the phone is, and would be lost.
+  if (window.__clockBusy) return true
   // A field in a dialog that has just closed keeps the focus until the next frame.
   const typing = document.activeElement?.matches(TYPED) ? [document.activeElement] : []
   const dialogs = document.querySelectorAll('dialog, [role="dialog"], .dlg')
