@@ -41,7 +41,9 @@ export function actionsOf(client: Client, user: User, profile: Profile | null) {
     },
 
     async copyAlias() {
-      const copied = await copy($('acc-alias')!.textContent ?? '')
+      const alias = $('acc-alias')!
+      getSelection()?.selectAllChildren(alias)
+      const copied = await copy(alias.textContent ?? '')
       say('alias', copied ? 'Copied ✓' : 'Press Ctrl+C', copied ? 'ok' : '')
     },
 
