@@ -41,6 +41,7 @@ export async function changeAccount(call: AuthCall): Promise<Response> {
       user_id: user.id,
       email,
       code_challenge: readChallenge(body),
+      session_id: sessionOf(caller),
     })
     const returnTo = returnAddress(context, query.get('redirect_to'))
     await mailEmailChange(context, email, addressOf(context, token, 'email_change', returnTo))
@@ -59,14 +60,14 @@ export async function signOut({ query, caller, context }: AuthCall): Promise<Res
   return new Response(null, { status: 204 })
 }
 
-/** Whoever knew the old password is out, and so is any reset or e-mail change begun with it. */
+/** Whoever knew the old password is out, and so is any reset or e-mail change begun elsewhere with it. */
 async function setPassword(context: Context, user: User, password: string, session: string | null): Promise<void> {
   const providers = [...new Set([...(user.raw_app_meta_data.providers ?? []), 'email'])]
   await context.database.query(
-    `with old as (delete from auth.links where user_id = $1)
+    `with old as (delete from auth.links where user_id = $1 and (session_id = $4) is not true)
      update auth.users set encrypted_password = $2, raw_app_meta_data = raw_app_meta_data || $3::jsonb, updated_at = now()
      where id = $1`,
-    [user.id, await hashPassword(password), { providers }],
+    [user.id, await hashPassword(password), { providers }, session],
   )
   await endSessions(context, user.id, session, 'others')
 }

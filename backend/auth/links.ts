@@ -9,6 +9,7 @@ export interface Link {
   email: string | null
   encrypted_password: string | null
   code_challenge: string | null
+  session_id: string | null
 }
 
 const HOURS: Record<Purpose, number> = { signup: 24, invite: 7 * 24, recovery: 1, email_change: 24, code: 0.1 }
@@ -18,8 +19,9 @@ export async function issueToken(context: Context, link: Partial<Link> & Pick<Li
   const token = randomBytes(24).toString('base64url')
   await context.database.query(
     `with old as (delete from auth.links where expires_at < now())
-     insert into auth.links (token_hash, purpose, user_id, email, encrypted_password, code_challenge, expires_at)
-     values ($1, $2, $3, $4, $5, $6, now() + $7 * interval '1 hour')`,
+     insert into auth.links
+       (token_hash, purpose, user_id, email, encrypted_password, code_challenge, session_id, expires_at)
+     values ($1, $2, $3, $4, $5, $6, $7, now() + $8 * interval '1 hour')`,
     [
       hashOf(token),
       link.purpose,
@@ -27,6 +29,7 @@ export async function issueToken(context: Context, link: Partial<Link> & Pick<Li
       link.email ?? null,
       link.encrypted_password ?? null,
       link.code_challenge ?? null,
+      link.session_id ?? null,
       HOURS[link.purpose],
     ],
   )

@@ -109,10 +109,15 @@ test('a new e-mail address counts from its confirmation on', async () => {
   await followMail(backend, 'maren@holt.test')
   expect((await auth.getUser()).data.user?.email).toBe('maren@holt.test')
   expect((await auth.signInWithPassword(OWNER)).error).toMatchObject(INVALID)
-  // A new password ends a change that somebody else may have begun.
-  await auth.updateUser({ email: 'thief@evil.test' })
+  // A new password ends a change that somebody else may have begun, and none that its own device has.
+  const thief = device(backend).auth
+  await thief.signInWithPassword({ ...OWNER, email: 'maren@holt.test' })
+  await thief.updateUser({ email: 'thief@evil.test' })
+  await auth.updateUser({ email: 'office@holt.test' })
   await auth.updateUser({ password: 'a-new-one' })
   expect((await followMail(backend, 'thief@evil.test')).hash).toContain('otp_expired')
+  await followMail(backend, 'office@holt.test')
+  expect((await auth.getUser()).data.user?.email).toBe('office@holt.test')
 })
 
 test('a refresh token is good once; a lost answer and two tabs are forgiven, a copied token ends the session', async () => {

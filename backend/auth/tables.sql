@@ -25,3 +25,5 @@ create table if not exists auth.links (
   expires_at timestamptz not null
 );
 create index if not exists links_user on auth.links (user_id, purpose);
+-- The session that began an e-mail change.
+alter table auth.links add column if not exists session_id uuid;
