@@ -1,4 +1,5 @@
 import { supa } from '../client'
+import { pause } from '../pause'
 import { personOnDevice } from '../person'
 import { asJpeg } from '../picture'
 import { toast } from '../toast'
@@ -79,8 +80,4 @@ export async function hydratePhotos(root: ParentNode = document): Promise<void> 
     image.src = address
     image.style.display = ''
   }
-}
-
-function pause(milliseconds: number): Promise<null> {
-  return new Promise((resolve) => setTimeout(resolve, milliseconds, null))
 }

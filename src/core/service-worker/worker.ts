@@ -1,4 +1,5 @@
 import type { Configuration } from '../client'
+import { pause } from '../pause'
 import { noticeOf } from './notifications'
 import type { FetchEvent, WorkerScope } from './platform'
 import { handlingOf, linkedFrom, pageKey } from './requests'
@@ -110,10 +111,6 @@ async function loadFiles(cache: Cache, page: Response, copy?: Response): Promise
 async function keepAll(cache: Cache, loaded: Loaded[]): Promise<void> {
   if (loaded.some(([, { status }]) => status !== 200)) return
   for (const [address, response] of loaded) await cache.put(address, response)
-}
-
-function pause(milliseconds: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, milliseconds))
 }
 
 /** The copy at once, renewed for the next time. */

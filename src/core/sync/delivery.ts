@@ -2,13 +2,12 @@ import { supa } from '../client'
 import { personOnDevice } from '../person'
 import { type Failure, isRefusal, type NewWrite, type Row } from './queue'
 import { put, read, remove } from './store'
+import { inTurn } from './turns'
 
 export type Outcome = { sent: true } | { refused: Failure } | { waits: Failure }
 
 /** A connection that accepts a request and never answers counts as none. */
 const PATIENCE = 120_000
-/** Longer than any request lasts: whoever holds a row's turn by then is a page that the phone has put to sleep. */
-const LONGEST_TURN = 180_000
 const RENEWAL_PAUSE = 60_000
 /** The status of an answer to somebody whom the backend doesn't know. */
 const UNKNOWN = 401
@@ -84,28 +83,4 @@ async function tokenOf(person: string): Promise<string | null> {
 
 function aborted(signal: AbortSignal): Promise<null> {
   return new Promise((resolve) => signal.addEventListener('abort', () => resolve(null)))
-}
-
-const turns = new Map<string, Promise<unknown>>()
-
-/** One after another for each row, over all pages of the device. */
-export async function inTurn<Result>(row: string, work: () => Promise<Result>): Promise<Result> {
-  // Browsers offer locks to pages on secure addresses only; the others at least keep order within the page.
-  if (!navigator.locks) {
-    const mine = (turns.get(row) ?? Promise.resolve()).then(work, work)
-    turns.set(row, mine)
-    return mine
-  }
-  const name = `wrenfold-sync ${row}`
-  let begun = false
-  const turn = () => {
-    begun = true
-    return work()
-  }
-  try {
-    return await navigator.locks.request(name, { signal: AbortSignal.timeout(LONGEST_TURN) }, turn)
-  } catch (error) {
-    if (begun) throw error
-    return navigator.locks.request(name, { steal: true }, turn)
-  }
 }

@@ -1,10 +1,12 @@
 import { randToken } from '../page'
+import { pause } from '../pause'
 import { openedFor, personOnDevice } from '../person'
 import { keepOffBadge, updateSyncBadge } from './badges'
-import { deliver, inTurn, type Outcome, send } from './delivery'
+import { deliver, type Outcome, send } from './delivery'
 import { type Failure, isRefusal, maker, type NewWrite, type Row, rowOf } from './queue'
 import { flushSync, isOffline, tellSettled } from './replay'
 import { append, remove } from './store'
+import { inTurn } from './turns'
 
 /** `error`: nothing was saved. Otherwise the backend has the row (`online`) or the device keeps it until it can be sent (`queued`). */
 export interface Saved {
@@ -82,8 +84,4 @@ function kept(): Saved {
   // Browsers clear what pages store when a device runs short, unless they were asked not to.
   void navigator.storage?.persist?.().catch(() => {})
   return { error: null, queued: true }
-}
-
-function pause(milliseconds: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, milliseconds))
 }
