@@ -3,6 +3,7 @@ import { WF } from '../core/namespace'
 import { attempt } from './attempt'
 import { setUpBottomNavigation } from './bottom-nav'
 import { setUpNewMenu } from './new-menu'
+import { showNotice } from './notice'
 import { setUpPalette } from './palette'
 import { drawMenuIcons, markCurrent, toggleDrawer, viewLinks } from './side-menu'
 import { setUpToday } from './today'
@@ -38,7 +39,7 @@ export function setUpMenu(): void {
   // After the first view, whose group would otherwise open again.
   for (const head of document.querySelectorAll<HTMLElement>('.side-menu .nav-head')) wireGroup(head)
   wireDrawer()
-  for (const setUp of [setUpPalette, setUpNewMenu, setUpBottomNavigation, setUpToday]) attempt(setUp)
+  for (const setUp of [setUpPalette, setUpNewMenu, setUpBottomNavigation, setUpToday, showNotice]) attempt(setUp)
 }
 
 function showView(view?: string, fromHash = false): void {

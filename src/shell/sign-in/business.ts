@@ -8,7 +8,6 @@ import { attachReferral } from '../referral/attach'
 import { storedCode } from '../referral/store'
 import { tab } from '../tab'
 import {
-  brokenLink,
   credentials,
   describe,
   entered,
@@ -19,6 +18,7 @@ import {
   show,
   showForm,
   submit,
+  tellOfBrokenLink,
   untilGone,
   write,
 } from './form'
@@ -77,8 +77,7 @@ function wire(): void {
 
 /** Whoever is still signed in goes straight on to their console. */
 async function welcomeBack(): Promise<void> {
-  const broken = brokenLink('Sign in, or create your account again to get a new one.')
-  if (broken) say(broken, 'err')
+  tellOfBrokenLink()
   const { data } = (await supa?.auth.getSession()) ?? {}
   if (!data?.session) return showForm()
   const verdict = await judgeSession(data.session.user).catch(() => 'allowed')

@@ -6,7 +6,6 @@ import { $ } from '../../core/page'
 import { crewFactsKey, personOnDevice } from '../../core/person'
 import { CREW_COUNTRIES } from './crew-countries'
 import {
-  brokenLink,
   credentials,
   entered,
   on,
@@ -16,6 +15,7 @@ import {
   show,
   showForm,
   submit,
+  tellOfBrokenLink,
   untilGone,
   write,
 } from './form'
@@ -62,8 +62,7 @@ export function initWorkerAuth(): void {
 portal.initWorkerAuth = initWorkerAuth
 
 async function welcomeBack(): Promise<void> {
-  const broken = brokenLink('Sign in, or create your account again to get a new one.')
-  if (broken) say(broken, 'err')
+  tellOfBrokenLink()
   // The installed app starts here. A phone that knows its crew member needs no signal, which may be too weak to ask
   // with; and without any, whoever comes through this door wants the time clock.
   const person = personOnDevice()

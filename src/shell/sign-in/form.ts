@@ -1,6 +1,7 @@
 import { notConfigured, supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { $, T } from '../../core/page'
+import { dropNotice, leaveNotice } from '../notice'
 
 // What the sign-in pages have in common: their texts, the one message line, and the way a submission runs.
 
@@ -58,6 +59,14 @@ export function brokenLink(advice: string): string | null {
   return said.get('error_code') === 'otp_expired' ? `${description}. ${advice}` : description
 }
 
+/** Whoever is signed in all the same only passes the sign-in page, so their console says it. */
+export function tellOfBrokenLink(): void {
+  const broken = brokenLink('Sign in, or create your account again to get a new one.')
+  if (!broken) return
+  say(broken, 'err')
+  leaveNotice('That link was used before or is too old. You are signed in already.')
+}
+
 /** Asks for a reset mail whose link comes back to `returnTo`. */
 export async function sendReset(returnTo: string): Promise<void> {
   if (!supa) return notConfigured()
@@ -94,6 +103,7 @@ export function onLink(id: string, action: () => void): void {
 
 /** Nobody is signed in, or not any more: the page is needed after all. */
 export function showForm(): void {
+  dropNotice()
   delete document.documentElement.dataset.signedIn
 }
 

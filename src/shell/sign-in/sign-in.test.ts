@@ -209,6 +209,9 @@ test('an invited crew member creates an account and comes to the time clock', as
   await page.unrouteAll()
   await page.reload()
   await page.locator('#view-today').waitFor()
+  // A second click on the mailed link leads there, too, and says that it did nothing.
+  await page.goto(await mailedLink('kim@crew.test'))
+  await page.getByText('That link was used before or is too old. You are signed in already.').waitFor()
   await page.route('**/rest/v1/**', () => {})
   await page.goto(`${backend.url}/app/worker-login.html`)
   await page.waitForURL('**/app/worker.html')
