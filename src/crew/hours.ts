@@ -75,7 +75,7 @@ export async function savePunch(shift: Shift): Promise<Saved> {
 }
 
 /** Two pay periods, whatever the cadence: what the timesheet can show. */
-function sinceLastPeriod(): Date {
+export function sinceLastPeriod(): Date {
   return payPeriodRange('monthly', 'last').from
 }
 

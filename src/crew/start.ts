@@ -5,7 +5,7 @@ import { draw, html } from '../core/html'
 import { portal, publish } from '../core/namespace'
 import { $ } from '../core/page'
 import { personOnDevice, type SignedIn } from '../core/person'
-import { wireOfflineSync } from '../core/sync/replay'
+import { sendWaiting, wireOfflineSync } from '../core/sync/replay'
 import { toast } from '../core/toast'
 import { run } from '../shell/areas'
 import type {} from '../shell/frame'
@@ -18,6 +18,7 @@ import { greet } from './greeting'
 import { applyIndustry } from './industry'
 import { jobOption } from './job-option'
 import { showSchedule } from './schedule-notes'
+import { within } from './session'
 import { wireTimesheet } from './timesheet/wiring'
 
 declare module '../core/namespace' {
@@ -118,8 +119,9 @@ function startAreas(): void {
   void run('wireWorkOrders')
 }
 
-/** Punches that wait on the phone stay there for their owner's next sign-in. */
+/** Punches that wait on the phone can be sent only as their owner: now, or after the next sign-in. */
 async function logOut(user: SignedIn): Promise<void> {
+  await within(sendWaiting(), undefined)
   const { error } = await supa.auth.signOut()
   if (error) return toast('You are still logged in, because the connection dropped. Try again.')
   forgetFacts(user.id)

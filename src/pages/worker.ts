@@ -13,6 +13,7 @@ import { laterAreas } from '../shell/areas'
 // The clock does without these. They come once it stands, or with the first view that needs them.
 laterAreas([
   () => import('../crew/lead'),
+  () => import('../crew/pay'),
   () => import('../print'),
   () => import('../sales/app-custpicker'),
   () => import('../shell/account'),

@@ -260,6 +260,21 @@ test('a clock-in that the office’s system refuses later locks nobody out', asy
   expect(await shifts()).toMatchObject([{ job_id: null, clock_out: null }])
 })
 
+test('what still waits on the phone is sent before its owner logs out', async () => {
+  const page = await openClock({ expectedErrors: /Failed to load resource/ })
+  const saving = /rest\/v1\/time_entries(\?on_conflict.*)?$/
+  await page.route(saving, (route) => route.abort())
+  await page.locator('#job-select').selectOption('')
+  await page.locator('#clock-btn').click()
+  await page.getByText('1 saved offline').waitFor()
+  expect(await shifts()).toEqual([])
+  await page.unroute(saving)
+  await page.locator('#menu-toggle').click()
+  await page.getByRole('button', { name: 'Log out' }).click()
+  await page.waitForURL('**/app/index.html')
+  expect(await shifts()).toHaveLength(1)
+})
+
 test('a forgotten shift ends after twelve hours and goes to the office', async () => {
   await backend.sql(
     `insert into time_entries (employer, worker, clock_in) values ($1, $2, now() - interval '13 hours')`,

@@ -2,14 +2,13 @@ import { PP_LABEL } from '../../core/constants'
 import { fmtDate, fmtTime, money } from '../../core/format'
 import { fmtHrs, hrs } from '../../core/hours'
 import { draw, html, type Markup } from '../../core/html'
-import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { cadenceOf, grossPay, isSalary, paidHours, payPeriodRange, perPeriodPay, totalHours } from '../../core/pay'
 import { crew } from '../context'
 import type { Shift } from '../shift'
 import { attestationOf, correctionIn, mayDispute, type Period, shiftsIn, statusOf } from './period'
 
-const CADENCES = { weekly: 'weekly', biweekly: 'bi-weekly', semimonthly: 'semi-monthly', monthly: 'monthly' }
+export const CADENCES = { weekly: 'weekly', biweekly: 'bi-weekly', semimonthly: 'semi-monthly', monthly: 'monthly' }
 const PILLS = { flagged: 'overdue', pending: 'unpaid' }
 
 /** The pay period that the timesheet shows. */
@@ -25,7 +24,6 @@ export function _mtInPeriod(): Shift[] {
 export function renderMyTimesheet(): void {
   const shifts = _mtInPeriod()
   const readable = crew.hoursFrom !== 'nowhere'
-  $('mt-proof')!.hidden = !('_printMyShiftRecord' in WF)
   draw($('mt-source'), sourceNote())
   draw($('mt-totals'), html`${caption(_mtRange())}<div class="cards">${totals(shifts, readable)}</div>`)
   draw($('timesheet'), readable || shifts.length ? rows(shifts) : unreadable())

@@ -1,0 +1,60 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { firm, idOf } from '../../../backend/seed/world'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { openPage, PHONE } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+  for (const table of ['time_entries', 'worker_payments']) await backend.sql(`delete from ${table}`)
+  await backend.sql(
+    `update client_settings set ot_enabled = true, ot_daily_reg = 8, ot_daily_double = 12, auto_lunch = false where client_id = $1`,
+    [firm],
+  )
+  await backend.sql(`update private.profiles set pay_rate = 20 where id = $1`, [idOf('crew')])
+  // Thirteen hours last year, which the clock itself doesn't read any more.
+  await backend.sql(
+    `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, '2025-03-03T06:00Z', '2025-03-03T19:00Z')`,
+    [firm, idOf('crew')],
+  )
+  await backend.sql(
+    `insert into worker_payments (employer, worker, amount, paid_on, voided) values ($1, $2, 100, '2025-03-10', false), ($1, $2, 500, '2025-03-09', true)`,
+    [firm, idOf('crew')],
+  )
+})
+afterAll(() => backend?.close())
+
+test('a crew member sees what is owed, confirms a payment and opens its stub', async () => {
+  const page = await openPage(backend, 'worker.html#view-pay', { as: 'crew', timezoneId: 'UTC', ...PHONE })
+  const tile = (name: string) => page.locator('#pay-summary .tile', { hasText: name }).locator('b').innerText()
+  await page.getByText('Mar 10, 2025').waitFor()
+  expect(await Promise.all(['Total paid', 'Earned to date', 'Still owed', 'Confirmed'].map(tile))).toEqual([
+    '$100.00',
+    '$320.00',
+    '$220.00',
+    '0 / 2',
+  ])
+  expect(await page.textContent('#wk-owed')).toBe('$220.00')
+
+  await page.getByRole('button', { name: 'Confirm received' }).click()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.locator('#pay-list .pill', { hasText: 'Confirmed' }).waitFor()
+  expect(await tile('Confirmed')).toBe('1 / 2')
+  const [stub] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.getByRole('button', { name: 'Pay stub' }).first().click(),
+  ])
+  await stub.getByText('$100.00').waitFor()
+})
+
+test('without the payments nobody is told what is owed', async () => {
+  const page = await openPage(backend, 'worker.html#view-clock', {
+    as: 'crew',
+    expectedErrors: /Failed to load resource/,
+    ...PHONE,
+  })
+  await page.route(/worker_payments/, (route) => route.abort())
+  await page.evaluate(() => window.WF.worker?.refresh())
+  await page.locator('#pay-list', { hasText: 'Your payments could not be loaded.' }).waitFor({ state: 'attached' })
+  expect(await page.textContent('#wk-owed')).toBe('—')
+})

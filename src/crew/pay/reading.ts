@@ -1,0 +1,60 @@
+import { supa } from '../../core/client'
+import { money2 } from '../../core/money'
+import { earnedToDate, paidHours } from '../../core/pay'
+import type { Database } from '../../core/tables'
+import { crew } from '../context'
+import { _myTes, sinceLastPeriod } from '../hours'
+import type { Shift } from '../shift'
+
+export type Payment = Database['public']['Tables']['worker_payments']['Row']
+
+/** Where a person stands with the employer. What can't be worked out for want of data is null, never 0. */
+export interface Standing {
+  payments: Payment[] | null
+  shifts: Shift[] | null
+  paid: number | null
+  earned: number | null
+  /** Below 0 when more was paid than earned. */
+  owed: number | null
+}
+
+/** The shifts from before those that the clock keeps up to date. They are many, and hardly ever change. */
+let older: Shift[] | null = null
+
+async function readStanding(): Promise<Standing> {
+  const [payments, shifts] = await Promise.all([readPayments(), allShifts()])
+  const valid = payments?.filter(({ voided }) => !voided)
+  const paid = valid ? money2(valid.reduce((sum, { amount }) => sum + Number(amount), 0)) : null
+  const { profile, lunchCfg } = crew
+  const earned = shifts && earnedToDate(profile, paidHours(shifts, lunchCfg), shifts.at(-1)?.clock_in)
+  const owed = earned === null || paid === null ? null : money2(earned - paid)
+  return { payments, shifts, paid, earned, owed }
+}
+
+/** The newest first, from every record that the employer keeps of the person. */
+async function readPayments(): Promise<Payment[] | null> {
+  const { data, error } = await supa.rpc('my_worker_payments').retry(false)
+  if (!error && Array.isArray(data)) return data
+  const own = supa.from('worker_payments').select('*').eq('worker', crew.user.id)
+  return (await own.order('paid_on', { ascending: false }).retry(false)).data
+}
+
+async function allShifts(): Promise<Shift[] | null> {
+  if (crew.hoursFrom !== 'backend') return null
+  const since = sinceLastPeriod().getTime()
+  older ??= await _myTes(crew.user.id)
+  return older && [...crew.lastTes, ...older.filter(({ clock_in }) => Date.parse(clock_in) < since)]
+}
+
+let latest: Promise<Standing> | undefined
+
+/** Reads it anew. */
+export function freshStanding(): Promise<Standing> {
+  latest = readStanding()
+  return latest
+}
+
+/** As it was read last. */
+export function standingNow(): Promise<Standing> {
+  return latest ?? freshStanding()
+}

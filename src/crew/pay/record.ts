@@ -1,0 +1,76 @@
+import { mapAddress } from '../../core/device/position'
+import { fmtDate, fmtTime, money } from '../../core/format'
+import { fmtHrs, hrs } from '../../core/hours'
+import { html, type Markup } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { cadenceOf, grossPay, isSalary, paidHours, perPeriodPay, totalHours } from '../../core/pay'
+import { toast } from '../../core/toast'
+import { distanceText } from '../clock/geofence'
+import { crew } from '../context'
+import type { Shift } from '../shift'
+import { statusOf } from '../timesheet/period'
+import { _mtInPeriod, _mtRange, CADENCES } from '../timesheet/view'
+
+/** Opens the person's own record of the pay period that the timesheet shows. */
+export async function _printMyShiftRecord(): Promise<void> {
+  const shifts = _mtInPeriod()
+  if (!shifts.length) return toast('No shifts in this period to open.')
+  const business = (await WF._bizName?.(crew.profile.employer!)) ?? ''
+  WF._printDoc?.(`${crew.profile.full_name || 'Worker'} — pay stub`, record(shifts, business))
+}
+
+function record(shifts: Shift[], business: string): Markup {
+  const { profile, lunchCfg, otOn } = crew
+  const { full_name, trade, level, pay_rate: rate } = profile
+  const name = full_name || 'Worker'
+  const cadence = CADENCES[cadenceOf(profile)]
+  const { from, to } = _mtRange()
+  const hours = paidHours(shifts, lunchCfg)
+  const salary = isSalary(profile)
+  const pay = salary ? perPeriodPay(profile) : grossPay(hours, rate)
+  const split = [hours.regular, hours.overtime, hours.double].map(fmtHrs).join(' / ')
+  const fact = (label: string, value: string | Markup) => html`<tr><th>${label}</th><td>${value}</td></tr>`
+  const heads = ['Date', 'In', 'Out', 'Hours', 'Job', 'Location', 'Status']
+  return html`<div class="hdr">
+      <div><h1>${name}</h1><div class="muted">Pay stub &amp; work record — ${business}</div></div>
+      <div class="muted r">Printed ${fmtDate(new Date())}</div>
+    </div>
+    <table><tbody>${fact('Worker', html`<b>${name}</b>`)}${fact('Trade', [trade, level].filter(Boolean).join(' · ') || '—')}
+      ${Number(rate) > 0 && fact('Pay rate', `$${Number(rate).toFixed(2)}/hr`)}
+      ${fact('Pay period', `${cadence} · ${fmtDate(from)} – ${fmtDate(to)}`)}</tbody></table>
+    ${attestation(shifts, name)}
+    <h2>Shifts this period</h2>
+    <table><thead><tr>${heads.map((head) => html`<th>${head}</th>`)}</tr></thead><tbody>${shifts.map(row)}
+      <tr class="tot"><td colspan="3">Total (closed shifts)</td><td>${fmtHrs(totalHours(hours))}</td><td colspan="3"></td></tr></tbody></table>
+    <h2>Pay period totals</h2>
+    <table><tbody>${fact('Period hours', html`<b>${fmtHrs(totalHours(hours))}</b>`)}
+      ${otOn && !salary && fact('Reg / OT×1.5 / OT×2', split)}
+      ${fact(salary ? `Salary (per ${cadence})` : 'Estimated gross', html`<b>${money(pay)}</b>`)}</tbody></table>
+    <p class="muted">Your own record of hours worked, kept for your files. “Estimated gross” reflects hours &amp; the pay rate on file in this app — your actual pay may include items recorded outside it. Locations shown are the GPS check at clock-in.</p>
+    <div class="sign"><div>Worker signature</div><div>Supervisor</div></div>`
+}
+
+function attestation(shifts: Shift[], name: string): Markup | false {
+  const closed = shifts.filter(({ clock_out }) => clock_out)
+  if (!closed.length || closed.some(({ attested_at }) => !attested_at)) return false
+  return html`<p><b>Attested by ${name} on ${fmtDate(closed[0]!.attested_at)} — I affirm the hours below are accurate.</b></p>`
+}
+
+function row(shift: Shift): Markup {
+  const { clock_in, clock_out, job_id, attested_at, approved } = shift
+  const worked = hrs(clock_in, clock_out ?? new Date().toISOString())
+  const hours = clock_out ? crew.netT(shift) : worked
+  const lunch =
+    worked - hours > 0.01 && html`<div class="muted">${fmtHrs(worked)} − ${fmtHrs(worked - hours)} lunch</div>`
+  const status = attested_at ? 'attested' : approved ? 'approved' : statusOf(shift)
+  return html`<tr><td>${fmtDate(clock_in)}</td><td>${fmtTime(clock_in)}</td><td>${clock_out ? fmtTime(clock_out) : 'open'}</td>
+    <td>${fmtHrs(hours)}${lunch}</td><td>${crew.jobName[job_id ?? ''] ?? '—'}</td><td>${place(shift)}</td><td>${status}</td></tr>`
+}
+
+function place({ in_lat, in_lng, geo_flag, geo_distance }: Shift): Markup {
+  if (in_lat == null || in_lng == null) {
+    return html`<span title="No GPS was captured for this clock-in (location was off or unavailable).">no GPS</span>`
+  }
+  const distance = geo_distance != null && ` · ${distanceText(Math.round(Number(geo_distance)))}`
+  return html`<a href="${mapAddress(`${in_lat},${in_lng}`)}" target="_blank" rel="noopener" title="Where you clocked in — tap to open the map">${geo_flag ? 'off-site' : 'on-site'}${distance}</a>`
+}

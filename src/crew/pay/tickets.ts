@@ -1,0 +1,40 @@
+import { supa } from '../../core/client'
+import { SPECIALTY_LABELS } from '../../core/constants'
+import { fmtDate } from '../../core/format'
+import { fmtHrs } from '../../core/hours'
+import { draw, html, type Markup } from '../../core/html'
+import { $ } from '../../core/page'
+import { countsForPay } from '../../core/pay'
+import { crew, type Ticket } from '../context'
+import { standingNow } from './reading'
+import { ticketState } from './ticket-state'
+
+/** What somebody takes along from job to job: tickets and the hours behind them. Drawn once a page. */
+export async function renderWallet(): Promise<void> {
+  const view = $('view-clock')
+  if (!view || $('wk-wallet')) return
+  view.append(Object.assign(document.createElement('section'), { id: 'wk-wallet', className: 'panel' }))
+  const { cert_no, cert_expiry, trade } = crew.profile
+  const [{ data }, { shifts }] = await Promise.all([
+    supa.from('specialist_endorsements').select('type, is_verified, expiry_date').eq('profile_id', crew.user.id),
+    standingNow(),
+  ])
+  const own =
+    (cert_no || cert_expiry) && ticketRow(trade ? `${trade} ticket` : 'Certification', { expiry_date: cert_expiry })
+  const others = (data ?? []).map((ticket) => ticketRow(SPECIALTY_LABELS[ticket.type] ?? ticket.type, ticket))
+  const hours = shifts?.filter(countsForPay).reduce((sum, shift) => sum + crew.netT(shift), 0)
+  const none = html`<li>No tickets on file yet — ask your office to add your certifications.</li>`
+  draw(
+    $('wk-wallet'),
+    html`<header><h2>My tickets &amp; hours</h2></header>
+      <ul class="rows">${own || others.length ? [own, ...others] : none}</ul>
+      <p>${hours === undefined ? '— hours could not be loaded' : html`<b>${fmtHrs(hours)} h</b> logged`}${trade && ` as ${trade}`}</p>
+      <p class="muted">Your portable work record — it stays with you between jobs.</p>`,
+  )
+}
+
+function ticketRow(name: string, ticket: Partial<Ticket>): Markup {
+  const [text, kind] = ticketState(ticket)
+  const { expiry_date: expiry } = ticket
+  return html`<li><div><b>${name}</b>${expiry && html`<small>expires ${fmtDate(expiry)}</small>`}</div><span class="pill ${kind}">${text}</span></li>`
+}
