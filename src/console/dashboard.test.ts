@@ -86,7 +86,7 @@ test('an operator stays in sight and on record', async () => {
 test('a team member meets no money', async () => {
   await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
   const requests: string[] = []
-  const page = await openPage(backend, 'worker-login.html', { as: 'office' })
+  const page = await openPage(backend, 'quote.html', { as: 'office' })
   page.on('request', (request) => requests.push(request.url()))
   await page.goto(`${backend.url}/app/dashboard.html?as=${secondFirm}`)
   await page.locator('#content:not([hidden])').waitFor()
@@ -116,7 +116,7 @@ test('a suspended person sees the reason and nothing else', async () => {
 })
 
 test('who somebody is must be read, not guessed', async () => {
-  const page = await openPage(backend, 'worker-login.html', { as: 'owner', expectedErrors: /503/ })
+  const page = await openPage(backend, 'quote.html', { as: 'owner', expectedErrors: /503/ })
   let failures = 0
   const fail = (path: string, times: number) => {
     failures = 0
@@ -164,7 +164,7 @@ test('a tile and a panel open what they sum up, by mouse and keyboard', async ()
 })
 
 test('a read that never ends holds up nothing else, and shows no zero', async () => {
-  const page = await openPage(backend, 'worker-login.html', { as: 'owner' })
+  const page = await openPage(backend, 'quote.html', { as: 'owner' })
   await page.route(/rest\/v1\/.*(invoices|expenses)/, () => {})
   await page.goto(`${backend.url}/app/dashboard.html`)
   await page.getByRole('heading', { name: 'Welcome, Maren' }).waitFor({ timeout: 5000 })
@@ -177,7 +177,7 @@ test('a read that never ends holds up nothing else, and shows no zero', async ()
 })
 
 test('nobody waits for ever for a connection that is lost', async () => {
-  const page = await openPage(backend, 'worker-login.html', { as: 'owner', expectedErrors: /no answer in time/ })
+  const page = await openPage(backend, 'quote.html', { as: 'owner', expectedErrors: /no answer in time/ })
   await page.clock.install()
   let lost = /rpc\/my_owner_accounts/
   await page.route('**/rest/v1/**', (route) => (lost.test(route.request().url()) ? undefined : route.continue()))

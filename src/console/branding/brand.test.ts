@@ -12,7 +12,7 @@ test('a business shows its own brand, whenever the platform’s arrives', async 
      primary_trade = 'Gardener' where client_id = $1`,
     [idOf('other')],
   )
-  const page = await openPage(backend, 'worker-login.html', { as: 'other' })
+  const page = await openPage(backend, 'quote.html', { as: 'other' })
   let arrive = () => {}
   const arrived = new Promise<void>((resolve) => (arrive = resolve))
   await page.route('**/rest/v1/app_settings*', (route) => arrived.then(() => route.continue()))

@@ -62,7 +62,7 @@ test('taxes and provinces follow the country', async () => {
 })
 
 test('settings that could not be read can’t be overwritten', async () => {
-  const page = await openPage(backend, 'worker-login.html', { as: 'owner', expectedErrors: /503/ })
+  const page = await openPage(backend, 'quote.html', { as: 'owner', expectedErrors: /503/ })
   await page.route('**/rest/v1/client_settings*', (route) => route.fulfill({ status: 503, json: { message: 'Busy' } }))
   await page.goto(`${backend.url}/app/dashboard.html#view-settings`)
   await page.getByText('Your company profile could not be loaded').waitFor()

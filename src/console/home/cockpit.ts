@@ -2,6 +2,7 @@ import { supa } from '../../core/client'
 import { money } from '../../core/format'
 import { fmtHrs } from '../../core/hours'
 import { draw, html, type Markup } from '../../core/html'
+import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { type Books, bestAndWorst, type Change, cockpitFigures, delta, type Figures } from './cockpit-figures'
 import { readAll } from './reading'
@@ -90,13 +91,14 @@ function footer(view: string, label: string): Markup {
 }
 
 function crew(working: Figures['working']): Markup {
+  const canChat = 'openChatDM' in WF
   const rows = working.map(
     ({ worker, name, job, hours, offSite }) => html`<li>
       <div><b>${name}</b>${job && ` · ${job}`}
         ${offSite && html`<span class="pill overdue">off-site clock-in</span>`}
         ${hours > 12 && html`<span class="pill unpaid">${fmtHrs(hours)}h — check clock-out</span>`}</div>
       <span class="num">${fmtHrs(hours)} h</span>
-      <button type="button" class="mini icon-only" data-chat-dm="${worker}" title="Message" aria-label="Message ${name}"><i data-ic=chat></i></button></li>`,
+      ${canChat && html`<button type="button" class="mini icon-only" data-chat-dm="${worker}" title="Message" aria-label="Message ${name}"><i data-ic=chat></i></button>`}</li>`,
   )
   return html`<section class="panel">
     <header><h2><span class="pic">🟢 </span>On the clock now</h2><span class="muted">${working.length} working</span></header>

@@ -10,12 +10,9 @@ let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
 afterAll(() => backend.close())
 
-/** Opens the console at a view when all panels of its overview have been filled. */
-async function openHome(
-  who: Demo = 'owner',
-  { view = 'view-overview', ...options }: OpenOptions & { view?: string } = {},
-) {
-  const page = await openPage(backend, `dashboard.html#${view}`, { as: who, ...options })
+/** Opens the console when all panels of its overview have been filled. */
+async function openHome(who: Demo = 'owner', options: OpenOptions = {}) {
+  const page = await openPage(backend, 'dashboard.html', { as: who, ...options })
   await page.locator('#content:not([hidden])').waitFor()
   await page.locator('#action-needed[data-built]').waitFor({ state: 'attached' })
   await page.locator('#command-center [data-cc-view]').first().waitFor({ state: 'attached' })
@@ -86,7 +83,9 @@ test('the command center counts cash, crew and jobs as the books do', async () =
        (select sum(amount)::float from estimates where owner = $1 and status = 'sent') as quoted`,
     [firm, day(0).slice(0, 7)],
   )
-  const page = await openHome('bookkeeper', { view: 'view-command' })
+  const page = await openHome('bookkeeper')
+  await page.evaluate(() => Object.assign(window.WF, { openChatDM() {} }))
+  await page.getByRole('link', { name: 'Command center' }).click()
   await page.getByRole('heading', { name: 'On the clock now' }).waitFor()
   expect(await figures(page, '#cmd-root')).toMatchObject({
     'Collected this month': money(books!.collected ?? 0),
@@ -103,7 +102,7 @@ test('the command center counts cash, crew and jobs as the books do', async () =
 })
 
 test('what can’t be read is no zero, and takes nothing else with it', async () => {
-  const page = await openPage(backend, 'worker-login.html', {
+  const page = await openPage(backend, 'quote.html', {
     as: 'owner',
     expectedErrors: /status of 500|could not be read/,
   })

@@ -87,7 +87,7 @@ test('a request becomes a customer, or goes', async () => {
 })
 
 test('links that could not be read are neither shown nor replaced', async () => {
-  const page = await openPage(backend, 'worker-login.html', { as: 'owner', expectedErrors: /503/ })
+  const page = await openPage(backend, 'quote.html', { as: 'owner', expectedErrors: /503/ })
   const written: string[] = []
   await page.route('**/rest/v1/{client_settings,quote_requests}*', (route) => {
     if (route.request().method() !== 'GET') written.push(route.request().url())
