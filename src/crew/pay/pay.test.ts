@@ -54,7 +54,7 @@ test('without the payments nobody is told what is owed', async () => {
     ...PHONE,
   })
   await page.route(/worker_payments/, (route) => route.abort())
-  await page.evaluate(() => window.WF.worker?.refresh())
+  await page.reload()
   await page.locator('#pay-list', { hasText: 'Your payments could not be loaded.' }).waitFor({ state: 'attached' })
   expect(await page.textContent('#wk-owed')).toBe('—')
 })
