@@ -28,15 +28,15 @@ export async function flushSync(): Promise<void> {
 export function wireOfflineSync(): void {
   if (window.__syncWired) return
   window.__syncWired = true
-  window.addEventListener('online', startAnew)
+  window.addEventListener('online', sendWaiting)
   // A connection that was there but carried nothing comes back without an event.
-  document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && startAnew())
+  document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && sendWaiting())
   void flushSync()
   void updateSyncBadge()
 }
 
-/** Writes that failed in a replay still under way get another try after it. */
-async function startAnew(): Promise<void> {
+/** Sends what waits, also when a replay is still under way: what failed in it gets another try. */
+export async function sendWaiting(): Promise<void> {
   await running
   await flushSync()
 }
