@@ -81,8 +81,7 @@ export async function send(response: Response, to: ServerResponse): Promise<void
   let content = new Uint8Array(await response.arrayBuffer())
   if (!headers.has('content-encoding') && packable(headers.get('content-type'), content.length)) {
     headers.set('vary', 'accept-encoding')
-    // On one machine packing takes longer than sending.
-    const packing = senderOf(to.req).here ? null : packingFor(String(to.req.headers['accept-encoding']))
+    const packing = packingFor(String(to.req.headers['accept-encoding']))
     if (packing) {
       headers.set('content-encoding', packing)
       content = new Uint8Array(await pack(content, packing, 'quick'))

@@ -5,12 +5,7 @@ import { openPage } from '../tests/browser'
 
 test('pages and answers travel in the best packing that the client takes, and unchanged pages not at all', async () => {
   const { url, context } = await backendForTest()
-  const headers = {
-    apikey: context.keys.anon,
-    authorization: `Bearer ${tokenOf(context, 'owner')}`,
-    // As through a proxy, from another machine.
-    'x-forwarded-for': '203.0.113.7',
-  }
+  const headers = { apikey: context.keys.anon, authorization: `Bearer ${tokenOf(context, 'owner')}` }
   const get = (path: string, more: Record<string, string>) => fetch(url + path, { headers: { ...headers, ...more } })
   for (const [path, cache] of [
     ['/app/dashboard.html', 'no-cache'],

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { extname, join, normalize } from 'node:path'
-import { type Packing, pack, packable, packingFor } from './packing'
+import { pack, packable, packingFor } from './packing'
 import type { Settings } from './settings'
 
 const TYPES: Record<string, string> = {
@@ -108,8 +108,10 @@ interface Page {
   plain: Buffer
   /** Changes with the content; browsers that still have it get no other answer. */
   tag: string
-  packed: Partial<Record<Packing, Promise<Buffer>>>
 }
+
+/** What has been packed for good, by its packing and tag. */
+const packed = new Map<string, Promise<Buffer>>()
 
 /** Serves the built pages. Files with a hash in their name never change; for everything else browsers ask each time. */
 export function pageServer(
@@ -147,12 +149,13 @@ export function pageServer(
     if (!packing) return new Response(new Uint8Array(page.plain), { status, headers })
     headers.set('content-encoding', packing)
     headers.set('vary', 'accept-encoding')
-    const packed = await (page.packed[packing] ??= pack(page.plain, packing, 'thorough'))
-    return new Response(new Uint8Array(packed), { status, headers })
+    const name = packing + page.tag
+    if (!packed.has(name)) packed.set(name, pack(page.plain, packing, 'thorough'))
+    return new Response(new Uint8Array(await packed.get(name)!), { status, headers })
   }
 }
 
 async function readPage(file: string): Promise<Page | null> {
   const plain = await readFile(file).catch(() => null)
-  return plain && { plain, tag: `W/"${createHash('sha256').update(plain).digest('base64url')}"`, packed: {} }
+  return plain && { plain, tag: `W/"${createHash('sha256').update(plain).digest('base64url')}"` }
 }

@@ -38,7 +38,9 @@ async function reads(compare: Compare, folder: string): Promise<void> {
   await context.database.query('analyze')
   const driver = await openDatabase({ url: postgres.url })
   const caller = { role: 'authenticated', claims: { sub: owner } } as const
-  const headers = { apikey: context.keys.anon, authorization: `Bearer ${tokenOf(context, 'owner')}` }
+  // The driver's answers aren't packed either.
+  const plain = { 'accept-encoding': 'identity' }
+  const headers = { ...plain, apikey: context.keys.anon, authorization: `Bearer ${tokenOf(context, 'owner')}` }
 
   await compare('1,000 rows read through the interface, against the same query through the driver', 2, {
     floor: () =>
