@@ -81,7 +81,7 @@ async function answerPage(event: FetchEvent): Promise<Response> {
   const fresh = fetch(event.request).then(async (page) => {
     if (page.status !== 200) return page
     const kept = page.clone()
-    const files = loadFiles(cache, page.clone(), copy?.clone())
+    const files = loadFiles(cache, key, page.clone())
     event.waitUntil(files.then((loaded) => keepAll(cache, [...loaded, [key, kept]])).catch(() => {}))
     // A weak signal brings the page of a new release long before its scripts.
     if (copy) await files
@@ -98,7 +98,8 @@ async function answerPage(event: FetchEvent): Promise<Response> {
 type Loaded = [address: string, response: Response]
 
 /** What a page starts with and the cache lacks. The copy of a page has its files beside it. */
-async function loadFiles(cache: Cache, page: Response, copy?: Response): Promise<Loaded[]> {
+async function loadFiles(cache: Cache, key: string, page: Response): Promise<Loaded[]> {
+  const copy = await cache.match(key)
   const text = await page.text()
   if (text === (await copy?.text())) return []
   const files = linkedFrom(text, new URL(app).pathname).map((file) => new URL(file, app).href)
