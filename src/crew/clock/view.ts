@@ -66,14 +66,16 @@ function showTime(): void {
   // Of a day that can't be read the running shift may be only a part.
   const hours = crew.hoursFrom === 'nowhere' ? 0 : hoursSince(dayStart(now), crew.lastTes, crew.lunchCfg, now)
   draw($('today-meter'), html`${todayText(hours, crew.lunchCfg).map(meterPart)}`)
-  const warning = `⏰ You've been on the clock ${fmtHrs(elapsed)} h — remember to clock out when you finish so your hours stay accurate.`
+  const warning = html`${pictured("⏰ You've been on the clock")} <span>${fmtHrs(elapsed)}</span> h — remember to clock out when you finish so your hours stay accurate.`
   const line = $('shift-warn')!
   line.hidden = elapsed <= LONG
-  if (!line.hidden) draw(line, pictured(warning))
+  if (!line.hidden) draw(line, warning)
 }
 
+/** The running figures stand apart from the words, which would else be translated anew every half minute. */
 function meterPart({ text, kind }: { text: string; kind?: string }): Markup {
-  return kind ? html`<span class="${kind}">${text}</span>` : html`${text}`
+  const parts = text.split(/(\d+\.\d+)/).map((part, at) => (at % 2 ? html`<span>${part}</span>` : part))
+  return kind ? html`<span class="${kind}">${parts}</span>` : html`${parts}`
 }
 
 function showBreak(shift: Shift | null): void {
