@@ -77,7 +77,10 @@ async function follow({ target }: MouseEvent, business: string): Promise<void> {
   if (field) setTimeout(() => leadTo(field), 450)
 }
 
-function leadTo(field: string): void {
+async function leadTo(field: string): Promise<void> {
+  // Its form opens when it has been read.
+  for (let looks = 0; looks < 60 && $(field)?.matches(':disabled'); looks++)
+    await new Promise((resolve) => setTimeout(resolve, 250))
   const element = $(field)
   element?.scrollIntoView({ behavior: 'smooth', block: 'center' })
   element?.focus({ preventScroll: true })

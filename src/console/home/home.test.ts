@@ -171,6 +171,13 @@ test('a new business is led through its first steps and the province is asked fo
   const province = page.locator('#action-needed').getByText("Your province isn't set")
   await province.waitFor()
   expect(await page.getByText('Nothing needs you right now.').isVisible()).toBe(false)
+  await page.route('**/client_settings*', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 700))
+    await route.continue()
+  })
+  await page.getByRole('button', { name: 'Set province →' }).click()
+  await page.locator('#cset-province:focus').waitFor()
+  await page.getByRole('link', { name: 'Overview' }).click()
   await page.evaluate((business) => {
     window.__clientSettings![business]!.province = 'Alberta'
     return window.WF.renderActionNeeded!(business)
