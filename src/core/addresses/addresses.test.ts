@@ -59,6 +59,17 @@ test('the list obeys the keyboard and leaves the form and the dialog around it a
   await page.keyboard.press('Escape')
   expect(await page.locator('#addr-suggestions').isVisible()).toBe(false)
   expect(await page.locator('.dlg').count()).toBe(1)
+
+  // As when a phone's keyboard leaves no room below.
+  await page.setViewportSize({ width: 390, height: 330 })
+  await type(page, '#dlg-address', 'elbow')
+  await page.locator('#addr-suggestions').waitFor()
+  const [list, field] = await Promise.all(
+    ['#addr-suggestions', '#dlg-address'].map((place) => page.locator(place).boundingBox()),
+  )
+  expect(list!.y).toBeGreaterThanOrEqual(0)
+  expect(list!.y + list!.height).toBe(field!.y - 4)
+  await page.keyboard.press('Escape')
   await page.keyboard.press('Escape')
   expect(await page.locator('.dlg').count()).toBe(0)
 })

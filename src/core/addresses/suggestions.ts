@@ -4,6 +4,8 @@ import { addrReady, type Suggestion, suggest } from './service'
 
 const TYPING_PAUSE = 280
 const FEWEST_LETTERS = 3
+/** Between the field and the list. */
+const GAP = 4
 
 let field: HTMLInputElement | HTMLTextAreaElement | null = null
 let offered: Suggestion[] = []
@@ -75,13 +77,20 @@ function host(): HTMLElement {
   return made
 }
 
+/** Below the field, or above it where the window ends or a phone's keyboard begins. */
 function place(): void {
-  const { left, bottom, width } = field!.getBoundingClientRect()
-  const { style } = host()
-  style.top = `${bottom + 4}px`
+  const { left, top, bottom, width } = field!.getBoundingClientRect()
+  const { offsetTop, height } = window.visualViewport!
+  const room = { above: top - offsetTop - GAP, below: offsetTop + height - bottom - GAP }
+  const list = host()
+  const { style } = list
   style.left = `${left}px`
   style.minWidth = `${width}px`
   style.maxWidth = `${Math.max(width, 320)}px`
+  style.maxHeight = ''
+  const isAbove = room.below < list.offsetHeight && room.above > room.below
+  if (isAbove) style.maxHeight = `${Math.min(room.above, list.offsetHeight)}px`
+  style.top = `${isAbove ? top - GAP - list.offsetHeight : bottom + GAP}px`
 }
 
 function onKey(event: KeyboardEvent): void {
