@@ -60,8 +60,8 @@ export function openDialog(options: DialogOptions): Promise<Record<string, any> 
       <h2 id="${heading}">${pictured(title)}</h2>
       ${note ? html`<p class="note">${note}</p>` : ''}
       ${fields.map(fieldMarkup)}
-      <p class="msg" role="alert"></p>
-      <footer><button type="button" class="btn quiet dlg-cancel">${pictured(cancelText)}</button>
+      <footer><p class="msg" role="alert"></p>
+      <button type="button" class="btn quiet dlg-cancel">${pictured(cancelText)}</button>
       <button type="button" class="btn dlg-ok">${pictured(okText)}</button></footer>
     </section>`,
   )
