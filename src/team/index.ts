@@ -1,5 +1,6 @@
 import { publish } from '../core/namespace'
 import { manageTeam, views } from './manager'
+import { history } from './payroll/history'
 import { payroll } from './payroll/payroll'
 import { entries } from './time/entries'
 import { initManualTime } from './time/manual'
@@ -13,5 +14,5 @@ declare module '../core/namespace' {
   }
 }
 
-views.push(invitation, roster, entries, payroll)
+views.push(invitation, roster, entries, payroll, history)
 publish({ manageTeam, initManualTime })

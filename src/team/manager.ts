@@ -87,7 +87,7 @@ const LOADING = html`${[72, 88, 64].map(
 )}`
 
 function lists(): (HTMLElement | null)[] {
-  return [element('workers'), element('time'), element('payroll'), $('te-crew')]
+  return [element('workers'), element('time'), element('payroll'), element('payHist'), $('te-crew')]
 }
 
 function showUnreadable(): void {

@@ -59,11 +59,14 @@ async function readRules(business: string): Promise<void> {
   Object.assign(known, data)
 }
 
-/** Names those who approved or corrected shifts without being on the team: the owner, an agent, an operator. */
-async function nameOthers({ nameOf, allTes }: Team): Promise<void> {
+/** Names those who approved or corrected shifts or recorded payments without being on the team: the owner, an agent, an operator. */
+async function nameOthers({ nameOf, allTes, pays }: Team): Promise<void> {
   const { __auditActor: actor, __auditActorName: name } = window
   if (actor && name && !nameOf.has(actor)) nameOf.set(actor, name)
-  const named = new Set(allTes.flatMap(({ edited_by, approved_by }) => [edited_by, approved_by]))
+  const named = new Set([
+    ...allTes.flatMap(({ edited_by, approved_by }) => [edited_by, approved_by]),
+    ...pays.map(({ recorded_by }) => recorded_by),
+  ])
   const missing = [...named].filter((id): id is string => id !== null && !nameOf.has(id))
   if (!missing.length) return
   const { data } = await supa.from('profiles').select('id, full_name, business').in('id', missing)

@@ -10,6 +10,7 @@ import { $ } from '../../core/page'
 import { cadenceOf, isSalary, type PayRules, perPeriodPay, totalHours } from '../../core/pay'
 import { element, manager, showFigure } from '../manager'
 import { type Balance, balances, payrollRows } from './figures'
+import { openPayActions } from './payment-actions'
 
 /** What each person has earned and been paid since the business began, and what is still owed. */
 export const payroll = { wire, draw: renderPayroll }
@@ -17,6 +18,7 @@ export const payroll = { wire, draw: renderPayroll }
 function wire(): void {
   const list = element('payroll')
   if (!list) return
+  list.addEventListener('click', onClick)
   mountListSearch({ listId: list.id, placeholder: 'Search crew…' })
   const bar = $(`${list.id}-searchbar`)
   if (!bar || $(`${list.id}-exp`)) return
@@ -29,12 +31,17 @@ function wire(): void {
   bar.append(button)
 }
 
+function onClick({ target }: Event): void {
+  const worker = (target as Element).closest<HTMLElement>('[data-paymenu]')?.dataset.paymenu
+  if (worker) openPayActions(worker)
+}
+
 function renderPayroll(): void {
   const rules = rulesNow()
   const list = balances(manager.team, rules).sort(
     (one, other) => other.owing - one.owing || one.name.localeCompare(other.name),
   )
-  const empty = html`<tr data-nohit><td colspan="5">No workers yet. Invite one above.</td></tr>`
+  const empty = html`<tr data-nohit><td colspan="6">No workers yet. Invite one above.</td></tr>`
   draw(element('payroll'), list.length ? html`${list.map((balance) => row(balance, rules))}` : empty)
   showFigure('payrollOwing', money(money2(list.reduce((sum, { owing }) => sum + owing, 0))))
 }
@@ -52,6 +59,7 @@ function row({ person, name, paidHours, earned, paid, owing, offSite }: Balance,
     <td class="num">${money(earned)}</td>
     <td class="num">${money(paid)}</td>
     <td class="num ${owing > 0 ? 'owed' : 'settled'}"><b>${money(owing)}</b></td>
+    <td><button type="button" class="mini" data-paymenu="${person.id}" title="Pay stub &amp; actions">Actions ▾</button></td>
   </tr>`
 }
 

@@ -1,0 +1,105 @@
+import { fmtDate, money } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { downloadCSV } from '../../core/lists/csv'
+import { WF } from '../../core/namespace'
+import { toast } from '../../core/toast'
+import { element, manager } from '../manager'
+import type { Payment } from '../team'
+import { openPaymentActions } from './payment-actions'
+
+/** What was paid to the crew, the newest first. */
+export const history = { wire, draw: drawHistory }
+
+/** The export holds them all. */
+const MOST = 300
+
+function wire(): void {
+  element('payHist')?.addEventListener('click', onClick)
+  element('payCsv')?.addEventListener('click', exportPayments)
+}
+
+function onClick({ target }: Event): void {
+  const id = (target as Element).closest<HTMLElement>('[data-payment]')?.dataset.payment
+  const payment = manager.team.pays.find((one) => one.id === id)
+  if (payment) openPaymentActions(payment)
+}
+
+function drawHistory(): void {
+  const { pays } = manager.team
+  const told = (text: string) => html`<tr data-nohit><td colspan="7">${text}</td></tr>`
+  const rest = `Showing the ${MOST} most recent of ${pays.length} payments — the ⬇ CSV export still includes them all.`
+  const rows = html`${pays.slice(0, MOST).map(row)}${pays.length > MOST && told(rest)}`
+  draw(element('payHist'), pays.length ? rows : told('No payments recorded yet.'))
+}
+
+function row(payment: Payment): Markup {
+  const {
+    id,
+    worker,
+    amount,
+    paid_on,
+    method,
+    period_start: start,
+    period_end: end,
+    note,
+    recorded_by,
+    voided,
+  } = payment
+  const period = start || end ? [start, end].map((day) => (day ? fmtDate(day) : '?')).join(' – ') : '—'
+  const recorder = manager.team.nameOf.get(recorded_by ?? '')
+  return html`<tr class="${voided && 'past'}">
+    <td class="date"><div>${fmtDate(paid_on)}<small>${WF._payRef?.(id)}</small></div></td>
+    <td>${nameOf(worker)}</td>
+    <td class="num"><div><b>${money(amount)}</b>${states(payment)}</div></td>
+    <td>${method || '—'}</td>
+    <td>${period}</td>
+    <td><div>${note || '—'}${recorder && html`<small>recorded by ${recorder}</small>`}</div></td>
+    <td><button type="button" class="mini" data-payment="${id}" title="Receipt &amp; actions">Actions ▾</button></td>
+  </tr>`
+}
+
+function nameOf(worker: string): string {
+  return manager.team.nameOf.get(worker) ?? '(removed worker)'
+}
+
+/** Whether it counts, arrived, and came back. */
+function states(payment: Payment): Markup[] {
+  const { voided, void_reason, worker_confirmed_at, return_requested_at, return_confirmed_at, return_reason } = payment
+  const pill = (kind: string, label: string, hint: string) =>
+    html` <span class="pill ${kind}" title="${hint}">${label}</span>`
+  const because = (reason: string | null) => (reason ? `: ${reason}` : '')
+  if (voided) return [pill('overdue', 'voided', `Payment voided${because(void_reason)}`)]
+  const confirmed = fmtDate(worker_confirmed_at)
+  return [
+    worker_confirmed_at
+      ? pill('paid', `confirmed ${confirmed}`, `Worker confirmed receipt ${confirmed}`)
+      : pill('unpaid', 'awaiting worker confirmation', 'Waiting for the worker to confirm they received this'),
+    ...(return_confirmed_at
+      ? [pill('paid', 'returned', `Worker confirmed they returned this ${fmtDate(return_confirmed_at)}`)]
+      : return_requested_at
+        ? [pill('unpaid', 'return requested', `Money-back requested${because(return_reason)}`)]
+        : []),
+  ]
+}
+
+function exportPayments(): void {
+  const { pays } = manager.team
+  if (pays.length) downloadCSV('wrenfold-payroll.csv', paymentRows(pays))
+  else toast('No payments to export.')
+}
+
+function paymentRows(pays: Payment[]): string[][] {
+  return [
+    ['Reference', 'Date', 'Worker', 'Amount', 'Method', 'Period start', 'Period end', 'Note'],
+    ...pays.map(({ id, paid_on, worker, amount, method, period_start, period_end, note }) => [
+      WF._payRef?.(id) ?? '',
+      fmtDate(paid_on),
+      nameOf(worker),
+      Number(amount).toFixed(2),
+      method ?? '',
+      period_start ?? '',
+      period_end ?? '',
+      note ?? '',
+    ]),
+  ]
+}

@@ -1,0 +1,126 @@
+import { logAudit } from '../../core/audit'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { fmtDate, money } from '../../core/format'
+import { html } from '../../core/html'
+import { notifyEmail } from '../../core/messages'
+import { openSheet } from '../../core/sheet'
+import { toast } from '../../core/toast'
+import { run } from '../../shell/areas'
+import { load, manager } from '../manager'
+import type { Payment } from '../team'
+import { _recordPay } from './record-payment'
+import { mayPay } from './rights'
+import { emailStub, openStub } from './stub'
+
+/** What can be done about one person's pay. */
+export function openPayActions(worker: string): void {
+  const name = nameOf(worker)
+  const latest = _latestPay(worker)
+  const stub = (act: (payment: Payment, name: string) => unknown) => () =>
+    latest ? act(latest, name) : toast(`No payments recorded for ${name} yet.`)
+  openSheet(`${name} · pay`, [
+    mayPay() && { label: '💵 Record payment', run: () => _recordPay(worker) },
+    { label: '🧾 View latest pay stub', apart: mayPay(), run: stub(openStub) },
+    { label: '📧 Email latest to worker', run: stub(emailStub) },
+  ])
+}
+
+/** The newest payment that counts. */
+export function _latestPay(worker: string): Payment | undefined {
+  return manager.team.pays.find((payment) => payment.worker === worker && !payment.voided)
+}
+
+/** What can be done about one payment. It is never deleted. */
+export function openPaymentActions(payment: Payment): void {
+  const name = nameOf(payment.worker)
+  const label = `${name} · ${money(payment.amount)}`
+  const { voided, return_requested_at: asked, return_confirmed_at: returned } = payment
+  const isAsked = Boolean(asked && !returned)
+  openSheet(label, [
+    { label: '🧾 View pay stub', run: () => openStub(payment, name) },
+    { label: '📧 Email pay stub', run: () => emailStub(payment, name) },
+    { label: '🕓 Activity', run: () => run('activityTimeline', 'payroll', payment.id, label) },
+    mayPay() && !voided && !asked && { label: '↩︎ Request money back', apart: true, run: () => askBack(payment, name) },
+    mayPay() && isAsked && { label: '✖ Cancel money-back request', apart: true, run: () => stopAsking(payment) },
+    mayPay() && !voided && { label: '🚫 Void payment', danger: true, apart: true, run: () => annul(payment) },
+    mayPay() && voided && { label: '↩︎ Un-void', apart: true, run: () => revive(payment) },
+  ])
+}
+
+const nameOf = (worker: string) => manager.team.nameOf.get(worker) ?? 'Worker'
+
+async function askBack(payment: Payment, name: string): Promise<void> {
+  const amount = money(payment.amount)
+  const { worker_confirmed_at: confirmed } = payment
+  const known = confirmed ? `This worker confirmed they received this payment on ${fmtDate(confirmed)}. ` : ''
+  const values = await openDialog({
+    title: '↩︎ Request money back',
+    note: `${known}Ask ${name} to return this ${amount}. It stays on record (not voided) — they'll see the request and confirm once returned. Enter a reason.`,
+    fields: [{ name: 'reason', label: 'Reason', placeholder: 'e.g. overpayment, wrong amount', required: true }],
+    validate: ({ reason }) => !reason.trim() && 'A reason is required.',
+    okText: 'Send request',
+  })
+  if (!values) return
+  const reason = values.reason.trim()
+  const columns = { return_requested_at: new Date().toISOString(), return_reason: reason, return_confirmed_at: null }
+  if (!(await change(payment, columns, "Couldn't send the request"))) return
+  void logAudit('payroll', 'request_return', payment.id, `${name} · ${amount}`, reason)
+  void notifyEmail(
+    emailOf(payment.worker),
+    `Payment return requested · ${amount}`,
+    html`<p>Your employer has requested the return of a ${amount} payment (${reason}). Open the app → My pay to confirm once you've returned it.</p>`,
+  )
+  toast(`Money-back request sent ✓ — ${name} will see it in their app and can confirm the return.`)
+}
+
+async function stopAsking(payment: Payment): Promise<void> {
+  if (!(await openDialog({ title: 'Cancel the money-back request on this payment?', okText: 'Continue' }))) return
+  const columns = { return_requested_at: null, return_reason: null, return_confirmed_at: null }
+  if (!(await change(payment, columns, "Couldn't cancel"))) return
+  void logAudit('payroll', 'request_return_cancel', payment.id, nameOf(payment.worker))
+}
+
+async function annul(payment: Payment): Promise<void> {
+  const { worker_confirmed_at: confirmed } = payment
+  const warning = confirmed
+    ? `⚠ This worker CONFIRMED they received this payment on ${fmtDate(confirmed)}. Voiding removes it from their records — consider ↩︎ Request money back instead. `
+    : ''
+  const values = await openDialog({
+    title: '🚫 Void payment',
+    note: `${warning}Voiding keeps the record for your audit trail but removes it from the worker's Paid / Owing totals. Enter a reason.`,
+    fields: [{ name: 'reason', label: 'Reason', placeholder: 'e.g. duplicate entry, wrong amount', required: true }],
+    validate: ({ reason }) => !reason.trim() && 'A reason is required.',
+    okText: 'Void payment',
+  })
+  if (!values) return
+  const void_reason = values.reason.trim()
+  const columns = {
+    voided: true,
+    voided_at: new Date().toISOString(),
+    voided_by: window.__auditActor ?? null,
+    void_reason,
+  }
+  if (!(await change(payment, columns, "Couldn't void"))) return
+  void logAudit('payroll', 'void', payment.id, nameOf(payment.worker), void_reason)
+}
+
+async function revive(payment: Payment): Promise<void> {
+  const note = "It will count toward the worker's Paid total again."
+  if (!(await openDialog({ title: 'Un-void this payment?', note, okText: 'Continue' }))) return
+  const columns = { voided: false, voided_at: null, voided_by: null, void_reason: null }
+  if (!(await change(payment, columns, "Couldn't un-void"))) return
+  void logAudit('payroll', 'unvoid', payment.id, nameOf(payment.worker))
+}
+
+/** Answers whether it was written. */
+async function change({ id }: Payment, columns: Partial<Payment>, failed: string): Promise<boolean> {
+  const { error } = await supa.from('worker_payments').update(columns).eq('id', id)
+  if (error) toast(`${failed}: ${error.message}`)
+  else void load()
+  return !error
+}
+
+function emailOf(worker: string): string | null | undefined {
+  return manager.team.workers.find(({ id }) => id === worker)?.email
+}

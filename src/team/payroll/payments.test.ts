@@ -1,0 +1,73 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { crewWithoutLogin, firm, idOf } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { openPage, PHONE } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+  for (const table of ['time_entries', 'worker_payments']) await backend.sql(`delete from ${table}`)
+  await backend.sql(`update client_settings set ot_enabled = false, auto_lunch = false where client_id = $1`, [firm])
+  await backend.sql(`update private.profiles set pay_rate = 20 where id = $1`, [idOf('crew')])
+  await backend.sql(
+    `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, '2026-03-02T15:00Z', '2026-03-02T23:00Z')`,
+    [firm, idOf('crew')],
+  )
+})
+afterAll(() => backend.close())
+
+test('a payment settles what is owed once, though its answer got lost, and counts until it is voided', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-team-payroll', {
+    as: 'owner',
+    expectedErrors: /Failed to load/,
+    ...PHONE,
+  })
+  const sam = page.locator('#payroll-list tr', { hasText: 'Sam Okafor' })
+  const record = async () => {
+    await sam.getByText('Actions').click()
+    await page.getByText('Record payment').click()
+    expect(await page.getByLabel('Amount').inputValue()).toBe('160.00')
+    await page.getByRole('button', { name: 'Save payment' }).click()
+  }
+  await expectAccessible(page, '#view-team-payroll')
+  await page.route('**/rest/v1/worker_payments*', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await record()
+  await page.locator('.toast', { hasText: "Couldn't save the payment" }).click()
+  await page.unroute('**/rest/v1/worker_payments*')
+  await record()
+  const owed = (amount: string) => sam.locator('td.num', { hasText: amount }).last().waitFor()
+  await owed('$0.00')
+  const payments = () => backend.sql('select amount, voided, void_reason, recorded_by from worker_payments')
+  expect(await payments()).toEqual([{ amount: '160', voided: false, void_reason: null, recorded_by: firm }])
+
+  await page.locator('#payhist-list [data-payment]').click()
+  await page.getByText('Void payment').click()
+  await page.getByRole('button', { name: 'Void payment' }).click()
+  await page.getByText('Reason is required.').waitFor()
+  await page.getByLabel('Reason').fill('Paid in cash')
+  await page.getByRole('button', { name: 'Void payment' }).click()
+  await sam.locator('td.owed', { hasText: '$160.00' }).waitFor()
+  expect(await payments()).toMatchObject([{ voided: true, void_reason: 'Paid in cash' }])
+})
+
+test('who may not run payroll only looks at payments', async () => {
+  await backend.sql(`insert into worker_payments (employer, worker, amount) values ($1, $2, 5)`, [
+    firm,
+    crewWithoutLogin.lena.id,
+  ])
+  const page = await openPage(backend, 'dashboard.html#view-team-payroll', { as: 'owner' })
+  const actions = page.locator('#payhist-list tr', { hasText: 'Lena Fuchs' }).getByText('Actions')
+  await actions.waitFor()
+  await page.evaluate(() => void (window.__canApprovePayroll = false))
+  await actions.click()
+  expect(await page.locator('.sheet button').allTextContents()).toEqual([
+    'Close',
+    '🧾 View pay stub',
+    '📧 Email pay stub',
+    '🕓 Activity',
+  ])
+})

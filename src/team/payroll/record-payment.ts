@@ -1,0 +1,61 @@
+import { logAudit } from '../../core/audit'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { openDialog } from '../../core/dialog'
+import { money, today10 } from '../../core/format'
+import { toast } from '../../core/toast'
+import { load, manager } from '../manager'
+import { balances } from './figures'
+import { mayPay } from './rights'
+
+const METHODS = ['E-transfer', 'Cash', 'Cheque', 'Direct deposit', 'Credit card', 'Other']
+
+/** A payment whose answer got lost. The same one saved again is the same payment, not a second one. */
+let unsure: { id: string; entered: string } | null = null
+
+export async function _recordPay(worker: string): Promise<void> {
+  if (!mayPay()) return toast('Only the firm owner or a manager can process payroll.')
+  const { business, team } = manager
+  const balance = balances(team, window.__clientSettings?.[business]).find(({ person }) => person.id === worker)
+  const owed = Math.max(0, balance?.owing ?? 0)
+  const about = owed && ` They're currently owed ${money(owed)} (all-time — edit if you're paying a different amount).`
+  const values = await openDialog({
+    title: '💳 Record payment',
+    note: `Record a payment made to this worker.${about || ''}`,
+    okText: 'Save payment',
+    fields: [
+      {
+        name: 'amount',
+        label: 'Amount ($)',
+        type: 'number',
+        step: 0.01,
+        placeholder: '0.00',
+        value: owed ? owed.toFixed(2) : '',
+        required: true,
+      },
+      { name: 'method', label: 'Method', type: 'select', options: METHODS },
+      { name: 'paid_on', label: 'Date paid', type: 'date', value: today10() },
+      { name: 'note', label: 'Note (optional)', placeholder: 'Pay period, reference…' },
+    ],
+    validate: ({ amount }) => !(Number(amount) > 0) && 'Enter an amount greater than 0.',
+  })
+  if (!values) return
+  const entered = JSON.stringify([worker, values])
+  if (unsure?.entered !== entered) unsure = { id: uuid(), entered }
+  const { id } = unsure
+  const { error } = await supa.from('worker_payments').insert({
+    id,
+    employer: business,
+    worker,
+    amount: Number(values.amount),
+    method: values.method || null,
+    note: values.note.trim() || null,
+    recorded_by: window.__auditActor ?? null,
+    ...(values.paid_on && { paid_on: values.paid_on }),
+  })
+  const isThere = error?.code === '23505'
+  if (error && !isThere) return toast(`Couldn't save the payment: ${error.message}`)
+  unsure = null
+  void logAudit('payroll', 'paid', id, `${team.nameOf.get(worker) ?? 'Worker'} · ${money(values.amount)}`)
+  void load()
+}

@@ -1,0 +1,39 @@
+import { logAudit } from '../../core/audit'
+import { openDialog } from '../../core/dialog'
+import { fmtDate, money } from '../../core/format'
+import { safe } from '../../core/html'
+import { notifyEmail } from '../../core/messages'
+import { WF } from '../../core/namespace'
+import { toast } from '../../core/toast'
+import { manager } from '../manager'
+import type { Payment } from '../team'
+
+/** Shows the paper of a payment in a window of its own, where it can be printed or saved. */
+export function openStub(payment: Payment, name: string): void {
+  void logAudit('payroll', 'printed', payment.id, `${name} · ${money(payment.amount)}`)
+  void WF._printPayslip?.(payment, name, manager.business)
+}
+
+export async function emailStub(payment: Payment, name: string): Promise<void> {
+  const values = await openDialog({
+    title: '📧 Email pay stub',
+    note: `Send ${name} their latest pay stub (${money(payment.amount)} · ${fmtDate(payment.paid_on)}).`,
+    fields: [
+      {
+        name: 'email',
+        label: 'Email',
+        type: 'email',
+        value: manager.team.workers.find(({ id }) => id === payment.worker)?.email,
+        placeholder: 'name@example.com',
+        required: true,
+      },
+    ],
+    validate: ({ email }) => !/.@.+\../.test(email) && 'Enter a valid email.',
+    okText: 'Send',
+  })
+  if (!values) return
+  const address = values.email.trim()
+  const paper = (await WF._payslipDoc?.(payment, name, manager.business)) ?? ''
+  const { ok, error } = await notifyEmail(address, `Your pay stub · ${WF._payRef?.(payment.id)}`, safe(paper))
+  toast(ok ? `Pay stub emailed to ${address}.` : `Couldn't email: ${error}`)
+}
