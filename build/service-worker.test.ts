@@ -60,6 +60,10 @@ test('a page opened once starts without a network, and a new release replaces th
 
   site.lost = undefined
   await site.start()
+  site.isDown = true
+  await page.reload()
+  await expect.poll(text).toBe('Clock in for Holt')
+  site.isDown = false
   expect(await answers('/rest/v1/time_entries')).toBe(true)
   await page.goto(`${site.url}/app/worker.html`)
   await expect.poll(text).toBe('Start work for Holt')
@@ -131,6 +135,7 @@ async function siteForTest() {
     url: '',
     /** What doesn't get through. */
     lost: undefined as RegExp | undefined,
+    isDown: false,
     async release(words: string) {
       await writeFile(join(root, 'worker.html'), PAGE)
       await writeFile(join(root, 'main.js'), `import('./later.js').then((later) => later.show())`)
@@ -150,6 +155,7 @@ async function siteForTest() {
       server = createServer(async (message, to) => {
         const path = message.url ?? ''
         if (site.lost?.test(path)) return message.socket.destroy()
+        if (site.isDown) return send(new Response('Down', { status: 503 }), to)
         const own = path.startsWith('/app/') && !path.startsWith('/app/config.js')
         const config = new Response('window.WRENFOLD_CONFIG = { FIRM: "Holt" }', {
           headers: { 'content-type': 'text/javascript' },

@@ -79,6 +79,7 @@ async function answerPage(event: FetchEvent): Promise<Response> {
   const key = pageKey(event.request.url)
   const copy = await cache.match(key)
   const fresh = fetch(event.request).then(async (page) => {
+    if (isDown(page) && copy) return copy
     if (page.status !== 200) return page
     const kept = page.clone()
     const files = loadFiles(cache, key, page.clone())
@@ -105,7 +106,14 @@ async function loadFiles(cache: Cache, key: string, page: Response): Promise<Loa
   const files = linkedFrom(text, new URL(app).pathname).map((file) => new URL(file, app).href)
   const known = await Promise.all(files.map((file) => cache.match(file)))
   const missing = files.filter((_file, at) => !known[at])
-  return Promise.all(missing.map(async (file): Promise<Loaded> => [file, await fetch(file)]))
+  const loaded = await Promise.all(missing.map(async (file): Promise<Loaded> => [file, await fetch(file)]))
+  if (loaded.some(([, response]) => isDown(response))) throw new Error('The files of this page are out of reach.')
+  return loaded
+}
+
+/** As good as no signal, which keeps nobody from the clock. */
+function isDown({ status }: Response): boolean {
+  return status >= 500
 }
 
 /** All or nothing: a page without its scripts would start empty. */
