@@ -31,7 +31,10 @@ test('what is done without signal survives the closed app and arrives in order, 
   for (const page of pages) await expect.poll(() => page.textContent('#sync-badge')).toContain('4 saved offline')
   line.mend()
   await Promise.all(pages.map((page) => call(page, 'flushSync')))
-  expect(line.written('time_entries')).toEqual(day)
+  // A page whose first try met the cut line may go on with another row in the meantime.
+  const sent = line.written('time_entries')
+  const [monday, tuesday] = [idOf('monday'), idOf('tuesday')].map((row) => sent.filter(({ id }) => id === row))
+  expect([...monday!, ...tuesday!]).toEqual(day)
   for (const page of pages) await expect.poll(() => page.locator('#sync-badge').count()).toBe(0)
   expect(await shifts(line)).toEqual([
     { id: idOf('monday'), clock_out: '2026-03-02T22:00:00+00:00', breaks: [{ id: 'b1' }] },
