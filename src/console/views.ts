@@ -65,6 +65,8 @@ const TEAM = ['workers-list', 'jobs-list', 'rates-form', 'time-list', 'payroll-l
 /** Prepares every view of the console, so that each reads its data when it is first shown. */
 export function wireViews(scope: Scope): void {
   const { user, perm } = scope
+  // First, so that nothing is read for them.
+  if (!perm.canMoney) closeMoneyViews()
   WF.setupShareModal()
   for (const panels of ['renderBudgetAlerts', 'renderActionNeeded', 'renderOnboarding']) run(panels, user.id)
   WF.appSettings().then(WF.renderGlobalBanner)
@@ -75,7 +77,7 @@ export function wireViews(scope: Scope): void {
     let team: Promise<unknown> | undefined
     for (const element of TEAM) WF.lazyView(element, () => (team ??= run('manageTeam', user.id, WF.CLIENT_IDS)))
     window.__reloadPayments = () => run('initPaymentsReceived', user)
-  } else closeMoneyViews()
+  }
   WF.wireCameras()
   openWhatIsBehind()
 }
