@@ -2,6 +2,8 @@ import { publish } from '../core/namespace'
 import { manageTeam, views } from './manager'
 import { history } from './payroll/history'
 import { payroll } from './payroll/payroll'
+import { settings } from './payroll/settings'
+import { rateCards } from './rates/form'
 import { entries } from './time/entries'
 import { initManualTime } from './time/manual'
 import { invitation } from './workers/invitation'
@@ -14,5 +16,5 @@ declare module '../core/namespace' {
   }
 }
 
-views.push(invitation, roster, entries, payroll, history)
+views.push(invitation, roster, entries, payroll, history, settings, rateCards)
 publish({ manageTeam, initManualTime })

@@ -45,18 +45,26 @@ export async function manageTeam(eid: string, ids: TeamIds): Promise<void> {
   if (ids === WF.CLIENT_IDS) window.__reloadTeam = load
   for (const list of lists()) draw(list, LOADING)
   for (const view of views) view.wire?.()
-  await Promise.all([loadRates(), load()])
+  await load()
 }
 
 /** Reads everything that the team's views show and draws them. It tells of its failures itself. */
 export async function load(): Promise<void> {
   const { business } = manager
   const run = ++latest
-  const team = await readTeam(business).catch((error) => console.warn('The team could not be read:', error))
+  const [team, rates] = await Promise.all([
+    readTeam(business).catch((error) => console.warn('The team could not be read:', error)),
+    readRates(business),
+  ])
   // A later one knows better, or shows another business.
   if (run !== latest) return
   if (!team) return showUnreadable()
-  manager.team = team
+  Object.assign(manager, { team, rates })
+  redraw()
+}
+
+/** Draws every view from what the latest load read. */
+export function redraw(): void {
   for (const view of views) {
     try {
       view.draw()
@@ -64,11 +72,6 @@ export async function load(): Promise<void> {
       reportError(error)
     }
   }
-}
-
-export async function loadRates(): Promise<void> {
-  const opened = manager
-  opened.rates = await readRates(opened.business)
 }
 
 /** The element that the console has for a purpose. */

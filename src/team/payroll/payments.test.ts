@@ -71,3 +71,20 @@ test('who may not run payroll only looks at payments', async () => {
     '🕓 Activity',
   ])
 })
+
+test('overtime and lunch decide at once what is earned', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-team-payroll', { as: 'owner', timezoneId: 'UTC' })
+  const sam = page.locator('#payroll-list tr', { hasText: 'Sam Okafor' })
+  await sam.getByText('$160.00').first().waitFor()
+  await page.fill('#ot-reg', '6')
+  await page.check('#ot-enabled')
+  await sam.getByText('$180.00').first().waitFor()
+  await page.evaluate(() => window.__showView?.('view-team-time'))
+  await page.check('#auto-lunch')
+  await page.locator('#auto-lunch-msg', { hasText: 'Saved ✓' }).waitFor()
+  expect(await page.innerText('#team-hours')).toBe('7.50')
+  await sam.getByText('$165.00').first().waitFor({ state: 'attached' })
+  expect(
+    await backend.sql('select ot_enabled, ot_daily_reg, auto_lunch from client_settings where client_id = $1', [firm]),
+  ).toEqual([{ ot_enabled: true, ot_daily_reg: '6', auto_lunch: true }])
+})

@@ -1,0 +1,56 @@
+import { supa } from '../../core/client'
+import { $, say } from '../../core/page'
+import type { PayRules } from '../../core/pay'
+import { manager, redraw } from '../manager'
+
+/** The rules that say which hours are paid, and for how much. */
+export const settings = { wire, draw: drawSettings }
+
+function wire(): void {
+  $('auto-lunch')?.addEventListener('change', saveLunch)
+  for (const id of ['ot-enabled', 'ot-reg', 'ot-double']) $(id)?.addEventListener('change', saveOvertime)
+}
+
+function drawSettings(): void {
+  const rules: PayRules = window.__clientSettings?.[manager.business] ?? {}
+  tick('auto-lunch', rules.auto_lunch)
+  tick('ot-enabled', rules.ot_enabled)
+  fill('ot-reg', rules.ot_daily_reg || 8)
+  fill('ot-double', rules.ot_daily_double || 12)
+}
+
+function tick(id: string, on?: boolean | null): void {
+  const box = $<HTMLInputElement>(id)
+  if (box) box.checked = Boolean(on)
+}
+
+function fill(id: string, hours: number): void {
+  const field = $<HTMLInputElement>(id)
+  if (field) field.value = String(hours)
+}
+
+function saveLunch(): Promise<void> {
+  const auto_lunch = $<HTMLInputElement>('auto-lunch')!.checked
+  return save('auto-lunch-msg', { auto_lunch, auto_lunch_threshold_min: 300, auto_lunch_deduct_min: 30 })
+}
+
+function saveOvertime(): Promise<void> {
+  const hours = (id: string, usual: number) => Number($<HTMLInputElement>(id)!.value) || usual
+  return save('ot-msg', {
+    ot_enabled: $<HTMLInputElement>('ot-enabled')!.checked,
+    ot_daily_reg: hours('ot-reg', 8),
+    ot_daily_double: hours('ot-double', 12),
+  })
+}
+
+/** Pay is worked out by a rule once it is stored, never by one that was refused. */
+async function save(line: string, rules: PayRules): Promise<void> {
+  const { business } = manager
+  say(line, 'Saving…')
+  const { error } = await supa
+    .from('client_settings')
+    .upsert({ client_id: business, ...rules }, { onConflict: 'client_id' })
+  if (!error) Object.assign(((window.__clientSettings ??= {})[business] ??= {}), rules)
+  redraw()
+  say(line, error?.message ?? 'Saved ✓', error ? 'err' : 'ok')
+}
