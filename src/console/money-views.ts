@@ -1,4 +1,3 @@
-import { draw, html } from '../core/html'
 import { $ } from '../core/page'
 
 /** Menu groups and views that only those see who may see money. */
@@ -17,13 +16,12 @@ export const MONEY_ENTRIES = [
   'view-expenses',
 ]
 
-/** A bookmark still leads to a view that the menu hides. It says why it is closed, where empty lists and zeros would stand. */
-export function closeMoneyViews(): void {
-  const links = MONEY_ENTRIES.flatMap((entry) => [
-    ...document.querySelectorAll<HTMLElement>(
+/** Takes the views out that the menu hides: a bookmark would open them, with zeros where nothing may be read. */
+export function removeMoneyViews(): void {
+  for (const entry of MONEY_ENTRIES) {
+    const links = document.querySelectorAll<HTMLElement>(
       `.side-menu [data-view="${entry}"], .side-menu [data-group="${entry}"] [data-view]`,
-    ),
-  ])
-  const closed = html`<section class="panel empty"><h1>Not part of your role</h1><p>The owner, admins and the bookkeeper work with this view. Ask the owner if you need it.</p></section>`
-  for (const view of new Set(links.map(({ dataset }) => dataset.view!))) draw($(view), closed)
+    )
+    for (const link of links) $(link.dataset.view!)?.remove()
+  }
 }

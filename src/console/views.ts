@@ -1,7 +1,7 @@
 import { WF } from '../core/namespace'
 import { $ } from '../core/page'
 import { run } from '../shell/areas'
-import { closeMoneyViews } from './money-views'
+import { removeMoneyViews } from './money-views'
 import { openWhatIsBehind } from './overview/drill-through'
 import type { Permissions } from './tenant'
 
@@ -65,8 +65,7 @@ const TEAM = ['workers-list', 'jobs-list', 'rates-form', 'time-list', 'payroll-l
 /** Prepares every view of the console, so that each reads its data when it is first shown. */
 export function wireViews(scope: Scope): void {
   const { user, perm } = scope
-  // First, so that nothing is read for them.
-  if (!perm.canMoney) closeMoneyViews()
+  if (!perm.canMoney) removeMoneyViews()
   WF.setupShareModal()
   for (const panels of ['renderBudgetAlerts', 'renderActionNeeded', 'renderOnboarding']) run(panels, user.id)
   WF.appSettings().then(WF.renderGlobalBanner)
