@@ -1,9 +1,10 @@
 import { draw, html, type Markup } from '../../core/html'
 import { keep, recall } from '../../core/memory'
 import { WF } from '../../core/namespace'
-import { $, showView } from '../../core/page'
+import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import type {} from '../../shell/locale'
+import { openView } from '../open-view'
 import type {} from '../settings-row'
 import { alertsOffer, type Item, taxSetup } from './action-items'
 import { findOpenWork } from './open-work'
@@ -72,7 +73,7 @@ async function follow({ target }: MouseEvent, business: string): Promise<void> {
   if (!button) return
   const { anGoto: view = '', anFocus: field } = button.dataset
   if (view === '__push') return turnOnAlerts(button, business)
-  if (!showView(view)) document.querySelector<HTMLElement>(`[data-view="${view}"]`)?.click()
+  openView(view)
   // The view may fill itself only now.
   if (field) setTimeout(() => leadTo(field), 450)
 }

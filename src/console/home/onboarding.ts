@@ -2,7 +2,8 @@ import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { keep, recall } from '../../core/memory'
 import { WF } from '../../core/namespace'
-import { $, showView } from '../../core/page'
+import { $ } from '../../core/page'
+import { openView } from '../open-view'
 import type {} from '../settings-row'
 import { firstSteps, type Progress, type Step } from './first-steps'
 
@@ -64,7 +65,7 @@ function follow({ target }: MouseEvent, card: HTMLElement, business: string): vo
   const button = (target as Element).closest<HTMLElement>('[data-onboard-hide], [data-goto]')
   const view = button?.dataset.goto
   if (view === 'view-team-workers' && window.__openCreate) window.__openCreate(view, /invite|worker|new|add/i)
-  else if (view) showView(view) || document.querySelector<HTMLElement>(`.side-menu [data-view="${view}"]`)?.click()
+  else if (view) openView(view)
   else if (button) {
     keep(hidden(business), '1')
     draw(card, html``)

@@ -1,4 +1,5 @@
 import { $ } from '../../core/page'
+import { openView } from '../open-view'
 
 declare global {
   interface Window {
@@ -30,7 +31,7 @@ export function openWhatIsBehind(): void {
 
 function wire([id, view, label, filter]: Way): void {
   const element = $(id)?.closest<HTMLElement>('.tile') ?? $(id)
-  const link = document.querySelector<HTMLElement>(`.side-menu a[data-view="${view}"]`)
+  const link = document.querySelector(`.side-menu a[data-view="${view}"]`)
   if (!element || !link || element.classList.contains('drillable')) return
   element.classList.add('drillable')
   element.setAttribute('role', 'button')
@@ -38,8 +39,7 @@ function wire([id, view, label, filter]: Way): void {
   element.title = `${label} →`
   element.insertAdjacentHTML('beforeend', '<i class="drill-hint no-print" aria-hidden="true">›</i>')
   const open = () => {
-    if (window.__showView) window.__showView(view)
-    else link.click()
+    openView(view)
     window.scrollTo(0, 0)
     if (filter) setTimeout(() => window.__invSetFilter?.(filter), 40)
   }
