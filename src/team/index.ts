@@ -6,6 +6,7 @@ import { settings } from './payroll/settings'
 import { rateCards } from './rates/form'
 import { entries } from './time/entries'
 import { initManualTime } from './time/manual'
+import { details } from './workers/details'
 import { invitation } from './workers/invitation'
 import { roster } from './workers/roster'
 
@@ -16,5 +17,5 @@ declare module '../core/namespace' {
   }
 }
 
-views.push(invitation, roster, entries, payroll, history, settings, rateCards)
+views.push(invitation, roster, details, entries, payroll, history, settings, rateCards)
 publish({ manageTeam, initManualTime })

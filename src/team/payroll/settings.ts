@@ -43,14 +43,21 @@ function saveOvertime(): Promise<void> {
   })
 }
 
+/** The changes that were made, one after the other: the last one stays. */
+let saving: Promise<unknown> = Promise.resolve()
+
 /** Pay is worked out by a rule once it is stored, never by one that was refused. */
 async function save(line: string, rules: PayRules): Promise<void> {
   const { business } = manager
   say(line, 'Saving…')
-  const { error } = await supa
-    .from('client_settings')
-    .upsert({ client_id: business, ...rules }, { onConflict: 'client_id' })
+  const write = saving.then(() =>
+    supa.from('client_settings').upsert({ client_id: business, ...rules }, { onConflict: 'client_id' }),
+  )
+  saving = write
+  const { error } = await write
   if (!error) Object.assign(((window.__clientSettings ??= {})[business] ??= {}), rules)
+  // Another change is on its way, which the controls already show.
+  if (saving !== write) return
   redraw()
   say(line, error?.message ?? 'Saved ✓', error ? 'err' : 'ok')
 }

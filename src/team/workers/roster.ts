@@ -9,6 +9,7 @@ import { editTimeCard } from '../../core/time-card'
 import { toast } from '../../core/toast'
 import { element, load, manager, showFigure } from '../manager'
 import type { Invite, Person } from '../team'
+import { openWorkerDetails } from './details'
 import { weekLoad, wstatus } from './standing'
 
 declare module '../../core/namespace' {
@@ -86,6 +87,7 @@ function onClick({ target }: Event): void {
 
 export function _workerActionSheet(person: Person): void {
   openSheet(person.full_name || person.business || 'Crew member', [
+    element('wdPanel') && { label: '👤 Details', run: () => openWorkerDetails(person) },
     person.active && { label: '➕ Add shift', run: () => addShift(person) },
     WF.openChatDM && { label: '💬 Message', run: () => WF.openChatDM?.(person.id) },
     {

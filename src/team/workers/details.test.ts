@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { firm, idOf } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { backendForTest } from '../../../tests/backend'
+import { openPage } from '../../../tests/browser'
+
+test('the office keeps a person’s details and salary', async () => {
+  const backend = await backendForTest()
+  await backend.sql('update private.profiles set pay_type = null, salary_amount = null where id = $1', [idOf('crew')])
+  const page = await openPage(backend, 'dashboard.html#view-team-workers', { as: 'owner' })
+  const open = async () => {
+    await page.locator('#workers-list tr', { hasText: 'Sam Okafor' }).getByText('Actions').click()
+    await page.getByRole('button', { name: 'Details' }).click()
+    await page.getByText('Worker details — Sam Okafor').waitFor()
+  }
+  await open()
+  await expectAccessible(page, '#wd-panel')
+  expect(await page.locator('#wd-salary_amount').isVisible()).toBe(false)
+  await page.getByLabel('Pay type').selectOption('Salary')
+  await page.getByLabel('Salary amount').fill('4000')
+  await page.getByLabel('Pay cadence').selectOption('monthly')
+  await page.getByLabel('Home address').fill(' 12 Elm Street ')
+  await page
+    .getByLabel('Résumé')
+    .setInputFiles({ name: 'my résumé (new).txt', mimeType: 'text/plain', buffer: Buffer.from('Sam') })
+  await page.click('#wd-save')
+  await page.locator('#wd-panel').waitFor({ state: 'hidden' })
+  const [kept] = await backend.sql('select * from private.profiles where id = $1', [idOf('crew')])
+  expect(kept).toMatchObject({
+    pay_type: 'Salary',
+    salary_amount: '4000',
+    salary_basis: 'monthly',
+    pay_cadence: 'monthly',
+    address: '12 Elm Street',
+    resume_path: expect.stringMatching(new RegExp(`^${firm}/resume_.*_my_r_sum___new_\\.txt$`)),
+  })
+  await open()
+  await page.getByText('Download résumé').waitFor()
+  expect(await page.getByLabel('Salary amount').inputValue()).toBe('4000')
+})

@@ -1,0 +1,191 @@
+import { supa } from '../../core/client'
+import { draw, html, type Markup } from '../../core/html'
+import { $, say } from '../../core/page'
+import { cadenceOf } from '../../core/pay'
+import { load, manager } from '../manager'
+import { displayName, type Person } from '../team'
+
+/** What the office keeps of a person: how to reach them, how they are employed and how they are paid. */
+export const details = { wire, draw() {} }
+
+interface Field {
+  name: string
+  label: string
+  kind?: 'date' | 'number' | 'textarea' | 'checkbox'
+  choices?: Record<string, string>
+  /** Stands while the profile says nothing. */
+  usual?: string | boolean
+  /** Goes another way: setting pay asks for more than keeping an address. */
+  pay?: boolean
+}
+
+const same = (...choices: string[]) => Object.fromEntries(choices.map((choice) => [choice, choice]))
+
+const FIELDS: Field[] = [
+  { name: 'first_name', label: 'First name' },
+  { name: 'last_name', label: 'Last name' },
+  { name: 'phone', label: 'Phone' },
+  { name: 'job_title', label: 'Job title' },
+  { name: 'dob', label: 'Date of birth', kind: 'date' },
+  { name: 'address', label: 'Home address' },
+  { name: 'emergency_name', label: 'Emergency contact' },
+  { name: 'emergency_phone', label: 'Emergency phone' },
+  {
+    name: 'employment_type',
+    label: 'Employment type',
+    choices: { '': '—', ...same('Full-time', 'Part-time', 'Casual', 'Subcontractor') },
+  },
+  { name: 'employment_status', label: 'Status', choices: same('Active', 'On Leave', 'Terminated'), usual: 'Active' },
+  { name: 'hire_date', label: 'Hire date', kind: 'date' },
+  { name: 'pay_type', label: 'Pay type', choices: same('Hourly', 'Salary', 'Commission'), usual: 'Hourly' },
+  { name: 'bill_rate', label: 'Client bill rate ($/hr)', kind: 'number' },
+  {
+    pay: true,
+    name: 'pay_cadence',
+    label: 'Pay cadence',
+    choices: {
+      weekly: 'Weekly',
+      biweekly: 'Bi-weekly',
+      semimonthly: 'Semi-monthly (1st & 15th)',
+      monthly: 'Monthly',
+    },
+  },
+  { pay: true, name: 'salary_amount', label: 'Salary amount', kind: 'number' },
+  {
+    pay: true,
+    name: 'salary_basis',
+    label: 'Salary',
+    choices: { monthly: 'per month', annual: 'per year' },
+    usual: 'monthly',
+  },
+  { name: 'certifications', label: 'Certifications / tickets' },
+  { name: 'license_no', label: 'License / ticket #' },
+  { name: 'license_expiry', label: 'License expiry', kind: 'date' },
+  { name: 'worker_notes', label: 'Notes', kind: 'textarea' },
+  { name: 'overtime_eligible', label: 'Overtime eligible', kind: 'checkbox', usual: true },
+  { name: 'is_lead', label: 'Crew lead (can invite and track their own crew in the crew app)', kind: 'checkbox' },
+]
+
+const PAY = FIELDS.filter(({ pay }) => pay)
+
+const LARGEST_FILE = 10 * 1024 * 1024
+
+/** Whose details are open, and what their pay was then. */
+let open: Person | null = null
+let payBefore = ''
+
+const control = (name: string) => $<HTMLInputElement>(`wd-${name}`)!
+const typed = (name: string) => control(name).value.trim()
+const payNow = () => PAY.map(({ name }) => typed(name)).join()
+
+function wire(): void {
+  $('wd-form')?.addEventListener('submit', save)
+  $('wd-cancel')?.addEventListener('click', hide)
+  $('wd-fields')?.addEventListener('change', showSalary)
+}
+
+export function openWorkerDetails(person: Person): void {
+  open = person
+  const values = { ...person, pay_cadence: cadenceOf(person), salary_basis: person.salary_basis?.toLowerCase() }
+  $('wd-title')!.textContent = `Worker details — ${displayName(person)}`
+  draw($('wd-fields'), html`${FIELDS.map((field) => fieldMarkup(field, values))}`)
+  payBefore = payNow()
+  control('resume').value = ''
+  say('wd-msg')
+  showSalary()
+  void showResume(person.resume_path)
+  $('wd-panel')!.hidden = false
+  $('wd-title')!.focus({ preventScroll: true })
+  $('wd-panel')!.scrollIntoView({ behavior: 'smooth' })
+}
+
+function fieldMarkup({ name, label, kind, choices, usual }: Field, values: object): Markup {
+  const value = (values as Record<string, unknown>)[name] ?? usual ?? ''
+  const id = `wd-${name}`
+  if (kind === 'checkbox') {
+    return html`<label class="tick all"><input type="checkbox" id="${id}"${value === true && html` checked`}> <span>${label}</span></label>`
+  }
+  if (choices) {
+    const option = ([key, text]: [string, string]) =>
+      html`<option value="${key}"${key === value && html` selected`}>${text}</option>`
+    return html`<div class="field"><label for="${id}">${label}</label><select id="${id}">${Object.entries(choices).map(option)}</select></div>`
+  }
+  if (kind === 'textarea') {
+    return html`<div class="field all"><label for="${id}">${label}</label><textarea id="${id}" rows="3">${value}</textarea></div>`
+  }
+  return html`<div class="field"><label for="${id}">${label}</label><input id="${id}" type="${kind ?? 'text'}"${kind === 'number' && html` step="0.01" min="0"`} value="${value}"></div>`
+}
+
+function showSalary(): void {
+  for (const name of ['salary_amount', 'salary_basis']) {
+    control(name).closest<HTMLElement>('.field')!.hidden = typed('pay_type') !== 'Salary'
+  }
+}
+
+async function showResume(path: string | null): Promise<void> {
+  const line = $('wd-resume-line')!
+  if (!path) return void (line.textContent = 'No résumé uploaded yet.')
+  line.textContent = 'Loading résumé…'
+  const { data } = await supa.storage.from('documents').createSignedUrl(path, 3600)
+  if (open?.resume_path !== path) return
+  const link =
+    data &&
+    html`On file: <a href="${data.signedUrl}" target="_blank" rel="noopener">Download résumé ↓</a> — upload a new file to replace it.`
+  draw(line, link ?? html`Résumé on file.`)
+}
+
+function hide(): void {
+  $('wd-panel')!.hidden = true
+}
+
+async function save(event: SubmitEvent): Promise<void> {
+  event.preventDefault()
+  const button = $<HTMLButtonElement>('wd-save')!
+  if (!open || button.disabled) return
+  button.disabled = true
+  say('wd-msg', 'Saving…')
+  const fault = await store(open)
+  button.disabled = false
+  if (fault) return say('wd-msg', fault, 'err')
+  say('wd-msg', 'Saved ✓', 'ok')
+  void load()
+  setTimeout(hide, 700)
+}
+
+/** Answers what went wrong. */
+async function store(person: Person): Promise<string | undefined> {
+  const file = control('resume').files?.[0]
+  const resume: Upload = file ? await upload(file, person.id) : { path: person.resume_path }
+  if (resume.fault) return resume.fault
+  const entered = FIELDS.filter(({ pay }) => !pay).map(({ name, kind }) => [
+    name,
+    kind === 'checkbox' ? control(name).checked : typed(name),
+  ])
+  const kept = await supa.rpc('employer_set_worker_details', {
+    p_worker: person.id,
+    p: { ...Object.fromEntries(entered), resume_path: resume.path ?? '' },
+  })
+  if (kept.error) return kept.error.message
+  // Who may keep an address need not be somebody who sets pay.
+  if (payNow() === payBefore) return
+  const amount = typed('salary_amount')
+  const paid = await supa.rpc('employer_set_worker_pay', {
+    p_worker: person.id,
+    p_salary_amount: amount ? Number(amount) : null,
+    p_salary_basis: typed('salary_basis'),
+    p_pay_cadence: typed('pay_cadence'),
+  })
+  if (paid.error) return `Worker details saved, but the pay/salary change didn't save: ${paid.error.message}`
+}
+
+interface Upload {
+  path?: string | null
+  fault?: string
+}
+
+async function upload(file: File, person: string): Promise<Upload> {
+  if (file.size > LARGEST_FILE) return { fault: 'Résumé is over 10MB.' }
+  const path = `${manager.business}/resume_${person}_${Date.now()}_${file.name.replace(/[^\w.-]/g, '_')}`
+  const { error } = await supa.storage.from('documents').upload(path, file)
+  return error ? { fault: `Résumé upload failed: ${error.message}` } : { path }
+}
