@@ -14,8 +14,10 @@ const crewPage = new URL('worker.html', app).href
 const cacheName = `wrenfold-v${RELEASE}`
 const live = servicesToLeaveAlone()
 
-/** How long a page waits for a connection that says nothing when there is a copy to show. */
-const PATIENCE = 5000
+/** How long a page waits for a connection that says nothing when there is a copy to show; the next one waits less. */
+const PATIENCE = 3000
+const SHORT_PATIENCE = 300
+let isSilent = false
 
 worker.addEventListener('install', (event) => {
   void worker.skipWaiting()
@@ -79,6 +81,7 @@ async function answerPage(event: FetchEvent): Promise<Response> {
   const key = pageKey(event.request.url)
   const copy = await cache.match(key)
   const fresh = fetch(event.request).then(async (page) => {
+    isSilent = false
     if (isDown(page) && copy) return copy
     if (page.status !== 200) return page
     const kept = page.clone()
@@ -90,7 +93,10 @@ async function answerPage(event: FetchEvent): Promise<Response> {
   })
   event.waitUntil(fresh.catch(() => {}))
   try {
-    return await (copy ? Promise.race([fresh, pause(PATIENCE).then(() => copy)]) : fresh)
+    if (!copy) return await fresh
+    const page = await Promise.race([fresh, pause(isSilent ? SHORT_PATIENCE : PATIENCE)])
+    isSilent = !page
+    return page ?? copy
   } catch {
     return copy ?? (await cache.match(crewPage)) ?? Response.error()
   }
