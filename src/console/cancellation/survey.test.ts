@@ -18,7 +18,7 @@ test('who cancelled is asked why until there is an answer', async () => {
   await survey.getByLabel('Anything else?').fill(' Sold the mowers ')
   await survey.getByRole('button', { name: 'Send' }).click()
   await survey.waitFor({ state: 'detached' })
-  expect(await reason()).toBe('Other — Sold the mowers')
+  await expect.poll(reason).toBe('Other — Sold the mowers')
 
   await backend.sql('update subscriptions set churn_reason = null')
   await page.reload()

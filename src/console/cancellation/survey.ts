@@ -45,10 +45,10 @@ function ask(): void {
       <footer><button type="button" class="btn quiet" data-cancel>Skip</button><button class="btn">Send</button></footer>
     </form>`,
   )
-  const answer = async (reason: string) => {
-    for (const button of scrim.querySelectorAll('button')) button.disabled = true
-    await supa.rpc('set_my_churn_reason', { p_reason: reason })
+  const answer = (reason: string) => {
     scrim.remove()
+    // Nobody waits until it is kept; if it gets lost, the next visit asks again.
+    supa.rpc('set_my_churn_reason', { p_reason: reason }).then()
   }
   scrim.querySelector('[data-cancel]')!.addEventListener('click', () => answer('(declined to say)'))
   scrim.querySelector('form')!.addEventListener('submit', (event) => {
