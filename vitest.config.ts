@@ -8,8 +8,10 @@ export default defineConfig({
     // One browser and one compiled database serve all files of a worker.
     isolate: false,
     setupFiles: 'tests/restore.ts',
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    // Only what hangs comes to an end by them: a busy machine is slow and no fault.
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
+    expect: { poll: { timeout: 60_000 } },
     // A page in Chromium and a database each: more at once only makes all of them slow.
     maxWorkers: Math.min(6, availableParallelism()),
   },

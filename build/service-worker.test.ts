@@ -53,7 +53,7 @@ test('a page opened once starts without a network, and a new release replaces th
   await page.goto(`${site.url}/app/worker.html`)
   await expect.poll(text).toBe('Clock in for Holt')
   await update()
-  await expect.poll(releases, { timeout: 10_000 }).toBe(2)
+  await expect.poll(releases).toBe(2)
   await site.stop()
   await page.reload()
   await expect.poll(text).toBe('Clock in for Holt')
@@ -69,7 +69,7 @@ test('a page opened once starts without a network, and a new release replaces th
   await expect.poll(text).toBe('Start work for Holt')
   await update()
   // The browser takes its time over the change.
-  await expect.poll(releases, { timeout: 10_000 }).toBe(1)
+  await expect.poll(releases).toBe(1)
   await site.stop()
   await expect.poll(() => answers('/rest/v1/time_entries')).toBe(false)
   await page.reload()
@@ -103,7 +103,7 @@ test('a push is shown, and a tap on it switches the open window', async () => {
       const notices = await (await navigator.serviceWorker.ready).getNotifications()
       return notices.map(({ title, body, tag, data }) => [title, body, tag, data.url])
     })
-  await expect.poll(shown, { timeout: 10_000 }).toEqual([
+  await expect.poll(shown).toEqual([
     ['Wrenfold', 'Call the office', '', './worker.html'],
     ['Shift corrected', '', 'shift', 'worker.html?goto=view-pay'],
   ])

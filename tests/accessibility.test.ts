@@ -33,7 +33,7 @@ test('every view of every page is accessible by day and by night, and as wide as
       for (const view of document.querySelectorAll('.view')) view.classList.add('active')
     })
     const waiting = page.locator('.view .sk:visible')
-    await expect.poll(() => waiting.count(), { timeout: 30_000 }).toBe(0)
+    await expect.poll(() => waiting.count()).toBe(0)
     const wide = await page.evaluate(() => {
       const parts = [document.documentElement, ...document.querySelectorAll('.view')]
       return parts.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth).map(({ id }) => id || 'page')

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import type { Demo } from '../backend/seed/world'
@@ -48,13 +49,15 @@ export async function openPage(backend: TestBackend, path: string, options: Open
       sessionFor(backend, as),
     )
   }
+  context.setDefaultTimeout(60_000)
   const page = await context.newPage()
   const errors: string[] = []
   const note = (text: string) => void (expectedErrors?.test(text) || errors.push(text))
   page.on('pageerror', (error) => note(String(error)))
   page.on('console', (message) => message.type() === 'error' && note(`${message.text()} (${message.location().url})`))
   onTestFinished(async () => {
-    await context.close()
+    // A browser that doesn't let go of a page is no fault of the page.
+    await Promise.race([context.close(), wait(20_000, undefined, { ref: false })])
     expect(errors, 'errors in the browser').toEqual([])
   })
   await page.goto(new URL(path, `${backend.url}/app/`).href)

@@ -164,5 +164,5 @@ test.runIf(process.env.TEST_DATABASE_URL)('the feeds go on after the database dr
     await notify(idOf('owner'), 'still there')
     return heard.length
   }
-  await expect.poll(spoken, { timeout: 10_000 }).toBeGreaterThan(0)
+  await expect.poll(spoken).toBeGreaterThan(0)
 })

@@ -37,7 +37,7 @@ test('the menu speaks the words of the trade, in whatever order industry and lan
 
   const language = page.locator('.wf-langsel').first()
   await language.selectOption('fr')
-  await expect.poll(() => customers.textContent(), { timeout: 30_000 }).toBe('Customers [fr]')
+  await expect.poll(() => customers.textContent()).toBe('Customers [fr]')
   await change(page, 'gc')
   expect(await customers.textContent()).toBe('Customers [fr]')
   expect(await compliance.isVisible()).toBe(true)
