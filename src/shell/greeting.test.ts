@@ -13,5 +13,6 @@ test.each([
   [{ crew: 'Theo Lindqvist', who: 'Dana Marlow · Owner' }, 'Theo'],
   [{ crew: 'There', who: ' Dana Marlow · Owner ' }, 'Dana'],
   [{ crew: '', who: '· Owner', actor: 'Priya Raman' }, 'Priya'],
+  [{ who: 'sue@gable.test · Owner', actor: 'sue@gable.test' }, ''],
   [{}, ''],
 ])('%o is greeted as "%s"', (names, first) => expect(firstName(names)).toBe(first))

@@ -11,7 +11,12 @@ export interface Names {
 }
 
 export function firstName({ crew, who, actor }: Names): string {
-  const first = (text?: string | null) => text?.trim().split(/\s+/)[0] ?? ''
+  // Accounts without a name are shown by their e-mail address, which greets nobody.
+  const first = (text?: string | null) =>
+    text
+      ?.trim()
+      .split(/\s+/)
+      .find((word) => !word.includes('@')) ?? ''
   const greeted = first(crew)
   return (/^there$/i.test(greeted) ? '' : greeted) || first(who?.split('·')[0]) || first(actor)
 }
