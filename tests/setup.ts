@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { mkdir, readdir, rename, rm } from 'node:fs/promises'
+import { mkdir, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { openDatabase } from '../backend/database'
 import { applySchema, schemaVersion } from '../backend/schema'
@@ -8,6 +8,8 @@ import { plantDemo } from '../backend/seed/demo'
 import { readSettings } from '../backend/settings'
 
 const KEPT = resolve('node_modules/.cache/wrenfold')
+/** A copy that no test has asked for within an hour is of an older schema or was never finished. */
+const UNUSED = 3_600_000
 const today = new Date().toISOString().slice(0, 10)
 
 /** Every sign-in of the demo has this password in tests. */
@@ -33,15 +35,21 @@ export async function preparedTemplate(server: string): Promise<void> {
 /** A database with schema and demo, made once for both and for this day; tests work on copies of it. */
 export async function preparedDatabase(): Promise<string> {
   const folder = join(KEPT, `${schemaVersion}-${seedVersion()}-${today}`)
-  if (existsSync(folder)) return folder
+  if (existsSync(folder)) {
+    await utimes(folder, new Date(), new Date())
+    return folder
+  }
   await mkdir(KEPT, { recursive: true })
   const making = `${folder}.${process.pid}`
   const database = await openDatabase({ folder: making })
   await applySchema(database)
   await plantDemo(database, readSettings({ WRENFOLD_DEMO_PASSWORD: PASSWORD }))
   await database.close()
-  for (const old of await readdir(KEPT)) {
-    if (!old.includes('.') && !old.includes(today)) await rm(join(KEPT, old), { recursive: true, force: true })
+  for (const name of await readdir(KEPT)) {
+    const other = join(KEPT, name)
+    // Another run may have moved it away by now.
+    const asked = await stat(other).catch(() => null)
+    if (asked && Date.now() - asked.mtimeMs > UNUSED) await rm(other, { recursive: true, force: true })
   }
   // Somebody else's copy that was finished first is as good.
   await rename(making, folder).catch(() => rm(making, { recursive: true }))
