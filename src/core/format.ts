@@ -22,6 +22,11 @@ export function fmtDate(value: string | number | Date | null | undefined): strin
   return date ? dates.format(date) : '—'
 }
 
+/** From one day to another; one of them may not be known. */
+export function fmtPeriod(start: string | null | undefined, end: string | null | undefined): string {
+  return start || end ? [start, end].map((day) => (day ? fmtDate(day) : '?')).join(' – ') : '—'
+}
+
 export function fmtTime(value: string | number | Date | null | undefined): string {
   const date = readDate(value)
   return date ? times.format(date) : '—'

@@ -4,6 +4,7 @@ import { estimateHTML } from './documents/estimate'
 import { invoiceHTML } from './documents/invoice'
 import { brandHeader } from './documents/parts'
 import { answerPrintButtons } from './documents/print'
+import { printExpense } from './expense-record'
 import { letterhead } from './letterhead'
 import { printPaymentReceipt } from './payment-receipt'
 import { payslipDoc, printPayslip } from './payslip'
@@ -20,6 +21,7 @@ const print = {
   _printPayslip: printPayslip,
   _payslipDoc: payslipDoc,
   _printPaymentReceiptDoc: printPaymentReceipt,
+  _printExpenseDoc: printExpense,
   invoiceHTML,
   estimateHTML,
   /** For documents of other areas: the address is markup already. */

@@ -1,4 +1,4 @@
-import { fmtDate, money } from '../core/format'
+import { fmtDate, fmtPeriod, money } from '../core/format'
 import { html, type Markup } from '../core/html'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
@@ -26,13 +26,12 @@ async function payslip(
   const [{ name, header }, recordedBy] = await Promise.all([letterhead(business), nameOf(payment.recorded_by)])
   const { id, amount, method, paid_on, period_start: start, period_end: end, note } = payment
   const paid = fmtDate(paid_on)
-  const period = start || end ? [start, end].map((day) => (day ? fmtDate(day) : '?')).join(' – ') : '—'
   const facts = [
     ['Reference', html`<code>${payRef(id)}</code>`],
     ['Paid to', worker],
     ['Amount', html`<span class="tot">${money(amount)}</span>`],
     ['Method', method || '—'],
-    ['Pay period', period],
+    ['Pay period', fmtPeriod(start, end)],
     ['Date paid', paid],
     ['Recorded by', recordedBy],
     ['Note', note],

@@ -1,6 +1,6 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { fmtDate, money } from '../../core/format'
+import { fmtDate, fmtPeriod, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
@@ -49,13 +49,12 @@ function summary({ payments: all, paid, earned, owed }: Standing): Markup {
 
 function row(payment: Payment): Markup {
   const { id, amount, paid_on, method, period_start: start, period_end: end, note, voided } = payment
-  const period = start || end ? [start, end].map((day) => (day ? fmtDate(day) : '?')).join(' – ') : '—'
   const { return_requested_at: asked, return_confirmed_at: returned, return_reason: reason } = payment
   return html`<tr class="${voided && 'past'}">
     <td class="date"><div>${fmtDate(paid_on)}<small>${WF._payRef?.(id)}</small></div></td>
     <td class="num"><div><b>${money(amount)}</b>${voided && html`<small>voided by the office</small>`}</div></td>
     <td>${method || '—'}</td>
-    <td>${period}</td>
+    <td>${fmtPeriod(start, end)}</td>
     <td><div>${note || (asked && !returned ? '' : '—')}${asked && !returned && html`<small class="wish">Employer requested this back${reason && `: ${reason}`}</small>`}</div></td>
     <td><div class="shift-state"><button type="button" class="mini" data-stub="${id}">Pay stub</button>${receipt(payment)}${repayment(payment)}</div></td>
   </tr>`

@@ -1,4 +1,4 @@
-import { fmtDate, money } from '../../core/format'
+import { fmtDate, fmtPeriod, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { downloadCSV } from '../../core/lists/csv'
 import { WF } from '../../core/namespace'
@@ -45,14 +45,13 @@ function row(payment: Payment): Markup {
     recorded_by,
     voided,
   } = payment
-  const period = start || end ? [start, end].map((day) => (day ? fmtDate(day) : '?')).join(' – ') : '—'
   const recorder = manager.team.nameOf.get(recorded_by ?? '')
   return html`<tr class="${voided && 'past'}">
     <td class="date"><div>${fmtDate(paid_on)}<small>${WF._payRef?.(id)}</small></div></td>
     <td>${nameOf(worker)}</td>
     <td class="num"><div><b>${money(amount)}</b>${states(payment)}</div></td>
     <td>${method || '—'}</td>
-    <td>${period}</td>
+    <td>${fmtPeriod(start, end)}</td>
     <td><div>${note || '—'}${recorder && html`<small>recorded by ${recorder}</small>`}</div></td>
     <td><button type="button" class="mini" data-payment="${id}" title="Receipt &amp; actions">Actions ▾</button></td>
   </tr>`
