@@ -49,10 +49,19 @@ create policy "The crew hands in receipts" on expenses for insert
   with check (created_by = (select wf.person()) and client_id = (select wf.crew_of())
     and not approved and not billable and not billed and purchase_order_id is null);
 
+-- All expenses of a business as its list needs them, the latest first: one answer, and no photos in it.
+-- Who may not read expenses gets none.
+create or replace function list_expenses(p_client uuid) returns json language sql stable as $$
+  select coalesce(json_agg(listed), '[]') from (
+    select id, vendor, category, amount, spent_on, approved, billable, billed, created_by, created_at,
+      receipt_path is not null or coalesce(octet_length(receipt_data), 0) > 0 as has_receipt
+    from expenses where client_id = p_client order by spent_on desc, created_at desc, id) listed
+$$;
+
 create or replace trigger keep_books_locked before insert or update or delete on expenses for each row when (pg_trigger_depth() = 0)
   execute function wf.keep_books_locked('client_id', 'spent_on', 'approved', 'billed', 'billed_invoice');
 
--- The receipt's file goes with the expense; only one that lies in the business's own folder.
+-- The receipt's file goes with the expense, or when another takes its place; only one that lies in the business's own folder.
 create or replace function wf.drop_receipt() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   delete from storage.objects where bucket_id = 'documents' and name = old.receipt_path;
@@ -62,3 +71,6 @@ exception when others then
 end $$;
 create or replace trigger drop_receipt after delete on expenses for each row
   when (starts_with(old.receipt_path, old.client_id || '/')) execute function wf.drop_receipt();
+create or replace trigger drop_replaced_receipt after update of receipt_path on expenses for each row
+  when (old.receipt_path is distinct from new.receipt_path and starts_with(old.receipt_path, old.client_id || '/'))
+  execute function wf.drop_receipt();

@@ -6,6 +6,8 @@ export interface SectionOptions {
   listId: string
   /** Candidates for the form behind the add button; the first on the page is taken. */
   revealIds?: string[]
+  /** The button shows the panel around the form. */
+  revealForm?: boolean
   addLabel?: string
 }
 
@@ -34,16 +36,20 @@ export function initSectionToolbars(): void {
     revealIds: ['inv-builder'],
     addLabel: '+ New invoice',
   })
+  const expenses = { listId: 'exp-list', revealIds: ['c-exp-form'], revealForm: true, addLabel: '+ New expense' }
+  window.__expenseReveal = mountSectionToolbar(expenses)?.openForm
 }
 
 /** List first: the form takes the list's place when it is asked for, with a way back above it. */
-export function mountSectionToolbar({ listId, revealIds = [], addLabel }: SectionOptions): SectionHandle | undefined {
+export function mountSectionToolbar(options: SectionOptions): SectionHandle | undefined {
+  const { listId, revealIds = [], revealForm, addLabel } = options
   const panel = $(listId)?.closest<HTMLElement>('.panel')
   if (!panel || mounted.has(panel)) return
   mounted.add(panel)
   // A list that already has a search keeps it.
   mountListSearch({ listId, placeholder: 'Search…' })
-  const form = revealIds.map((id) => $<Form>(id)).find(Boolean)
+  const found = revealIds.map((id) => $<Form>(id)).find(Boolean)
+  const form = revealForm ? found?.closest<Form>('.panel') : found
   if (!form || !addLabel) return {}
 
   const add = document.createElement('button')

@@ -35,6 +35,7 @@ const SIGNS: Record<string, string> = {
   tool: '🔧',
   trash: '🗑',
   truck: '🚚',
+  user: '👤',
   users: '👥 🤝',
   view: '👁',
   warn: '⚠',

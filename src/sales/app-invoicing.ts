@@ -1,5 +1,6 @@
 import { publish } from '../core/namespace'
 import { hydrateContactEmail } from './contact-email'
+import { initExpensesClient } from './expenses/start'
 import { invoiceBuilder } from './invoices/builder'
 import { autoIssueReceipt } from './invoices/receipt'
 import { clientInvoices } from './invoices/start'
@@ -9,6 +10,7 @@ const billing = {
   hydrateContactEmail,
   _autoIssueReceipt: autoIssueReceipt,
   clientInvoices,
+  initExpensesClient,
   invoiceBuilder,
 }
 

@@ -16,8 +16,8 @@ const CATEGORIES = 8
 
 type Summary = ReturnType<typeof salesAndExpenses>
 
-/** Fills the overview's panels of sales, expenses and where the money went. Answers the sum of the expenses. */
-export async function initOverviewCharts({ id }: { id: string }): Promise<number | undefined> {
+/** Fills the overview's panels of sales, expenses and where the money went. */
+export async function initOverviewCharts({ id }: { id: string }): Promise<void> {
   const summary = await read(id).catch(() => undefined)
   for (const name of ['sales', 'receipts', 'expenses'] as const) {
     const figure = $(`sxe-${name}`)
@@ -33,7 +33,6 @@ export async function initOverviewCharts({ id }: { id: string }): Promise<number
   )
   const canvas = $<HTMLCanvasElement>('sxe-chart')
   if (canvas && summary) drawSalesChart(canvas, summary.months)
-  return summary?.expenses
 }
 
 async function read(business: string): Promise<Summary> {

@@ -22,23 +22,15 @@ export async function billRecurring({ user }: Scope): Promise<void> {
 
 async function showMoney(user: Scope['user']): Promise<void> {
   countOpenPapers(user.id)
-  const charted = run('initOverviewCharts', user)
-  const collected = run('clientInvoices', user)
-  // The list of expenses tells their sum, and where there is none the charts do.
-  const spent = 'initExpensesClient' in WF ? run('initExpensesClient', user) : charted
+  run('initOverviewCharts', user)
+  // The two lists write what they add up to.
+  const invoices = run('clientInvoices', user)
+  const expenses = run('initExpensesClient', user)
   await Promise.all([
-    whileBusy(['balance', 'open-count', 'receivables-card'], collected),
+    whileBusy(['balance', 'open-count', 'receivables-card'], invoices),
     whileBusy(['report-count'], showDocuments(user.id)),
-    whileBusy(['exp-total', 'profit-val'], showNet(collected, spent)),
+    whileBusy(['exp-total', 'profit-val'], Promise.all([invoices, expenses])),
   ])
-}
-
-async function showNet(...sums: [collected: unknown, spent: unknown]): Promise<void> {
-  const [collected, spent] = (await Promise.all(sums)).map(Number)
-  // What could not be read is not a number.
-  const shown = (sum: number) => (Number.isFinite(sum) ? WF.money(sum) : '—')
-  $('exp-total')!.textContent = shown(spent!)
-  $('profit-val')!.textContent = shown(collected! - spent!)
 }
 
 /** Shows bars in place of figures until they have been read. */

@@ -25,7 +25,8 @@ export function offerBillScan(view: HTMLElement | null): void {
   button.dataset.aiScan = '1'
   button.innerHTML = pictured('📷 Scan a bill / receipt').text
   const heading = view.querySelector('h1, h2')
-  if (heading) heading.after(button)
+  // Beside the heading, or beside the block that it forms with its note.
+  if (heading) (heading.closest('.hello > div') ?? heading).after(button)
   else view.prepend(button)
 }
 
@@ -96,13 +97,15 @@ function review(bill: Bill, notice?: string): void {
 /** Fills the expense form from the bill. The person checks it and saves. */
 export function fillExpense(bill: Bill): void {
   showView('view-expenses')
-  const { __expenseReveal: reveal } = window as { __expenseReveal?: { openForm?(): void } }
-  reveal?.openForm?.()
+  const { __expenseReveal: reveal } = window as { __expenseReveal?: (() => void) | null }
+  reveal?.()
   const vendor = $('c-exp-vendor')
   if (!vendor) {
     toast("Expenses can't be entered here yet, so nothing was filled in.")
     return
   }
+  // What the form was busy with is another expense.
+  vendor.closest('form')?.reset()
   for (const [id, value] of Object.entries(expenseFields(bill))) {
     const field = $<HTMLInputElement>(id)
     if (!field) continue

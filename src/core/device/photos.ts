@@ -49,10 +49,15 @@ export async function photoUrl(reference?: string | null): Promise<string> {
   }
 }
 
-/** Shows a photo in full size in a window of its own. */
-export async function openPhoto(reference?: string | null, title?: string): Promise<void> {
-  // Phones open windows only in the moment of the tap, before anything has been asked of the backend.
-  const viewer = window.open('', '_blank')
+/**
+ * Shows a photo in full size in a window of its own. Phones open windows only in the moment of the tap, so whoever has
+ * to ask the backend first brings the window along.
+ */
+export async function openPhoto(
+  reference?: string | null,
+  title?: string,
+  viewer = window.open('', '_blank'),
+): Promise<void> {
   const address = await photoUrl(reference)
   if (!address) {
     viewer?.close()

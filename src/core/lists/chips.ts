@@ -1,4 +1,4 @@
-import { draw, html } from '../html'
+import { draw, html, type Markup } from '../html'
 import { showPortion } from './portion'
 import { type ListHandle, mark, mountOnList, recordRows } from './rows'
 
@@ -7,7 +7,7 @@ export interface ChipOptions {
   /** What a row counts as; nothing or "—" for no value. */
   valueOf: (row: HTMLElement) => unknown
   allLabel?: string
-  format?: (value: string) => string
+  format?: (value: string) => string | Markup
 }
 
 /** Chips over a table that narrow it to one value of a column. */

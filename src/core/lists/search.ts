@@ -67,6 +67,7 @@ export function shownCells(body: HTMLElement): string[][] {
   ]
 }
 
+/** A cell may say in `data-csv` what belongs into its column, without the marks beside it. */
 function cellText(cell: Element): string {
-  return (cell.textContent ?? '').replace(/\s+/g, ' ').trim()
+  return ((cell as HTMLElement).dataset.csv ?? cell.textContent ?? '').replace(/\s+/g, ' ').trim()
 }

@@ -6,6 +6,7 @@ import { today10 } from '../../core/format'
 import { isOwed } from '../../core/owed'
 import { askMethod } from '../../core/payment-method'
 import { toast } from '../../core/toast'
+import { hasChanged } from '../has-changed'
 import { duplicateInvoice } from './duplicate'
 import type { Invoice, WholeInvoice } from './invoice'
 import { render } from './list'
@@ -14,7 +15,6 @@ import { wholeInvoice } from './reading'
 import { remind } from './reminders'
 import { markSent, shareInvoice } from './sending'
 import { textInvoice } from './texts'
-import { hasChanged } from './writing'
 
 type Act = (invoice: WholeInvoice) => unknown
 

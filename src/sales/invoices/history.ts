@@ -2,6 +2,7 @@ import { supa } from '../../core/client'
 import { fmtDate, invMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
+import { namesOf } from '../../core/names'
 import { WF } from '../../core/namespace'
 import type { Invoice } from './invoice'
 import { deletePayment, editPayment, type Payment } from './payments'
@@ -10,7 +11,7 @@ import { deletePayment, editPayment, type Payment } from './payments'
 export async function paymentHistory(invoice: Invoice, onChange: () => unknown): Promise<HTMLElement | null> {
   const { data } = await supa.from('invoice_payments').select('*').eq('invoice_id', invoice.id).order('created_at')
   if (!data?.length) return null
-  const names = await recorders(data)
+  const names = await namesOf(data.map(({ recorded_by }) => recorded_by))
   const panel = document.createElement('section')
   panel.className = 'panel no-print'
   draw(
@@ -41,12 +42,4 @@ function line(payment: Payment, names: Map<string, string>): Markup {
       <button type="button" class="mini" data-act="receipt" data-payment="${id}" title="Printable receipt"><i data-ic=doc></i>Receipt</button>
       <button type="button" class="mini danger" data-act="remove" data-payment="${id}" title="Remove this payment" aria-label="Remove this payment"><i data-ic=trash></i></button>
     </span></li>`
-}
-
-async function recorders(payments: Payment[]): Promise<Map<string, string>> {
-  const ids = [...new Set(payments.flatMap(({ recorded_by }) => recorded_by ?? []))]
-  const { data } = ids.length
-    ? await supa.from('profiles').select('id, full_name, business').in('id', ids)
-    : { data: [] }
-  return new Map((data ?? []).map(({ id, full_name, business }) => [id, full_name || business || id.slice(0, 8)]))
 }

@@ -1,5 +1,6 @@
 import { $ } from '../../core/page'
 import { hydrateContactEmail } from '../contact-email'
+import { tellSums } from '../net'
 import { showFigures, showNoFigures } from './figures'
 import type { Invoice } from './invoice'
 import { readInvoices } from './reading'
@@ -45,6 +46,7 @@ export async function render({ keep = false } = {}): Promise<void> {
   shown = turn
   if (!invoices) {
     showNoFigures()
+    tellSums({ collected: Number.NaN })
     drawTableNote(
       'Your invoices could not be loaded, so none are shown and the totals above are blank. Reload to try again.',
     )
@@ -54,6 +56,7 @@ export async function render({ keep = false } = {}): Promise<void> {
   const sums = tally(invoices)
   list.invoices = invoices
   list.collected = sums.collected
+  tellSums({ collected: sums.collected })
   tellToday(sums)
   drawTable(invoices)
   showFigures(invoices, sums)

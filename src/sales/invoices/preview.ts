@@ -5,6 +5,7 @@ import { draw, html, type Markup, safe } from '../../core/html'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
+import { hasChanged } from '../has-changed'
 import { paymentHistory } from './history'
 import type { Invoice, WholeInvoice } from './invoice'
 import { render } from './list'
@@ -12,7 +13,6 @@ import { showForm, showList, showPreviewPane } from './pane'
 import { recordPayment } from './payments'
 import { wholeInvoice } from './reading'
 import { markSent, shareInvoice } from './sending'
-import { hasChanged } from './writing'
 
 /** Shows one invoice as its customer gets it, with what was paid for it. */
 export async function showPreview(id: string): Promise<void> {

@@ -38,7 +38,7 @@ function statusCell(invoice: Invoice): Markup {
 export function textOf(invoice: Invoice): string {
   const { number, customer_name, issued_on, due_on, amount } = invoice
   const shown = [number, customer_name, subjectOf(invoice), fmtDate(issued_on), fmtDate(due_on), money(amount)]
-  return [...shown, effStatus(invoice)].join(' ').toLowerCase()
+  return [...shown, effStatus(invoice)].join(' ')
 }
 
 function subjectOf({ subject, description }: Invoice): string {

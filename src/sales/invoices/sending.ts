@@ -1,9 +1,9 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { openShare } from '../../core/share/share'
+import { hasChanged } from '../has-changed'
 import type { Invoice } from './invoice'
 import { render } from './list'
-import { hasChanged } from './writing'
 
 /** Makes a draft an invoice that is waiting to be paid. False when nothing was changed. */
 export async function markSent(invoice: Invoice): Promise<boolean> {

@@ -4,6 +4,7 @@ import { showPortion } from '../../core/lists/portion'
 import { type ListHandle, mark, mountOnList, recordRows } from '../../core/lists/rows'
 import { mountListSearch } from '../../core/lists/search'
 import { $ } from '../../core/page'
+import { addOlder } from '../older'
 import type { Invoice } from './invoice'
 import { INV_CAP, invoiceRow, textOf } from './rows'
 
@@ -25,14 +26,12 @@ declare global {
 }
 
 let invoices: Invoice[] = []
-let texts = new Map<Invoice, string>()
 let filter = 'all'
 let filterBar: ListHandle | undefined
 
 /** Draws the latest invoices. The filter and the searches stay in force. */
 export function drawTable(loaded: Invoice[]): void {
   invoices = loaded
-  texts = new Map()
   draw(
     $('invoices-body'),
     html`${invoices.slice(0, INV_CAP).map((invoice) => invoiceRow(invoice))}
@@ -41,7 +40,7 @@ export function drawTable(loaded: Invoice[]): void {
       ${invoices.length > INV_CAP && capNote(invoices.length)}`,
   )
   mountTools()
-  addOlder()
+  findOlder()
   filterBar?.apply()
 }
 
@@ -54,7 +53,7 @@ export function drawTableNote(text: string): void {
 export function setFilter(chosen: string): void {
   filter = chosen || 'all'
   mountTools()
-  addOlder()
+  findOlder()
   filterBar?.apply()
   const body = $('invoices-body')
   if (body) showPortion(body, true)
@@ -70,7 +69,7 @@ export function mountTools(): void {
     exportName: 'invoices',
   })
   panel.addEventListener('input', (event) => {
-    if ((event.target as Element).matches('input[type="search"]')) addOlder()
+    if ((event.target as Element).matches('input[type="search"]')) findOlder()
   })
   filterBar = mountOnList('status', 'invoices-body', (body, bar) => {
     bar.className = 'cat-toolbar no-print'
@@ -114,33 +113,16 @@ function isIn(chosen: string, status: string | undefined): boolean {
   return chosen === 'all' || status === chosen || (chosen === 'open' && (status === 'unpaid' || status === 'overdue'))
 }
 
-/** Puts the invoices that a filter or a search finds behind the latest ones into the table, for as long as it is asked for. */
-function addOlder(): void {
-  const body = $('invoices-body')
-  if (!body || invoices.length <= INV_CAP) return
-  for (const row of body.querySelectorAll('[data-older]')) row.remove()
-  const queries = [...body.closest('.panel')!.querySelectorAll<HTMLInputElement>('input[type="search"]')]
-    .map(({ value }) => value.trim().toLowerCase())
-    .filter(Boolean)
-  if (filter === 'all' && queries.length === 0) return
-  const latest = new Set(invoices.slice(0, INV_CAP))
+function findOlder(): void {
   const today = today10()
-  const older = invoices
-    .filter((invoice) => isIn(filter, effStatus(invoice, today)))
-    .filter((invoice) => queries.every((query) => findable(invoice).includes(query)))
-    .slice(0, INV_CAP)
-    .filter((invoice) => !latest.has(invoice))
-  const place = body.querySelector('[data-nohit]')!
-  place.insertAdjacentHTML('beforebegin', html`${older.map((invoice) => invoiceRow(invoice, true))}`.text)
-}
-
-/** Writing out dates and amounts of ten thousand invoices takes a moment, so that it is done once. */
-function findable(invoice: Invoice): string {
-  const known = texts.get(invoice)
-  if (known !== undefined) return known
-  const text = textOf(invoice)
-  texts.set(invoice, text)
-  return text
+  addOlder<Invoice>({
+    listId: 'invoices-body',
+    records: invoices,
+    cap: INV_CAP,
+    row: (invoice) => invoiceRow(invoice, true),
+    text: textOf,
+    ...(filter !== 'all' && { passes: (invoice) => isIn(filter, effStatus(invoice, today)) }),
+  })
 }
 
 function note(text: Markup, name = ''): Markup {

@@ -1,4 +1,5 @@
 import { draw, html } from '../../../core/html'
+import { forget, keep, recall } from '../../../core/memory'
 import { $ } from '../../../core/page'
 import { ageText, type Draft, isMeaningful } from './draft'
 import { fillForm, readForm } from './fields'
@@ -43,14 +44,10 @@ export function storeDraft(place = draftKey()): void {
     gst,
     pst,
   }))
-  try {
-    const copy = { t: Date.now(), id: writing.tried ? writing.newId : undefined, data: { ...draft, items } }
-    if (isMeaningful(draft)) localStorage.setItem(place, JSON.stringify(copy))
-    // While an unfinished invoice is on offer, an empty form must not wipe it out.
-    else if ($('ib-draftbar')!.hidden) localStorage.removeItem(place)
-  } catch {
-    // Without storage the form works as before.
-  }
+  const copy: Stored = { t: Date.now(), id: writing.tried ? writing.newId : undefined, data: { ...draft, items } }
+  if (isMeaningful(draft)) keep(place, JSON.stringify(copy))
+  // While an unfinished invoice is on offer, an empty form must not wipe it out.
+  else if ($('ib-draftbar')!.hidden) forget(place)
 }
 
 /** Offers the unfinished invoice of this business, if this device has one. */
@@ -82,11 +79,7 @@ export function clearDraft(): void {
   clearTimeout(timer)
   timer = 0
   $('ib-draftbar')!.hidden = true
-  try {
-    localStorage.removeItem(draftKey())
-  } catch {
-    // There is none, then.
-  }
+  forget(draftKey())
 }
 
 function restoreDraft({ id, data }: Stored): void {
@@ -96,9 +89,9 @@ function restoreDraft({ id, data }: Stored): void {
 }
 
 function storedDraft(): Stored | null {
+  const text = recall(draftKey())
+  if (!text) return null
   try {
-    const text = localStorage.getItem(draftKey())
-    if (!text) return null
     const stored = JSON.parse(text)
     if (isMeaningful(stored.data)) return stored
   } catch {

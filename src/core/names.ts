@@ -1,0 +1,10 @@
+import { supa } from './client'
+
+/** What people are called, by their ids. Who can't be read is missing. */
+export async function namesOf(people: (string | null | undefined)[]): Promise<Map<string, string>> {
+  const ids = [...new Set(people.flatMap((id) => id || []))]
+  const { data } = ids.length
+    ? await supa.from('profiles').select('id, full_name, business').in('id', ids)
+    : { data: [] }
+  return new Map((data ?? []).map(({ id, full_name, business }) => [id, full_name || business || id.slice(0, 8)]))
+}

@@ -1,0 +1,71 @@
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { toast } from '../../core/toast'
+import { run } from '../../shell/areas'
+import { hasChanged } from '../has-changed'
+import type { WholeExpense } from './expense'
+import { cancelEdit, copyExpense, editExpense, writing } from './form'
+import { jobName } from './jobs'
+import { list, renderChange } from './list'
+import { wholeExpense } from './reading'
+import { openReceipt } from './receipt'
+
+/** What the buttons of a row do with its expense. */
+const ACTIONS: Record<string, (id: string) => unknown> = {
+  receipt: openReceipt,
+  open: async (id) => {
+    const expense = await read(id)
+    if (expense) run('_printExpenseDoc', expense, list.owner, jobName(expense.job_id))
+  },
+  edit: async (id) => {
+    const expense = await read(id)
+    if (expense) editExpense(expense)
+  },
+  copy: async (id) => {
+    const expense = await read(id)
+    if (expense) copyExpense(expense)
+  },
+  approve: (id) => decide('approve', supa.from('expenses').update({ approved: true }).eq('id', id).select('id')),
+  reject: async (id) => {
+    const note = 'It is removed and will not be reimbursed.'
+    if (!(await openDialog({ title: 'Reject this submitted receipt?', note, okText: 'Remove' }))) return
+    await decide('reject', supa.from('expenses').delete().eq('id', id).select('id'))
+    forget(id)
+  },
+  delete: async (id) => {
+    const note = "Its attached receipt is removed too. This can't be undone."
+    if (!(await openDialog({ title: 'Delete this expense permanently?', note, okText: 'Delete' }))) return
+    if (await hasChanged(supa.from('expenses').delete().eq('id', id).select('id'))) forget(id)
+    await renderChange()
+  },
+}
+
+export function answerRow({ target }: Event): void {
+  const button = (target as Element).closest<HTMLElement>('[data-do]')
+  const id = button?.closest<HTMLElement>('[data-expense]')?.dataset.expense
+  if (id) ACTIONS[button!.dataset.do!]?.(id)
+}
+
+type Decision = PromiseLike<{ data: { id: string }[] | null; error: { message: string } | null }>
+
+async function decide(what: string, decision: Decision): Promise<void> {
+  const answer = await decision
+  if (answer.error) return toast(`Couldn't ${what}: ${explain(answer.error.message)}`)
+  await hasChanged(answer)
+  await renderChange()
+}
+
+/** The form can't change an expense that is gone. */
+function forget(id: string): void {
+  if (writing.edited === id) cancelEdit()
+}
+
+async function read(id: string): Promise<WholeExpense | null> {
+  try {
+    return await wholeExpense(id)
+  } catch {
+    toast('This expense could not be opened. Check your connection, then try again.')
+    return null
+  }
+}

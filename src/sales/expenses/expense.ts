@@ -1,0 +1,21 @@
+import type { Database } from '../../core/tables'
+
+export type WholeExpense = Database['public']['Tables']['expenses']['Row']
+
+/** What the list needs of an expense. Whatever is done to one reads it whole. */
+export type Expense = Pick<
+  WholeExpense,
+  | 'id'
+  | 'vendor'
+  | 'category'
+  | 'amount'
+  | 'spent_on'
+  | 'approved'
+  | 'billable'
+  | 'billed'
+  | 'created_by'
+  | 'created_at'
+> & { has_receipt: boolean }
+
+/** A receipt from the field is no expense until the office agrees. */
+export const isPending = ({ approved }: Pick<Expense, 'approved'>): boolean => approved === false

@@ -1,0 +1,95 @@
+import { supa } from '../../core/client'
+import { custIdFor } from '../../core/customers'
+import { explain, isConnectionLost } from '../../core/failure'
+import { $, say } from '../../core/page'
+import { personOnDevice } from '../../core/person'
+import { textIn } from '../invoices/builder/fields'
+import { expenseForm, writing } from './form'
+import { list, renderChange } from './list'
+
+const MESSAGE = 'c-exp-msg'
+
+/** Where a file lies once it has been sent: whoever has to save again doesn't send it again. */
+const stored = new WeakMap<File, string>()
+
+/** Saves what the form says. When nothing was saved it says why, and the form stays as it is. */
+export async function saveExpense(): Promise<void> {
+  const button = $<HTMLButtonElement>('c-exp-submit')!
+  if (button.disabled) return
+  say(MESSAGE, 'Saving…')
+  const fault = faultInForm()
+  if (fault) return showFault(fault)
+  button.disabled = true
+  try {
+    const saved = writing.edited ? 'Expense updated ✓' : 'Expense added ✓'
+    await write()
+    expenseForm()!.reset()
+    say(MESSAGE, saved, 'ok')
+    await renderChange()
+  } catch (error) {
+    say(MESSAGE, reason(error as Error), 'err')
+  } finally {
+    button.disabled = false
+  }
+}
+
+function faultInForm(): [text: string, field: string] | undefined {
+  if (!textIn('c-exp-vendor').trim()) return ['Vendor is required.', 'c-exp-vendor']
+  if (!textIn('c-exp-cat')) return ['Add a category (what the expense is for) before saving.', 'c-exp-cat']
+  if (!textIn('c-exp-date')) return ['Date is required.', 'c-exp-date']
+}
+
+function showFault([text, field]: [text: string, field: string]): void {
+  say(MESSAGE, text, 'err')
+  $(field)!.focus()
+}
+
+async function write(): Promise<void> {
+  const file = $<HTMLInputElement>('c-exp-file')!.files?.[0]
+  const receipt = file && { receipt_path: await store(file) }
+  const row = { ...(await rowInForm()), ...receipt }
+  const person = personOnDevice()?.id ?? null
+  const { edited, newId } = writing
+  const expenses = supa.from('expenses')
+  const { data, error } = await (edited
+    ? expenses.update({ ...row, edited_by: person, edited_at: new Date().toISOString() }).eq('id', edited)
+    : // An earlier try whose answer got lost may have arrived.
+      expenses.upsert({ ...row, id: newId, created_by: person ?? list.owner })
+  ).select('id')
+  if (error) throw error
+  if (!data.length) throw new Error('Nothing was saved: this expense has been deleted, or you may not change it.')
+}
+
+async function rowInForm() {
+  const customer = textIn('c-exp-customer').trim()
+  const known = $('c-exp-customer')!.dataset.custId
+  return {
+    client_id: list.owner,
+    vendor: textIn('c-exp-vendor').trim(),
+    category: textIn('c-exp-cat').trim(),
+    amount: Number(textIn('c-exp-amount')),
+    tax_amount: Number(textIn('c-exp-tax')),
+    billable: $<HTMLInputElement>('c-exp-billable')!.checked,
+    customer_name: customer || null,
+    customer_id: customer ? known || (await custIdFor(list.owner, customer)) : null,
+    job_id: textIn('c-exp-job') || null,
+    spent_on: textIn('c-exp-date'),
+    note: textIn('c-exp-note').trim() || null,
+  }
+}
+
+async function store(file: File): Promise<string> {
+  const known = stored.get(file)
+  if (known) return known
+  const path = `${list.owner}/exp_${Date.now()}_${file.name.replace(/[^\w.-]/g, '_')}`
+  const { error } = await supa.storage.from('documents').upload(path, file)
+  if (error) throw new Error(`Receipt upload failed: ${explain(error.message)}`)
+  stored.set(file, path)
+  return path
+}
+
+function reason({ message }: Error): string {
+  return isConnectionLost(message)
+    ? "The expense wasn't saved because the connection dropped. Nothing is lost — press the button again."
+    : message
+}

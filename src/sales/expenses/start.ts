@@ -1,0 +1,54 @@
+import { $ } from '../../core/page'
+import { lazyView } from '../../core/views'
+import { mountCustomerPicker } from '../pickers/customers'
+import { answerRow } from './actions'
+import { offerCategories } from './categories'
+import { beginNew, cancelEdit, expenseForm, writing } from './form'
+import { offerJobs } from './jobs'
+import { list, render } from './list'
+import { saveExpense } from './save'
+import { findOlder, mountTools } from './table'
+
+declare global {
+  interface Window {
+    /** Offers the categories of expenses anew, for whoever changes them. */
+    __reloadExpCats?: () => void
+  }
+}
+
+/** Starts the expenses of a business on this page. Answers what was spent, which is no number when it can't be read. */
+export async function initExpensesClient(user: { id: string }): Promise<number> {
+  list.owner = user.id
+  window.__reloadExpCats = () => offerCategories(list.owner)
+  mountTools()
+  const form = expenseForm()
+  if (form && !form.dataset.wired) wire(form)
+  offerCategories(list.owner)
+  await render()
+  return list.spent
+}
+
+function wire(form: HTMLFormElement): void {
+  form.dataset.wired = '1'
+  beginNew()
+  form.addEventListener('reset', beginNew)
+  form.addEventListener('submit', (event) => {
+    event.preventDefault()
+    saveExpense()
+  })
+  $('c-exp-cancel')!.addEventListener('click', cancelEdit)
+  mountCustomerPicker($<HTMLInputElement>('c-exp-customer'), { owner: () => list.owner })
+  lazyView('c-exp-form', () => offerJobs(list.owner))
+  $('exp-list')!.addEventListener('click', answerRow)
+  const panel = $('exp-list')!.closest('.panel')!
+  panel.addEventListener('input', ({ target }) => {
+    if ((target as Element).matches('input[type="search"]')) findOlder()
+  })
+  panel.addEventListener('click', ({ target }) => {
+    if (!(target as Element).closest('.cat-add')) return
+    // An edit that was given up must not turn the next new expense into a change of the old one.
+    if (writing.edited) cancelEdit()
+    offerJobs(list.owner)
+    $('c-exp-vendor')!.focus({ preventScroll: true })
+  })
+}

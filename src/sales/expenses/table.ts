@@ -1,0 +1,61 @@
+import { draw, html, type Markup } from '../../core/html'
+import { mountChipFilter } from '../../core/lists/chips'
+import { mountListSearch } from '../../core/lists/search'
+import { $ } from '../../core/page'
+import { addOlder } from '../older'
+import type { Expense } from './expense'
+import { EXP_CAP, expenseRow, textOf } from './rows'
+
+let expenses: Expense[] = []
+let names = new Map<string, string>()
+
+/** Draws the latest expenses. The search and the chosen category stay in force. */
+export function drawTable(loaded: Expense[], people: Map<string, string>): void {
+  expenses = loaded
+  names = people
+  draw(
+    $('exp-list'),
+    html`${expenses.slice(0, EXP_CAP).map((expense) => expenseRow(expense, names))}
+      ${expenses.length === 0 && note(html`No expenses yet. Add one above.`)}
+      ${expenses.length > EXP_CAP && capNote(expenses.length)}`,
+  )
+  findOlder()
+}
+
+/** Says in the list's place why it isn't there. */
+export function drawTableNote(text: string): void {
+  expenses = []
+  draw($('exp-list'), note(html`${text}`))
+}
+
+/** Search, export and a chip for each category over the table, once. */
+export function mountTools(): void {
+  const listId = 'exp-list'
+  const search = { listId, placeholder: 'Search expenses — vendor, category, amount…', exportName: 'expenses' }
+  if (!mountListSearch(search)) return
+  mountChipFilter({
+    listId,
+    valueOf: (row) => row.children[2]?.textContent,
+    allLabel: 'All categories',
+    format: (category) => html`<span class="pic">🏷️ </span>${category}`,
+  })
+}
+
+/** The search draws only what it finds, so that it reaches every expense. */
+export function findOlder(): void {
+  addOlder({
+    listId: 'exp-list',
+    records: expenses,
+    cap: EXP_CAP,
+    row: (expense) => expenseRow(expense, names, true),
+    text: textOf,
+  })
+}
+
+const note = (text: Markup) => html`<tr data-nohit><td colspan="6">${text}</td></tr>`
+
+function capNote(count: number): Markup {
+  const size = `Showing the ${EXP_CAP} most recent of ${count.toLocaleString()} expenses`
+  const advice = 'Type a vendor, category, or amount in the search box above to find an older one.'
+  return note(html`${size} — the total above still covers <b>all</b> of them. ${advice}`)
+}

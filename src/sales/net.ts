@@ -1,0 +1,17 @@
+import { money } from '../core/format'
+import { $ } from '../core/page'
+
+/** Money in and out, as the lists of invoices and expenses last read it; no number while it can't be read. */
+const sums = { collected: Number.NaN, spent: Number.NaN }
+
+/** Writes what a list adds up to into the overview, where the net follows both. */
+export function tellSums(changed: Partial<typeof sums>): void {
+  Object.assign(sums, changed)
+  show('exp-total', sums.spent)
+  show('profit-val', sums.collected - sums.spent)
+}
+
+function show(id: string, sum: number): void {
+  const figure = $(id)
+  if (figure) figure.textContent = Number.isNaN(sum) ? '—' : money(sum)
+}
