@@ -1,9 +1,10 @@
+import type { SettingsRow } from '../core/business-settings'
 import { supa } from '../core/client'
 import { WF } from '../core/namespace'
 import { toast } from '../core/toast'
 import { run } from '../shell/areas'
 import { MONEY_ENTRIES } from './money-views'
-import type { SettingsAnswer, SettingsRow } from './settings-row'
+import type { SettingsAnswer } from './settings-row'
 import type { Permissions } from './tenant'
 
 declare global {

@@ -1,10 +1,11 @@
+import type { SettingsRow } from '../../core/business-settings'
 import { isConnectionLost } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { mountAliasFill } from '../../core/messages'
 import { publish, WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { taxLabels } from '../../shell/locale/countries'
-import { readSettings, type SettingsRow, saveSettings } from '../settings-row'
+import { readSettings, saveSettings } from '../settings-row'
 import { profileOf, TEXTS } from './profile-row'
 import { REGIONS, regionsOf } from './regions'
 

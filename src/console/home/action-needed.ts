@@ -5,7 +5,6 @@ import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import type {} from '../../shell/locale'
 import { openView } from '../open-view'
-import type {} from '../settings-row'
 import { alertsOffer, type Item, taxSetup } from './action-items'
 import { findOpenWork } from './open-work'
 

@@ -4,7 +4,6 @@ import { keep, recall } from '../../core/memory'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { openView } from '../open-view'
-import type {} from '../settings-row'
 import { firstSteps, type Progress, type Step } from './first-steps'
 
 declare module '../../core/namespace' {
