@@ -26,8 +26,8 @@ test('a payment settles what is owed once, though its answer got lost, and count
   const sam = page.locator('#payroll-list tr', { hasText: 'Sam Okafor' })
   const record = async () => {
     await sam.getByText('Actions').click()
-    await page.getByText('Record payment').click()
-    expect(await page.getByLabel('Amount').inputValue()).toBe('160.00')
+    await page.locator('.sheet').getByText('Record payment').click()
+    expect(await page.inputValue('#dlg-amount')).toBe('160.00')
     await page.getByRole('button', { name: 'Save payment' }).click()
   }
   await expectAccessible(page, '#view-team-payroll')
@@ -45,10 +45,10 @@ test('a payment settles what is owed once, though its answer got lost, and count
   expect(await payments()).toEqual([{ amount: '160', voided: false, void_reason: null, recorded_by: firm }])
 
   await page.locator('#payhist-list [data-payment]').click()
-  await page.getByText('Void payment').click()
+  await page.locator('.sheet').getByText('Void payment').click()
   await page.getByRole('button', { name: 'Void payment' }).click()
   await page.getByText('Reason is required.').waitFor()
-  await page.getByLabel('Reason').fill('Paid in cash')
+  await page.fill('#dlg-reason', 'Paid in cash')
   await page.getByRole('button', { name: 'Void payment' }).click()
   await sam.locator('td.owed', { hasText: '$160.00' }).waitFor()
   expect(await payments()).toMatchObject([{ voided: true, void_reason: 'Paid in cash' }])
