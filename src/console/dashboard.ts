@@ -3,6 +3,7 @@ import { actingFor, supa } from '../core/client'
 import { draw, html } from '../core/html'
 import { portal, publish, WF } from '../core/namespace'
 import { $ } from '../core/page'
+import { pause } from '../core/pause'
 import { toast } from '../core/toast'
 import { fetchLaterAreas, run } from '../shell/areas'
 import type {} from '../shell/frame'
@@ -91,7 +92,7 @@ async function open(person: Person, place: Place, answer: SettingsAnswer): Promi
   const scope = { user: business === person.id ? person.user : { id: business, email: person.email }, perm }
   wireViews(scope)
   // Figures that come quickly stand there from the start; slow ones don't hold up the console.
-  await Promise.race([fillOverview(scope), new Promise((resolve) => setTimeout(resolve, 500))])
+  await Promise.race([fillOverview(scope), pause(500)])
   $('loading')!.hidden = true
   $('content')!.hidden = false
   window.__setupMenu?.()

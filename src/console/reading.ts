@@ -1,3 +1,5 @@
+import { pause } from '../core/pause'
+
 type Answer = { data: unknown; error: { message: string } | null }
 type Read<Result extends Answer> = () => { retry(automatic: boolean): PromiseLike<Result> }
 
@@ -17,7 +19,7 @@ export async function twice<Result extends Answer>(read: Read<Result>): Promise<
     inTime(read().retry(false)).catch(({ message }: Error) => ({ data: null, error: { message } }) as Result)
   const answer = await ask()
   if (!answer.error) return answer
-  await new Promise((resolve) => setTimeout(resolve, 500))
+  await pause(500)
   return ask()
 }
 

@@ -2,6 +2,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { keep, recall } from '../../core/memory'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
+import { pause } from '../../core/pause'
 import { toast } from '../../core/toast'
 import type {} from '../../shell/locale'
 import { openView } from '../open-view'
@@ -79,8 +80,7 @@ async function follow({ target }: MouseEvent, business: string): Promise<void> {
 
 async function leadTo(field: string): Promise<void> {
   // Its form opens when it has been read.
-  for (let looks = 0; looks < 60 && $(field)?.matches(':disabled'); looks++)
-    await new Promise((resolve) => setTimeout(resolve, 250))
+  for (let looks = 0; looks < 60 && $(field)?.matches(':disabled'); looks++) await pause(250)
   const element = $(field)
   element?.scrollIntoView({ behavior: 'smooth', block: 'center' })
   element?.focus({ preventScroll: true })

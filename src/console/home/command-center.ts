@@ -2,6 +2,7 @@ import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, showView } from '../../core/page'
+import { pause } from '../../core/pause'
 import { dollars, type Entry, type Stock, takeStock } from './attention'
 import { onTheClock, readWorking } from './on-the-clock'
 import { readRecords } from './records'
@@ -36,8 +37,7 @@ export async function refreshCommandCenter(): Promise<void> {
 
 /** The start of the console names the business; this looks for it for six seconds. */
 async function businessShown(): Promise<string | undefined> {
-  for (let looks = 0; looks < 60 && !window.__effTenant; looks++)
-    await new Promise((resolve) => setTimeout(resolve, 100))
+  for (let looks = 0; looks < 60 && !window.__effTenant; looks++) await pause(100)
   return window.__effTenant ?? (await supa.auth.getSession()).data.session?.user.id
 }
 

@@ -1,4 +1,5 @@
 import type { Configuration } from '../../core/client'
+import { tab } from '../../shell/tab'
 import { packageFor } from './package-for'
 
 declare module '../../core/client' {
@@ -16,23 +17,7 @@ export const PACKAGE = choose()
 function choose(): string {
   const { PACKAGE_HOSTS: hosts }: Configuration = window.WRENFOLD_CONFIG ?? {}
   const asked = new URLSearchParams(window.location.search).get('package')
-  const chosen = packageFor({ asked, kept: kept(), host: window.location.hostname, hosts })
-  if (asked === chosen) keep(chosen)
+  const chosen = packageFor({ asked, kept: tab.recall(KEY), host: window.location.hostname, hosts })
+  if (asked === chosen) tab.keep(KEY, chosen)
   return chosen
-}
-
-function kept(): string | null {
-  try {
-    return sessionStorage.getItem(KEY)
-  } catch {
-    return null
-  }
-}
-
-function keep(name: string): void {
-  try {
-    sessionStorage.setItem(KEY, name)
-  } catch {
-    // Then it holds for this page.
-  }
 }

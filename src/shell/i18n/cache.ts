@@ -1,4 +1,4 @@
-import { keep, recall } from '../../core/memory'
+import { keep, recallData } from '../../core/memory'
 
 type Translations = Map<string, string>
 
@@ -6,18 +6,12 @@ const held = new Map<string, Translations>()
 
 /** Everything the device has ever had translated into a language, by its English text. */
 export function translations(language: string): Translations {
-  if (!held.has(language)) held.set(language, read(language))
+  if (!held.has(language)) held.set(language, new Map(Object.entries(recallData(keyOf(language)) ?? {})))
   return held.get(language)!
 }
 
 export function keepTranslations(language: string): void {
-  keep(`zb_tr_${language}`, JSON.stringify(Object.fromEntries(translations(language))))
+  keep(keyOf(language), JSON.stringify(Object.fromEntries(translations(language))))
 }
 
-function read(language: string): Translations {
-  try {
-    return new Map(Object.entries(JSON.parse(recall(`zb_tr_${language}`) ?? '{}')))
-  } catch {
-    return new Map()
-  }
-}
+const keyOf = (language: string) => `zb_tr_${language}`
