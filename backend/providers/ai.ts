@@ -1,3 +1,5 @@
+import { today10 } from '../../src/core/format'
+
 /** What kind of text a field holds. */
 export type DraftTask = 'draft_pro' | 'draft_flha' | 'draft_daily_log' | 'draft_change_order'
 
@@ -35,16 +37,15 @@ export async function draftText(task: DraftTask, input: string): Promise<Answere
 }
 
 /** What a photographed bill says. The stand-in can't read: every photo gives the same sample bill. */
-export async function readBill(_photo: Buffer, today = new Date()): Promise<Answered & { data: ReadBill }> {
+export async function readBill(_photo: Buffer): Promise<Answered & { data: ReadBill }> {
   const line_items = [
     { description: 'Copper pipe 1/2 in, 10 ft', qty: 6, unit_price: 18.5, amount: 111 },
     { description: 'Ball valve 1/2 in', qty: 2, unit_price: 14.25, amount: 28.5 },
   ]
-  const day = [today.getFullYear(), today.getMonth() + 1, today.getDate()]
   const data = {
     vendor: 'Sample Plumbing Supply',
     invoice_no: 'SAMPLE-1',
-    date: day.map((part) => String(part).padStart(2, '0')).join('-'),
+    date: today10(),
     subtotal: 139.5,
     tax: 6.98,
     total: 146.48,

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { today10 } from '../../src/core/format'
 
 /** The same word always gives the same id, so demo rows can name each other and tests can name them. */
 export function idOf(name: string): string {
@@ -9,17 +10,13 @@ export function idOf(name: string): string {
 /** A day counted from today, as the date that the people at this machine see: `day(-3)` is three days ago. */
 export function day(offset: number): string {
   const now = new Date()
-  const date = new Date(now.getFullYear(), now.getMonth(), now.getDate() + offset)
-  return [date.getFullYear(), date.getMonth() + 1, date.getDate()]
-    .map((part) => String(part).padStart(2, '0'))
-    .join('-')
+  return today10(new Date(now.getFullYear(), now.getMonth(), now.getDate() + offset))
 }
 
 /** The first day of the month that lies so many months from this one. */
 export function firstOfMonth(offset: number): string {
   const now = new Date()
-  const month = now.getFullYear() * 12 + now.getMonth() + offset
-  return `${Math.floor(month / 12)}-${String((month % 12) + 1).padStart(2, '0')}-01`
+  return today10(new Date(now.getFullYear(), now.getMonth() + offset))
 }
 
 const CALGARY = new Intl.DateTimeFormat('sv-SE', {
