@@ -1,6 +1,6 @@
 import type { Connection } from '../database'
 import { insert, table } from './insert'
-import { ago, at, day, dice, firm, idOf } from './world'
+import { ago, at, type Demo, day, dice, firm, idOf, logins } from './world'
 
 const TRAIL = table(`
   by         | action          | type     | record                    | label                                    | days
@@ -29,13 +29,6 @@ const ACTIVITY = table(`
   owner      | jobs         | 190   | Job Bridgeland fourplex added
 `)
 
-const PEOPLE: Record<string, [name: string, role: string]> = {
-  owner: ['Maren Holt', 'client'],
-  office: ['Priya Nair', 'staff'],
-  bookkeeper: ['Tom Achterberg', 'staff'],
-  lead: ['Joe Cardinal', 'worker'],
-}
-
 export async function operator(connection: Connection): Promise<void> {
   await insert(
     connection,
@@ -50,8 +43,7 @@ export async function operator(connection: Connection): Promise<void> {
     'admin_audit',
     TRAIL.map(({ by, action, type, record, label, days }, index) => ({
       actor: idOf(by!),
-      actor_name: PEOPLE[by!]![0],
-      actor_role: PEOPLE[by!]![1],
+      ...actor(by!),
       action,
       module: type,
       target_type: type,
@@ -66,8 +58,7 @@ export async function operator(connection: Connection): Promise<void> {
     'tenant_activity_log',
     ACTIVITY.map(({ by, module, hours, description }) => ({
       tenant_id: firm,
-      actor_name: PEOPLE[by!]![0],
-      actor_role: PEOPLE[by!]![1],
+      ...actor(by!),
       module,
       description,
       created_at: ago(Number(hours)),
@@ -95,6 +86,11 @@ export async function operator(connection: Connection): Promise<void> {
     })),
     'on conflict do nothing',
   )
+}
+
+function actor(by: string) {
+  const { full_name, role } = logins[by as Demo]
+  return { actor_name: full_name, actor_role: role }
 }
 
 const PLATFORM = {

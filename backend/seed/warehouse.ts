@@ -1,7 +1,7 @@
 import type { Connection } from '../database'
 import { insert, table } from './insert'
 import { jobNamed } from './jobs'
-import { ago, at, cents, day, firm, idOf } from './world'
+import { ago, at, cents, day, firm, idOf, nameOf } from './world'
 
 const SUPPLIERS = table(`
   name                        | email                           | phone          | account_number
@@ -107,10 +107,7 @@ export async function warehouse(connection: Connection): Promise<void> {
   await insert(connection, 'stock_movements', [...shelves().map(count), ...MOVES.map(movement)])
   await insert(connection, 'purchase_orders', ORDERS.map(order))
   await insert(connection, 'purchase_order_lines', ORDERS.filter(({ no }) => no).flatMap(orderLines))
-  await insert(connection, 'warehouse_staff', [
-    roster('crew', 'Sam Okafor', 'driver', 29.5),
-    roster('ravi', 'Ravi Sandhu', 'picker', 38.5),
-  ])
+  await insert(connection, 'warehouse_staff', [roster('crew', 'driver', 29.5), roster('ravi', 'picker', 38.5)])
   await insert(connection, 'warehouse_shifts', [
     { ...shift, clock_in: at(-9, 16, 30), clock_out: at(-9, 18) },
     { ...shift, clock_in: at(-4, 16, 30), clock_out: at(-4, 17, 45) },
@@ -239,11 +236,11 @@ function orderLines(row: (typeof ORDERS)[number]) {
   }))
 }
 
-const roster = (person: string, name: string, role: string, pay_rate: number) => ({
+const roster = (person: string, role: string, pay_rate: number) => ({
   id: idOf(`roster ${person}`),
   employer: firm,
   user_id: idOf(person),
-  name,
+  name: nameOf(person),
   role,
   location_id: idOf('place shop'),
   pay_rate,
