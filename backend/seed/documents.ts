@@ -1,5 +1,5 @@
 import { ITEMS } from './catalogue'
-import { cents } from './world'
+import { cents, firm, idOf } from './world'
 
 export interface Line {
   name: string
@@ -27,16 +27,28 @@ export function linesOf(text: string): Line[] {
   })
 }
 
-/** The sums of a document in Alberta: 5 % on the lines that take it, after a discount spread over all of them. */
-export function totalsOf(lines: Line[], discount_pct = 0) {
+/** The lines as an invoice keeps them. */
+export function invoiceLines(lines: Line[]) {
+  return lines.map(({ name, detail, qty, rate, gst }) => ({
+    desc: name,
+    description: detail,
+    qty,
+    rate,
+    gst,
+    pst: false,
+    amount: qty * rate,
+  }))
+}
+
+/** The sums of a document in Alberta: 5 % on the lines that take it. */
+export function totalsOf(lines: Line[]) {
   const sum = (some: Line[]) => some.reduce((total, { qty, rate }) => total + qty * rate, 0)
   const sub_total = cents(sum(lines))
-  const discount_amount = cents((sum(lines) * discount_pct) / 100)
-  const gst_amount = cents((sum(lines.filter(({ gst }) => gst)) * (1 - discount_pct / 100) * 5) / 100)
+  const gst_amount = cents((sum(lines.filter(({ gst }) => gst)) * 5) / 100)
   return {
     sub_total,
-    discount_pct,
-    discount_amount,
+    discount_pct: 0,
+    discount_amount: 0,
     gst_pct: 5,
     gst_amount,
     tax_name: gst_amount > 0 ? 'GST (5%)' : null,
@@ -46,6 +58,30 @@ export function totalsOf(lines: Line[], discount_pct = 0) {
     tax_total: gst_amount,
     shipping: 0,
     adjustment: 0,
-    amount: cents(sub_total + gst_amount - discount_amount),
+    amount: cents(sub_total + gst_amount),
+  }
+}
+
+interface Sent {
+  id: string
+  number: string
+  customer_name: string
+  customer_email: string
+  share_token?: string
+  sent_at?: string
+}
+
+/** The link by which the office sent a document to its customer. */
+export function shareOf(doc_type: 'estimate' | 'invoice', document: Sent) {
+  return {
+    owner: firm,
+    doc_type,
+    doc_id: document.id,
+    doc_number: document.number,
+    recipient_name: document.customer_name,
+    recipient_email: document.customer_email,
+    share_token: document.share_token,
+    created_by: idOf('office'),
+    shared_at: document.sent_at,
   }
 }

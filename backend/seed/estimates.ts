@@ -1,6 +1,6 @@
 import type { Connection } from '../database'
 import { customerNamed } from './customers'
-import { linesOf, totalsOf } from './documents'
+import { linesOf, shareOf, totalsOf } from './documents'
 import { insert, table } from './insert'
 import { jobNamed } from './jobs'
 import { numbered, tokenOf } from './settings'
@@ -40,15 +40,7 @@ export async function estimates(connection: Connection): Promise<void> {
     rows
       .filter(({ sent_at }) => sent_at)
       .map((row) => ({
-        owner: firm,
-        doc_type: 'estimate',
-        doc_id: row.id,
-        doc_number: row.number,
-        recipient_name: row.customer_name,
-        recipient_email: row.customer_email,
-        share_token: row.share_token,
-        created_by: idOf('office'),
-        shared_at: row.sent_at,
+        ...shareOf('estimate', row),
         ...(row.status !== 'sent' && { viewed_at: at(-1, 20, 15), view_count: 2 }),
       })),
   )

@@ -1,6 +1,6 @@
 import type { Connection } from '../database'
 import { customerNamed } from './customers'
-import { linesOf, totalsOf } from './documents'
+import { invoiceLines, linesOf, shareOf, totalsOf } from './documents'
 import { insert, table } from './insert'
 import { jobNamed } from './jobs'
 import { numbered, tokenOf } from './settings'
@@ -98,15 +98,7 @@ export async function invoices(connection: Connection): Promise<void> {
     connection,
     'document_shares',
     sent.map(({ no, days, row }) => ({
-      owner: firm,
-      doc_type: 'invoice',
-      doc_id: row.id,
-      doc_number: row.number,
-      recipient_name: row.customer_name,
-      recipient_email: row.customer_email,
-      share_token: row.share_token,
-      created_by: idOf('office'),
-      shared_at: row.sent_at,
+      ...shareOf('invoice', row),
       ...(!UNOPENED.includes(no) && { viewed_at: at(1 - days, 7, 40), view_count: 1 + (Number(no) % 3) }),
     })),
   )
@@ -156,15 +148,7 @@ function invoice({ no, days: age, customer: name, subject, lines, paid = '', job
     due_on: day(due),
     terms,
     job_id: job && jobNamed(job),
-    line_items: sold.map((line) => ({
-      desc: line.name,
-      description: line.detail,
-      qty: line.qty,
-      rate: line.rate,
-      gst: line.gst,
-      pst: false,
-      amount: line.qty * line.rate,
-    })),
+    line_items: invoiceLines(sold),
     ...totals,
     amount_paid,
     payment_method: last?.method,

@@ -1,5 +1,5 @@
 import type { Connection } from '../database'
-import { linesOf, totalsOf } from './documents'
+import { invoiceLines, linesOf, totalsOf } from './documents'
 import { insert, table } from './insert'
 import { numbered } from './settings'
 import { at, day, idOf, otherFirm, secondFirm } from './world'
@@ -89,15 +89,7 @@ function invoice(row: (typeof INVOICES)[number]) {
     subject: sold[0]!.name,
     issued_on: day(-Number(days)),
     due_on: day(15 - Number(days)),
-    line_items: sold.map(({ name, qty, rate, gst }) => ({
-      desc: name,
-      description: '',
-      qty,
-      rate,
-      gst,
-      pst: false,
-      amount: qty * rate,
-    })),
+    line_items: invoiceLines(sold),
     ...totals,
     status: paid === 'draft' ? 'draft' : paid ? 'paid' : 'unpaid',
     ...(paid === 'yes' && { amount_paid: totals.amount, paid_on: day(5 - Number(days)), payment_method: 'E-transfer' }),
