@@ -13,24 +13,32 @@ import { ticketState } from './ticket-state'
 export async function renderWallet(): Promise<void> {
   const view = $('view-clock')
   if (!view || $('wk-wallet')) return
-  view.append(Object.assign(document.createElement('section'), { id: 'wk-wallet', className: 'panel' }))
+  const card = Object.assign(document.createElement('section'), { id: 'wk-wallet', className: 'panel', hidden: true })
+  view.append(card)
   const { cert_no, cert_expiry, trade } = crew.profile
-  const [{ data }, { shifts }] = await Promise.all([
-    supa.from('specialist_endorsements').select('type, is_verified, expiry_date').eq('profile_id', crew.user.id),
+  const [{ data, error }, { shifts }] = await Promise.all([
+    supa
+      .from('specialist_endorsements')
+      .select('type, is_verified, expiry_date')
+      .eq('profile_id', crew.user.id)
+      .retry(false),
     standingNow(),
   ])
+  // The next refresh tries again.
+  if (error) return card.remove()
   const own =
     (cert_no || cert_expiry) && ticketRow(trade ? `${trade} ticket` : 'Certification', { expiry_date: cert_expiry })
-  const others = (data ?? []).map((ticket) => ticketRow(SPECIALTY_LABELS[ticket.type] ?? ticket.type, ticket))
+  const others = data.map((ticket) => ticketRow(SPECIALTY_LABELS[ticket.type] ?? ticket.type, ticket))
   const hours = shifts?.filter(countsForPay).reduce((sum, shift) => sum + crew.netT(shift), 0)
   const none = html`<li>No tickets on file yet — ask your office to add your certifications.</li>`
   draw(
-    $('wk-wallet'),
+    card,
     html`<header><h2>My tickets &amp; hours</h2></header>
       <ul class="rows">${own || others.length ? [own, ...others] : none}</ul>
       <p>${hours === undefined ? '— hours could not be loaded' : html`<b>${fmtHrs(hours)} h</b> logged`}${trade && ` as ${trade}`}</p>
       <p class="muted">Your portable work record — it stays with you between jobs.</p>`,
   )
+  card.hidden = false
 }
 
 function ticketRow(name: string, ticket: Partial<Ticket>): Markup {
