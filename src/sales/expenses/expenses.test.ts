@@ -1,9 +1,10 @@
-import type { Page } from 'playwright-core'
+import { readFile } from 'node:fs/promises'
+import type { Locator, Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { type OpenOptions, openPage } from '../../../tests/browser'
+import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 import type {} from './start'
 
 let backend: TestBackend
@@ -21,6 +22,13 @@ const figure = async (page: Page, id: string) =>
   Number((await page.locator(`#${id}`).textContent())!.replace(/[^\d.-]/g, ''))
 const figures = async (page: Page) => [await figure(page, 'exp-total'), await figure(page, 'profit-val')] as const
 const stored = async (vendor: string) => (await backend.sql('select * from expenses where vendor = $1', [vendor]))[0]!
+
+/** The page behind an open window draws but once a second, so that each is closed again. */
+async function inNewWindow(page: Page, button: Locator, look: (opened: Page) => Promise<unknown>): Promise<void> {
+  const [opened] = await Promise.all([page.waitForEvent('popup'), button.click()])
+  await look(opened)
+  await opened.close()
+}
 
 async function drawnBill(page: Page) {
   const picture = await page.evaluate(() => {
@@ -67,11 +75,13 @@ test('a photographed bill is saved with its receipt, counted, corrected and remo
 
   await page.getByRole('button', { name: '← Back to list' }).click()
   const row = rowOf(page, vendor)
-  const [receipt] = await Promise.all([page.waitForEvent('popup'), row.getByRole('button', { name: 'View' }).click()])
-  await receipt.waitForURL(/exp_\d+_bill_of_today\.png/)
-  const [record] = await Promise.all([page.waitForEvent('popup'), row.getByRole('button', { name: 'Open' }).click()])
-  await record.getByText('Accountability').waitFor()
-  expect(await record.locator('body').innerText()).toMatch(/Job\s+Altadore infill[\s\S]+Recorded by\s+Maren Holt/)
+  await inNewWindow(page, row.getByRole('button', { name: 'View' }), (receipt) =>
+    receipt.waitForURL(/exp_\d+_bill_of_today\.png/),
+  )
+  await inNewWindow(page, row.getByRole('button', { name: 'Open' }), async (record) => {
+    await record.getByText('Accountability').waitFor()
+    expect(await record.innerText('body')).toMatch(/Job\s+Altadore infill[\s\S]+Recorded by\s+Maren Holt/)
+  })
 
   await row.getByRole('button', { name: 'Edit' }).click()
   await form.getByLabel('Amount').fill('100')
@@ -86,4 +96,88 @@ test('a photographed bill is saved with its receipt, counted, corrected and remo
   await expect.poll(() => figures(page)).toEqual(after(0))
   expect(await row.count()).toBe(0)
   expect(await backend.sql('select name from storage.objects where name = $1', [receipt_path])).toEqual([])
+})
+
+test('a receipt from the field counts once the office agrees', async () => {
+  const photo = `data:image/png;base64,${(await readFile('public/static/logo-192.png')).toString('base64')}`
+  const fields = { client_id: firm, created_by: idOf('crew'), approved: false, spent_on: '2026-12-01', amount: 20 }
+  const { error } = await backend
+    .client('crew')
+    .from('expenses')
+    .insert([
+      { ...fields, vendor: 'Ferry ticket', receipt_data: photo },
+      { ...fields, vendor: 'Lunch for two' },
+    ])
+  expect(error).toBeNull()
+  const page = await openExpenses()
+  const [spent] = await figures(page)
+  const ticket = rowOf(page, 'Ferry ticket')
+  expect(await ticket.innerText()).toMatch(/pending approval[\s\S]+Sam Okafor/i)
+  await inNewWindow(page, ticket.getByRole('button', { name: 'View' }), async (receipt) =>
+    expect(await receipt.locator('img').getAttribute('src')).toBe(photo),
+  )
+  await ticket.getByRole('button', { name: 'Approve' }).click()
+  await expect.poll(() => figure(page, 'exp-total')).toBeCloseTo(spent + 20)
+  expect(await ticket.getByRole('button', { name: 'Approve' }).count()).toBe(0)
+  await rowOf(page, 'Lunch for two').getByRole('button', { name: 'Reject' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
+  await expect.poll(() => rowOf(page, 'Lunch for two').count()).toBe(0)
+  expect(await stored('Lunch for two')).toBeUndefined()
+})
+
+test('search reaches every expense, and what it shows can be exported', async () => {
+  await backend.sql(
+    `insert into expenses (client_id, vendor, category, amount, spent_on, billable)
+     select $1, 'Parking ' || n, 'Travel', 3, date '2020-01-01' + n, true from generate_series(1, 301) n`,
+    [idOf('other')],
+  )
+  const page = await openExpenses({ as: 'other' })
+  expect(await figure(page, 'exp-total')).toBeGreaterThanOrEqual(903)
+  expect(await page.locator('#exp-list').innerText()).toContain('Showing the 300 most recent of')
+  const search = page.getByPlaceholder('Search expenses — vendor, category, amount…')
+  await search.fill('parking 1')
+  await page.locator('#exp-list tr', { hasText: /Parking 1\s/ }).waitFor()
+  await page.getByRole('button', { name: 'Travel' }).click()
+  await search.fill('jan 2, 2020')
+  const [file] = await Promise.all([
+    page.waitForEvent('download'),
+    page.click('#exp-list-searchbar >> text=Export CSV'),
+  ])
+  expect(await readFile(await file.path(), 'utf8')).toBe(
+    '"Date","Vendor","Category","Amount","Receipt"\n"Jan 2, 2020","Parking 1","Travel","$3.00","—"',
+  )
+})
+
+test('a copy asks for a category that is gone, and arrives once though its answer got lost', async () => {
+  const page = await openExpenses({ ...PHONE, expectedErrors: /ERR_FAILED/ })
+  await page.evaluate((business) => {
+    window.__clientSettings![business]!.expense_categories = ['Gravel', 'Other']
+    window.__reloadExpCats!()
+  }, firm)
+  await rowOf(page, 'Meadowlark Print').getByRole('button', { name: 'Copy' }).click()
+  const form = page.locator('#c-exp-form')
+  await form.getByRole('button', { name: 'Add expense' }).click()
+  await page.getByText('Add a category (what the expense is for) before saving.').waitFor()
+  await form.getByLabel('Category').selectOption('Gravel')
+
+  // The answer gets lost on the way, and what was written doesn't come twice.
+  const lose = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/rest/v1/expenses?*', lose, { times: 1 })
+  await form.getByRole('button', { name: 'Add expense' }).click()
+  await page.getByText("The expense wasn't saved because the connection dropped.").waitFor()
+  await form.getByRole('button', { name: 'Add expense' }).click()
+  await page.getByText('Expense added ✓').waitFor()
+  const copies = await backend.sql(`select category from expenses where vendor like 'Meadowlark%' order by spent_on`)
+  expect(copies.map(({ category }) => category)).toEqual(['Advertising & Marketing', 'Gravel'])
+})
+
+test('what could not be read is neither empty nor zero', async () => {
+  const page = await openPage(backend, 'quote.html', { as: 'owner', expectedErrors: /503/ })
+  await page.route('**/rpc/list_expenses', (route) => route.fulfill({ status: 503, json: {} }))
+  await page.goto(`${backend.url}/app/dashboard.html#view-expenses`)
+  await page.getByText('Your expenses could not be loaded').waitFor()
+  expect(await page.locator('#exp-total, #profit-val').allTextContents()).toEqual(['—', '—'])
 })

@@ -24,6 +24,7 @@ export function beginNew(): void {
   Object.assign(writing, { edited: '', newId: uuid() })
   $<HTMLInputElement>('c-exp-date')!.defaultValue = today10()
   $('c-exp-customer')!.dataset.custId = ''
+  $('c-exp-title')!.textContent = 'New expense'
   $('c-exp-submit')!.textContent = 'Add expense'
   $('c-exp-cancel')!.hidden = true
 }
@@ -36,6 +37,7 @@ export function cancelEdit(): void {
 export function editExpense(expense: WholeExpense): void {
   fill(expense)
   writing.edited = expense.id
+  $('c-exp-title')!.textContent = 'Edit expense'
   $('c-exp-submit')!.textContent = 'Update expense'
   $('c-exp-cancel')!.hidden = false
   openForm('Editing — change fields and click Update (leave receipt blank to keep the current one).')
@@ -63,10 +65,9 @@ function fill(expense: WholeExpense): void {
 }
 
 function openForm(message: string): void {
-  const form = expenseForm()!
   offerJobs(list.owner)
   say('c-exp-msg', message)
   if (window.__expenseReveal) window.__expenseReveal()
-  else form.scrollIntoView({ block: 'start' })
-  form.closest('.panel')?.querySelector('h2')?.focus({ preventScroll: true })
+  else expenseForm()!.scrollIntoView({ block: 'start' })
+  $('c-exp-title')!.focus({ preventScroll: true })
 }

@@ -15,11 +15,11 @@ const stored = new WeakMap<File, string>()
 /** Saves what the form says. When nothing was saved it says why, and the form stays as it is. */
 export async function saveExpense(): Promise<void> {
   const button = $<HTMLButtonElement>('c-exp-submit')!
-  if (button.disabled) return
+  if (button.ariaBusy) return
   say(MESSAGE, 'Saving…')
   const fault = faultInForm()
   if (fault) return showFault(fault)
-  button.disabled = true
+  button.ariaBusy = 'true'
   try {
     const saved = writing.edited ? 'Expense updated ✓' : 'Expense added ✓'
     await write()
@@ -29,7 +29,7 @@ export async function saveExpense(): Promise<void> {
   } catch (error) {
     say(MESSAGE, reason(error as Error), 'err')
   } finally {
-    button.disabled = false
+    button.ariaBusy = null
   }
 }
 
@@ -88,7 +88,8 @@ async function store(file: File): Promise<string> {
   return path
 }
 
-function reason({ message }: Error): string {
+function reason({ message, code }: Error & { code?: string }): string {
+  if (code === '42501') return 'You may look at these expenses, but not change them.'
   return isConnectionLost(message)
     ? "The expense wasn't saved because the connection dropped. Nothing is lost — press the button again."
     : message
