@@ -45,9 +45,10 @@ drop policy if exists "The crew sees its receipts" on expenses;
 create policy "The crew sees its receipts" on expenses for select
   using (created_by = (select wf.person()) and client_id = (select wf.crew_of()));
 drop policy if exists "The crew hands in receipts" on expenses;
+-- The photo lies in the row: a file of the office's would go when the receipt is refused.
 create policy "The crew hands in receipts" on expenses for insert
   with check (created_by = (select wf.person()) and client_id = (select wf.crew_of())
-    and not approved and not billable and not billed and purchase_order_id is null);
+    and not approved and not billable and not billed and purchase_order_id is null and billed_invoice is null and receipt_path is null);
 
 -- All expenses of a business as its list needs them, the latest first: one answer, and no photos in it.
 -- Who may not read expenses gets none.

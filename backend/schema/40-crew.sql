@@ -37,6 +37,10 @@ create table if not exists time_entries (
   billed_invoice uuid references invoices on delete set null,
   foreign key (job_id, employer) references private.jobs (id, employer)
 );
+-- Whoever reads hours goes through them as a list.
+alter table time_entries drop constraint if exists breaks_listed;
+alter table time_entries add constraint breaks_listed check (
+  jsonb_typeof(breaks) = 'array' and not jsonb_path_exists(breaks, 'strict $[*] ? (@.type() != "object")', silent => true)) not valid;
 create index if not exists time_entries_newest on time_entries (employer, clock_in desc);
 create index if not exists time_entries_worker on time_entries (worker, clock_in desc);
 create index if not exists time_entries_job on time_entries (job_id, clock_in desc);
@@ -45,7 +49,7 @@ create index if not exists time_entries_all_newest on time_entries (clock_in des
 create index if not exists time_entries_invoice on time_entries (billed_invoice) where billed_invoice is not null;
 
 alter table time_entries enable row level security;
-create or replace trigger own_people before insert on time_entries for each row
+create or replace trigger own_people before insert or update of worker on time_entries for each row
   when (current_user = 'authenticated') execute function wf.own_people();
 drop policy if exists "The office reads shifts" on time_entries;
 create policy "The office reads shifts" on time_entries for select using (employer = any ((select wf.businesses('read'))::uuid[]));
@@ -180,7 +184,7 @@ create index if not exists worker_tasks_job on worker_tasks (job_id);
 create index if not exists worker_tasks_open on worker_tasks (employer, due_date) where status <> 'done';
 
 alter table worker_tasks enable row level security;
-create or replace trigger own_people before insert on worker_tasks for each row
+create or replace trigger own_people before insert or update of worker on worker_tasks for each row
   when (current_user = 'authenticated') execute function wf.own_people();
 drop policy if exists "The office reads tasks" on worker_tasks;
 create policy "The office reads tasks" on worker_tasks for select using (employer = any ((select wf.businesses('read'))::uuid[]));
@@ -240,7 +244,7 @@ create index if not exists worker_certs_expiry on worker_certs (employer, expire
 create index if not exists worker_certs_worker on worker_certs (worker, expires_on);
 
 alter table worker_certs enable row level security;
-create or replace trigger own_people before insert on worker_certs for each row
+create or replace trigger own_people before insert or update of worker on worker_certs for each row
   when (current_user = 'authenticated') execute function wf.own_people();
 drop policy if exists "The office reads certificates" on worker_certs;
 create policy "The office reads certificates" on worker_certs for select using (employer = any ((select wf.businesses('read'))::uuid[]));
@@ -341,7 +345,7 @@ create or replace trigger date_today before insert on worker_payments for each r
   execute function wf.date_today('paid_on');
 
 alter table worker_payments enable row level security;
-create or replace trigger own_people before insert on worker_payments for each row
+create or replace trigger own_people before insert or update of worker on worker_payments for each row
   when (current_user = 'authenticated') execute function wf.own_people();
 drop policy if exists "Who sees money reads pay" on worker_payments;
 create policy "Who sees money reads pay" on worker_payments for select using (employer = any ((select wf.businesses('books'))::uuid[]));
@@ -352,10 +356,22 @@ create policy "Who runs payroll records pay" on worker_payments for insert with 
 drop policy if exists "Who runs payroll corrects pay" on worker_payments;
 create policy "Who runs payroll corrects pay" on worker_payments for update using (employer = any ((select wf.businesses('payroll'))::uuid[]));
 
+-- Whether the money arrived, or went back, is the person's own word. Who was paid how much isn't rewritten under it.
 create or replace function wf.sign_payment() returns trigger language plpgsql as $$
 begin
-  if tg_op = 'INSERT' then new.recorded_by := auth.uid();
-  elsif new.voided and not old.voided then new.voided_by := auth.uid(); end if;
+  if tg_op = 'INSERT' then
+    new.recorded_by := auth.uid();
+    new.worker_confirmed_at := null;
+    new.return_confirmed_at := null;
+    return new;
+  end if;
+  if (new.employer, new.worker, new.amount, new.worker_confirmed_at)
+      is distinct from (old.employer, old.worker, old.amount, old.worker_confirmed_at)
+    or new.return_confirmed_at is distinct from old.return_confirmed_at and new.return_confirmed_at is not null
+  then
+    raise exception 'A recorded payment can''t be rewritten. Void it and record the right one.' using errcode = '42501';
+  end if;
+  if new.voided and not old.voided then new.voided_by := auth.uid(); end if;
   return new;
 end $$;
 create or replace trigger sign_payment before insert or update on worker_payments for each row
@@ -383,7 +399,7 @@ create table if not exists pay_records (
 create index if not exists pay_records_newest on pay_records (employer, created_at desc);
 create index if not exists pay_records_worker on pay_records (worker);
 alter table pay_records enable row level security;
-create or replace trigger own_people before insert on pay_records for each row
+create or replace trigger own_people before insert or update of worker on pay_records for each row
   when (current_user = 'authenticated') execute function wf.own_people();
 drop policy if exists "Who sees money reads pay records" on pay_records;
 create policy "Who sees money reads pay records" on pay_records for select using (employer = any ((select wf.businesses('books'))::uuid[]));

@@ -173,4 +173,10 @@ test('people see and confirm what they were paid, and nobody else’s', async ()
   expect(await confirm('payment', 'of the lead')).toMatch(/taken this payment back/)
   expect(await confirm('return', 'asked back')).toBe('confirmed')
   expect(await confirm('return', 'paid')).toMatch(/asked for this payment back/)
+
+  const office = backend.client('office').from('worker_payments')
+  const rewrite = async (columns: object) => (await office.update(columns).eq('id', idOf('paid'))).error?.message
+  expect(await rewrite({ amount: 10 })).toMatch(/can't be rewritten/)
+  expect(await rewrite({ worker_confirmed_at: null })).toMatch(/can't be rewritten/)
+  expect(await rewrite({ voided: true, void_reason: 'Typed twice' })).toBeUndefined()
 })

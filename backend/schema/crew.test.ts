@@ -187,6 +187,36 @@ test('a drive is worth what the business pays, whatever the page says', async ()
   expect(data).toMatchObject({ amount: 8.61, reimbursed_at: null })
 })
 
+test('no row of the crew spoils the sums and lists of the office', async () => {
+  const crew = backend.client('crew')
+  const drive = { employer: firm, worker: idOf('crew'), log_date: '2026-03-02' }
+  const receipt = { client_id: firm, created_by: idOf('crew'), approved: false, spent_on: '2026-03-02' }
+  const refused = [
+    await crew.from('time_entries').insert({ ...shift('endless'), clock_in: '-infinity' }),
+    await crew.from('time_entries').insert({ ...shift('no list'), breaks: { length: 1 } }),
+    await crew.from('time_entries').insert({ ...shift('no breaks'), breaks: [null] }),
+    await crew.from('mileage_logs').insert({ ...drive, km: 'NaN' as unknown as number }),
+    await crew.from('expenses').insert({ ...receipt, amount: 'Infinity' as unknown as number }),
+  ]
+  expect(refused.map(({ error }) => error?.code)).toEqual(Array(5).fill('23514'))
+  // The file would go with the receipt when the office refuses it.
+  const borrowed = { ...receipt, amount: 1, receipt_path: `${firm}/contract.pdf` }
+  expect((await crew.from('expenses').insert(borrowed)).error?.code).toBe('42501')
+})
+
+test('a business hands shifts and tasks to its own people only', async () => {
+  const owner = backend.client('owner')
+  await backend.sql('insert into time_entries (id, employer, worker, clock_in) values ($1, $2, $3, now())', [
+    idOf('handed on'),
+    firm,
+    idOf('crew'),
+  ])
+  const hand = async (worker: string) =>
+    (await owner.from('time_entries').update({ worker }).eq('id', idOf('handed on'))).error?.message
+  expect(await hand(idOf('other'))).toBe("This person doesn't work for the business.")
+  expect(await hand(idOf('lead'))).toBeUndefined()
+})
+
 test('a report without a date is of the day it is where the business works', async () => {
   await backend.sql(
     `insert into client_settings (client_id, province) values ($1, 'BC') on conflict (client_id) do update set country = null, province = 'BC'`,

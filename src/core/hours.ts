@@ -20,9 +20,9 @@ export interface LunchRule {
   auto_lunch_deduct_min?: number | null
 }
 
-/** Hours from one instant to another, never below 0. */
+/** Hours from one instant to another: never below 0, and none where an instant can't be read. */
 export function hrs(from: string | null | undefined, to: string | null | undefined): number {
-  return from && to ? Math.max(0, (Date.parse(to) - Date.parse(from)) / HOUR) : 0
+  return from && to ? Math.max(0, (Date.parse(to) - Date.parse(from)) / HOUR) || 0 : 0
 }
 
 export function fmtHrs(hours: number): string {

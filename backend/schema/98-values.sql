@@ -1,0 +1,18 @@
+-- The database knows numbers and days that are none: "NaN", "Infinity". A single one, from whoever may add a row, would
+-- spoil each sum and list it gets into, so no table takes them.
+do $$
+declare
+  place record;
+begin
+  for place in
+    select attrelid::regclass as held_in, string_agg(format(case atttypid
+      when 'numeric'::regtype then '%I not in (''NaN'', ''Infinity'', ''-Infinity'')' else 'isfinite(%I)' end, attname), ' and ') as sound
+    from pg_attribute join pg_class on pg_class.oid = attrelid
+    where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace)
+      and attnum > 0 and not attisdropped and atttypid in ('numeric'::regtype, 'date'::regtype, 'timestamptz'::regtype)
+    group by attrelid
+  loop
+    execute format('alter table %s drop constraint if exists real_values', place.held_in);
+    execute format('alter table %s add constraint real_values check (%s) not valid', place.held_in, place.sound);
+  end loop;
+end $$;
