@@ -1,6 +1,11 @@
 import { supa } from './client'
 
-/** What people are called, by their ids. Who can't be read is missing. */
+/** What somebody is called, when that can be read. */
+export async function nameOf(person: string | null | undefined): Promise<string | undefined> {
+  return (await namesOf([person])).get(person ?? '')
+}
+
+/** The same for many people, by their ids. Who can't be read is missing. */
 export async function namesOf(people: (string | null | undefined)[]): Promise<Map<string, string>> {
   const ids = [...new Set(people.flatMap((id) => id || []))]
   const { data } = ids.length

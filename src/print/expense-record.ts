@@ -1,10 +1,11 @@
 import { supa } from '../core/client'
-import { fmtDate, fmtTime, money } from '../core/format'
+import { fmtDate, money } from '../core/format'
 import { html, type Markup } from '../core/html'
 import { namesOf } from '../core/names'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
 import { printDocument } from './record'
+import { factTable, recordHead, signatureLines, signedOff } from './record-parts'
 
 type Expense = Database['public']['Tables']['expenses']['Row']
 
@@ -19,7 +20,7 @@ export async function printExpense(expense: Expense, business?: string, job?: st
     receiptOf(expense.receipt_path),
   ])
   const recorder = created_by ? names.get(created_by) : window.__auditActorName
-  const facts = [
+  const facts = factTable([
     ['Vendor', html`<b>${vendor || '—'}</b>`],
     ['Category', expense.category || '—'],
     ['Amount', html`<span class="tot">${money(expense.amount)}</span>`],
@@ -29,20 +30,16 @@ export async function printExpense(expense: Expense, business?: string, job?: st
     ['Job', job],
     ['Note', expense.note],
     ['Receipt', receipt],
-  ] as const
+  ])
+  const people = factTable([
+    ['Recorded by', signedOff(html`<b>${recorder || '—'}</b>`, expense.created_at)],
+    ['Last edited by', edited_by && signedOff(names.get(edited_by) ?? '—', expense.edited_at)],
+  ])
   printDocument(
     `${name} — Expense ${vendor ?? ''}`,
-    html`<div class="hdr">
-        <div>${header}<div class="muted">Expense record</div></div>
-        <div class="muted r">${fmtDate(expense.spent_on)}<br>Printed ${fmtDate(new Date())}</div>
-      </div>
-      <table><tbody>${facts.map(([label, value]) => value && html`<tr><th>${label}</th><td>${value}</td></tr>`)}</tbody></table>
-      <h2>Accountability</h2>
-      <table><tbody>
-        <tr><th>Recorded by</th><td><b>${recorder || '—'}</b>${moment(expense.created_at)}</td></tr>
-        ${edited_by && html`<tr><th>Last edited by</th><td>${names.get(edited_by) ?? '—'}${moment(expense.edited_at)}</td></tr>`}
-      </tbody></table>
-      <div class="sign"><div>Recorded by</div><div>${name}</div></div>`,
+    html`${recordHead(header, 'Expense record', fmtDate(expense.spent_on))}${facts}
+      <h2>Accountability</h2>${people}
+      ${signatureLines('Recorded by', name)}`,
   )
 }
 
@@ -53,5 +50,3 @@ async function receiptOf(path: string | null): Promise<Markup | null> {
   if (PICTURE.test(path)) return html`<img src="${signed}" alt="Receipt">`
   return html`<a href="${signed}" target="_blank" rel="noopener">View receipt</a>`
 }
-
-const moment = (at: string | null) => at && html` <span class="muted">on ${fmtDate(at)}, ${fmtTime(at)}</span>`

@@ -1,9 +1,10 @@
 import { fmtDate, fmtPeriod, money } from '../core/format'
 import { html, type Markup } from '../core/html'
+import { nameOf } from '../core/names'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
-import { nameOf } from './payment-receipt'
 import { payRef, printDocument } from './record'
+import { factTable, recordHead, signatureLines } from './record-parts'
 
 type WorkerPayment = Partial<Database['public']['Tables']['worker_payments']['Row']>
 
@@ -26,7 +27,7 @@ async function payslip(
   const [{ name, header }, recordedBy] = await Promise.all([letterhead(business), nameOf(payment.recorded_by)])
   const { id, amount, method, paid_on, period_start: start, period_end: end, note } = payment
   const paid = fmtDate(paid_on)
-  const facts = [
+  const facts = factTable([
     ['Reference', html`<code>${payRef(id)}</code>`],
     ['Paid to', worker],
     ['Amount', html`<span class="tot">${money(amount)}</span>`],
@@ -35,12 +36,7 @@ async function payslip(
     ['Date paid', paid],
     ['Recorded by', recordedBy],
     ['Note', note],
-  ] as const
-  const body = html`<div class="hdr">
-      <div>${header}<div class="muted">Pay stub · ${payRef(id)}</div></div>
-      <div class="muted r">Paid ${paid}<br>Printed ${fmtDate(new Date())}</div>
-    </div>
-    <table><tbody>${facts.map(([label, value]) => value && html`<tr><th>${label}</th><td>${value}</td></tr>`)}</tbody></table>
-    <div class="sign"><div>Received by</div><div>${name}</div></div>`
-  return { name, body }
+  ])
+  const head = recordHead(header, `Pay stub · ${payRef(id)}`, `Paid ${paid}`)
+  return { name, body: html`${head}${facts}${signatureLines('Received by', name)}` }
 }

@@ -1,8 +1,8 @@
-import { fmtDate } from '../core/format'
 import { fmtHrs } from '../core/hours'
 import { html } from '../core/html'
 import { letterhead } from './letterhead'
 import { printDocument } from './record'
+import { recordHead, signatureLines } from './record-parts'
 
 const HOURS = 4
 const RATE = 5
@@ -21,16 +21,13 @@ export async function printTimesheet(rows: unknown[][], from: string, to: string
     <td class="r">${cells[HOURS]}</td><td class="r">${dollars(cells[RATE])}</td><td class="r">${dollars(cells[COST])}</td><td>${cells[7]}</td></tr>`
   printDocument(
     `${name} — Timesheet`,
-    html`<div class="hdr">
-        <div>${header}<div class="muted">Timesheet</div></div>
-        <div class="muted r">Period: ${period}<br>Printed ${fmtDate(new Date())}</div>
-      </div>
+    html`${recordHead(header, 'Timesheet', `Period: ${period}`)}
       <table>
         <thead><tr><th>Worker</th><th>Date</th><th>In</th><th>Out</th><th class="r">Hours</th><th class="r">Rate</th><th class="r">Amount</th><th>Job</th></tr></thead>
         <tbody>${shifts.length ? shifts.map(row) : html`<tr><td colspan="8" class="muted">No entries in range.</td></tr>`}
           <tr class="tot"><td colspan="4">Total</td><td class="r">${fmtHrs(sumOf(HOURS))}</td><td></td><td class="r">$${sumOf(COST).toFixed(2)}</td><td></td></tr></tbody>
       </table>
-      <div class="sign"><div>Worker signature</div><div>Approved by</div></div>`,
+      ${signatureLines('Worker signature', 'Approved by')}`,
   )
 }
 

@@ -1,0 +1,24 @@
+import { fmtDate, fmtTime } from '../core/format'
+import { html, type Markup } from '../core/html'
+
+/** The head of a record: whose paper it is, what it is, and of when. */
+export function recordHead(letterhead: Markup, kind: string, when: string): Markup {
+  return html`<div class="hdr">
+      <div>${letterhead}<div class="muted">${kind}</div></div>
+      <div class="muted r">${when}<br>Printed ${fmtDate(new Date())}</div>
+    </div>`
+}
+
+/** One row a fact. Those without a value are left out. */
+export function factTable(facts: (readonly [label: string, value: unknown])[]): Markup {
+  return html`<table><tbody>${facts.map(([label, value]) => value && html`<tr><th>${label}</th><td>${value}</td></tr>`)}</tbody></table>`
+}
+
+/** Who did something, and when. */
+export function signedOff(person: string | Markup, at: string | null | undefined): Markup {
+  return html`${person}${at && html` <span class="muted">on ${fmtDate(at)}, ${fmtTime(at)}</span>`}`
+}
+
+export function signatureLines(one: string, other: string): Markup {
+  return html`<div class="sign"><div>${one}</div><div>${other}</div></div>`
+}
