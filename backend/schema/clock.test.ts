@@ -131,6 +131,21 @@ test('a phone whose clock is wrong neither adds hours nor loses a shift', async 
   expect(await punch('set back', soon(-60), soon(-90))).toMatchObject({ flagged_review: true })
 })
 
+test('the office looks at hours that two devices of a person counted twice', async () => {
+  await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
+  const crew = backend.client('crew')
+  const punch = async (name: string, from: string, to: string | null) => {
+    const row = { id: idOf(name), employer: firm, worker: idOf('crew'), clock_in: from, clock_out: to }
+    await crew.from('time_entries').upsert({ ...row, flagged_review: false }, { onConflict: 'id' })
+    return (await stored(row.id)).flagged_review
+  }
+  expect(await punch('on the phone', '2026-03-02T15:00Z', null)).toBe(false)
+  expect(await punch('on the tablet', '2026-03-02T15:02Z', null)).toBe(false)
+  expect(await punch('on the tablet', '2026-03-02T15:02Z', '2026-03-02T19:00Z')).toBe(true)
+  expect(await punch('on the phone', '2026-03-02T15:00Z', '2026-03-02T19:05Z')).toBe(true)
+  expect(await punch('the next job', '2026-03-02T19:05Z', '2026-03-02T22:00Z')).toBe(false)
+})
+
 test('a lead corrects the own shift and never approves it', async () => {
   const id = await shift('of lead', '2026-07-06T13:00Z', '2026-07-06T21:00Z', { worker: idOf('lead') })
   const change = (row: object) => backend.client('lead').from('time_entries').update(row).eq('id', id)
