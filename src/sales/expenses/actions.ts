@@ -30,8 +30,7 @@ const ACTIONS: Record<string, (id: string) => unknown> = {
   reject: async (id) => {
     const note = 'It is removed and will not be reimbursed.'
     if (!(await openDialog({ title: 'Reject this submitted receipt?', note, okText: 'Remove' }))) return
-    await decide('reject', supa.from('expenses').delete().eq('id', id).select('id'))
-    forget(id)
+    if (await decide('reject', supa.from('expenses').delete().eq('id', id).select('id'))) forget(id)
   },
   delete: async (id) => {
     const note = "Its attached receipt is removed too. This can't be undone."
@@ -49,11 +48,15 @@ export function answerRow({ target }: Event): void {
 
 type Decision = PromiseLike<{ data: { id: string }[] | null; error: { message: string } | null }>
 
-async function decide(what: string, decision: Decision): Promise<void> {
+async function decide(what: string, decision: Decision): Promise<boolean> {
   const answer = await decision
-  if (answer.error) return toast(`Couldn't ${what}: ${explain(answer.error.message)}`)
-  await hasChanged(answer)
+  if (answer.error) {
+    toast(`Couldn't ${what}: ${explain(answer.error.message)}`)
+    return false
+  }
+  const done = await hasChanged(answer)
   await renderChange()
+  return done
 }
 
 /** The form can't change an expense that is gone. */

@@ -72,6 +72,8 @@ test('a photographed bill is saved with its receipt, counted, corrected and remo
   ])
   const after = (change: number) => [spent + change, net - change].map((sum) => expect.closeTo(sum, 2))
   await expect.poll(() => figures(page)).toEqual(after(146.48))
+  // The panels below add up the same.
+  await expect.poll(() => figure(page, 'sxe-expenses')).toBe(await figure(page, 'exp-total'))
 
   await page.getByRole('button', { name: '← Back to list' }).click()
   const row = rowOf(page, vendor)

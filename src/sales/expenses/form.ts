@@ -1,7 +1,7 @@
 import { uuid } from '../../core/device/ids'
 import { today10 } from '../../core/format'
 import { $, say } from '../../core/page'
-import { put } from '../invoices/builder/fields'
+import { put } from '../fields'
 import { chooseCategory, offerCategories } from './categories'
 import type { WholeExpense } from './expense'
 import { offerJobs } from './jobs'

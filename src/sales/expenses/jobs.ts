@@ -2,7 +2,7 @@ import { supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
-import { put } from '../invoices/builder/fields'
+import { put } from '../fields'
 
 interface Job {
   id: string

@@ -14,7 +14,7 @@ export function expenseRow(expense: Expense, names: Names, older = false): Marku
   const pending = isPending(expense)
   return html`<tr data-expense="${id}"${pending && html` class="flagged"`}${older && html` data-older`}>
     <td class="date">${fmtDate(spent_on)}</td>
-    <td class="ac-title" data-csv="${vendor}"><b>${vendor || '—'}</b> ${state(expense)}${recorded(expense, names)}</td>
+    <td class="ac-title" data-csv="${vendor}"><b data-no-tr>${vendor || '—'}</b> ${state(expense)}${recorded(expense, names)}</td>
     <td class="for">${category || '—'}</td>
     <td class="num">${money(amount)}</td>
     <td class="proof">${has_receipt ? html`<button type="button" class="mini" data-do="receipt" title="Receipt"><i data-ic=receipt></i>View</button>` : '—'}</td>
@@ -47,7 +47,7 @@ function state(expense: Expense): Markup {
 function recorded({ created_by, created_at }: Expense, names: Names): Markup | null {
   if (!created_by) return null
   const day = created_at && ` · ${fmtDate(created_at)}`
-  return html`<small>${pictured(`👤 ${names.get(created_by) ?? '—'}`)}${day}</small>`
+  return html`<small data-no-tr>${pictured(`👤 ${names.get(created_by) ?? '—'}`)}${day}</small>`
 }
 
 /** What a row shows of an expense that isn't drawn, in one text. */

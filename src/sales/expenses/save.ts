@@ -3,7 +3,7 @@ import { custIdFor } from '../../core/customers'
 import { explain, isConnectionLost } from '../../core/failure'
 import { $, say } from '../../core/page'
 import { personOnDevice } from '../../core/person'
-import { textIn } from '../invoices/builder/fields'
+import { textIn } from '../fields'
 import { expenseForm, writing } from './form'
 import { list, renderChange } from './list'
 
@@ -20,11 +20,14 @@ export async function saveExpense(): Promise<void> {
   const fault = faultInForm()
   if (fault) return showFault(fault)
   button.ariaBusy = 'true'
+  const { edited, newId } = writing
   try {
-    const saved = writing.edited ? 'Expense updated ✓' : 'Expense added ✓'
-    await write()
-    expenseForm()!.reset()
-    say(MESSAGE, saved, 'ok')
+    await write(edited, newId)
+    // Sending a receipt takes a while: by now the form may be about another expense.
+    if (writing.newId === newId) {
+      expenseForm()!.reset()
+      say(MESSAGE, edited ? 'Expense updated ✓' : 'Expense added ✓', 'ok')
+    }
     await renderChange()
   } catch (error) {
     say(MESSAGE, reason(error as Error), 'err')
@@ -44,12 +47,14 @@ function showFault([text, field]: [text: string, field: string]): void {
   $(field)!.focus()
 }
 
-async function write(): Promise<void> {
+async function write(edited: string, newId: string): Promise<void> {
+  const entered = rowInForm()
+  const customer = $('c-exp-customer')!.dataset.custId
   const file = $<HTMLInputElement>('c-exp-file')!.files?.[0]
   const receipt = file && { receipt_path: await store(file) }
-  const row = { ...(await rowInForm()), ...receipt }
+  const customer_id = (entered.customer_name && customer) || (await custIdFor(list.owner, entered.customer_name))
+  const row = { ...entered, customer_id, ...receipt }
   const person = personOnDevice()?.id ?? null
-  const { edited, newId } = writing
   const expenses = supa.from('expenses')
   const { data, error } = await (edited
     ? expenses.update({ ...row, edited_by: person, edited_at: new Date().toISOString() }).eq('id', edited)
@@ -60,9 +65,7 @@ async function write(): Promise<void> {
   if (!data.length) throw new Error('Nothing was saved: this expense has been deleted, or you may not change it.')
 }
 
-async function rowInForm() {
-  const customer = textIn('c-exp-customer').trim()
-  const known = $('c-exp-customer')!.dataset.custId
+function rowInForm() {
   return {
     client_id: list.owner,
     vendor: textIn('c-exp-vendor').trim(),
@@ -70,8 +73,7 @@ async function rowInForm() {
     amount: Number(textIn('c-exp-amount')),
     tax_amount: Number(textIn('c-exp-tax')),
     billable: $<HTMLInputElement>('c-exp-billable')!.checked,
-    customer_name: customer || null,
-    customer_id: customer ? known || (await custIdFor(list.owner, customer)) : null,
+    customer_name: textIn('c-exp-customer').trim() || null,
     job_id: textIn('c-exp-job') || null,
     spent_on: textIn('c-exp-date'),
     note: textIn('c-exp-note').trim() || null,

@@ -1,4 +1,4 @@
-import { $ } from '../../core/page'
+import { $, say } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { mountCustomerPicker } from '../pickers/customers'
 import { answerRow } from './actions'
@@ -47,7 +47,8 @@ function wire(form: HTMLFormElement): void {
   panel.addEventListener('click', ({ target }) => {
     if (!(target as Element).closest('.cat-add')) return
     // An edit that was given up must not turn the next new expense into a change of the old one.
-    if (writing.edited) cancelEdit()
+    if (writing.edited) form.reset()
+    say('c-exp-msg')
     offerJobs(list.owner)
     $('c-exp-vendor')!.focus({ preventScroll: true })
   })

@@ -1,9 +1,8 @@
 import { $ } from '../../../core/page'
+import { put, textIn } from '../../fields'
 import type { Draft } from './draft'
 import { dueDate } from './due-date'
 import { fillLines, readLines } from './lines'
-
-type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
 
 const FIELDS: Record<Exclude<keyof Draft, 'custId' | 'items'>, string> = {
   customer: 'ib-customer',
@@ -51,18 +50,3 @@ export function followTerms(): void {
 }
 
 const termsDue = () => dueDate(textIn('ib-terms'), textIn('ib-date'))
-
-export function textIn(id: string): string {
-  return $<Field>(id)?.value ?? ''
-}
-
-/** A choice that is no longer offered, as a finished job, stays with its invoice under the label given. */
-export function put(id: string, text: string | null | undefined, label = 'As before'): void {
-  const field = $<Field>(id)
-  if (!field) return
-  const value = text ?? ''
-  if (value && field instanceof HTMLSelectElement && ![...field.options].some((option) => option.value === value)) {
-    field.add(new Option(label, value))
-  }
-  field.value = value
-}

@@ -1,7 +1,7 @@
 import { supa } from '../../../core/client'
 import { draw, html } from '../../../core/html'
 import { $ } from '../../../core/page'
-import { put } from './fields'
+import { put } from '../../fields'
 import { writing } from './writing'
 
 interface Job {

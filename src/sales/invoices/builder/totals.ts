@@ -1,8 +1,8 @@
 import { settingsOf } from '../../../core/business-settings'
 import { invMoney } from '../../../core/format'
 import { $ } from '../../../core/page'
+import { textIn } from '../../fields'
 import { defaultRates, numberIn, profitOf, type Totals, totalsOf } from '../../tax'
-import { textIn } from './fields'
 import { lineRows, readLines } from './lines'
 import { writing } from './writing'
 
