@@ -115,6 +115,17 @@ test('the crew hands in receipts that wait for the office', async () => {
   expect((await crew.from('expenses').update({ approved: true }).eq('amount', 12.34).select('*')).data).toEqual([])
 })
 
+test('a receipt that another replaces leaves no file behind', async () => {
+  const owner = backend.client('owner')
+  const [first, second] = [`${firm}/exp_1_a.pdf`, `${firm}/exp_2_b.pdf`]
+  for (const path of [first, second]) await owner.storage.from('documents').upload(path, 'receipt')
+  const cost = { client_id: firm, amount: 5, spent_on: '2026-03-01', receipt_path: first }
+  const { data } = await owner.from('expenses').insert(cost).select('id').single()
+  await owner.from('expenses').update({ amount: 6, receipt_path: second }).eq('id', data!.id)
+  const left = await backend.sql('select name from storage.objects where name = any ($1)', [[first, second]])
+  expect(left).toEqual([{ name: second }])
+})
+
 test('a payment belongs to an invoice of the same business', async () => {
   const [invoice] = await backend.sql('insert into invoices (owner) values ($1) returning id', [firm])
   const payment = { invoice_id: invoice!.id, owner: otherFirm, amount: 5 }
