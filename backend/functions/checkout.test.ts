@@ -59,4 +59,6 @@ test('the page asks for what is left, into the account of a business that may ta
   await backend.sql('update client_settings set stripe_charges_enabled = false where client_id = $1', [firm])
   expect(await open(backend)).toEqual({ ok: false, error: 'this business doesn’t take cards here' })
   expect(await open(backend, 'wrong')).toEqual({ ok: false, error: 'this invoice no longer exists' })
+  await backend.sql(`update invoices set status = 'void' where share_token = $1`, [token])
+  expect(await open(backend)).toEqual({ ok: false, error: 'this invoice has been cancelled' })
 })

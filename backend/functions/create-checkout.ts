@@ -9,6 +9,7 @@ interface Owed {
   business: string | null
   balance: number
   settled: boolean
+  cancelled: boolean
   /** The business's account with the card provider, once it may take cards. */
   account: string | null
 }
@@ -30,7 +31,8 @@ export const createCheckout: ServerFunction = async ({ body, context }) => {
 
 /** The address of a new payment page, unless another one was opened meanwhile. */
 async function begin(context: Context, token: string): Promise<string | null> {
-  const { id, number, business, balance, settled, account } = await owedFor(context, token)
+  const { id, number, business, balance, settled, cancelled, account } = await owedFor(context, token)
+  if (cancelled) throw new Failure('this invoice has been cancelled')
   if (settled) throw new Failure('this invoice is already paid', { settled: true })
   if (!account) throw new Failure('this business doesn’t take cards here')
   const page = `${customerBase(context)}/app/share.html?t=${encodeURIComponent(token)}`
@@ -55,6 +57,7 @@ async function owedFor({ database }: Context, token: string): Promise<Owed> {
   const { rows } = await database.query<Owed>(
     `select i.id, i.number, coalesce(nullif(s.business_name, ''), s.brand_name) as business,
        round(i.amount - i.amount_paid, 2)::float as balance, i.status = 'paid' or i.amount - i.amount_paid <= 0.005 as settled,
+       i.status in ('void', 'cancelled') as cancelled,
        case when s.stripe_charges_enabled then s.stripe_account_id end as account
      from invoices i left join client_settings s on s.client_id = i.owner where i.share_token = $1`,
     [token],

@@ -55,7 +55,8 @@ end $$;
 -- After a correction an invoice has received what its ledger says.
 create or replace function wf.sum_payments(invoice uuid) returns void
 language sql security definer set search_path = public as $$
-  update invoices i set amount_paid = received, status = case when received >= i.amount - 0.005 then 'paid' else 'unpaid' end
+  update invoices i set amount_paid = received,
+    status = case when i.status in ('void', 'cancelled') then i.status when received >= i.amount - 0.005 then 'paid' else 'unpaid' end
   from (select round(coalesce(sum(amount), 0), 2) as received from invoice_payments where invoice_id = invoice) ledger
   where i.id = invoice
 $$;
