@@ -16,7 +16,8 @@ export async function serveModules({ markup = '', backend }: { markup?: string; 
     root: resolve('.'),
     appType: 'custom',
     logLevel: 'error',
-    cacheDir: resolve(`node_modules/.cache/vite-workbench`),
+    // Not within node_modules, which several working copies may share.
+    cacheDir: resolve('dist/workbench'),
     server: {
       port: 0,
       hmr: false,
