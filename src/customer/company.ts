@@ -1,5 +1,6 @@
 import { readDate, today10 } from '../core/format'
 import { html, type Markup } from '../core/html'
+import { cityLine, gstLine, stacked } from '../core/sender'
 
 /** A business as its customers see it. */
 export interface Company {
@@ -26,16 +27,9 @@ export function wearAccent({ accent_color: colour }: Company): void {
 
 /** Who sent the document: logo, name and address. */
 export function companyBlock(company: Company): Markup {
-  const { address, city, province, postal_code, country, gst_number, contact_phone, contact_email } = company
-  const lines = [
-    address,
-    joined([city, province, postal_code]),
-    country,
-    gst_number && `GST/HST #: ${gst_number}`,
-    contact_phone,
-    contact_email,
-  ].filter(Boolean)
-  return html`<div class="inv-from">${logo(company)}<b>${company.business_name}</b>${lines.map((line, at) => html`${at > 0 && html`<br>`}${line}`)}</div>`
+  const { address, country, contact_phone, contact_email } = company
+  const contact = stacked([address, cityLine(company), country, gstLine(company), contact_phone, contact_email])
+  return html`<div class="inv-from">${logo(company)}<b>${company.business_name}</b>${contact}</div>`
 }
 
 /** A logo that can't be loaded leaves no gap: pages listen for that with `hideBrokenImages`. */
@@ -45,10 +39,6 @@ export function logo({ logo_url, business_name }: Company): Markup | false {
 
 export function hideBrokenImages(root: HTMLElement): void {
   root.addEventListener('error', ({ target }) => target instanceof HTMLImageElement && (target.hidden = true), true)
-}
-
-export function joined(parts: (string | null | undefined)[]): string {
-  return parts.filter(Boolean).join(', ')
 }
 
 /** A day as customers read it everywhere, 2026-05-04, whatever their browser's language. */

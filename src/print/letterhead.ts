@@ -1,8 +1,9 @@
+import type { SettingsRow } from '../core/business-settings'
 import { supa } from '../core/client'
 import { html, type Markup } from '../core/html'
-import type { Database } from '../core/tables'
+import { contactLines } from './documents/parts'
 
-type Settings = Partial<Database['public']['Tables']['client_settings']['Row']>
+type Settings = Partial<SettingsRow>
 
 /** How a business names itself on its papers. It belongs to the document that asked for it. */
 export interface Letterhead {
@@ -11,13 +12,13 @@ export interface Letterhead {
 }
 
 export async function letterhead(business: string | null | undefined): Promise<Letterhead> {
-  const settings = await settingsOf(business)
+  const settings = await readSettings(business)
   const name = settings.business_name || settings.brand_name || (await ownName(business)) || 'Wrenfold'
   return { name, header: headerOf(name, settings) }
 }
 
 /** Crew members may not read the settings themselves; their employer's are answered by a procedure. */
-async function settingsOf(business: string | null | undefined): Promise<Settings> {
+async function readSettings(business: string | null | undefined): Promise<Settings> {
   const { data } = await supa.from('client_settings').select('*').eq('client_id', business!).maybeSingle()
   if (data) return data
   const { data: employer } = await supa.rpc('my_employer_settings')
@@ -29,21 +30,12 @@ async function ownName(business: string | null | undefined): Promise<string | nu
   return data?.business || data?.full_name
 }
 
-export function headerOf(name: string, settings: Settings): Markup {
-  const { brand_logo_url: logo, address, city, province, postal_code, country } = settings
-  const lines = [
-    address,
-    [city, province, postal_code].filter(Boolean).join(', '),
-    country,
-    settings.contact_phone,
-    settings.contact_email,
-    settings.gst_number && `GST/HST #: ${settings.gst_number}`,
-  ].filter(Boolean)
-  const side = { center: 'margin-left:auto;margin-right:auto', right: 'margin-left:auto' }[
-    settings.brand_logo_align ?? ''
-  ]
+function headerOf(name: string, settings: Settings): Markup {
+  const { brand_logo_url: logo, brand_logo_align: align } = settings
+  const contact = contactLines(settings)
+  const side = { center: 'margin-left:auto;margin-right:auto', right: 'margin-left:auto' }[align ?? '']
   // Some of these documents travel by mail, where no stylesheet follows.
   return html`${logo && html`<img src="${logo}" alt="logo" style="display:block;max-height:80px;max-width:260px;margin-bottom:6px;${side}">`}${
     logo ? html`<div class="bizname">${name}</div>` : html`<h1>${name}</h1>`
-  }${lines.length > 0 && html`<div class="bizaddr">${lines.map((line, at) => html`${at > 0 && html`<br>`}${line}`)}</div>`}`
+  }${contact && html`<div class="bizaddr">${contact}</div>`}`
 }

@@ -1,6 +1,8 @@
 import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
-import { type Company, footer, hideBrokenImages, joined, logo, wearAccent } from '../company'
+import { say } from '../../core/page'
+import { cityLine } from '../../core/sender'
+import { type Company, footer, hideBrokenImages, logo, wearAccent } from '../company'
 import { type CustomerClient, content, link, openLink } from '../link'
 import { requestOf, TIMES, type Wishes } from './request'
 
@@ -31,29 +33,26 @@ async function sendRequest(
   company: Company,
 ): Promise<void> {
   const button = form.querySelector('button')!
-  const line = form.querySelector<HTMLElement>('.msg')!
-  const say = (text: string) => {
-    line.className = text ? 'msg err' : 'msg'
-    line.textContent = text
-  }
-  say('')
+  const line = form.querySelector('.msg')
+  say(line)
   const request = requestOf(Object.fromEntries(new FormData(form)) as unknown as Wishes, link.get('hm'))
   if (!request.customer_name || !request.email || !request.service) {
-    return say('Please fill in your name, email, and what you need.')
+    return say(line, 'Please fill in your name, email, and what you need.', 'err')
   }
   button.disabled = true
   button.textContent = 'Sending…'
   const { data, error, status } = await client.rpc('submit_quote_request', { tok, p: request })
   if (data && !error) return thank(request.customer_name, company)
   // Without a status nobody answered.
-  if (!status) say("Couldn't send. Please try again.")
-  else say(error?.message || 'Sorry, something went wrong. Please try again.')
+  if (!status) say(line, "Couldn't send. Please try again.", 'err')
+  else say(line, error?.message || 'Sorry, something went wrong. Please try again.', 'err')
   button.disabled = false
   button.textContent = 'Send request'
 }
 
 function formView(company: Company): Markup {
-  const place = joined([company.city, company.province])
+  const { city, province } = company
+  const place = cityLine({ city, province })
   return html`<section class="panel sender">${logo(company)}<b>${company.business_name}</b>${place && html`<p>${place}</p>`}</section>
     <section class="panel">
       <h1>Request a quote</h1>

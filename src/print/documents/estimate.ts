@@ -1,8 +1,9 @@
 import { fmtDate, invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { StoredLine } from '../../core/lines'
+import { cityLine, gstLine, stacked } from '../../core/sender'
 import type { Database } from '../../core/tables'
-import { brandHeader, categoryLine, cityLine, gstLine, itemTable, printButton, senderOf, stacked } from './parts'
+import { brandHeader, categoryLine, itemTable, printButton, senderOf } from './parts'
 
 export type Estimate = Partial<Database['public']['Tables']['estimates']['Row']>
 

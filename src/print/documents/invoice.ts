@@ -1,9 +1,10 @@
 import { effStatus, fmtDate, invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { balanceOf, isOwed } from '../../core/owed'
+import { stacked } from '../../core/sender'
 import type { Database } from '../../core/tables'
 import { webAddress } from '../../core/web-address'
-import { brandHeader, categoryLine, cityLine, gstLine, itemTable, printButton, senderOf, stacked } from './parts'
+import { brandHeader, categoryLine, contactLines, itemTable, printButton, senderOf } from './parts'
 
 export type Invoice = Partial<Database['public']['Tables']['invoices']['Row']>
 
@@ -14,6 +15,7 @@ const some = (amount: number) => amount > 0.005
 /** An invoice as the office sees and prints it. */
 export function invoiceHTML(invoice: Invoice): string {
   const { subject, order_number, salesperson, terms, customer_notes, terms_conditions, attachments } = invoice
+  const settings = senderOf(invoice.owner)
   const status = effStatus(invoice)
   const category = categoryLine(invoice)
   const facts = [order_number && `Order ${order_number}`, salesperson && `Salesperson ${salesperson}`, terms]
@@ -29,7 +31,7 @@ export function invoiceHTML(invoice: Invoice): string {
         Issued ${fmtDate(invoice.issued_on)} · Due ${fmtDate(invoice.due_on)}
       </div>
     </header>
-    <div class="who">${sender(invoice)}${billTo(invoice)}</div>
+    <div class="who">${brandHeader(settings, contactLines(settings))}${billTo(invoice)}</div>
     ${facts.some(Boolean) && html`<p class="muted facts-line">${facts.filter(Boolean).join(' · ')}</p>`}
     ${itemTable(['Item details', 'No line items'], invoice.line_items)}
     ${totals(invoice)}
@@ -40,13 +42,6 @@ export function invoiceHTML(invoice: Invoice): string {
     </div>
     ${link && html`<p class="no-print"><a class="btn" href="${link}" target="_blank" rel="noopener">Pay this invoice</a></p>`}
   </article>`.text
-}
-
-function sender({ owner }: Invoice): Markup | false {
-  const settings = senderOf(owner)
-  const { address, country, contact_phone, contact_email } = settings
-  const lines = [address, cityLine(settings), country, contact_phone, contact_email, gstLine(settings)]
-  return brandHeader(settings, stacked(lines))
 }
 
 function billTo({ customer_name, customer_address, customer_phone, customer_email }: Invoice): Markup {

@@ -1,10 +1,11 @@
+import type { SettingsRow } from '../../core/business-settings'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { lineText, type StoredLine } from '../../core/lines'
 import { WF } from '../../core/namespace'
-import type { Database } from '../../core/tables'
+import { cityLine, gstLine, stacked } from '../../core/sender'
 
-type Settings = Partial<Database['public']['Tables']['client_settings']['Row']>
+type Settings = Partial<SettingsRow>
 
 /** Who sends the document: the business, or the platform while nothing is known of it. Never a mixture. */
 export function senderOf(owner: string | null | undefined): Settings {
@@ -21,15 +22,10 @@ export function brandHeader(settings: Settings, address: Markup | false): Markup
   return html`<div class="inv-from ${align}">${logo && html`<img src="${logo}" alt="${name || 'Logo'}">`}${name && html`<b>${name}</b>`}${address}</div>`
 }
 
-export const cityLine = ({ city, province, postal_code }: Settings) =>
-  [city, province, postal_code].filter(Boolean).join(', ')
-
-export const gstLine = ({ gst_number }: Settings) => gst_number && `GST/HST #: ${gst_number}`
-
-/** The lines that are there, one below the other; breaks within them stay. Nothing when none is. */
-export function stacked(lines: (string | null | undefined)[]): Markup | false {
-  const rows = lines.filter(Boolean).flatMap((line) => line!.split(/\r?\n/))
-  return rows.length > 0 && html`${rows.map((row, at) => html`${at > 0 && html`<br>`}${row}`)}`
+/** Where the business is and how to reach it; nothing when it says none of that. */
+export function contactLines(settings: Settings): Markup | false {
+  const { address, country, contact_phone, contact_email } = settings
+  return stacked([address, cityLine(settings), country, contact_phone, contact_email, gstLine(settings)])
 }
 
 export function itemTable(columns: [string, string], lines: StoredLine[] | null | undefined): Markup {
@@ -49,7 +45,7 @@ function itemRow(line: StoredLine): Markup {
 }
 
 /** Which taxes a line carries; older lines say how much instead. */
-export function taxText({ gst, pst, tax }: StoredLine): string {
+function taxText({ gst, pst, tax }: StoredLine): string {
   if (gst === undefined && pst === undefined) return Number(tax) ? `${Number(tax)}%` : '—'
   return [gst && 'GST', pst && 'PST'].filter(Boolean).join('+') || '—'
 }
