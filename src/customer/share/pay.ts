@@ -1,4 +1,4 @@
-import { $ } from '../../core/page'
+import { $, say } from '../../core/page'
 import { webAddress } from '../../core/web-address'
 import { type CustomerClient, link } from '../link'
 import type { SharedInvoice } from './document'
@@ -26,7 +26,7 @@ export async function pay(
 ): Promise<void> {
   const button = $<HTMLButtonElement>('pay')!
   button.disabled = true
-  say('Redirecting to secure checkout…')
+  say('pay-msg', 'Redirecting to secure checkout…')
   const ownPage = webAddress(invoice.pay_url)
   try {
     const { data, error } = await client.functions.invoke<Checkout>('create-checkout', { body: { token } })
@@ -43,13 +43,7 @@ export async function pay(
   }
 
   function fail(text: string): void {
-    say(text, 'err')
+    say('pay-msg', text, 'err')
     button.disabled = false
   }
-}
-
-function say(text: string, kind = ''): void {
-  const line = $('pay-msg')!
-  line.className = `msg ${kind}`
-  line.textContent = text
 }
