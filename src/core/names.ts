@@ -13,3 +13,9 @@ export async function namesOf(people: (string | null | undefined)[]): Promise<Ma
     : { data: [] }
   return new Map((data ?? []).map(({ id, full_name, business }) => [id, full_name || business || id.slice(0, 8)]))
 }
+
+/** What a business calls itself. Empty when that can't be read. */
+export async function businessName(business: string | null | undefined): Promise<string> {
+  const { data } = await supa.from('profiles').select('business, full_name').eq('id', business!).maybeSingle()
+  return data?.business || data?.full_name || ''
+}

@@ -1,6 +1,7 @@
 import type { SettingsRow } from '../core/business-settings'
 import { supa } from '../core/client'
 import { html, type Markup } from '../core/html'
+import { businessName } from '../core/names'
 import { contactLines } from './documents/parts'
 
 type Settings = Partial<SettingsRow>
@@ -13,7 +14,7 @@ export interface Letterhead {
 
 export async function letterhead(business: string | null | undefined): Promise<Letterhead> {
   const settings = await readSettings(business)
-  const name = settings.business_name || settings.brand_name || (await ownName(business)) || 'Wrenfold'
+  const name = settings.business_name || settings.brand_name || (await businessName(business)) || 'Wrenfold'
   return { name, header: headerOf(name, settings) }
 }
 
@@ -23,11 +24,6 @@ async function readSettings(business: string | null | undefined): Promise<Settin
   if (data) return data
   const { data: employer } = await supa.rpc('my_employer_settings')
   return employer?.client_id ? employer : {}
-}
-
-async function ownName(business: string | null | undefined): Promise<string | null | undefined> {
-  const { data } = await supa.from('profiles').select('business, full_name').eq('id', business!).maybeSingle()
-  return data?.business || data?.full_name
 }
 
 function headerOf(name: string, settings: Settings): Markup {
