@@ -1,7 +1,8 @@
 import { supa } from '../../core/client'
 import { customerLink } from '../../core/share/link'
-import { mintToken } from '../share-token'
 import type { WholeInvoice } from './invoice'
+
+const SIGNS = '0123456789abcdefghijklmnopqrstuvwxyz'
 
 /** Where the customer sees and pays the invoice. It throws when that link could not be made to work. */
 export async function invoiceLink(invoice: Pick<WholeInvoice, 'id' | 'share_token'>): Promise<string> {
@@ -9,7 +10,7 @@ export async function invoiceLink(invoice: Pick<WholeInvoice, 'id' | 'share_toke
 }
 
 /** The invoice's token; the first one stays, whoever made it. */
-export async function ensureInvoiceToken(invoice: Pick<WholeInvoice, 'id' | 'share_token'>): Promise<string> {
+async function ensureInvoiceToken(invoice: Pick<WholeInvoice, 'id' | 'share_token'>): Promise<string> {
   if (invoice.share_token) return invoice.share_token
   const row = () => supa.from('invoices')
   const written = await row().update({ share_token: mintToken() }).eq('id', invoice.id).is('share_token', null)
@@ -22,4 +23,10 @@ export async function ensureInvoiceToken(invoice: Pick<WholeInvoice, 'id' | 'sha
   }
   invoice.share_token = token
   return token
+}
+
+/** The moment in milliseconds, then eight signs that can't be guessed. */
+function mintToken(): string {
+  const random = crypto.getRandomValues(new Uint32Array(8))
+  return Date.now().toString(36) + Array.from(random, (number) => SIGNS[number % SIGNS.length]).join('')
 }

@@ -8,8 +8,8 @@ import { WF } from '../../../core/namespace'
 import { $ } from '../../../core/page'
 import { takeInvoiceNumber } from '../../../core/take-number'
 import { toast } from '../../../core/toast'
+import { writeResilient } from '../../../core/tolerant-write'
 import { put, textIn } from '../../fields'
-import { saveRow } from '../../save-row'
 import type { Totals } from '../../tax'
 import { storeFiles } from './attachments'
 import { storeDraft } from './autosave'
@@ -91,9 +91,8 @@ async function write(business: string, draft: Draft, totals: Totals): Promise<Sa
 
 /** Its status and payments are none of the form's business. */
 async function change(id: string, row: Record<string, unknown>): Promise<string> {
-  const answer = await saveRow('invoices', row, id)
-  if (answer.error) throw answer.error
-  if (answer.id) return answer.id
+  const changed = await saveRow(row, id)
+  if (changed) return changed
   throw new Error('Nothing was saved: this invoice has been deleted, or you may not change it.')
 }
 
@@ -104,7 +103,12 @@ async function add(id: string, row: { owner: string; number: string }): Promise<
   put('ib-number', number)
   writing.tried = true
   storeDraft()
-  const answer = await saveRow('invoices', { ...row, id, number, status: 'draft', amount_paid: 0 })
+  return saveRow({ ...row, id, number, status: 'draft', amount_paid: 0 })
+}
+
+/** The id of the row as written, where the database shows it. */
+async function saveRow(row: Record<string, unknown>, id?: string): Promise<string | null> {
+  const answer = await writeResilient('invoices', row, { id, attempts: 12 })
   if (answer.error) throw answer.error
   return answer.id ?? null
 }
