@@ -52,7 +52,13 @@ export function newItems(lines: DocumentLine[], known: string[]) {
       tax_pct: Number(line.tax ?? line.tax_pct) || 0,
       is_gst_eligible: gst,
       is_pst_eligible: pst,
-      tax_mode: gst && pst ? 'standard' : gst ? 'gst_only' : pst ? 'pst_only' : 'exempt',
+      tax_mode: taxMode(gst, pst),
     }
   })
+}
+
+/** What the catalogue calls the taxes of an item. */
+export function taxMode(gst: boolean, pst: boolean): string {
+  if (gst) return pst ? 'standard' : 'gst_only'
+  return pst ? 'pst_only' : 'exempt'
 }

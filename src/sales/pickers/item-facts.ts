@@ -10,10 +10,10 @@ export interface ItemFacts {
 
 /** How an item is taxed, by what a form offers. */
 export const TREATMENTS = {
-  both: { label: 'Taxable — GST + PST', gst: true, pst: true, mode: 'standard' },
-  gst: { label: 'GST only (PST-exempt, e.g. labor in some provinces)', gst: true, pst: false, mode: 'gst_only' },
-  pst: { label: 'PST only', gst: false, pst: true, mode: 'pst_only' },
-  exempt: { label: 'Tax exempt / zero-rated', gst: false, pst: false, mode: 'exempt' },
+  both: { label: 'Taxable — GST + PST', gst: true, pst: true },
+  gst: { label: 'GST only (PST-exempt, e.g. labor in some provinces)', gst: true, pst: false },
+  pst: { label: 'PST only', gst: false, pst: true },
+  exempt: { label: 'Tax exempt / zero-rated', gst: false, pst: false },
 }
 
 /** What tells an item from others of a similar name. */

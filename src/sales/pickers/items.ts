@@ -1,3 +1,4 @@
+import { taxMode } from '../../core/catalogue'
 import { supa } from '../../core/client'
 import { likeLiterally } from '../../core/customers'
 import { openDialog } from '../../core/dialog'
@@ -95,7 +96,7 @@ async function askForItem(business: string, proposed: string): Promise<Item | nu
   const known = withName(data, name)
   if (known) return known
 
-  const { gst, pst, mode } = TREATMENTS[entered.tax as keyof typeof TREATMENTS]
+  const { gst, pst } = TREATMENTS[entered.tax as keyof typeof TREATMENTS]
   const plain = {
     owner: business,
     name,
@@ -104,7 +105,7 @@ async function askForItem(business: string, proposed: string): Promise<Item | nu
     unit: entered.unit.trim() || null,
     tax_pct: 0,
   }
-  const whole = { ...plain, is_gst_eligible: gst, is_pst_eligible: pst, tax_mode: mode }
+  const whole = { ...plain, is_gst_eligible: gst, is_pst_eligible: pst, tax_mode: taxMode(gst, pst) }
   const insert = (item: typeof plain) => supa.from('items').insert(item).select('*').maybeSingle()
   let answer = await insert(whole)
   // A database from before the taxes of items takes the rest.
