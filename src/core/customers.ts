@@ -1,4 +1,5 @@
 import { supa } from './client'
+import { likeLiterally, withName } from './name-match'
 
 /**
  * The id of the business's customer of that name, made when the name is new.
@@ -15,7 +16,7 @@ export async function custIdFor(owner: string | null | undefined, name: string |
       .ilike('name', likeLiterally(wanted))
       .order('created_at')
     if (found.error) return null
-    const match = found.data.find((customer) => customer.name?.toLowerCase() === wanted.toLowerCase())
+    const match = withName(found.data, wanted)
     if (match) return match.id
     const made = await supa.from('customers').insert({ owner, name: wanted }).select('id').single()
     return made.data?.id ?? null
@@ -36,9 +37,4 @@ export async function rememberMethod(
   } catch {
     // The payment itself is recorded elsewhere.
   }
-}
-
-/** The text as a pattern that matches only itself; "*" can't be escaped and stands for any one sign. */
-export function likeLiterally(text: string): string {
-  return text.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')
 }

@@ -1,10 +1,10 @@
 import { supa } from '../../core/client'
-import { likeLiterally } from '../../core/customers'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { html } from '../../core/html'
+import { likeLiterally, withName } from '../../core/name-match'
 import { toast } from '../../core/toast'
-import { anywhereIn, businessOf, type Owner, withName } from './search'
+import { anywhereIn, businessOf, type Owner } from './search'
 import { attempt, factsLine, typeAhead } from './type-ahead'
 
 const COLUMNS =

@@ -1,13 +1,13 @@
 import { taxMode } from '../../core/catalogue'
 import { supa } from '../../core/client'
-import { likeLiterally } from '../../core/customers'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { html } from '../../core/html'
+import { likeLiterally, withName } from '../../core/name-match'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { itemFacts, TREATMENTS } from './item-facts'
-import { anywhereIn, businessOf, type Owner, withName } from './search'
+import { anywhereIn, businessOf, type Owner } from './search'
 import { attempt, factsLine, typeAhead } from './type-ahead'
 
 export type Item = Partial<Database['public']['Tables']['items']['Row']>

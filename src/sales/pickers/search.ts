@@ -5,11 +5,6 @@ export function anywhereIn(columns: string[], text: string): string {
   return columns.map((column) => `${column}.ilike.${quoted}`).join()
 }
 
-/** The row of that name, ignoring case: a pattern can find others besides. */
-export function withName<Row extends { name: string }>(rows: Row[] | null, name: string): Row | null {
-  return rows?.find((row) => row.name.trim().toLowerCase() === name.trim().toLowerCase()) ?? null
-}
-
 /** Whose records a picker offers. On the operator's forms the business changes. */
 export type Owner = string | null | undefined | (() => string | null | undefined)
 
