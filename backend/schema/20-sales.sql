@@ -301,7 +301,9 @@ drop policy if exists "People see the links they shared" on document_shares;
 create policy "People see the links they shared" on document_shares for select
   using (created_by = (select wf.person()) and owner = any ((select wf.businesses('read'))::uuid[]));
 drop policy if exists "The office shares documents" on document_shares;
-create policy "The office shares documents" on document_shares for insert with check (owner = any ((select wf.businesses('work'))::uuid[]));
+-- A receipt has no link but this one: whoever makes it can read the receipt.
+create policy "The office shares documents" on document_shares for insert with check (owner = any ((select wf.businesses('work'))::uuid[])
+  and (doc_type <> 'receipt' or owner = any ((select wf.businesses('books'))::uuid[])));
 drop policy if exists "The office notes who got a link" on document_shares;
 create policy "The office notes who got a link" on document_shares for update using (owner = any ((select wf.businesses('work'))::uuid[]));
 revoke insert, update on document_shares from anon, authenticated;

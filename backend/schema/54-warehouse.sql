@@ -250,6 +250,18 @@ create policy "The office keeps the warehouse roster" on warehouse_staff
 revoke select, delete on warehouse_staff from anon, authenticated;
 grant select (id, employer, user_id, name, role, location_id, active) on warehouse_staff to authenticated;
 
+-- Who may not set pay, the own included, leaves it as payroll knows it.
+create or replace function wf.keep_warehouse_pay() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if new.user_id is distinct from auth.uid() and wf.may(new.employer, 'payroll') then return new; end if;
+  if tg_op = 'UPDATE' and new.user_id is not distinct from old.user_id then new.pay_rate := old.pay_rate;
+  else new.pay_rate := coalesce((select pay_rate from private.profiles where id = new.user_id), 0); end if;
+  return new;
+end $$;
+create or replace trigger keep_pay before insert or update of pay_rate, user_id on warehouse_staff for each row
+  when (current_user = 'authenticated') execute function wf.keep_warehouse_pay();
+
 create table if not exists warehouse_shifts (
   id uuid primary key default gen_random_uuid(),
   employer uuid not null references private.profiles on delete cascade,

@@ -125,6 +125,26 @@ test('a plain office member enters shifts by hand, unapproved', async () => {
   ).toBe('42501')
 })
 
+test('a plain office member keeps the warehouse roster and nobody’s pay', async () => {
+  await backend.sql('update private.profiles set pay_rate = 31 where id = $1', [idOf('lead')])
+  const roster = backend.client('member' as 'office').from('warehouse_staff')
+  const add = (who: string) =>
+    roster.insert({
+      id: idOf(`${who} in stock`),
+      employer: firm,
+      user_id: idOf(who),
+      name: who,
+      role: 'picker',
+      pay_rate: 900,
+    })
+  expect([(await add('lead')).error, (await add('member')).error]).toEqual([null, null])
+  await roster.update({ pay_rate: 900 }).eq('id', idOf('lead in stock'))
+  const pay = await backend.sql('select pay_rate::int from warehouse_staff where id = any ($1) order by pay_rate', [
+    [idOf('lead in stock'), idOf('member in stock')],
+  ])
+  expect(pay).toEqual([{ pay_rate: 0 }, { pay_rate: 31 }])
+})
+
 test('a crew lead raises extra work and never holds the link that approves it', async () => {
   const lead = backend.client('lead')
   const request = {

@@ -95,6 +95,8 @@ test('a plain office member works with customers and sees no money', async () =>
   }
   expect((await member.from('invoices').insert({ owner: firm, amount: 1 })).error?.code).toBe('42501')
   expect((await member.from('expenses').select('id').is('purchase_order_id', null)).data).toEqual([])
+  const share = { owner: firm, doc_type: 'receipt', doc_id: idOf('some receipt'), share_token: 'chosen' }
+  expect((await member.from('document_shares').insert(share)).error?.code).toBe('42501')
   // The cost of an order is posted by whoever places the order.
   const order = {
     client_id: firm,
