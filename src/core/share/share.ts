@@ -3,7 +3,7 @@ import { openDialog } from '../dialog'
 import { $, randToken } from '../page'
 import { toast } from '../toast'
 import { reloadShares, showShareDialog } from './dialog'
-import { customerLink } from './link'
+import { documentLink } from './link'
 
 export interface ShareOptions {
   email?: string | null
@@ -23,7 +23,7 @@ export async function openShare(
 ): Promise<void> {
   const share = await makeShare(type, id, number, customer).catch(() => null)
   if (!share) return toast("Can't share right now.")
-  const link = customerLink(type === 'estimate' ? 'estimate' : 'share', share.token)
+  const link = documentLink(type, share.token)
   const label = [type.charAt(0).toUpperCase() + type.slice(1), number].filter(Boolean).join(' ')
   const pay = Boolean(options.pay) && type === 'invoice'
   if (showShareDialog({ label, link, pay, ...share })) {

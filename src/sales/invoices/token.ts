@@ -1,12 +1,12 @@
 import { supa } from '../../core/client'
-import { customerLink } from '../../core/share/link'
+import { documentLink } from '../../core/share/link'
 import type { WholeInvoice } from './invoice'
 
 const SIGNS = '0123456789abcdefghijklmnopqrstuvwxyz'
 
 /** Where the customer sees and pays the invoice. It throws when that link could not be made to work. */
 export async function invoiceLink(invoice: Pick<WholeInvoice, 'id' | 'share_token'>): Promise<string> {
-  return customerLink('share', await ensureInvoiceToken(invoice))
+  return documentLink('invoice', await ensureInvoiceToken(invoice))
 }
 
 /** The invoice's token; the first one stays, whoever made it. */

@@ -6,7 +6,7 @@ import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { showShareDialog } from '../../core/share/dialog'
-import { customerLink } from '../../core/share/link'
+import { documentLink } from '../../core/share/link'
 import type { Database } from '../../core/tables'
 
 type Share = Database['public']['Tables']['document_shares']['Row']
@@ -79,7 +79,7 @@ function shareRow(share: Share): Markup {
 function openAgain({ doc_type, doc_number, share_token, recipient_email, owner }: Share): void {
   showShareDialog({
     label: [doc_type.toLowerCase(), doc_number].filter(Boolean).join(' '),
-    link: customerLink(doc_type === 'estimate' ? 'estimate' : 'share', share_token),
+    link: documentLink(doc_type, share_token),
     token: share_token,
     email: recipient_email,
     owner,
