@@ -182,7 +182,7 @@ test.each([
 test('what follows an action that was declined', async () => {
   const id = await addInvoice(backend, { number: 'KEEP-1' })
   page = await openInvoices(backend)
-  const follows: Record<string, boolean> = {}
+  const following: string[] = []
   for (const action of ['remind', 'markpaid', 'unpay', 'del', 'copy', 'send', 'recpay', 'textinv', 'textremind']) {
     const done = page.evaluate(
       async ([key, invoice]) => {
@@ -193,27 +193,24 @@ test('what follows an action that was declined', async () => {
       [action, id],
     )
     await press('Cancel')
-    follows[action] = await done
+    if (await done) following.push(action)
   }
-  expect(follows).toEqual({
-    ...{ remind: false, markpaid: false, unpay: false, del: false },
-    ...{ copy: true, send: true, recpay: true, textinv: true, textremind: true },
-  })
+  expect(following).toEqual(['copy', 'send', 'recpay', 'textinv', 'textremind'])
   expect(await stateOf(id)).toMatchObject({ status: 'unpaid', paid: 0 })
 })
 
 test('an invoice is copied, marked paid and unpaid, and deleted', async () => {
   const id = await addInvoice(backend, {
     number: 'COPY-1',
-    ...{
-      subject: 'Panel',
-      due_on: '2026-02-01',
-      gst_pct: 5,
-      gst_amount: 5,
-      tax_name: 'GST (5%)',
-      order_number: 'PO-1',
-    },
-    ...{ line_items: JSON.stringify([{ desc: 'Panel', qty: 1, rate: 95 }]), share_token: 'secret', amount_paid: 20 },
+    subject: 'Panel',
+    due_on: '2026-02-01',
+    gst_pct: 5,
+    gst_amount: 5,
+    tax_name: 'GST (5%)',
+    order_number: 'PO-1',
+    line_items: JSON.stringify([{ desc: 'Panel', qty: 1, rate: 95 }]),
+    share_token: 'secret',
+    amount_paid: 20,
   })
   page = await openInvoices(backend)
   await act('COPY-1', 'Copy as new draft')
