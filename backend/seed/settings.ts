@@ -3,7 +3,7 @@ import { insert } from './insert'
 import { firm, idOf, secondFirm } from './world'
 
 /** The next numbers of the firm's documents; its newest ones lie just below. */
-export const NEXT = { invoice: 472, estimate: 209 }
+const NEXT = { invoice: 472, estimate: 209 }
 
 export const numbered = (prefix: string, number: number | string) => `${prefix}-${String(number).padStart(6, '0')}`
 

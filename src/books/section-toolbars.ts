@@ -41,7 +41,7 @@ export function initSectionToolbars(): void {
 }
 
 /** List first: the form takes the list's place when it is asked for, with a way back above it. */
-export function mountSectionToolbar(options: SectionOptions): SectionHandle | undefined {
+function mountSectionToolbar(options: SectionOptions): SectionHandle | undefined {
   const { listId, revealIds = [], revealForm, addLabel } = options
   const panel = $(listId)?.closest<HTMLElement>('.panel')
   if (!panel || mounted.has(panel)) return

@@ -45,7 +45,7 @@ export interface SharedReceipt {
 /** Less than half a cent is nothing. What is credited stands below zero, and the sum must still add up. */
 const some = (amount: unknown) => Math.abs(Number(amount)) > 0.005
 
-export function isSettled(invoice: SharedInvoice): boolean {
+function isSettled(invoice: SharedInvoice): boolean {
   return invoice.status === 'paid' || !isOwed(invoice)
 }
 

@@ -10,7 +10,7 @@ declare global {
 }
 
 /** Prints the document exactly as it stands on the screen, but for what only the screen needs. */
-export function printInv(button: Element): void {
+function printInv(button: Element): void {
   const paper = button.closest('.inv-doc')?.cloneNode(true) as Element | undefined
   if (!paper) return
   for (const part of paper.querySelectorAll('.no-print')) part.remove()

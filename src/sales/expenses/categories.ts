@@ -5,7 +5,7 @@ import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 
 /** What a business sorts its expenses by: its own categories, else those of its industry. */
-export function expCatsFor(business: string): string[] {
+function expCatsFor(business: string): string[] {
   const own = settingsOf(business).expense_categories
   return own?.length ? own : (WF._packExpCats?.() ?? DEFAULT_EXP_CATS)
 }

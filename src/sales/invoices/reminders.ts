@@ -31,7 +31,7 @@ async function askEmail(): Promise<string> {
 }
 
 /** `business` spares a batch reading its name each time. */
-export async function sendInvReminder(invoice: WholeInvoice, email: string, business?: string): Promise<SendResult> {
+async function sendInvReminder(invoice: WholeInvoice, email: string, business?: string): Promise<SendResult> {
   if (!email) return { ok: false, error: 'no email on file' }
   const message = reminderMail(invoice, business ?? (await businessName(invoice.owner)))
   const result = await notifyEmail(email, `Payment reminder — Invoice ${invoice.number ?? ''}`, message)

@@ -29,7 +29,7 @@ export function fillLines(lines: Partial<DraftLine>[]): void {
 }
 
 /** Adds a blank line. Whether it starts taxed is up to the business. */
-export function addLine(): Row {
+function addLine(): Row {
   const template = $<HTMLTemplateElement>('ib-line')!
   const row = (template.content.cloneNode(true) as DocumentFragment).querySelector('tr')!
   $('ib-items')!.append(row)
