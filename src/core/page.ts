@@ -12,7 +12,7 @@ export function setBadge(id: string, count: number | null | undefined): void {
 }
 
 /** Speaks in the message line of a view or dialog. */
-export function say(line: string | Element | null, text = '', kind: '' | 'ok' | 'err' = ''): void {
+export function say(line: string | Element | null, text = '', kind: '' | 'ok' | 'warn' | 'err' = ''): void {
   const element = typeof line === 'string' ? $(line) : line
   if (!element) return
   element.className = `msg ${kind}`.trim()

@@ -1,9 +1,7 @@
-import { $ } from '../../../core/page'
+import { $, say as sayIn } from '../../../core/page'
 
-export function say(text: string, style = ''): void {
-  const line = $('ib-msg')!
-  line.className = `msg ${style}`.trim()
-  line.textContent = text
+export function say(text: string, kind?: 'ok' | 'warn' | 'err'): void {
+  sayIn('ib-msg', text, kind)
 }
 
 /** Says what is wrong beside the button and at the field where it can be mended. */
