@@ -12,7 +12,7 @@ begin
       and attnum > 0 and not attisdropped and atttypid in ('numeric'::regtype, 'date'::regtype, 'timestamptz'::regtype)
     group by attrelid
   loop
-    execute format('alter table %s drop constraint if exists real_values', place.held_in);
-    execute format('alter table %s add constraint real_values check (%s) not valid', place.held_in, place.sound);
+    execute format('alter table %s drop constraint if exists real_values, add constraint real_values check (%s) not valid',
+      place.held_in, place.sound);
   end loop;
 end $$;
