@@ -93,6 +93,35 @@ test('a supervisor’s correction names who made it and why, and keeps the time 
   expect(await page.evaluate(async () => (await (window as any).saved).error.message)).toContain('right to change')
 })
 
+test('a correction of the start keeps the clock-out that came while the card was open', async () => {
+  const shift = idOf('running shift')
+  await backend.sql(`insert into time_entries (id, employer, worker, clock_in) values ($1, $2, $3, $4)`, [
+    shift,
+    idOf('owner'),
+    idOf('crew'),
+    '2026-03-06T15:00:00Z',
+  ])
+  const page = await workbench(backend, { as: 'owner', timezoneId: 'America/Edmonton' })
+  await page.evaluate(async (id) => {
+    await load('/src/core/index.ts')
+    const { data } = await window.WF.supa.from('time_entries').select('*').eq('id', id).single()
+    void window.WF._editTimeCard(data)
+  }, shift)
+  await page.fill('#dlg-in', '2026-03-06T07:30')
+  await page.fill('#dlg-reason', 'Began earlier')
+  await backend.sql(`update time_entries set clock_out = '2026-03-06T23:00:10Z', task_notes = 'Done' where id = $1`, [
+    shift,
+  ])
+  await page.click('text=Save changes')
+  await expect
+    .poll(async () => (await backend.sql('select * from time_entries where id = $1', [shift]))[0])
+    .toMatchObject({
+      clock_in: new Date('2026-03-06T14:30:00Z'),
+      clock_out: new Date('2026-03-06T23:00:10Z'),
+      task_notes: expect.stringMatching(/^Done · ✏️ Adjusted/),
+    })
+})
+
 test('a labour budget that could not be read can’t be overwritten', async () => {
   const job = idOf('budgeted job')
   await backend.sql(

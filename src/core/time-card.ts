@@ -72,17 +72,19 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
   })
   if (!values || (isNew && !workerId)) return null
 
-  // A time left as it was keeps its seconds, which the field doesn't show.
-  const instant = (name: 'in' | 'out') => {
-    const untouched = values[name] === before[name] && entry?.[name === 'in' ? 'clock_in' : 'clock_out']
-    return values[name] ? new Date(untouched || values[name]).toISOString() : null
+  // A time left alone stays as it is by now: with its seconds, which the field doesn't show, and with a clock-out that
+  // came while the card was open.
+  const current = isNew ? entry : await reread(entry!)
+  const instant = (name: 'in' | 'out', column: 'clock_in' | 'clock_out') => {
+    if (!isNew && values[name] === before[name]) return current![column] ?? null
+    return values[name] ? new Date(values[name]).toISOString() : null
   }
   const row: Partial<TimeEntry> = {
-    clock_in: instant('in')!,
-    clock_out: instant('out'),
+    clock_in: instant('in', 'clock_in')!,
+    clock_out: instant('out', 'clock_out'),
     job_id: values.job || null,
     cost_category: values.cost.trim() || null,
-    task_notes: stampedNotes(entry?.task_notes, { isNew, actorName, reason: values.reason }),
+    task_notes: stampedNotes(current?.task_notes, { isNew, actorName, reason: values.reason }),
     flagged_review: false,
     edited_by: actorId || window.__auditActor || null,
     edited_at: new Date().toISOString(),
@@ -98,6 +100,15 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
   if (!lacksColumn(result.error)) return result
   const { task_notes: _unknown, ...rest } = row
   return write(rest)
+}
+
+async function reread(entry: Partial<TimeEntry>): Promise<Partial<TimeEntry>> {
+  const { data } = await supa
+    .from('time_entries')
+    .select('clock_in, clock_out, task_notes')
+    .eq('id', entry.id!)
+    .maybeSingle()
+  return data ?? entry
 }
 
 function timesFault(values: Record<string, any>): string | null {
