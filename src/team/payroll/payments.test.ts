@@ -54,6 +54,20 @@ test('a payment settles what is owed once, though its answer got lost, and count
   expect(await payments()).toMatchObject([{ voided: true, void_reason: 'Paid in cash' }])
 })
 
+test('two people in the office don’t pay the same hours twice without knowing', async () => {
+  await backend.sql('delete from worker_payments')
+  const page = await openPage(backend, 'dashboard.html#view-team-payroll', { as: 'owner' })
+  const sam = page.locator('#payroll-list tr', { hasText: 'Sam Okafor' })
+  await sam.getByText('Actions').click()
+  await page.locator('.sheet').getByText('Record payment').click()
+  await backend.sql('insert into worker_payments (employer, worker, amount) values ($1, $2, 160)', [firm, idOf('crew')])
+  await page.getByRole('button', { name: 'Save payment' }).click()
+  await page.getByText('A payment of $160.00 was recorded after you opened this page.').waitFor()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await sam.locator('td.num', { hasText: '$0.00' }).last().waitFor()
+  expect(await backend.sql('select amount from worker_payments')).toHaveLength(1)
+})
+
 test('who may not run payroll only looks at payments', async () => {
   await backend.sql(`insert into worker_payments (employer, worker, amount) values ($1, $2, 5)`, [
     firm,

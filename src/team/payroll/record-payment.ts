@@ -43,6 +43,8 @@ export async function _recordPay(worker: string): Promise<void> {
   const entered = JSON.stringify([worker, values])
   if (unsure?.entered !== entered) unsure = { id: uuid(), entered }
   const { id } = unsure
+  const other = await paidMeanwhile(worker, id)
+  if (other && !(await askWhetherBoth(other, money(values.amount)))) return load()
   const { error } = await supa.from('worker_payments').insert({
     id,
     employer: business,
@@ -58,4 +60,21 @@ export async function _recordPay(worker: string): Promise<void> {
   unsure = null
   void logAudit('payroll', 'paid', id, `${team.nameOf.get(worker) ?? 'Worker'} · ${money(values.amount)}`)
   void load()
+}
+
+/** What somebody else in the office, or this person in another tab, paid since this page was read. */
+async function paidMeanwhile(worker: string, own: string): Promise<{ amount: number } | undefined> {
+  const known = new Set([own, ...manager.team.pays.map(({ id }) => id)])
+  const payments = supa.from('worker_payments').select('id, amount').eq('employer', manager.business)
+  const { data } = await payments.eq('worker', worker).eq('voided', false)
+  return data?.find(({ id }) => !known.has(id))
+}
+
+async function askWhetherBoth({ amount }: { amount: number }, entered: string): Promise<boolean> {
+  const answer = await openDialog({
+    title: 'This worker has just been paid',
+    note: `A payment of ${money(amount)} was recorded after you opened this page. Record your ${entered} as well only if you paid both.`,
+    okText: 'Record both',
+  })
+  return Boolean(answer)
 }
