@@ -1,10 +1,10 @@
+import { COUNTRY_NAMES } from '../../core/addresses/countries'
 import { supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { recallData } from '../../core/memory'
 import { portal } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { crewFactsKey, personOnDevice } from '../../core/person'
-import { CREW_COUNTRIES } from './crew-countries'
 import {
   credentials,
   entered,
@@ -34,12 +34,15 @@ declare module '../../core/namespace' {
   }
 }
 
+/** Their spelling is the one kept with the profile. */
+const COUNTRIES = [...COUNTRY_NAMES.values(), 'Other']
+
 let signingUp = false
 
 /** The crew's door: sign in to the time clock, or join with the address that the employer invited. */
 export function initWorkerAuth(): void {
   const list = $<HTMLSelectElement>('country')
-  draw(list, html`<option value="">Select…</option>${CREW_COUNTRIES.map((name) => html`<option>${name}</option>`)}`)
+  draw(list, html`<option value="">Select…</option>${COUNTRIES.map((name) => html`<option>${name}</option>`)}`)
   if (list) list.value = 'Canada'
   onLink('toggle', () => {
     switchTo(!signingUp)
