@@ -3,6 +3,7 @@ import { draw, html, type Markup } from './html'
 import { pictured } from './label'
 import { WF } from './namespace'
 import { onPressBeside } from './overlays'
+import { say } from './page'
 import { dataAddress } from './picture'
 
 type Choice = string | number | { value: string | number | null; label: string }
@@ -66,7 +67,7 @@ export function openDialog(options: DialogOptions): Promise<Record<string, any> 
     </section>`,
   )
   const panel = scrim.firstElementChild as HTMLElement
-  const message = panel.querySelector<HTMLElement>('.msg')!
+  const message = panel.querySelector('.msg')
   const photos = new Map<string, Promise<string>>()
   const controlOf = (field: Field) => panel.querySelector<HTMLInputElement>(`#${CSS.escape(`dlg-${field.name}`)}`)
 
@@ -79,8 +80,7 @@ export function openDialog(options: DialogOptions): Promise<Record<string, any> 
       resolve(result)
     }
     const refuse = (text: string, field?: Field) => {
-      message.className = 'msg err'
-      message.textContent = text
+      say(message, text, 'err')
       const control = field && controlOf(field)
       control?.setAttribute('aria-invalid', 'true')
       control?.focus()

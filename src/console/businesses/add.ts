@@ -1,7 +1,7 @@
 import { callFunction } from '../../core/functions'
 import { draw, html } from '../../core/html'
 import { WF } from '../../core/namespace'
-import { $ } from '../../core/page'
+import { $, say } from '../../core/page'
 import { addressOf } from '../address'
 
 /** Asks for the name and the work of a further business on the same login, makes it and opens it. */
@@ -47,27 +47,23 @@ function packs(): [code: string, label: string][] {
 async function create(scrim: Element): Promise<void> {
   const button = scrim.querySelector<HTMLButtonElement>('footer .btn:not(.quiet)')!
   const name = $<HTMLInputElement>('ab-name')!
-  const say = (text: string, kind = '') => {
-    const line = scrim.querySelector('.msg')!
-    line.className = `msg ${kind}`
-    line.textContent = text
-  }
+  const line = scrim.querySelector('.msg')
   const business_name = name.value.trim()
   name.toggleAttribute('aria-invalid', !business_name)
   if (!business_name) {
-    say('Enter a business name.', 'err')
+    say(line, 'Enter a business name.', 'err')
     return name.focus()
   }
   button.disabled = true
   button.textContent = 'Creating…'
-  say('Setting up your new business…')
+  say(line, 'Setting up your new business…')
   const industry_pack = $<HTMLSelectElement>('ab-pack')!.value
   const { answer, failure } = await callFunction('owner-add-business', { business_name, industry_pack })
   if (answer?.ok === true) {
-    say('Created ✓ Opening it…', 'ok')
+    say(line, 'Created ✓ Opening it…', 'ok')
     return window.location.assign(addressOf(answer.client_id))
   }
-  say(answer?.error || failure || 'Could not create the business.', 'err')
+  say(line, answer?.error || failure || 'Could not create the business.', 'err')
   button.disabled = false
   button.textContent = 'Create business'
 }

@@ -1,7 +1,7 @@
 import type { User } from '@supabase/supabase-js'
 import type { Client } from '../../core/client'
 import { draw } from '../../core/html'
-import { $ } from '../../core/page'
+import { $, say } from '../../core/page'
 import { emailProblem, type Profile, passwordProblem, photoPath, photoProblem } from './facts'
 import { portrait, profileArea } from './panel'
 import { readProfile } from './profile'
@@ -44,7 +44,7 @@ export function actionsOf(client: Client, user: User, profile: Profile | null) {
       const alias = $('acc-alias')!
       getSelection()?.selectAllChildren(alias)
       const copied = await copy(alias.textContent ?? '')
-      say('alias', copied ? 'Copied ✓' : 'Press Ctrl+C', copied ? 'ok' : '')
+      say('acc-alias-msg', copied ? 'Copied ✓' : 'Press Ctrl+C', copied ? 'ok' : '')
     },
 
     async copyReferral(button: HTMLButtonElement) {
@@ -62,12 +62,12 @@ export function actionsOf(client: Client, user: User, profile: Profile | null) {
       const photo = picker.files?.[0]
       if (!photo) return
       const problem = photoProblem(photo)
-      if (problem) say('photo', problem, 'err')
-      else await report('photo', 'Uploading…', () => upload(photo), 'Photo updated ✓')
+      if (problem) say('acc-photo-msg', problem, 'err')
+      else await report('acc-photo-msg', 'Uploading…', () => upload(photo), 'Photo updated ✓')
       picker.value = ''
     },
 
-    removePhoto: () => report('photo', 'Removing…', () => keepPhoto(null), 'Photo removed.'),
+    removePhoto: () => report('acc-photo-msg', 'Removing…', () => keepPhoto(null), 'Photo removed.'),
 
     saveProfile(button: HTMLButtonElement) {
       const fields = {
@@ -76,28 +76,28 @@ export function actionsOf(client: Client, user: User, profile: Profile | null) {
         dob: entered('acc-dob') || null,
         sms_consent: $<HTMLInputElement>('acc-sms')!.checked,
       }
-      return report('profile', 'Saving…', () => writeProfile(fields), 'Saved ✓', button)
+      return report('acc-profile-msg', 'Saving…', () => writeProfile(fields), 'Saved ✓', button)
     },
 
     updateEmail(button: HTMLButtonElement) {
       const email = entered('acc-email')
       const problem = emailProblem(email)
-      if (problem) return refuse('email', problem, 'acc-email')
+      if (problem) return refuse('acc-email-msg', problem, 'acc-email')
       const done = `Check ${email} and click the confirmation link to finish.`
-      return report('email', 'Saving…', () => client.auth.updateUser({ email }), done, button)
+      return report('acc-email-msg', 'Saving…', () => client.auth.updateUser({ email }), done, button)
     },
 
     async changePassword(button: HTMLButtonElement) {
       const [password, again] = ['acc-pass', 'acc-pass2'].map((id) => $<HTMLInputElement>(id)!)
       const problem = passwordProblem(password!.value, again!.value)
-      if (problem) return refuse('password', problem, password!.value.length < 8 ? 'acc-pass' : 'acc-pass2')
+      if (problem) return refuse('acc-password-msg', problem, password!.value.length < 8 ? 'acc-pass' : 'acc-pass2')
       const change = async () => {
         const outcome = await client.auth.updateUser({ password: password!.value })
         if (!outcome.error) password!.value = again!.value = ''
         return outcome
       }
       const done = 'Password updated ✓ — you can now sign in with your email + password.'
-      return report('password', 'Saving…', change, done, button)
+      return report('acc-password-msg', 'Saving…', change, done, button)
     },
   }
 }
@@ -120,13 +120,6 @@ async function report(
 function refuse(line: string, problem: string, field: string): void {
   say(line, problem, 'err')
   $(field)?.focus()
-}
-
-function say(line: string, text: string, kind: '' | 'ok' | 'err' = ''): void {
-  const element = $(`acc-${line}-msg`)
-  if (!element) return
-  element.className = `msg ${kind}`.trim()
-  element.textContent = text
 }
 
 async function copy(text: string): Promise<boolean> {
