@@ -1,3 +1,4 @@
+import { copyText } from '../../core/copy'
 import { explain } from '../../core/failure'
 import { $, randToken, say } from '../../core/page'
 import { customerLink } from '../../core/share/link'
@@ -23,13 +24,9 @@ export async function showLinks(business: string): Promise<void> {
 export async function copyLink(id: string): Promise<void> {
   const input = $<HTMLInputElement>(id)!
   const line = input.parentElement!.querySelector('.msg')
-  try {
-    await navigator.clipboard.writeText(input.value)
-    say(line, COPIED[id], 'ok')
-  } catch {
-    input.select()
-    say(line, 'Press Ctrl+C to copy.')
-  }
+  if (await copyText(input.value)) return say(line, COPIED[id], 'ok')
+  input.select()
+  say(line, 'Press Ctrl+C to copy.')
 }
 
 /** The key of the links. It is made once: customers may have had it for years, so a failed read never leads to a new one. */

@@ -1,4 +1,5 @@
 import { supa } from '../client'
+import { copyText } from '../copy'
 import { callFunction } from '../functions'
 import { html } from '../html'
 import { myAlias } from '../messages'
@@ -57,13 +58,9 @@ export function setupShareModal(): void {
 }
 
 async function copy(): Promise<void> {
-  try {
-    await navigator.clipboard.writeText(link())
-    say('share-msg', 'Link copied ✓', 'ok')
-  } catch {
-    $<HTMLInputElement>('share-link')!.select()
-    say('share-msg', 'Press Ctrl+C to copy.')
-  }
+  if (await copyText(link())) return say('share-msg', 'Link copied ✓', 'ok')
+  $<HTMLInputElement>('share-link')!.select()
+  say('share-msg', 'Press Ctrl+C to copy.')
 }
 
 /** Hands the link to the device's own messages. "?&" is the form that phones of both kinds read. */

@@ -1,5 +1,6 @@
 import type { User } from '@supabase/supabase-js'
 import type { Client } from '../../core/client'
+import { copyText } from '../../core/copy'
 import { draw } from '../../core/html'
 import { $, say } from '../../core/page'
 import { emailProblem, type Profile, passwordProblem, photoPath, photoProblem } from './facts'
@@ -43,14 +44,14 @@ export function actionsOf(client: Client, user: User, profile: Profile | null) {
     async copyAlias() {
       const alias = $('acc-alias')!
       getSelection()?.selectAllChildren(alias)
-      const copied = await copy(alias.textContent ?? '')
+      const copied = await copyText(alias.textContent ?? '')
       say('acc-alias-msg', copied ? 'Copied ✓' : 'Press Ctrl+C', copied ? 'ok' : '')
     },
 
     async copyReferral(button: HTMLButtonElement) {
       const field = $<HTMLInputElement>('acc-referral')!
       field.select()
-      if (!(await copy(field.value))) return
+      if (!(await copyText(field.value))) return
       button.textContent = 'Copied ✓'
       setTimeout(() => (button.textContent = 'Copy link'), 1800)
     },
@@ -120,15 +121,6 @@ async function report(
 function refuse(line: string, problem: string, field: string): void {
   say(line, problem, 'err')
   $(field)?.focus()
-}
-
-async function copy(text: string): Promise<boolean> {
-  try {
-    await navigator.clipboard.writeText(text)
-    return true
-  } catch {
-    return false
-  }
 }
 
 function entered(id: string): string {
