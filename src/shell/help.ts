@@ -1,7 +1,7 @@
-import { draw, html, type Markup } from '../core/html'
+import { html, type Markup } from '../core/html'
 import { publish, WF } from '../core/namespace'
 import { topicsFor } from './help-topics'
-import { openModal } from './modal'
+import { showModal } from './modal'
 
 declare module '../core/namespace' {
   interface Namespace {
@@ -14,16 +14,7 @@ addButton()
 /** Short answers to what most often goes wrong for this person, and the one way to reach somebody. */
 export function openHelp(): void {
   if (document.querySelector('.help-sheet')) return
-  const dialog = document.createElement('dialog')
-  dialog.className = 'scrim'
-  dialog.setAttribute('aria-label', 'Help')
-  draw(dialog, sheet(WF.SUPPORT_EMAIL))
-  dialog.addEventListener('click', (event) => {
-    if (event.target === dialog || (event.target as Element).closest('[data-ovclose]')) dialog.close()
-  })
-  dialog.addEventListener('close', () => dialog.remove())
-  document.body.append(dialog)
-  openModal(dialog)
+  const dialog = showModal('Help', sheet(WF.SUPPORT_EMAIL))
   dialog.querySelector<HTMLElement>('[data-ovclose]')?.focus()
 }
 

@@ -1,7 +1,7 @@
 import { supa } from '../../core/client'
 import { fmtDate, fmtTime } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
-import { openModal } from '../../shell/modal'
+import { showModal } from '../../shell/modal'
 import { actionLabel, actionTone, detailText, roleLabel } from './entry'
 
 interface Entry {
@@ -15,23 +15,14 @@ interface Entry {
 /** Shows who did what to a record, and when. */
 export async function activityTimeline(module: string, recordId: string, label?: string | null): Promise<void> {
   if (!supa || !recordId) return
-  const dialog = document.createElement('dialog')
-  dialog.className = 'scrim'
-  dialog.setAttribute('aria-label', 'Activity history')
-  draw(
-    dialog,
+  const dialog = showModal(
+    'Activity history',
     html`<section class="sheet activity">
       <header><h2><i data-ic=clock></i> Activity history</h2><button type="button" class="btn bare icon-only" data-ovclose aria-label="Close"><i data-ic=close></i></button>
         <p class="muted">${label && `${label} · `}${module || 'record'} — who did what, and when.</p></header>
       <div class="body" aria-live="polite"><p class="muted">Loading…</p></div>
     </section>`,
   )
-  dialog.addEventListener('click', ({ target }) => {
-    if (target === dialog || (target as Element).closest('[data-ovclose]')) dialog.close()
-  })
-  dialog.addEventListener('close', () => dialog.remove())
-  document.body.append(dialog)
-  openModal(dialog)
   draw(dialog.querySelector('.body'), await history(recordId))
 }
 
