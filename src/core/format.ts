@@ -8,8 +8,7 @@ const times = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-d
 
 /** An amount in the business's currency, as lists and screens show it. */
 export function money(amount: number | string | null | undefined): string {
-  const { __ccy: symbol } = window as { __ccy?: string }
-  return (symbol || '$') + amounts.format(Number(amount ?? 0))
+  return (window.__ccy || '$') + amounts.format(Number(amount ?? 0))
 }
 
 /** An amount as the invoice and estimate builders and their documents show it: always in "$", never grouped. */

@@ -1,4 +1,5 @@
 import { missingColumn } from './missing-column'
+import { $ } from './page'
 
 const GUARDED = new Set([
   'invoices',
@@ -129,7 +130,7 @@ function showFailure(table: string, operation: string, error: Answer['error']): 
   const message = error?.message || error?.details || error?.hint || 'unknown error'
   console.warn(`[money-write failed] ${table}.${operation}: ${message}`)
   if (typeof document === 'undefined' || !document.body) return
-  document.getElementById('money-err')?.remove()
+  $('money-err')?.remove()
   const banner = document.createElement('div')
   banner.id = 'money-err'
   banner.setAttribute('role', 'alert')

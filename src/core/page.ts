@@ -48,9 +48,15 @@ export function randToken(): string {
     .join('')
 }
 
-/** Shows a view of the console through the frame's switch. False on a page without the frame. */
+declare global {
+  interface Window {
+    /** The frame's switch. `fromHash`: the address names the view already. */
+    __showView?: (view: string, fromHash?: boolean) => void
+  }
+}
+
+/** Shows a view of the page. False on a page without the frame. */
 export function showView(view: string): boolean {
-  const { __showView: show } = window as { __showView?: (view: string) => void }
-  show?.(view)
-  return Boolean(show)
+  window.__showView?.(view)
+  return Boolean(window.__showView)
 }

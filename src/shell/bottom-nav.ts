@@ -1,5 +1,5 @@
 import { draw, html, safe } from '../core/html'
-import { T } from '../core/page'
+import { $, showView, T } from '../core/page'
 import { iconFor } from './icon-for'
 import { drawing } from './icons'
 import { labelOf, markCurrent, offeredLink, sideMenu, toggleDrawer, viewLinks } from './side-menu'
@@ -50,7 +50,7 @@ export function setUpBottomNavigation(): void {
   bar.addEventListener('click', (event) => {
     const button = (event.target as Element).closest('button')
     if (button?.dataset.menu !== undefined) openFromBelow()
-    else if (button) window.__showView?.(button.dataset.view as string)
+    else if (button) showView(button.dataset.view!)
   })
   document.body.append(bar)
 
@@ -79,7 +79,7 @@ function openFromBelow(): void {
 
 function chooseViews(): string[] {
   const inMenu = viewLinks().map((link) => link.dataset.view as string)
-  const usable = (view: string) => offeredLink(view) && document.getElementById(view)
+  const usable = (view: string) => offeredLink(view) && $(view)
   return [...new Set([...PREFERRED, ...inMenu])].filter(usable).slice(0, TABS)
 }
 

@@ -1,5 +1,6 @@
 import { keep, recall } from '../core/memory'
 import { WF } from '../core/namespace'
+import { $ } from '../core/page'
 import { attempt } from './attempt'
 import { setUpBottomNavigation } from './bottom-nav'
 import { setUpNewMenu } from './new-menu'
@@ -43,7 +44,7 @@ export function setUpMenu(): void {
 }
 
 function showView(view?: string, fromHash = false): void {
-  const id = view && document.getElementById(view) ? view : (links[0]?.dataset.view as string)
+  const id = view && $(view) ? view : (links[0]?.dataset.view as string)
   for (const section of document.querySelectorAll('.view')) section.classList.toggle('active', section.id === id)
   for (const link of links) markCurrent(link, link.dataset.view === id)
   attempt(() => WF._runViewLoaders?.(id))
@@ -52,7 +53,7 @@ function showView(view?: string, fromHash = false): void {
   toggleDrawer(false)
   window.scrollTo(0, 0)
   if (!fromHash) nameInAddress(id)
-  takeKeyboardTo(document.getElementById(id))
+  takeKeyboardTo($(id))
 }
 
 /**
@@ -70,7 +71,7 @@ function takeKeyboardTo(view: HTMLElement | null): void {
 /** The view that the address asks for. What follows a "/" is a record that the view itself looks up. */
 function viewFromAddress(): string | undefined {
   const view = window.location.hash.slice(1).split('/')[0]
-  return view && document.getElementById(view) && links.some((link) => link.dataset.view === view) ? view : undefined
+  return view && $(view) && links.some((link) => link.dataset.view === view) ? view : undefined
 }
 
 function nameInAddress(view: string): void {
@@ -102,7 +103,7 @@ function collapse(group: Element, closed: boolean): void {
 
 function wireDrawer(): void {
   const frame = document.querySelector('.app-shell')
-  const toggle = document.getElementById('menu-toggle')
+  const toggle = $('menu-toggle')
   if (!frame || !toggle) return
   toggle.addEventListener('click', () => toggleDrawer())
   const tell = () => {

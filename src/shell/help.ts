@@ -1,5 +1,6 @@
 import { html, type Markup } from '../core/html'
 import { publish, WF } from '../core/namespace'
+import { $ } from '../core/page'
 import { topicsFor } from './help-topics'
 import { showModal } from './modal'
 
@@ -32,14 +33,13 @@ function sheet(address: string): Markup {
 }
 
 function viewer(): 'owner' | 'worker' {
-  const { __meRole: role } = window as { __meRole?: string }
-  return /worker/i.test(window.location.pathname) || role?.toLowerCase() === 'worker' ? 'worker' : 'owner'
+  return /worker/i.test(window.location.pathname) || window.__meRole?.toLowerCase() === 'worker' ? 'worker' : 'owner'
 }
 
 function addButton(): void {
   // Nobody is stuck yet at the doors, and the button would compete with the one that signs in.
   const { pathname } = window.location
-  if (/\/(index(\.html)?)?$|worker-login/.test(pathname) || document.getElementById('wf-help')) return
+  if (/\/(index(\.html)?)?$|worker-login/.test(pathname) || $('wf-help')) return
   const button = document.createElement('button')
   button.type = 'button'
   button.id = 'wf-help'
@@ -48,7 +48,7 @@ function addButton(): void {
   button.textContent = '?'
   button.addEventListener('click', openHelp)
   // On phones the top bar has room for it; floating it would cover what people press.
-  const bar = document.getElementById('menu-toggle')
+  const bar = $('menu-toggle')
   if (bar) bar.before(button)
   else document.body.append(button)
 }

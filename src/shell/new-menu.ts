@@ -1,4 +1,5 @@
 import { draw, html } from '../core/html'
+import { $, showView } from '../core/page'
 import { drawing } from './icons'
 import { isOffered, sideMenu, viewLinks } from './side-menu'
 
@@ -36,17 +37,17 @@ export function setUpNewMenu(): void {
       .filter(isOffered)
       .map((link) => link.dataset.view),
   )
-  const creates = CREATES.filter(([view]) => offered.has(view) && document.getElementById(view))
+  const creates = CREATES.filter(([view]) => offered.has(view) && $(view))
   if (!creates.length) return
   window.__openCreate = openCreate
   menu.prepend(buildItem(creates))
 }
 
 function openCreate(view: string, words: RegExp): void {
-  window.__showView?.(view)
+  showView(view)
   // The view may build its toolbar only now, as it is shown for the first time.
   setTimeout(() => {
-    const buttons = [...(document.getElementById(view)?.querySelectorAll<HTMLElement>('.cat-add') ?? [])]
+    const buttons = [...($(view)?.querySelectorAll<HTMLElement>('.cat-add') ?? [])]
     const add = buttons.find((button) => words.test(button.textContent ?? '')) ?? buttons[0]
     if (add && !add.classList.contains('open')) add.click()
   }, 90)

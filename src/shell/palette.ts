@@ -1,4 +1,5 @@
 import { draw, html } from '../core/html'
+import { showView } from '../core/page'
 import { drawing } from './icons'
 import { openModal } from './modal'
 import { isOffered, labelOf, sideMenu, viewLinks } from './side-menu'
@@ -67,7 +68,7 @@ export function setUpPalette(): void {
   const choose = (page: Page | undefined) => {
     if (!page) return
     dialog.close()
-    window.__showView?.(page.view)
+    showView(page.view)
   }
 
   input.addEventListener('input', filter)

@@ -51,10 +51,3 @@ export function markCurrent(entry: Element, current: boolean): void {
 export function toggleDrawer(open?: boolean): boolean {
   return document.querySelector('.app-shell')?.classList.toggle('nav-open', open) ?? false
 }
-
-declare global {
-  interface Window {
-    /** Shows a view of the page. `fromHash`: the address names it already. */
-    __showView?: (view: string, fromHash?: boolean) => void
-  }
-}

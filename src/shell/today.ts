@@ -1,5 +1,6 @@
 import { draw, html, type Markup } from '../core/html'
 import { WF } from '../core/namespace'
+import { $, showView } from '../core/page'
 import { firstName, greeting } from './greeting'
 import { drawing, type IconName } from './icons'
 import { labelOf, markCurrent, offeredLink, sideMenu, viewLinks } from './side-menu'
@@ -34,12 +35,12 @@ const JUMPS = [
 export function setUpToday(): void {
   const menu = sideMenu()
   const main = document.querySelector('.main')
-  if (!menu || !main || document.getElementById('view-today')) return
+  if (!menu || !main || $('view-today')) return
   const section = addSection(main)
   addLink(menu, section)
   render(section)
   const watch = new MutationObserver(() => render(section))
-  for (const source of [menu, ...SOURCES.map((id) => document.getElementById(id))]) {
+  for (const source of [menu, ...SOURCES.map((id) => $(id))]) {
     if (source) watch.observe(source, { childList: true, subtree: true, characterData: true })
   }
   // Names and rights that the console's start-up fills in without touching a source.
@@ -53,7 +54,7 @@ function addSection(main: Element): HTMLElement {
   section.id = 'view-today'
   section.addEventListener('click', (event) => {
     const { go, create } = (event.target as Element).closest('button')?.dataset ?? {}
-    if (go) window.__showView?.(go)
+    if (go) showView(go)
     const quick = QUICK.find(([view]) => view === create)
     if (quick) window.__openCreate?.(quick[0], quick[2])
   })
@@ -70,7 +71,7 @@ function addLink(menu: Element, section: Element): void {
   link.dataset.wired = '1'
   link.addEventListener('click', (event) => {
     event.preventDefault()
-    window.__showView?.('view-today')
+    showView('view-today')
   })
   const first = viewLinks()[0]?.closest('li')
   if (first) first.before(item)
@@ -85,7 +86,7 @@ function addLink(menu: Element, section: Element): void {
 function land(): void {
   if (!['', 'view-today', 'view-overview', 'view-clock'].includes(window.location.hash.slice(1))) return
   const own = document.querySelector<HTMLElement>('.app-shell')?.dataset.landing
-  window.__showView?.(own && document.getElementById(own) ? own : 'view-today')
+  showView(own && $(own) ? own : 'view-today')
 }
 
 function render(section: HTMLElement): void {
@@ -93,7 +94,7 @@ function render(section: HTMLElement): void {
   const name = firstName({
     crew: textOf('worker-name'),
     who: textOf('who-name'),
-    actor: (window as { __auditActorName?: string }).__auditActorName,
+    actor: window.__auditActorName,
   })
   const day = now.toLocaleDateString(undefined, { weekday: 'long', month: 'long', day: 'numeric' })
   const cards = [moneyCard(), clockCard(), tasksCard(), quickCard()].filter((card) => card !== null)
@@ -123,7 +124,7 @@ function signed(icon: IconName, pictograph: string, title: string): Markup {
 }
 
 function moneyCard(): Markup | null {
-  const list = document.getElementById('invoices-body') ?? document.getElementById('recent-invoices')
+  const list = $('invoices-body') ?? $('recent-invoices')
   // A list without an invoice may also be one that isn't loaded yet, or couldn't be.
   if (!list?.querySelector('.pill')) return null
   const overdue = invoices(list, 'overdue')
@@ -153,10 +154,10 @@ function invoices(list: HTMLElement, state: 'overdue' | 'unpaid'): { count: numb
 }
 
 function clockCard(): Markup | null {
-  const line = document.getElementById('clock-status')
+  const line = $('clock-status')
   if (!line) return null
   const status = line.textContent?.trim() ?? ''
-  const actions = document.getElementById('clock-actions')
+  const actions = $('clock-actions')
   const working = (actions && getComputedStyle(actions).display !== 'none') || /in\b|working|on the clock/i.test(status)
   const hours = textOf('week-hours')
   const pay = hours && textOf('week-earn')
@@ -179,7 +180,7 @@ function tasksCard(): Markup | null {
 }
 
 function quickCard(): Markup | null {
-  const offered = QUICK.filter(([view]) => document.getElementById(view) && offeredLink(view))
+  const offered = QUICK.filter(([view]) => $(view) && offeredLink(view))
   if (!window.__openCreate || !offered.length) return null
   return card(
     'Quick create',
@@ -204,5 +205,5 @@ function jumpCard(): Markup | null {
 }
 
 function textOf(id: string): string {
-  return document.getElementById(id)?.textContent?.trim() ?? ''
+  return $(id)?.textContent?.trim() ?? ''
 }

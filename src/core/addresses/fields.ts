@@ -1,3 +1,4 @@
+import { $ } from '../page'
 import type { Suggestion } from './service'
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
@@ -56,7 +57,7 @@ function fillNamed(field: TextField, { city, state, zip, countryName }: Suggesti
   const prefix = /^(.*)-addr(?:ess)?$/.exec(field.id)?.[1]
   if (prefix == null) return false
   const named = (...endings: string[]) =>
-    endings.map((ending) => document.getElementById(`${prefix}-${ending}`)).find(Boolean) as Filled | undefined
+    endings.map((ending) => $(`${prefix}-${ending}`)).find(Boolean) as Filled | undefined
   fill(named('province', 'state'), state)
   fill(named('postal', 'zip'), zip)
   fill(named('country'), countryName)

@@ -1,4 +1,5 @@
 import { draw, html } from '../html'
+import { $ } from '../page'
 import { COUNTRY_NAMES } from './countries'
 
 /** Ids of the fields of one address. */
@@ -146,5 +147,5 @@ function chooseCountry(id: string | undefined, code: string | undefined): void {
 }
 
 function inputOf<Kind extends HTMLElement = HTMLInputElement>(id: string | undefined): Kind | null {
-  return id ? (document.getElementById(id) as Kind | null) : null
+  return id ? $<Kind>(id) : null
 }

@@ -1,4 +1,5 @@
 import { draw, html } from '../html'
+import { $ } from '../page'
 import { fillAddress, servedField } from './fields'
 import { addrReady, type Suggestion, suggest } from './service'
 
@@ -60,7 +61,7 @@ function show(found: Suggestion[]): void {
 }
 
 function host(): HTMLElement {
-  const existing = document.getElementById('addr-suggestions')
+  const existing = $('addr-suggestions')
   if (existing) return existing
   const made = document.createElement('div')
   made.id = 'addr-suggestions'
@@ -142,6 +143,6 @@ function hide(): void {
   selected = -1
   field?.removeAttribute('aria-controls')
   field?.removeAttribute('aria-activedescendant')
-  const list = document.getElementById('addr-suggestions')
+  const list = $('addr-suggestions')
   if (list) list.hidden = true
 }

@@ -1,3 +1,5 @@
+import { $ } from '../page'
+
 export interface FormPageOptions {
   formId: string | HTMLElement
   label?: string
@@ -17,7 +19,7 @@ const pages = new WeakMap<Element, FormPage>()
 /** Turns a create form inside a view into a page of its own behind an add button. */
 export function formPage(options: FormPageOptions): FormPage | undefined {
   const { formId, label = '+ New', backLabel = 'Back', btnClass = 'btn' } = options
-  const form = typeof formId === 'string' ? document.getElementById(formId) : formId
+  const form = typeof formId === 'string' ? $(formId) : formId
   const view = form?.closest<HTMLElement>('.view')
   const section = view && [...view.children].find((child): child is HTMLElement => child.contains(form))
   if (!view || !section) return

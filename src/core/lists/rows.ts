@@ -1,3 +1,4 @@
+import { $ } from '../page'
 import { showPortion } from './portion'
 
 /** Notes and group heads stay: they are never filtered, counted or exported. */
@@ -27,7 +28,7 @@ export function mountOnList(
   listId: string,
   make: (body: HTMLElement, bar: HTMLElement) => () => void,
 ): ListHandle | undefined {
-  const body = document.getElementById(listId)
+  const body = $(listId)
   const table = body?.closest('table')
   if (!body || !table?.parentElement) return
   const mounted = handles.get(body) ?? new Map<string, ListHandle>()

@@ -119,8 +119,7 @@ function message() {
 
 function businessName(): string {
   const owner = $('share-modal')!.dataset.owner || window.__shareOwner
-  const { __clientSettings: settings } = window as { __clientSettings?: Record<string, { business_name?: string }> }
-  return (owner && settings?.[owner]?.business_name) || 'Wrenfold'
+  return (owner && window.__clientSettings?.[owner]?.business_name) || 'Wrenfold'
 }
 
 /** Notes the address on the share records of this link; the link works without it. */
@@ -139,8 +138,7 @@ async function stampSent(token?: string): Promise<void> {
 }
 
 export function reloadShares(): void {
-  const { __reloadShares: reload } = window as { __reloadShares?: () => unknown }
-  reload?.()
+  window.__reloadShares?.()
 }
 
 const link = () => $<HTMLInputElement>('share-link')!.value

@@ -1,6 +1,6 @@
 import { openDialog } from '../dialog'
 import { draw, html, type Markup } from '../html'
-import { noticeBoard } from '../page'
+import { $, noticeBoard } from '../page'
 import { openedFor, personOnDevice } from '../person'
 import { isOwn, isWaiting, type QueuedWrite } from './queue'
 import { ZBQ } from './store'
@@ -31,7 +31,7 @@ async function ownWrites(): Promise<QueuedWrite[]> {
 }
 
 function show(id: string, kind: 'button' | 'div', count: number, text: Markup): void {
-  const existing = document.getElementById(id)
+  const existing = $(id)
   if (!count) existing?.remove()
   if (!count) return
   const badge = existing ?? document.createElement(kind)

@@ -1,6 +1,7 @@
 import type { Client } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
+import { $ } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { actionsOf } from './actions'
 import { accountPanel } from './panel'
@@ -54,7 +55,7 @@ async function readReferralLink(client: Client): Promise<string> {
 
 /** On a console the panel appears when its view is first shown, whichever way leads there. */
 function autoWire(): void {
-  lazyView('acc-mount', () => WF.supa && mountAccountSettings(WF.supa, document.getElementById('acc-mount')))
+  lazyView('acc-mount', () => WF.supa && mountAccountSettings(WF.supa, $('acc-mount')))
 }
 
 publish({ mountAccountSettings })

@@ -1,3 +1,4 @@
+import { $ } from '../../core/page'
 import { getLang, keepChoice, needsNoTranslation, pageLanguage } from './choice'
 import { DICT, isLanguage, LANGS, textOf } from './dictionary'
 import { placePicker, showChoice } from './picker'
@@ -29,7 +30,7 @@ function apply(asked: string = getLang()): void {
   for (const field of document.querySelectorAll<HTMLInputElement>('[data-i18n-ph]')) {
     field.placeholder = textOf(field.dataset.i18nPh!, language) || field.placeholder
   }
-  const select = document.getElementById('lang-select') as HTMLSelectElement | null
+  const select = $<HTMLSelectElement>('lang-select')
   if (select) select.value = language
 }
 
