@@ -1,7 +1,7 @@
 import type { SettingsRow } from '../core/business-settings'
 import { supa } from '../core/client'
-import { WF } from '../core/namespace'
 import { toast } from '../core/toast'
+import { applyHiddenModules } from '../core/views'
 import { run } from '../shell/areas'
 import { MONEY_ENTRIES } from './money-views'
 import type { SettingsAnswer } from './settings-row'
@@ -26,7 +26,7 @@ export async function applySettings(
 
   await run('_setPack', settings.industry_pack)
   window.__hideBase = [...(settings.hidden_modules ?? []), ...(canMoney ? [] : MONEY_ENTRIES)]
-  WF.applyHiddenModules([...window.__hideBase, ...(((await run('_packHide')) as string[]) ?? [])])
+  applyHiddenModules([...window.__hideBase, ...(((await run('_packHide')) as string[]) ?? [])])
   run('_applyTerminology')
   run('_applyPackPresets')
   if (answer.data) run('_applyTenantBrand', settings)

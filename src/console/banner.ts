@@ -1,6 +1,6 @@
+import { logAdmin } from '../core/audit'
 import { supa } from '../core/client'
 import { draw, html, type Markup } from '../core/html'
-import { WF } from '../core/namespace'
 import { $ } from '../core/page'
 import { addressOf } from './address'
 import { nameBusiness } from './greeting'
@@ -39,7 +39,7 @@ async function operatorText(person: Person, business: string): Promise<Markup> {
   const known = await nameOfBusiness(business)
   if (known) nameBusiness(known)
   const name = known || 'client account'
-  WF.logAdmin('impersonate', 'client', business, name)
+  logAdmin('impersonate', 'client', business, name)
   return html`<i data-ic=shield></i>
     <p><b>YOU ARE OPERATING AS ${name.toUpperCase()}</b><br>Signed in as <b>${nameOf(person)}</b> (${ROLES[person.role!]}). Every change is written to their live account and recorded against your name in the audit log.</p>
     <a href="admin.html">← Leave their account</a>`

@@ -1,7 +1,8 @@
 import type { User } from '@supabase/supabase-js'
+import { applyBranding } from '../core/branding'
 import { actingFor, supa } from '../core/client'
 import { draw, html } from '../core/html'
-import { portal, publish, WF } from '../core/namespace'
+import { portal, publish } from '../core/namespace'
 import { $ } from '../core/page'
 import { pause } from '../core/pause'
 import { toast } from '../core/toast'
@@ -44,7 +45,7 @@ declare global {
 /** Opens the business console for whoever is signed in. */
 export async function initDashboard(): Promise<void> {
   if (!supa) return leaveFor('index')
-  WF.applyBranding()
+  applyBranding()
   try {
     const user = await signedIn()
     if (!user) return leaveFor('index')

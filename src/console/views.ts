@@ -1,5 +1,10 @@
-import { WF } from '../core/namespace'
+import { renderGlobalBanner } from '../core/branding'
+import { CLIENT_IDS } from '../core/constants'
 import { $ } from '../core/page'
+import { appSettings } from '../core/reading'
+import { setupShareModal } from '../core/share/dialog'
+import { wireCameras } from '../core/shims'
+import { lazyView } from '../core/views'
 import { run } from '../shell/areas'
 import { removeMoneyViews } from './money-views'
 import { openWhatIsBehind } from './overview/drill-through'
@@ -66,17 +71,17 @@ const TEAM = ['workers-list', 'jobs-list', 'rates-form', 'time-list', 'payroll-l
 export function wireViews(scope: Scope): void {
   const { user, perm } = scope
   if (!perm.canMoney) removeMoneyViews()
-  WF.setupShareModal()
+  setupShareModal()
   for (const panels of ['renderBudgetAlerts', 'renderActionNeeded', 'renderOnboarding']) run(panels, user.id)
-  WF.appSettings().then(WF.renderGlobalBanner)
-  for (const [element, name, ...details] of fillings(scope)) WF.lazyView(element, () => run(name, ...details))
+  appSettings().then(renderGlobalBanner)
+  for (const [element, name, ...details] of fillings(scope)) lazyView(element, () => run(name, ...details))
   $('overview-money')!.hidden = !perm.canMoney
   if (perm.canMoney) {
-    for (const [element, name, ...details] of moneyFillings(scope)) WF.lazyView(element, () => run(name, ...details))
+    for (const [element, name, ...details] of moneyFillings(scope)) lazyView(element, () => run(name, ...details))
     let team: Promise<unknown> | undefined
-    for (const element of TEAM) WF.lazyView(element, () => (team ??= run('manageTeam', user.id, WF.CLIENT_IDS)))
+    for (const element of TEAM) lazyView(element, () => (team ??= run('manageTeam', user.id, CLIENT_IDS)))
     window.__reloadPayments = () => run('initPaymentsReceived', user)
   }
-  WF.wireCameras()
+  wireCameras()
   openWhatIsBehind()
 }

@@ -1,6 +1,6 @@
+import { wireAIDrafts } from '../../core/ai/drafts'
 import { supa } from '../../core/client'
-import { WF } from '../../core/namespace'
-import { $ } from '../../core/page'
+import { $, setBadge } from '../../core/page'
 import { run } from '../../shell/areas'
 import { showDocuments } from '../documents/documents'
 import type { Scope } from '../views'
@@ -10,7 +10,7 @@ export async function fillOverview({ user, perm }: Scope): Promise<void> {
   const figures = perm.canMoney ? showMoney(user) : showDocuments()
   // They head the lists and forms that stand by now.
   run('initSectionToolbars')
-  WF.wireAIDrafts()
+  wireAIDrafts()
   await figures
 }
 
@@ -47,6 +47,6 @@ async function countOpenPapers(business: string): Promise<void> {
     supa.from('invoices').select('id', count).eq('owner', business).neq('status', 'paid'),
     supa.from('estimates').select('id', count).eq('owner', business).eq('status', 'sent'),
   ])
-  if (!invoices.error) WF.setBadge('badge-invoices', invoices.count)
-  if (!estimates.error) WF.setBadge('badge-estimates', estimates.count)
+  if (!invoices.error) setBadge('badge-invoices', invoices.count)
+  if (!estimates.error) setBadge('badge-estimates', estimates.count)
 }
