@@ -18,8 +18,8 @@ export interface Scope {
 
 declare global {
   interface Window {
+    /** Fills the list of payments received. */
     __reloadPayments?: () => unknown
-    __reloadInvoices?: () => unknown
   }
 }
 

@@ -1,13 +1,6 @@
 import { $ } from '../../core/page'
 import { openView } from '../open-view'
 
-declare global {
-  interface Window {
-    /** Narrows the invoice list: all, open, overdue, paid or draft. */
-    __invSetFilter?: (filter: string) => void
-  }
-}
-
 type Way = [element: string, view: string, label: string, filter?: string]
 
 /** What stands on the overview, and the view that it sums up. */

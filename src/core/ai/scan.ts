@@ -97,8 +97,7 @@ function review(bill: Bill, notice?: string): void {
 /** Fills the expense form from the bill. The person checks it and saves. */
 export function fillExpense(bill: Bill): void {
   showView('view-expenses')
-  const { __expenseReveal: reveal } = window as { __expenseReveal?: (() => void) | null }
-  reveal?.()
+  window.__expenseReveal?.()
   const vendor = $('c-exp-vendor')
   if (!vendor) {
     toast("Expenses can't be entered here yet, so nothing was filled in.")
@@ -151,7 +150,6 @@ export async function makeInvoice(bill: Bill, message: HTMLElement): Promise<voi
   if (error) return say(message, `Couldn't create invoice: ${error.message}`, 'err')
   closeOverlay()
   showView('view-invoices')
-  const { __reloadInvoices: reload } = window as { __reloadInvoices?: () => unknown }
-  reload?.()
+  window.__reloadInvoices?.()
   toast(`Draft invoice ${number} created from the photo — open it in Invoices to set the customer & send.`)
 }

@@ -16,13 +16,6 @@ export const list = {
   collected: Number.NaN,
 }
 
-declare global {
-  interface Window {
-    /** Fills the list of payments received. */
-    __reloadPayments?: () => unknown
-  }
-}
-
 const PAUSE = 30_000
 
 let begun = 0
