@@ -38,7 +38,7 @@ export function serviceWorker(): Plugin {
 }
 
 /** Everything the field pages need to start, as addresses relative to the worker. */
-export function shellOf(files: Map<string, string>, base: string): string[] {
+function shellOf(files: Map<string, string>, base: string): string[] {
   const byName = new Map([...files.keys()].map((file) => [basename(file), file]))
   const shell = new Set<string>()
   const add = (file: string) => {
@@ -54,7 +54,7 @@ export function shellOf(files: Map<string, string>, base: string): string[] {
 }
 
 /** The same files give the same number, so a build that changes nothing reloads nobody's page. */
-export function releaseOf(files: Map<string, string>): string {
+function releaseOf(files: Map<string, string>): string {
   const hash = createHash('sha256')
   for (const [file, text] of [...files].sort(([one], [other]) => (one < other ? -1 : 1)))
     hash.update(`${file}\0${text}\0`)

@@ -36,7 +36,7 @@ export async function openJobBudgets(jobId: string, name?: string | null): Promi
 }
 
 /** Codes with hours and their sum; null for a budget without any. */
-export function budgetOf(hours: Record<string, unknown>) {
+function budgetOf(hours: Record<string, unknown>) {
   const entries = Object.entries(hours).flatMap(([code, value]): [string, number][] => {
     const number = Number(value)
     return number > 0 && Number.isFinite(number) ? [[code, number]] : []

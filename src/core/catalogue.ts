@@ -38,7 +38,7 @@ export async function registerItems(
   }
 }
 
-export function newItems(lines: DocumentLine[], known: string[]) {
+function newItems(lines: DocumentLine[], known: string[]) {
   const taken = new Set(known.map((name) => name.trim().toLowerCase()))
   return lines.flatMap((line) => {
     const name = String(line.desc || line.name || line.description || '').trim()

@@ -42,7 +42,7 @@ export function notConfigured(): void {
   else toast(text)
 }
 
-export function isConfigured({ SUPABASE_URL: url, SUPABASE_ANON_KEY: key }: Configuration): boolean {
+function isConfigured({ SUPABASE_URL: url, SUPABASE_ANON_KEY: key }: Configuration): boolean {
   return Boolean(url && !url.includes('YOUR-PROJECT') && key && !key.includes('YOUR-ANON'))
 }
 

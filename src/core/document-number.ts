@@ -13,6 +13,6 @@ export function invoiceNumber({ invoice_prefix: prefix }: Counting, count: numbe
   return documentNumber(prefix ?? 'INV-', count)
 }
 
-export function documentNumber(prefix: string, count: number): string {
+function documentNumber(prefix: string, count: number): string {
   return prefix + String(count).padStart(6, '0')
 }

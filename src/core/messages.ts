@@ -102,7 +102,7 @@ export async function sendInviteEmail(
   return notifyEmail(to, `You're invited to join ${name} on Wrenfold`, inviteMessage(to, name, kind))
 }
 
-export function inviteMessage(to: string, business: string, kind: string): Markup {
+function inviteMessage(to: string, business: string, kind: string): Markup {
   const crew = !(kind in ROLES)
   const address = `${APP_BASE}/app/${crew ? 'worker-login.html' : ''}`
   const shown = address.replace(/^https?:\/\//, '').replace(/\/$/, '')

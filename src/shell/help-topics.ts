@@ -7,7 +7,7 @@ export interface Topic {
 }
 
 /** What people really get stuck on. Each answer is the fix, not a tour. */
-export const TOPICS: Topic[] = [
+const TOPICS: Topic[] = [
   {
     who: 'owner',
     q: "My crew didn't get the invite, or can't sign in",

@@ -20,7 +20,7 @@ declare global {
 }
 
 /** The pages whose name or group holds the typed text, in the order of the menu. */
-export function findPages(pages: Page[], query: string): Page[] {
+function findPages(pages: Page[], query: string): Page[] {
   const text = query.trim().toLowerCase()
   return pages.filter(({ label, group }) => `${label} ${group}`.toLowerCase().includes(text)).slice(0, MOST)
 }

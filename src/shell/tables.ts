@@ -21,7 +21,7 @@ export function keepTablesCarded(): void {
   }
 }
 
-export function cardTables(root: ParentNode = document): void {
+function cardTables(root: ParentNode = document): void {
   for (const table of root.querySelectorAll<HTMLTableElement>('.panel table')) cardTable(table)
 }
 

@@ -19,7 +19,7 @@ const REASONS = [
 ]
 
 /** Asks somebody who cancelled why, once. */
-export async function churnSurvey(): Promise<void> {
+async function churnSurvey(): Promise<void> {
   try {
     const { data } = await supa.rpc('churn_survey_needed')
     if (data === true && !$('churn-survey')) ask()

@@ -47,7 +47,7 @@ export async function suggest(text: string): Promise<Suggestion[]> {
   return (answer?.results ?? []).map(suggestionOf)
 }
 
-export function suggestionOf(result: Record<string, any>): Suggestion {
+function suggestionOf(result: Record<string, any>): Suggestion {
   return {
     formatted: result.formatted ?? '',
     line1: [result.housenumber, result.street].filter(Boolean).join(' ') || (result.address_line1 ?? ''),

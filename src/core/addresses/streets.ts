@@ -93,7 +93,7 @@ function detectCountry(id: string): void {
 }
 
 /** Runs the work once, after the calls have paused. */
-export function delayed(work: () => unknown, pause: number): () => void {
+function delayed(work: () => unknown, pause: number): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   return () => {
     clearTimeout(timer)

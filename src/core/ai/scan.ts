@@ -95,7 +95,7 @@ function review(bill: Bill, notice?: string): void {
 }
 
 /** Fills the expense form from the bill. The person checks it and saves. */
-export function fillExpense(bill: Bill): void {
+function fillExpense(bill: Bill): void {
   showView('view-expenses')
   window.__expenseReveal?.()
   const vendor = $('c-exp-vendor')
@@ -120,7 +120,7 @@ export function fillExpense(bill: Bill): void {
 }
 
 /** Saves the bill's lines as a draft invoice without a customer. */
-export async function makeInvoice(bill: Bill, message: HTMLElement): Promise<void> {
+async function makeInvoice(bill: Bill, message: HTMLElement): Promise<void> {
   const owner = window.__shareOwner || window.__auditActor
   if (!owner) return say(message, "Couldn't determine your account.", 'err')
   const { lines, subtotal } = invoiceLines(bill)

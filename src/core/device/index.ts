@@ -53,6 +53,6 @@ publish(device)
 window.__wrenfoldSvc = Object.assign(window.__wrenfoldSvc ?? {}, { ymd: today10 })
 
 /** Months count from 0 and may run past the year in both directions. */
-export function daysInMonth(year: number, month: number): number {
+function daysInMonth(year: number, month: number): number {
   return new Date(year, month + 1, 0).getDate()
 }

@@ -37,7 +37,7 @@ export async function openPhotoMarkup(photo: string): Promise<string> {
   })
 }
 
-export function penWidth(photoWidth: number): number {
+function penWidth(photoWidth: number): number {
   return Math.max(4, Math.round(photoWidth / 170))
 }
 

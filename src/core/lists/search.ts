@@ -56,7 +56,7 @@ function textOf(row: HTMLElement): string {
 }
 
 /** Heads and rows as they are on screen, without the column of actions. */
-export function shownCells(body: HTMLElement): string[][] {
+function shownCells(body: HTMLElement): string[][] {
   const heads = [...body.closest('table')!.querySelectorAll('thead th')].map(cellText)
   const named = heads.flatMap((head, place) => (head && !/action/i.test(head) ? place : []))
   const kept = named.length > 0 ? named : heads.map((_head, place) => place)

@@ -14,7 +14,7 @@ declare module '../../core/namespace' {
 }
 
 /** The person's own panel, the same in every console: photo, profile, sign-in e-mail and password. */
-export async function mountAccountSettings(client: Client, mount: HTMLElement | null): Promise<void> {
+async function mountAccountSettings(client: Client, mount: HTMLElement | null): Promise<void> {
   if (!mount) return
   draw(mount, html`<p class="muted" role="status">Loading your account…</p>`)
   const { data, error } = await client.auth.getUser()
