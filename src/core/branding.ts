@@ -12,7 +12,7 @@ let applied: Promise<void> | undefined
 
 /** Puts the platform's name, logo and colour on the page. */
 export function applyBranding(): Promise<void> {
-  return (applied = showBrand())
+  return (applied = applySettings())
 }
 
 /** Settled once the platform's brand stands on the page, for those who lay another over it. */
@@ -20,17 +20,21 @@ export function platformBrand(): Promise<void> {
   return applied ?? Promise.resolve()
 }
 
-async function showBrand(): Promise<void> {
+async function applySettings(): Promise<void> {
   const settings = await appSettings()
   if (Object.keys(settings).length === 0) return
   window.__settings = settings
-  const { business_name: name, logo_url: logo, primary_color: colour } = settings
+  showBrand(settings.business_name, settings.logo_url, settings.primary_color)
+}
+
+type Given = string | null | undefined
+
+/** Puts what is given of a brand on the page, its colour into these tokens. */
+export function showBrand(name: Given, logo: Given, colour: Given, tokens = ['--teal', '--teal-dark']): void {
   if (name) for (const element of document.querySelectorAll('.bz-name')) element.textContent = name
   if (logo) for (const image of document.querySelectorAll<HTMLImageElement>('img.bz-logo')) image.src = logo
-  if (colour && CSS.supports('color', colour)) {
-    document.documentElement.style.setProperty('--teal', colour)
-    document.documentElement.style.setProperty('--teal-dark', colour)
-  }
+  if (!colour || !CSS.supports('color', colour)) return
+  for (const token of tokens) document.documentElement.style.setProperty(token, colour)
 }
 
 /** The operator's notice over every page, as long as it is switched on and says something. */

@@ -1,4 +1,4 @@
-import { platformBrand } from '../../core/branding'
+import { platformBrand, showBrand } from '../../core/branding'
 import { WF } from '../../core/namespace'
 import { attempt } from '../../shell/attempt'
 import { setCurrency } from '../../shell/locale/countries'
@@ -31,11 +31,8 @@ export function applyTenantBrand(brand?: TenantBrand | null): void {
   attempt(() => workIn(brand))
 }
 
-function wear({ brand_name: name, brand_logo_url: logo, brand_color: colour }: TenantBrand): void {
-  if (name) for (const place of document.querySelectorAll('.bz-name')) place.textContent = name
-  if (logo) for (const image of document.querySelectorAll<HTMLImageElement>('img.bz-logo')) image.src = logo
-  if (!colour || !CSS.supports('color', colour)) return
-  for (const token of ['--teal', '--teal-dark', '--accent']) document.documentElement.style.setProperty(token, colour)
+function wear({ brand_name, brand_logo_url, brand_color }: TenantBrand): void {
+  showBrand(brand_name, brand_logo_url, brand_color, ['--teal', '--teal-dark', '--accent'])
 }
 
 function workIn({ trade_mode: mode, primary_trade: trade }: TenantBrand): void {
