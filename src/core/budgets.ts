@@ -1,9 +1,11 @@
 import { supa } from './client'
-import { COST_CODES } from './constants'
 import { draw, html } from './html'
 import { pictured } from './label'
 import { hideOnCancel, mindOverlay } from './overlays'
 import { $, say } from './page'
+
+/** What the budget is divided into. */
+const COST_CODES = ['Rough-In', 'Underground', 'Finishing', 'Service/Repair', 'General']
 
 /** Counts the openings: an answer meant for an earlier one must not touch what the dialog shows now. */
 let opened = 0

@@ -58,9 +58,6 @@ export const TASK_CODES = [
   'Other',
 ]
 
-/** What the labour budget of a job is divided into. */
-export const COST_CODES = ['Rough-In', 'Underground', 'Finishing', 'Service/Repair', 'General']
-
 /** The word for one period of a pay cadence. */
 export const PP_LABEL: Record<string, string> = {
   weekly: 'week',

@@ -35,14 +35,13 @@ import { toast } from './toast'
 import { applyHiddenModules, lazyView, runViewLoaders } from './views'
 
 /** What every page with a console offers its modules. Load it before them. */
-const { COST_CODES: _ownUse, ...tables } = constants
 const core = {
   supa,
   configured,
   CLIENT_BASE,
   SUPPORT_EMAIL,
   notConfigured,
-  ...tables,
+  ...constants,
   $,
   esc,
   T,
