@@ -1,6 +1,6 @@
 import { APP_BASE, supa } from './client'
 import { callFunction } from './functions'
-import { html, type Markup } from './html'
+import { draw, html, type Markup } from './html'
 import { $ } from './page'
 import { appSettings } from './reading'
 
@@ -66,11 +66,9 @@ export async function mountAliasFill(inputId: string): Promise<void> {
   if (!address) return
   const line = document.createElement('div')
   line.className = 'alias-fill'
-  const button = document.createElement('button')
-  button.type = 'button'
-  button.className = 'btn-pay'
-  const note = document.createElement('small')
-  note.className = 'muted'
+  draw(line, html`<button type="button" class="btn-pay"></button> <small class="muted"></small>`)
+  const button = line.querySelector('button')!
+  const note = line.querySelector('small')!
   const paint = () => {
     const used = input.value.trim().toLowerCase() === address.toLowerCase()
     button.disabled = used
@@ -85,7 +83,6 @@ export async function mountAliasFill(inputId: string): Promise<void> {
     paint()
   })
   paint()
-  line.append(button, ' ', note)
   input.parentElement?.append(line)
 }
 

@@ -1,6 +1,6 @@
 import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
-import { balanceOf } from '../../core/owed'
+import { balanceOf, isOwed } from '../../core/owed'
 import { ageOf } from './days'
 
 /** Something that has been open too long. The list shows the severest first, and of those the oldest. */
@@ -37,7 +37,7 @@ export function taxSetup(
 }
 
 export function overdueInvoices(rows: { amount: number; amount_paid: number; due_on: When }[]): Item[] {
-  const late = rows.filter((row) => ageOf(row.due_on) >= 1 && balanceOf(row) > 0.005)
+  const late = rows.filter((row) => ageOf(row.due_on) >= 1 && isOwed(row))
   const owed = late.reduce((sum, row) => sum + balanceOf(row), 0)
   return summary(
     late.map(({ due_on }) => ageOf(due_on)),
