@@ -27,6 +27,16 @@ export async function pageAll<Row>(make: (from: number, to: number) => Answer<Ro
   throw new Error(`There are more than ${MOST_ROWS.toLocaleString()} records, too many to show.`)
 }
 
+/** Ids for which the address of a request has room. */
+const IDS_AT_ONCE = 100
+
+/** Ids in as many parts as it takes requests to ask for all of them. */
+export function portions(ids: string[]): string[][] {
+  return Array.from({ length: Math.ceil(ids.length / IDS_AT_ONCE) }, (_, at) =>
+    ids.slice(at * IDS_AT_ONCE, (at + 1) * IDS_AT_ONCE),
+  )
+}
+
 export type PlatformSettings = Partial<Database['public']['Tables']['app_settings']['Row']>
 
 declare global {

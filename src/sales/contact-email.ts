@@ -1,12 +1,10 @@
 import { supa } from '../core/client'
+import { portions } from '../core/reading'
 
 interface Document {
   customer_id?: string | null
   customer_email?: string | null
 }
-
-/** More ids than this make an address that servers refuse. */
-const IDS_A_REQUEST = 150
 
 /**
  * Fills the blank e-mail addresses of documents from their customers' records, for this page only.
@@ -22,11 +20,6 @@ export async function hydrateContactEmail<Row extends Document>(rows: Row[]): Pr
     // Whoever writes to the customer is asked for the address.
   }
   return rows
-}
-
-function portions(ids: string[]): string[][] {
-  const count = Math.ceil(ids.length / IDS_A_REQUEST)
-  return Array.from({ length: count }, (_, place) => ids.slice(place * IDS_A_REQUEST, (place + 1) * IDS_A_REQUEST))
 }
 
 async function readEmails(ids: string[]): Promise<[id: string, email: string][]> {

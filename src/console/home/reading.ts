@@ -1,4 +1,4 @@
-import { pageAll } from '../../core/reading'
+import { pageAll, portions } from '../../core/reading'
 import { inTime } from '../reading'
 
 type Answer<Row> = PromiseLike<{ data: Row[] | null; error: { message?: string } | null }>
@@ -12,13 +12,7 @@ export function readAll<Row>(query: () => Query<Row>): Promise<Row[]> {
   return pageAll((from, to) => inTime(query().order('id').range(from, to)))
 }
 
-/** Ids that an address has room for. */
-const AT_ONCE = 100
-
 /** All rows that belong to some records, however many these are. */
 export async function readFor<Row>(ids: string[], query: (ids: string[]) => Query<Row>): Promise<Row[]> {
-  const portions = Array.from({ length: Math.ceil(ids.length / AT_ONCE) }, (_, at) =>
-    ids.slice(at * AT_ONCE, (at + 1) * AT_ONCE),
-  )
-  return (await Promise.all(portions.map((portion) => readAll(() => query(portion))))).flat()
+  return (await Promise.all(portions(ids).map((some) => readAll(() => query(some))))).flat()
 }
