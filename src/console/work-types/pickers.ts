@@ -1,4 +1,5 @@
 import { $ } from '../../core/page'
+import { delayed } from '../../core/pause'
 import { fillSelect, load, suggest } from './catalogue'
 
 /** The pickers of the invoice and estimate forms, with the fields whose text tells the kind of work. */
@@ -27,12 +28,9 @@ function serve(picker: HTMLSelectElement | null, subject: HTMLInputElement | nul
     })
   }
   if (!subject || !isNew(subject)) return
-  let pause: ReturnType<typeof setTimeout>
-  subject.addEventListener('input', () => {
-    clearTimeout(pause)
-    // The form may have a new picker by then.
-    pause = setTimeout(() => suggestFor($<HTMLSelectElement>(picker.id), subject.value), PAUSE)
-  })
+  // The form may have a new picker by then.
+  const propose = () => suggestFor($<HTMLSelectElement>(picker.id), subject.value)
+  subject.addEventListener('input', delayed(propose, PAUSE))
 }
 
 async function suggestFor(picker: HTMLSelectElement | null, text: string): Promise<void> {

@@ -1,5 +1,6 @@
 import { draw, html } from '../html'
 import { $ } from '../page'
+import { delayed } from '../pause'
 import { COUNTRY_NAMES } from './countries'
 
 /** Ids of the fields of one address. */
@@ -90,15 +91,6 @@ function attach(fields: AddressFields): void {
 function detectCountry(id: string): void {
   const language = navigator.language || navigator.languages?.[0] || ''
   chooseCountry(id, /[-_]([a-z]{2})$/i.exec(language)?.[1])
-}
-
-/** Runs the work once, after the calls have paused. */
-function delayed(work: () => unknown, pause: number): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  return () => {
-    clearTimeout(timer)
-    timer = setTimeout(() => work(), pause)
-  }
 }
 
 async function findStreets(text: string): Promise<StreetResult[]> {

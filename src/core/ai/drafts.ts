@@ -2,6 +2,7 @@ import { callFunction } from '../functions'
 import { draw } from '../html'
 import { pictured } from '../label'
 import { $ } from '../page'
+import { delayed } from '../pause'
 import { toast } from '../toast'
 import { offerBillScan, scanBill } from './scan'
 
@@ -42,11 +43,7 @@ export function wireAIDrafts(): void {
   if (window.__aiWired) return
   window.__aiWired = true
   addButtons()
-  let pending = 0
-  new MutationObserver(() => {
-    clearTimeout(pending)
-    pending = window.setTimeout(addButtons, 150)
-  }).observe(document.body, { childList: true, subtree: true })
+  new MutationObserver(delayed(addButtons, 150)).observe(document.body, { childList: true, subtree: true })
   document.addEventListener('click', (event) => {
     const button = (event.target as Element).closest<HTMLButtonElement>(
       '[data-ai-scan], button[data-ai][data-ai-target]',
