@@ -1,4 +1,4 @@
-import { haversine } from '../../src/core/hours'
+import { haversine } from '../../src/core/point'
 import type { Service } from '../context'
 import { json } from '../http'
 import { STREETS, type Street } from './addresses-data'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { breakMin, fmtClock, fmtHrs, haversine, netHoursByDay, netHoursOf } from './hours'
+import { breakMin, fmtClock, fmtHrs, netHoursByDay, netHoursOf } from './hours'
 
 const LUNCH = { auto_lunch: true }
 const at = (day: number, time: string) => new Date(`2026-03-0${day}T${time}`).toISOString()
@@ -33,8 +33,7 @@ test('a shift over midnight belongs to each day with its share', () => {
   expect(netHoursByDay({ clock_in: at(5, '20:00'), clock_out: null })).toEqual({})
 })
 
-test('clock texts and distances', () => {
+test('clock texts', () => {
   const clocks = ['08:00:00', '13:30', '00:15', '12:05', '', 'soon'].map(fmtClock)
   expect(clocks).toEqual(['8:00a', '1:30p', '12:15a', '12:05p', '', ''])
-  expect(haversine({ lat: 0, lng: 0 }, { lat: 0, lng: 180 })).toBeCloseTo(6371 * Math.PI)
 })

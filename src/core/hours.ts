@@ -1,7 +1,6 @@
 import { html, type Markup } from './html'
 
 const HOUR = 3_600_000
-const EARTH_RADIUS_KM = 6371
 
 export interface Break {
   start_time?: string | null
@@ -75,20 +74,6 @@ export function netHoursByDay(shift: Shift | null | undefined, rule?: LunchRule 
 export function fmtClock(text: string | null | undefined): string {
   const [, hour, minutes] = /^(\d{1,2}):(\d\d)/.exec(text ?? '') ?? []
   return hour ? `${Number(hour) % 12 || 12}:${minutes}${Number(hour) < 12 ? 'a' : 'p'}` : ''
-}
-
-export interface Point {
-  lat: number
-  lng: number
-}
-
-/** Kilometres between two points as the crow flies. */
-export function haversine(from: Point, to: Point): number {
-  const radians = (degrees: number) => (degrees * Math.PI) / 180
-  const across = Math.sin(radians(to.lat - from.lat) / 2) ** 2
-  const along = Math.sin(radians(to.lng - from.lng) / 2) ** 2
-  const share = across + Math.cos(radians(from.lat)) * Math.cos(radians(to.lat)) * along
-  return 2 * EARTH_RADIUS_KM * Math.asin(Math.min(1, Math.sqrt(share)))
 }
 
 interface CrewEntry {

@@ -24,6 +24,7 @@ import { watchOverlays } from './overlays'
 import { $, randToken, setBadge, T } from './page'
 import * as pay from './pay'
 import { askMethod } from './payment-method'
+import { haversine } from './point'
 import { appSettings, pageAll } from './reading'
 import { agendaSort, certGap, nnRoute } from './route'
 import { setupShareModal } from './share/dialog'
@@ -66,7 +67,7 @@ const core = {
   netHoursOf: hours.netHoursOf,
   netHoursByDay: hours.netHoursByDay,
   _fmtClock: hours.fmtClock,
-  _haversine: hours.haversine,
+  _haversine: haversine,
   _crewToday: hours.crewToday,
   geoBadge: hours.geoBadge,
   _cadenceOf: pay.cadenceOf,

@@ -1,5 +1,5 @@
 import { readDate, today10 } from './format'
-import { haversine, type Point } from './hours'
+import { haversine, type Point, pointOf } from './point'
 
 /** A day's items by their time of day, the untimed ones last. */
 export function agendaSort<Item extends { start?: string | null }>(items: Item[] | null | undefined): Item[] {
@@ -17,7 +17,7 @@ export function nnRoute<Stop extends Place>(stops: Stop[] | null | undefined, or
   const left = placed.filter((entry): entry is { stop: Stop; point: Point } => entry.point !== null)
   const lost = placed.filter(({ point }) => !point).map(({ stop }) => stop)
   const route: Stop[] = []
-  let here = (origin && pointOf(origin)) || left[0]?.point
+  let here = pointOf(origin) || left[0]?.point
   while (left.length > 0 && here) {
     const distances = left.map(({ point }) => haversine(here as Point, point))
     const [next] = left.splice(distances.indexOf(Math.min(...distances)), 1)
@@ -25,11 +25,6 @@ export function nnRoute<Stop extends Place>(stops: Stop[] | null | undefined, or
     here = next!.point
   }
   return [...route, ...lost]
-}
-
-function pointOf({ lat, lng }: Place): Point | null {
-  const known = [lat, lng].every((part) => part != null && part !== '' && Number.isFinite(Number(part)))
-  return known ? { lat: Number(lat), lng: Number(lng) } : null
 }
 
 export interface Certificate {

@@ -1,3 +1,5 @@
+import { type Point, pointOf } from '../point'
+
 declare module '../client' {
   interface Configuration {
     /** The service that finds addresses and routes. Without a key the fields are plain text. */
@@ -10,11 +12,6 @@ declare global {
   interface Window {
     __GEOAPIFY_KEY?: string
   }
-}
-
-export interface Point {
-  lat: number
-  lng: number
 }
 
 export interface Suggestion {
@@ -72,7 +69,7 @@ export async function geocodeAddr(text?: string | null): Promise<(Point & { form
 /** Kilometres and minutes by road, or null where there is no way to tell. */
 export async function driveRoute(from: End, to: End): Promise<{ km: number; min: number | null } | null> {
   if (!key) return null
-  const [start, end] = await Promise.all([pointOf(from), pointOf(to)])
+  const [start, end] = await Promise.all([pointAt(from), pointAt(to)])
   if (!start || !end) return null
   const waypoints = [start, end].map(({ lat, lng }) => `${lat},${lng}`).join('|')
   const answer = await ask('/v1/routing', { waypoints, mode: 'drive' })
@@ -83,22 +80,13 @@ export async function driveRoute(from: End, to: End): Promise<{ km: number; min:
 
 /** Kilometres between two address fields: from the points that were picked, else from what was typed. */
 export async function driveKm(from: HTMLInputElement, to: HTMLInputElement): Promise<number | null> {
-  const route = await driveRoute(pickedPoint(from) ?? from, pickedPoint(to) ?? to)
+  const route = await driveRoute(pointOf(from?.dataset) ?? from, pointOf(to?.dataset) ?? to)
   return route?.km ?? null
 }
 
-function pickedPoint(field?: HTMLElement | null): Point | null {
-  return readPoint(field?.dataset)
-}
-
-async function pointOf(end: End): Promise<Point | null> {
+async function pointAt(end: End): Promise<Point | null> {
   if (typeof end === 'string') return geocodeAddr(end)
-  return readPoint(end as Point) ?? geocodeAddr((end as HTMLInputElement)?.value)
-}
-
-function readPoint(place?: { lat?: unknown; lng?: unknown }): Point | null {
-  const [lat, lng] = [place?.lat, place?.lng].map((part) => (part == null || part === '' ? Number.NaN : Number(part)))
-  return Number.isFinite(lat) && Number.isFinite(lng) ? { lat: lat!, lng: lng! } : null
+  return pointOf(end as Point) ?? geocodeAddr((end as HTMLInputElement)?.value)
 }
 
 /** What the service answers, or null: people can always type. */

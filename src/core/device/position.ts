@@ -1,10 +1,5 @@
-import { haversine } from '../hours'
 import { html, type Markup } from '../html'
-
-export interface Position {
-  lat: number
-  lng: number
-}
+import { haversine, type Point, pointOf } from '../point'
 
 declare module '../client' {
   interface Configuration {
@@ -17,7 +12,7 @@ declare module '../client' {
 const LONGEST_QUESTION = 30_000
 
 /** Where the device is, or null: people are never kept from working by a position. */
-export function getLoc(): Promise<Position | null> {
+export function getLoc(): Promise<Point | null> {
   if (!navigator.geolocation) return Promise.resolve(null)
   const options = { enableHighAccuracy: true, timeout: 8000, maximumAge: 60_000 }
   return new Promise((resolve) => {
@@ -31,7 +26,7 @@ export function getLoc(): Promise<Position | null> {
 }
 
 export function mapLink(lat?: number | string | null, lng?: number | string | null): Markup {
-  if (!isGiven(lat) || !isGiven(lng)) return html`—`
+  if (!pointOf({ lat, lng })) return html`—`
   return html`<a href="${mapAddress(`${lat},${lng}`)}" target="_blank" rel="noopener"><i data-ic="location"></i> Map</a>`
 }
 
@@ -43,13 +38,8 @@ export function mapAddress(wanted: string): string {
 
 /** Whole metres between two points, or null when one of them isn't known. */
 export function geoDistM(lat1: unknown, lng1: unknown, lat2: unknown, lng2: unknown): number | null {
-  const [fromLat, fromLng, toLat, toLng] = [lat1, lng1, lat2, lng2].map((part) => (isGiven(part) ? Number(part) : NaN))
-  const metres = haversine({ lat: fromLat!, lng: fromLng! }, { lat: toLat!, lng: toLng! }) * 1000
-  return Number.isFinite(metres) ? Math.round(metres) : null
-}
-
-function isGiven(part: unknown): boolean {
-  return part != null && part !== ''
+  const [from, to] = [pointOf({ lat: lat1, lng: lng1 }), pointOf({ lat: lat2, lng: lng2 })]
+  return from && to ? Math.round(haversine(from, to) * 1000) : null
 }
 
 function sixDecimals(degrees: number): number {

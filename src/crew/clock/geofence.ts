@@ -1,4 +1,5 @@
-import { geoDistM, type Position } from '../../core/device/position'
+import { geoDistM } from '../../core/device/position'
+import type { Point } from '../../core/point'
 import type { Site } from '../context'
 
 export interface SiteCheck {
@@ -9,7 +10,7 @@ export interface SiteCheck {
 }
 
 /** How far somebody is from a job. Without a position nobody counts as off site. */
-export function checkSite(site: Site | undefined, position: Position | null, usualRadius: number): SiteCheck {
+export function checkSite(site: Site | undefined, position: Point | null, usualRadius: number): SiteCheck {
   const radius = site?.radius ?? usualRadius
   const distance = geoDistM(position?.lat, position?.lng, site?.lat, site?.lng)
   return { distance, radius, offSite: distance !== null && distance > radius }
