@@ -1,33 +1,41 @@
-/** What the person's device remembers. A browser that refuses to store anything only forgets sooner. */
-export function recall(key: string): string | null {
-  try {
-    return localStorage.getItem(key)
-  } catch {
-    return null
+/** What the browser remembers in one of its storages. One that refuses to store anything only forgets sooner. */
+function memoryOf(storage: () => Storage) {
+  return {
+    recall(key: string): string | null {
+      try {
+        return storage().getItem(key)
+      } catch {
+        return null
+      }
+    },
+    keep(key: string, value: string): void {
+      try {
+        storage().setItem(key, value)
+      } catch {
+        // Then it lasts as long as the page.
+      }
+    },
+    forget(key: string): void {
+      try {
+        storage().removeItem(key)
+      } catch {
+        // Nothing was kept either.
+      }
+    },
   }
 }
 
-/** The same for what was kept as JSON. What can't be read any more counts as forgotten. */
+/** What the person's device remembers. */
+export const { recall, keep, forget } = memoryOf(() => localStorage)
+
+/** What this tab remembers until it is closed. */
+export const tab = memoryOf(() => sessionStorage)
+
+/** What the device remembers as JSON. What can't be read any more counts as forgotten. */
 export function recallData(key: string): any {
   try {
     return JSON.parse(recall(key) ?? 'null')
   } catch {
     return null
-  }
-}
-
-export function keep(key: string, value: string): void {
-  try {
-    localStorage.setItem(key, value)
-  } catch {
-    // Then it lasts as long as the page.
-  }
-}
-
-export function forget(key: string): void {
-  try {
-    localStorage.removeItem(key)
-  } catch {
-    // Nothing was kept either.
   }
 }

@@ -1,6 +1,6 @@
 import type { Configuration } from '../core/client'
+import { tab } from '../core/memory'
 import { publish } from '../core/namespace'
-import { tab } from './tab'
 
 type Command = (...args: unknown[]) => void
 

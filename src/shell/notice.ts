@@ -1,5 +1,5 @@
+import { tab } from '../core/memory'
 import { toast } from '../core/toast'
-import { tab } from './tab'
 
 const KEY = 'wf_notice'
 

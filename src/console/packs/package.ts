@@ -1,5 +1,5 @@
 import type { Configuration } from '../../core/client'
-import { tab } from '../../shell/tab'
+import { tab } from '../../core/memory'
 import { packageFor } from './package-for'
 
 declare module '../../core/client' {

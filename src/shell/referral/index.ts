@@ -1,5 +1,5 @@
 import type { Configuration } from '../../core/client'
-import { tab } from '../tab'
+import { tab } from '../../core/memory'
 import { cleanCode, clickProcedure, codeInAddress } from './code'
 import { clearCode, storeCode, storedCode, WINDOW_DAYS } from './store'
 

@@ -1,12 +1,12 @@
 import type {} from '../../core/addresses/streets'
 import { notConfigured, supa } from '../../core/client'
 import { draw, html } from '../../core/html'
+import { tab } from '../../core/memory'
 import { portal, WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { countryOptions } from '../locale/countries'
 import { attachReferral } from '../referral/attach'
 import { storedCode } from '../referral/store'
-import { tab } from '../tab'
 import {
   credentials,
   describe,

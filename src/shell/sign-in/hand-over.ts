@@ -1,4 +1,4 @@
-import { tab } from '../tab'
+import { tab } from '../../core/memory'
 
 // The view that a link asked for outlives the way through the sign-in page; the console opens it.
 const view = new URLSearchParams(window.location.search).get('goto')
