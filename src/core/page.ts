@@ -1,3 +1,5 @@
+import { draw, html, type Markup } from './html'
+
 export function $<Kind extends HTMLElement = HTMLElement>(id: string): Kind | null {
   return document.getElementById(id) as Kind | null
 }
@@ -12,11 +14,15 @@ export function setBadge(id: string, count: number | null | undefined): void {
 }
 
 /** Speaks in the message line of a view or dialog. */
-export function say(line: string | Element | null, text = '', kind: '' | 'ok' | 'warn' | 'err' = ''): void {
+export function say(
+  line: string | Element | null,
+  message: string | Markup = '',
+  kind: '' | 'ok' | 'warn' | 'err' = '',
+): void {
   const element = typeof line === 'string' ? $(line) : line
   if (!element) return
   element.className = `msg ${kind}`.trim()
-  element.textContent = text
+  draw(element, html`${message}`)
 }
 
 /** Where notices of one kind stand at the end of the page, read out as they come. Made when it is first needed. */

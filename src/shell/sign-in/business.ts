@@ -3,7 +3,7 @@ import { notConfigured, supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { tab } from '../../core/memory'
 import { portal, WF } from '../../core/namespace'
-import { $ } from '../../core/page'
+import { $, say } from '../../core/page'
 import { countryOptions } from '../locale/countries'
 import { attachReferral } from '../referral/attach'
 import { storedCode } from '../referral/store'
@@ -13,7 +13,6 @@ import {
   entered,
   on,
   onLink,
-  say,
   sendReset,
   show,
   showForm,
@@ -71,7 +70,7 @@ function wire(): void {
   window.addEventListener('pageshow', ({ persisted }) => {
     if (!persisted) return
     $<HTMLButtonElement>('google-btn')!.disabled = false
-    say('')
+    say('msg')
   })
 }
 
@@ -85,6 +84,7 @@ async function welcomeBack(): Promise<void> {
   await supa.auth.signOut({ scope: 'local' }).catch(() => {})
   showForm()
   say(
+    'msg',
     verdict === 'gone'
       ? 'That account no longer exists — it was removed. Sign in with a different account, or create a new one.'
       : "We couldn't finish setting up your Google account just now — please try again in a moment, or sign up with your email.",
@@ -100,6 +100,7 @@ async function signIn(): Promise<boolean> {
   if (profile?.role !== 'worker') return true
   await supa.auth.signOut({ scope: 'local' }).catch(() => {})
   say(
+    'msg',
     html`This portal is for <b>Clients</b> only. Crew members please sign in via the <a href="worker-login.html">Worker Portal →</a>`,
     'err',
   )
@@ -116,7 +117,7 @@ async function continueWithGoogle(): Promise<void> {
   if (!supa) return notConfigured()
   const button = $<HTMLButtonElement>('google-btn')!
   button.disabled = true
-  say('Opening Google…')
+  say('msg', 'Opening Google…')
   try {
     // Google refuses its page inside the phone app, which has a way of its own.
     if (WF.native?.is && WF.nativeGoogleSignIn) return await WF.nativeGoogleSignIn('/app/')
@@ -129,7 +130,7 @@ async function continueWithGoogle(): Promise<void> {
     button.disabled = false
     const text = describe(error, "Couldn't start Google sign-in.")
     const off = /not enabled|provider/i.test(text)
-    say(off ? "Google sign-in isn't switched on yet — use your email and password for now." : text, 'err')
+    say('msg', off ? "Google sign-in isn't switched on yet — use your email and password for now." : text, 'err')
   }
 }
 
@@ -151,7 +152,7 @@ function switchTo(signUpNext: boolean): void {
   $<HTMLInputElement>('password')!.autocomplete = signingUp ? 'new-password' : 'current-password'
   showPlace()
   showReferral(signingUp && entered('ref_code') !== '')
-  say('')
+  say('msg')
 }
 
 /** In Canada the province decides the sales tax. The country is only asked where the browser doesn't tell it. */

@@ -3,14 +3,13 @@ import { supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { recallData } from '../../core/memory'
 import { portal } from '../../core/namespace'
-import { $ } from '../../core/page'
+import { $, say } from '../../core/page'
 import { crewFactsKey, personOnDevice } from '../../core/person'
 import {
   credentials,
   entered,
   on,
   onLink,
-  say,
   sendReset,
   show,
   showForm,
@@ -87,6 +86,7 @@ async function signIn(): Promise<boolean> {
   if (!elsewhere) return true
   await supa.auth.signOut({ scope: 'local' }).catch(() => {})
   say(
+    'msg',
     html`This portal is for <b>Crew Members</b> only. Clients please sign in via the <a href="index.html">Client Portal →</a>`,
     'err',
   )
@@ -106,7 +106,7 @@ async function signUp(): Promise<boolean> {
   if (error) throw error
   const signedIn = await supa.auth.signInWithPassword(credentials())
   if (signedIn.error) {
-    say('Account created — check your email to confirm, then sign in.', 'ok')
+    say('msg', 'Account created — check your email to confirm, then sign in.', 'ok')
     return false
   }
   if (country) await supa.from('profiles').update({ country }).eq('id', signedIn.data.user.id)
@@ -131,5 +131,5 @@ function switchTo(signUpNext: boolean): void {
   show('name-field', signingUp)
   show('country-field', signingUp)
   $<HTMLInputElement>('password')!.autocomplete = signingUp ? 'new-password' : 'current-password'
-  say('')
+  say('msg')
 }

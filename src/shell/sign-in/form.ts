@@ -1,16 +1,8 @@
 import { notConfigured, supa } from '../../core/client'
-import { draw, html, type Markup } from '../../core/html'
-import { $, T } from '../../core/page'
+import { $, say, T } from '../../core/page'
 import { dropNotice, leaveNotice } from '../notice'
 
-// What the sign-in pages have in common: their texts, the one message line, and the way a submission runs.
-
-export function say(message: string | Markup, kind: '' | 'ok' | 'err' = '', line = 'msg'): void {
-  const element = $(line)
-  if (!element) return
-  element.className = `msg ${kind}`.trim()
-  draw(element, html`${message}`)
-}
+// What the sign-in pages have in common: their texts, and the way a submission runs.
 
 /** Sets a text of the page. With a dictionary key it follows the chosen language, else the machine translates it. */
 export function write(id: string, text: string, key?: string): void {
@@ -29,11 +21,11 @@ export function entered(id: string): string {
 export async function submit(button: HTMLButtonElement, work: () => Promise<void>): Promise<void> {
   if (!supa) return notConfigured()
   button.disabled = true
-  say('Please wait…')
+  say('msg', 'Please wait…')
   try {
     await work()
   } catch (error) {
-    say(describe(error), 'err')
+    say('msg', describe(error), 'err')
   } finally {
     button.disabled = false
     // A resting button loses the keyboard's focus.
@@ -63,7 +55,7 @@ export function brokenLink(advice: string): string | null {
 export function tellOfBrokenLink(): void {
   const broken = brokenLink('Sign in, or create your account again to get a new one.')
   if (!broken) return
-  say(broken, 'err')
+  say('msg', broken, 'err')
   leaveNotice('That link was used before or is too old. You are signed in already.')
 }
 
@@ -73,11 +65,11 @@ export async function sendReset(returnTo: string): Promise<void> {
   const email = entered('email')
   if (!email) {
     $('email')?.focus()
-    return say('Enter your email above first, then click this.', 'err')
+    return say('msg', 'Enter your email above first, then click this.', 'err')
   }
   const { error } = await supa.auth.resetPasswordForEmail(email, { redirectTo: window.location.origin + returnTo })
-  if (error) say(describe(error), 'err')
-  else say('Check your email for a password-reset link.', 'ok')
+  if (error) say('msg', describe(error), 'err')
+  else say('msg', 'Check your email for a password-reset link.', 'ok')
 }
 
 export function credentials(): { email: string; password: string } {

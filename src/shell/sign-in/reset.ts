@@ -1,8 +1,8 @@
 import { applyBranding } from '../../core/branding'
 import { supa } from '../../core/client'
 import { portal } from '../../core/namespace'
-import { $ } from '../../core/page'
-import { brokenLink, describe, on, say } from './form'
+import { $, say } from '../../core/page'
+import { brokenLink, describe, on } from './form'
 
 declare module '../../core/namespace' {
   interface Portal {
@@ -26,15 +26,15 @@ const LINE = 'reset-msg'
 /** Where the mailed link lands: a new password, then back to the sign-in page it was asked from. */
 export async function initReset(): Promise<void> {
   applyBranding()
-  if (!supa) return say('Portal not connected.', 'err', LINE)
+  if (!supa) return say(LINE, 'Portal not connected.', 'err')
   const page = RETURN_PAGES.get(new URLSearchParams(window.location.search).get('role') ?? '') ?? 'index'
   const broken = brokenLink('Go back to sign in and ask for a new one.')
-  if (broken) say(broken, 'err', LINE)
+  if (broken) say(LINE, broken, 'err')
   else nameAccount()
   on('reset-form', 'submit', (event) => {
     event.preventDefault()
     // Without the link's own session the change would hit whoever else is signed in on this device.
-    if (broken) say(broken, 'err', LINE)
+    if (broken) say(LINE, broken, 'err')
     else change(page)
   })
 }
@@ -51,15 +51,15 @@ async function change(returnPage: string): Promise<void> {
   const field = $<HTMLInputElement>('new-pass')!
   if (field.value.length < 6) {
     field.focus()
-    return say('Use at least 6 characters.', 'err', LINE)
+    return say(LINE, 'Use at least 6 characters.', 'err')
   }
   const button = $<HTMLButtonElement>('reset-btn')!
   button.disabled = true
   const { error } = await supa.auth.updateUser({ password: field.value })
   if (error) {
     button.disabled = false
-    return say(describe(error), 'err', LINE)
+    return say(LINE, describe(error), 'err')
   }
-  say('Password updated — redirecting to sign in…', 'ok', LINE)
+  say(LINE, 'Password updated — redirecting to sign in…', 'ok')
   setTimeout(() => window.location.replace(`${returnPage}.html`), 1500)
 }

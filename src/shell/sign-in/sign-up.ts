@@ -1,10 +1,10 @@
 import { supa } from '../../core/client'
-import { $ } from '../../core/page'
+import { $, say } from '../../core/page'
 import { trackSignup } from '../conversion'
 import { cleanCode } from '../referral/code'
 import { storeTypedCode } from '../referral/store'
 import { firstSettings } from './first-settings'
-import { credentials, entered, say } from './form'
+import { credentials, entered } from './form'
 
 /** Makes the account and signs it in; false while something is missing or the e-mail waits for its confirmation. */
 export async function signUp(): Promise<boolean> {
@@ -13,7 +13,7 @@ export async function signUp(): Promise<boolean> {
   const problem = missing(country, province)
   if (problem) {
     $(problem.field)?.focus()
-    say(problem.text, 'err')
+    say('msg', problem.text, 'err')
     return false
   }
   const code = cleanCode(entered('ref_code'))
@@ -32,7 +32,7 @@ export async function signUp(): Promise<boolean> {
 
   const signedIn = await supa.auth.signInWithPassword(credentials())
   if (signedIn.error) {
-    say('Account created — check your email to confirm, then sign in.', 'ok')
+    say('msg', 'Account created — check your email to confirm, then sign in.', 'ok')
     return false
   }
   // For an address that had an account already the answer names nobody: its settings stay as they are.
