@@ -124,13 +124,17 @@ end $$;
 create or replace trigger guard before insert or update on time_entries for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_shift();
 
--- A phone's clock may be wrong, and two devices may both be on the clock. Nobody punched later than now, and the office
--- looks at what ended before it began and at hours that would be paid twice.
+-- A phone's clock may be wrong, and two devices may both be on the clock. Nobody punched later than now, or in 1970, where
+-- an empty battery leaves a phone. The office looks at what ended before it began and at hours that would be paid twice.
 create or replace function wf.doubt_times() returns trigger language plpgsql as $$
 begin
   if wf.may(new.employer, 'payroll') then return new; end if;
   if new.clock_in > now() then new.clock_in := now(); end if;
   if new.clock_out > now() then new.clock_out := now(); end if;
+  if new.clock_in < '2020-01-01' then
+    new.clock_in := coalesce(new.clock_out, now());
+    new.flagged_review := true;
+  end if;
   if new.clock_out < new.clock_in or new.worker = auth.uid() and exists (
     select from time_entries where worker = new.worker and id <> new.id and clock_in < new.clock_out - interval '1 minute'
       -- A forgotten shift ends after twelve hours.
@@ -143,7 +147,7 @@ end $$;
 -- It runs after the guard, whose name comes first.
 create or replace trigger times before insert or update on time_entries for each row
   when (current_user = 'authenticated' and (new.clock_in > now() or new.clock_out > now() or new.clock_out < new.clock_in
-    or new.clock_out is not null and new.worker = auth.uid()))
+    or new.clock_in < '2020-01-01' or new.clock_out is not null and new.worker = auth.uid()))
   execute function wf.doubt_times();
 
 -- A piece of work for one person: from the office, a crew lead, a recurring service or a customer's request, which

@@ -129,6 +129,8 @@ test('a phone whose clock is wrong neither adds hours nor loses a shift', async 
   expect(ended.clock_out - ended.clock_in).toBeLessThan(10_000)
   expect(ended).toMatchObject({ clock_in: began.clock_in, flagged_review: false })
   expect(await punch('set back', soon(-60), soon(-90))).toMatchObject({ flagged_review: true })
+  const restarted = await punch('after an empty battery', '1970-01-01T00:05Z', soon(-5))
+  expect(restarted).toMatchObject({ clock_in: restarted.clock_out, flagged_review: true })
 })
 
 test('the office looks at hours that two devices of a person counted twice', async () => {

@@ -212,7 +212,7 @@ test('no row of the crew spoils the sums and lists of the office', async () => {
   const drive = { employer: firm, worker: idOf('crew'), log_date: '2026-03-02' }
   const receipt = { client_id: firm, created_by: idOf('crew'), approved: false, spent_on: '2026-03-02' }
   const refused = [
-    await crew.from('time_entries').insert({ ...shift('endless'), clock_in: '-infinity' }),
+    await crew.from('time_entries').insert({ ...shift('endless'), clock_out: '-infinity' }),
     await crew.from('time_entries').insert({ ...shift('no list'), breaks: { length: 1 } }),
     await crew.from('time_entries').insert({ ...shift('no breaks'), breaks: [null] }),
     await crew.from('mileage_logs').insert({ ...drive, km: 'NaN' as unknown as number }),

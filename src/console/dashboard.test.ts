@@ -144,7 +144,7 @@ test('posted documents are listed and can be fetched', async () => {
     { count: string },
   ]
   const page = await openConsole('owner')
-  expect(await page.locator('#report-count').textContent()).toBe(count)
+  await expect.poll(() => page.locator('#report-count').textContent()).toBe(count)
   await page.getByRole('link', { name: 'Documents', exact: true }).click()
   const row = page.getByRole('row', { name: 'Year-end <package>' })
   expect(await row.getByRole('link').getAttribute('href')).toBe('https://example.com/year.pdf')
