@@ -1,4 +1,5 @@
 import { supa } from './client'
+import { portions } from './reading'
 
 /** What somebody is called, when that can be read. */
 export async function nameOf(person: string | null | undefined): Promise<string | undefined> {
@@ -8,10 +9,9 @@ export async function nameOf(person: string | null | undefined): Promise<string 
 /** The same for many people, by their ids. Who can't be read is missing. */
 export async function namesOf(people: (string | null | undefined)[]): Promise<Map<string, string>> {
   const ids = [...new Set(people.flatMap((id) => id || []))]
-  const { data } = ids.length
-    ? await supa.from('profiles').select('id, full_name, business').in('id', ids)
-    : { data: [] }
-  return new Map((data ?? []).map(({ id, full_name, business }) => [id, full_name || business || id.slice(0, 8)]))
+  const read = (some: string[]) => supa.from('profiles').select('id, full_name, business').in('id', some)
+  const found = (await Promise.all(portions(ids).map(read))).flatMap(({ data }) => data ?? [])
+  return new Map(found.map(({ id, full_name, business }) => [id, full_name || business || id.slice(0, 8)]))
 }
 
 /** What a business calls itself. Empty when that can't be read. */

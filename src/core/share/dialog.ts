@@ -93,7 +93,7 @@ async function send(): Promise<void> {
     const replyTo = await myAlias()
     const { answer, failure } = await callFunction('send-email', {
       to,
-      subject: `${label()} from ${businessName()}`,
+      subject: `${label()} from ${sender()}`,
       html: message().text,
       ...(replyTo && { replyTo }),
     })
@@ -112,12 +112,12 @@ async function send(): Promise<void> {
 
 function message() {
   return html`<p>Hi,</p>
-<p>${businessName()} has shared your <b>${label()}</b> with you. View it any time here:</p>
+<p>${sender()} has shared your <b>${label()}</b> with you. View it any time here:</p>
 <p><a href="${link()}">${link()}</a></p>
 <p>Thank you.</p>`
 }
 
-function businessName(): string {
+function sender(): string {
   const owner = $('share-modal')!.dataset.owner || window.__shareOwner
   return (owner && window.__clientSettings?.[owner]?.business_name) || 'Wrenfold'
 }
