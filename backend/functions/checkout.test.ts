@@ -62,3 +62,14 @@ test('the page asks for what is left, into the account of a business that may ta
   await backend.sql(`update invoices set status = 'void' where share_token = $1`, [token])
   expect(await open(backend)).toEqual({ ok: false, error: 'this invoice has been cancelled' })
 })
+
+test('an invoice is not deleted under a customer who is paying it', async () => {
+  const backend = await backendForTest()
+  const { url } = await open(backend)
+  const remove = async () =>
+    (await backend.client('owner').from('invoices').delete().eq('id', idOf('invoice 467'))).error?.message
+  expect(await remove()).toMatch(/may be paying right now/)
+  await visit(url, 'good')
+  expect(await paidOn(backend)).toMatchObject({ status: 'paid', payments: 1 })
+  expect(await remove()).toBeUndefined()
+})

@@ -64,6 +64,17 @@ create table if not exists card_checkouts (
 create index if not exists card_checkouts_invoice on card_checkouts (invoice_id);
 -- Two who press "Pay" at the same moment must not both be charged.
 create unique index if not exists card_checkouts_open on card_checkouts (invoice_id) where payment_id is null;
+-- A payment page stays open for a day. What a customer pays there needs its invoice.
+create or replace function wf.keep_payable() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if exists (select from card_checkouts where invoice_id = old.id and payment_id is null and created_at > now() - interval '1 day') then
+    raise exception 'The customer has opened the payment page of this invoice and may be paying right now. Delete it tomorrow.';
+  end if;
+  return old;
+end $$;
+create or replace trigger keep_payable before delete on invoices for each row when (pg_trigger_depth() = 0)
+  execute function wf.keep_payable();
 alter table card_checkouts enable row level security;
 revoke all on card_checkouts from anon, authenticated;
 
