@@ -22,6 +22,8 @@ test('every view of every page is accessible by day and by night, and as wide as
   const look = async ([path, options]: (typeof PAGES)[number]) => {
     const page = await openPage(backend, path, { ...options, reducedMotion: 'reduce' })
     await page.waitForLoadState('networkidle')
+    // On a busy machine a console may open later than that.
+    await page.waitForFunction(() => window.__showView || !document.querySelector('.side-menu'))
     // Each view reads its data when it is shown. Then all of them stand below each other.
     const views = await page.evaluate(() => {
       const links = [...document.querySelectorAll<HTMLElement>('.side-menu a[data-view]')]
