@@ -72,6 +72,9 @@ const SETTINGS: [TaxSettings, gst: number, pst: number, asksForProvince: boolean
   [{ province: 'BC' }, 5, 7, false, false],
   [{ province: 'saskatchewan', gst_number: ' ' }, 5, 6, false, false],
   [{ province: 'Alberta', gst_number: '12345 RT' }, 5, 0, false, true],
+  [{ province: 'ON' }, 13, 0, false, false],
+  [{ province: 'Newfoundland and Labrador' }, 15, 0, false, false],
+  [{ province: 'Ontario', gst_rate: 5 }, 5, 0, false, true],
   [{ province: '', pst_rate: 7, gst_rate: 13 }, 13, 7, false, true],
   [{ province: 'MB', pst_rate: 0, gst_rate: 0 }, 0, 0, false, false],
 ]

@@ -52,6 +52,13 @@ const PROVINCIAL: [provinces: RegExp, rate: number][] = [
   [/^(qc|qu[eé]bec)$/, 9.975],
 ]
 
+/** Where one harmonised tax takes the place of both. */
+const HARMONISED: typeof PROVINCIAL = [
+  [/^(on|ontario)$/, 13],
+  [/^(ns|nova scotia)$/, 14],
+  [/^(nb|new brunswick|nl|newfoundland( (and|&) labrador)?|pei?|prince edward island)$/, 15],
+]
+
 /**
  * The money of a document. Each tax is charged on the lines ticked for it, which the discount lowers alike.
  * Each part is rounded by itself and the total is the sum of the rounded parts, as people add up what they see.
@@ -94,9 +101,10 @@ export function profitOf({ sub, disc, cost }: Totals): { profit: number; percent
 
 export function defaultRates({ gst_rate, pst_rate, province }: TaxSettings): Rates {
   const place = (province ?? '').trim().toLowerCase()
+  const rateIn = (rates: typeof PROVINCIAL) => rates.find(([provinces]) => provinces.test(place))?.[1]
   return {
-    gst: numberIn(gst_rate) ?? 5,
-    pst: numberIn(pst_rate) ?? PROVINCIAL.find(([provinces]) => provinces.test(place))?.[1] ?? 0,
+    gst: numberIn(gst_rate) ?? rateIn(HARMONISED) ?? 5,
+    pst: numberIn(pst_rate) ?? rateIn(PROVINCIAL) ?? 0,
   }
 }
 
