@@ -86,7 +86,10 @@ begin
   perform wf.hold_invoice(invoice);
   delete from invoice_payments where id = p_payment;
   perform wf.sum_payments(invoice);
-  update invoices set payment_method = null, paid_on = null where id = invoice and amount_paid <= 0.005;
+  -- The customer's paper names the last payment: the one before, or none.
+  update invoices set (payment_method, paid_on) =
+    (select method, paid_on from invoice_payments where invoice_id = invoice order by created_at desc limit 1)
+  where id = invoice;
 end $$;
 
 revoke execute on function wf.hold_invoice, wf.sum_payments from public, anon, authenticated;

@@ -48,7 +48,7 @@ test('an invoice is paid in parts, corrected and reversed, and gets one receipt'
   expect(await stateOf(id)).toMatchObject({ status: 'paid', paid: 190, receipts: 1 })
 
   await office.rpc('remove_invoice_payment', { p_payment: first })
-  expect(await stateOf(id)).toMatchObject({ status: 'unpaid', paid: 60, method: 'Cheque' })
+  expect(await stateOf(id)).toMatchObject({ status: 'unpaid', paid: 60, method: 'Cash', on: '2026-02-03' })
   await office.rpc('remove_invoice_payment', { p_payment: second })
   expect(await stateOf(id)).toMatchObject({
     status: 'unpaid',
