@@ -29,6 +29,8 @@ function isBusy(): boolean {
   if (window.__clockBusy) return true
   // A field in a dialog that has just closed keeps the focus until the next frame.
   const typing = document.activeElement?.matches(TYPED) ? [document.activeElement] : []
+  // Whoever has pressed "Sign in" would find an empty form.
+  const passwords = [...document.querySelectorAll<HTMLInputElement>('[type="password"]')].filter(({ value }) => value)
   const dialogs = document.querySelectorAll('dialog, [role="dialog"], .dlg')
-  return [...typing, ...dialogs].some((element) => element.checkVisibility())
+  return [...typing, ...passwords, ...dialogs].some((element) => element.checkVisibility())
 }

@@ -131,7 +131,7 @@ test('each person is sent to their console, and turned away at the wrong door', 
   }
 })
 
-test('a wrong password, an unknown address and a lost connection keep what was typed', async () => {
+test('a wrong password, an unknown address, a lost connection and a new release keep what was typed', async () => {
   const page = await open('index.html', { expectedErrors: /status of 400|ERR_INTERNET|Failed to fetch/ })
   for (const email of ['owner@demo.test', 'nobody@demo.test']) {
     await signIn(page, email, 'not-the-one')
@@ -141,6 +141,8 @@ test('a wrong password, an unknown address and a lost connection keep what was t
   await page.getByRole('button', { name: 'Sign in' }).click()
   await page.getByText('Something went wrong. Check your connection').waitFor()
   await page.context().setOffline(false)
+  await page.evaluate(() => void navigator.serviceWorker.dispatchEvent(new Event('controllerchange')))
+  await page.waitForTimeout(300)
   expect(await page.getByLabel('Email').inputValue()).toBe('nobody@demo.test')
   expect(await page.getByLabel('Password', { exact: true }).inputValue()).toBe('not-the-one')
   await expectAccessible(page)
