@@ -57,6 +57,8 @@ function follow(event: MouseEvent): void {
   if (!view) return
   event.preventDefault()
   showView(view)
+  // The invoices that stand here are the late ones.
+  if (view === 'view-invoices') window.__invSetFilter?.('overdue')
 }
 
 /** At first the panel says each thing once; then it names all that both lists hold. */
