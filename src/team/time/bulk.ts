@@ -35,8 +35,9 @@ export async function bulkApprove(range: Range, button: HTMLButtonElement, liste
   button.disabled = true
   const { error } = await supa.rpc('approve_time_entries', { p_ids: fine.map(({ id }) => id) })
   button.disabled = false
-  if (error) toast(`Couldn't approve: ${error.message}`)
-  else load()
+  if (error) return toast(`Couldn't approve: ${error.message}`)
+  toast(`${fine.length} time ${fine.length === 1 ? 'entry' : 'entries'} approved ✓`)
+  load()
 }
 
 function unapproved(business: string, { from, until }: Range) {
