@@ -20,7 +20,7 @@ export function invoiceRow(invoice: Invoice, older = false): Markup {
   const both = [customer_name, description].filter(Boolean).join(' — ')
   return html`<tr data-amount="${left}"${older && html` data-older`}>
     <td class="id"><b>${number || '—'}</b></td>
-    <td class="clip ac-lead" title="${both}" data-csv="${both}">${description || customer_name}${description && html`<small>${customer_name}</small>`}</td>
+    <td class="clip ac-lead" title="${both}" data-csv="${both}">${description || customer_name}${description && html`<small data-no-tr>${customer_name}</small>`}</td>
     <td class="date ac-off">${fmtDate(issued_on)}</td>
     <td class="date ac-third">${fmtDate(due_on)}</td>
     <td class="num ac-third" data-csv="${money(amount)}">${money(amount)}${partly && html`<small>${money(left)} left</small>`}</td>
