@@ -24,7 +24,7 @@ export function invoiceRow(invoice: Invoice, older = false): Markup {
     <td class="date ac-off">${fmtDate(issued_on)}</td>
     <td class="date ac-third">${fmtDate(due_on)}</td>
     <td class="num ac-third" data-csv="${money(amount)}">${money(amount)}${partly && html`<small>${money(left)} left</small>`}</td>
-    <td>${statusCell(invoice)}</td>
+    <td data-csv="${effStatus(invoice)}">${statusCell(invoice)}</td>
     <td class="num ac-third"><button type="button" class="mini" title="Invoice actions" data-imenu="${id}"><span class="pic">⚙️ </span>Actions ▾</button></td>
   </tr>`
 }
