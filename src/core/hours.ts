@@ -24,6 +24,9 @@ export function hrs(from: string | null | undefined, to: string | null | undefin
   return from && to ? Math.max(0, (Date.parse(to) - Date.parse(from)) / HOUR) || 0 : 0
 }
 
+/** Hours after which a shift usually lacks its clock-out, so that somebody has to look at it. */
+export const LONG_SHIFT = 16
+
 export function fmtHrs(hours: number): string {
   return (Math.round(hours * 100) / 100).toFixed(2)
 }
@@ -42,6 +45,11 @@ export function breakMin(shift: Shift | null | undefined): number {
 /** Paid hours of a shift. Punched breaks win over the automatic lunch, so a break is never taken off twice. */
 export function netHoursOf(shift: Shift, rule?: LunchRule | null): number {
   return paidOf(hrs(shift.clock_in, shift.clock_out), shift, rule)
+}
+
+/** The same, or the hours so far while somebody is still on the clock. */
+export function hoursSoFar(shift: Shift, rule?: LunchRule | null, now = new Date()): number {
+  return shift.clock_out ? netHoursOf(shift, rule) : hrs(shift.clock_in, now.toISOString())
 }
 
 function paidOf(gross: number, shift: Shift, rule?: LunchRule | null): number {

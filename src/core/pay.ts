@@ -102,8 +102,12 @@ export interface PaidHours {
 }
 
 /** A shift that somebody added for themselves counts once the office has approved it. */
+export function isAccepted({ worker_added, approved }: Pick<PayableShift, 'worker_added' | 'approved'>): boolean {
+  return !worker_added || Boolean(approved)
+}
+
 export function countsForPay(shift: PayableShift): boolean {
-  return Boolean(shift.clock_out && (!shift.worker_added || shift.approved))
+  return Boolean(shift.clock_out) && isAccepted(shift)
 }
 
 /** The paid hours of one person's shifts. Overtime is a matter of the whole day, however many shifts it had. */

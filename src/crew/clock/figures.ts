@@ -1,5 +1,5 @@
-import { fmtHrs, hrs, netHoursOf } from '../../core/hours'
-import { countsForPay, grossPay, type PayRules, paidHours, splitDay } from '../../core/pay'
+import { fmtHrs, hoursSoFar } from '../../core/hours'
+import { grossPay, isAccepted, type PayRules, paidHours, splitDay } from '../../core/pay'
 import type { Shift } from '../shift'
 
 export function dayStart(now: Date): Date {
@@ -8,10 +8,9 @@ export function dayStart(now: Date): Date {
 
 /** Hours of the shifts that began since then: paid ones, and those of a running shift so far. */
 export function hoursSince(start: Date, shifts: Shift[], rules: PayRules, now: Date): number {
-  return begunSince(start, shifts).reduce((sum, shift) => {
-    if (!shift.clock_out) return sum + hrs(shift.clock_in, now.toISOString())
-    return sum + (countsForPay(shift) ? netHoursOf(shift, rules) : 0)
-  }, 0)
+  return begunSince(start, shifts)
+    .filter(isAccepted)
+    .reduce((sum, shift) => sum + hoursSoFar(shift, rules, now), 0)
 }
 
 export function earnedSince(start: Date, shifts: Shift[], rules: PayRules, rate?: number | null): number {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { hoursOf, isClean, summaryOf } from './shifts'
+import { hoursSoFar } from '../../core/hours'
+import { isClean, summaryOf } from './shifts'
 
 const LUNCH = { auto_lunch: true }
 const shift = (minutes: number | null, more = {}) => ({
@@ -26,7 +27,7 @@ test.each([
   ['a wish of the worker', shift(480, { flagged_review: true }), 7.5, false],
   ['approved', shift(480, { approved: true }), 7.5, false],
 ])('a shift with %s', (_, entry, hours, clean) => {
-  expect(hoursOf(entry, LUNCH)).toBeCloseTo(hours, 2)
+  expect(hoursSoFar(entry, LUNCH)).toBeCloseTo(hours, 2)
   expect(isClean(entry, LUNCH)).toBe(clean)
 })
 

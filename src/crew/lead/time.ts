@@ -2,7 +2,7 @@ import { supa } from '../../core/client'
 import { mapAddress } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
 import { fmtDate, fmtTime } from '../../core/format'
-import { fmtHrs } from '../../core/hours'
+import { fmtHrs, hoursSoFar, LONG_SHIFT } from '../../core/hours'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { mountListSearch } from '../../core/lists/search'
@@ -13,7 +13,7 @@ import { run } from '../../shell/areas'
 import { crew } from '../context'
 import type { Shift } from '../shift'
 import { type CrewTime, readCrewTime } from './reading'
-import { hoursOf, isClean, isPending, LONG, summaryOf } from './shifts'
+import { isClean, isPending, summaryOf } from './shifts'
 
 /** What the view shows. */
 let shown: CrewTime = { shifts: [], nameOf: new Map() }
@@ -72,7 +72,7 @@ function row(shift: Shift): Markup {
     <td><span>${pictured(task_notes?.trim() || '—')}</span></td>
     <td class="num ac-third">${fmtTime(clock_in)}</td>
     <td class="num ac-third">${clock_out ? fmtTime(clock_out) : html`<span><span class="pill sent">open</span></span>`}</td>
-    <td class="num ac-third">${fmtHrs(hoursOf(shift, crew.lunchCfg))}</td>
+    <td class="num ac-third">${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}</td>
     <td class="place">${place(shift)}</td>
     <td><div class="shift-state"><span class="pill ${approved ? 'paid' : 'unpaid'}">${approved ? html`<span class="pic">✓ </span>approved` : 'pending'}</span>
       ${isPending(shift) && html`<button type="button" class="mini" data-approve="${id}">Approve</button>`}
@@ -117,9 +117,9 @@ async function approveClean(): Promise<void> {
 async function approve(id: string): Promise<void> {
   const shift = shown.shifts.find((one) => one.id === id)
   if (!shift) return
-  const hours = hoursOf(shift, crew.lunchCfg)
+  const hours = hoursSoFar(shift, crew.lunchCfg)
   const title = `This shift is ${hours.toFixed(1)} h — longer than a normal work day. Approve anyway?`
-  if (hours > LONG && !(await openDialog({ title, okText: 'Continue' }))) return
+  if (hours > LONG_SHIFT && !(await openDialog({ title, okText: 'Continue' }))) return
   await setApproved([shift])
 }
 
@@ -168,6 +168,6 @@ function recordRow(shift: Shift): Markup {
   const { clock_in, clock_out, in_lat, in_lng, approved } = shift
   const coordinates = [in_lat, in_lng].map((part) => Number(part).toFixed(5)).join(', ')
   return html`<tr><td>${nameOf(shift)}</td><td>${fmtDate(clock_in)}</td><td>${fmtTime(clock_in)}</td>
-    <td>${clock_out ? fmtTime(clock_out) : 'open'}</td><td>${fmtHrs(hoursOf(shift, crew.lunchCfg))}</td>
+    <td>${clock_out ? fmtTime(clock_out) : 'open'}</td><td>${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}</td>
     <td>${place(shift)}${in_lat != null && in_lng != null && ` (${coordinates})`}</td><td>${approved ? 'approved' : 'pending'}</td></tr>`
 }

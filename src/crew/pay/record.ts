@@ -1,6 +1,6 @@
 import { mapAddress } from '../../core/device/position'
 import { fmtDate, fmtTime, money } from '../../core/format'
-import { fmtHrs, hrs } from '../../core/hours'
+import { fmtHrs, hoursSoFar } from '../../core/hours'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { cadenceOf, grossPay, isSalary, paidHours, perPeriodPay, totalHours } from '../../core/pay'
@@ -8,7 +8,7 @@ import { toast } from '../../core/toast'
 import { distanceText } from '../clock/geofence'
 import { crew } from '../context'
 import type { Shift } from '../shift'
-import { statusOf } from '../timesheet/period'
+import { lunchNote, statusOf } from '../timesheet/period'
 import { _mtInPeriod, _mtRange, CADENCES } from '../timesheet/view'
 
 /** Opens the person's own record of the pay period that the timesheet shows. */
@@ -58,13 +58,10 @@ function attestation(shifts: Shift[], name: string): Markup | false {
 
 function row(shift: Shift): Markup {
   const { clock_in, clock_out, job_id, attested_at, approved } = shift
-  const worked = hrs(clock_in, clock_out ?? new Date().toISOString())
-  const hours = clock_out ? crew.netT(shift) : worked
-  const lunch =
-    worked - hours > 0.01 && html`<div class="muted">${fmtHrs(worked)} − ${fmtHrs(worked - hours)} lunch</div>`
+  const lunch = lunchNote(shift, crew.lunchCfg)
   const status = attested_at ? 'attested' : approved ? 'approved' : statusOf(shift)
   return html`<tr><td>${fmtDate(clock_in)}</td><td>${fmtTime(clock_in)}</td><td>${clock_out ? fmtTime(clock_out) : 'open'}</td>
-    <td>${fmtHrs(hours)}${lunch}</td><td>${crew.jobName[job_id ?? ''] ?? '—'}</td><td>${place(shift)}</td><td>${status}</td></tr>`
+    <td>${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}${lunch && html`<div class="muted">${lunch}</div>`}</td><td>${crew.jobName[job_id ?? ''] ?? '—'}</td><td>${place(shift)}</td><td>${status}</td></tr>`
 }
 
 function place({ in_lat, in_lng, geo_flag, geo_distance }: Shift): Markup {

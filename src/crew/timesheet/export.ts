@@ -1,6 +1,6 @@
 import { mapAddress } from '../../core/device/position'
 import { fmtDate, fmtTime } from '../../core/format'
-import { fmtHrs, hrs } from '../../core/hours'
+import { fmtHrs, hoursSoFar } from '../../core/hours'
 import { downloadCSV } from '../../core/lists/csv'
 import { toast } from '../../core/toast'
 import { crew } from '../context'
@@ -22,7 +22,7 @@ function line(shift: Shift): string[] {
     fmtDate(clock_in),
     fmtTime(clock_in),
     clock_out ? fmtTime(clock_out) : 'open',
-    fmtHrs(clock_out ? crew.netT(shift) : hrs(clock_in, new Date().toISOString())),
+    fmtHrs(hoursSoFar(shift, crew.lunchCfg)),
     crew.jobName[job_id ?? ''] ?? '',
     cost_category ?? '',
     statusOf(shift),

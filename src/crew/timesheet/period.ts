@@ -1,3 +1,4 @@
+import { fmtHrs, hrs, type LunchRule, netHoursOf } from '../../core/hours'
 import type { Shift } from '../shift'
 
 export interface Period {
@@ -27,6 +28,13 @@ export function attestationOf(shifts: Shift[]) {
     unsigned: signable.filter(({ attested_at }) => !attested_at).length,
     flagged: waiting.length - signable.length,
   }
+}
+
+/** "8.50 − 0.50 lunch" where less is paid than was worked. */
+export function lunchNote(shift: Shift, rules: LunchRule): string {
+  const worked = hrs(shift.clock_in, shift.clock_out)
+  const off = worked - netHoursOf(shift, rules)
+  return off > 0.01 ? `${fmtHrs(worked)} − ${fmtHrs(off)} lunch` : ''
 }
 
 /** Only a closed shift that nobody has settled or signed can be disputed. */

@@ -1,12 +1,12 @@
 import { PP_LABEL } from '../../core/constants'
 import { fmtDate, fmtTime, money } from '../../core/format'
-import { fmtHrs, hrs } from '../../core/hours'
+import { fmtHrs, hoursSoFar } from '../../core/hours'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { cadenceOf, grossPay, isSalary, paidHours, payPeriodRange, perPeriodPay, totalHours } from '../../core/pay'
 import { crew } from '../context'
 import type { Shift } from '../shift'
-import { attestationOf, correctionIn, mayDispute, type Period, shiftsIn, statusOf } from './period'
+import { attestationOf, correctionIn, lunchNote, mayDispute, type Period, shiftsIn, statusOf } from './period'
 
 export const CADENCES = { weekly: 'weekly', biweekly: 'bi-weekly', semimonthly: 'semi-monthly', monthly: 'monthly' }
 const PILLS = { flagged: 'overdue', pending: 'unpaid' }
@@ -76,11 +76,8 @@ function row(shift: Shift): Markup {
 }
 
 function hoursCell(shift: Shift): Markup {
-  const worked = hrs(shift.clock_in, shift.clock_out ?? new Date().toISOString())
-  const paid = shift.clock_out ? crew.netT(shift) : worked
-  const off = worked - paid
-  if (off <= 0.01) return html`${fmtHrs(paid)}`
-  return html`${fmtHrs(paid)}<small title="Time worked minus the auto lunch deduction">${fmtHrs(worked)} − ${fmtHrs(off)} lunch</small>`
+  const lunch = lunchNote(shift, crew.lunchCfg)
+  return html`${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}${lunch && html`<small title="Time worked minus the auto lunch deduction">${lunch}</small>`}`
 }
 
 function statusCell(shift: Shift): Markup {

@@ -1,12 +1,9 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { hrs } from '../../core/hours'
+import { hrs, LONG_SHIFT } from '../../core/hours'
 import { editTimeCard } from '../../core/time-card'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
-
-/** Longer shifts usually lack a clock-out, so that somebody has to say why one is right. */
-export const LONG = 16
 
 export function onShiftClick({ target }: Event): void {
   const { dataset } = (target as Element).closest<HTMLElement>('[data-approve], [data-edit], [data-del]') ?? {}
@@ -27,8 +24,8 @@ async function approve(id: string): Promise<void> {
   // Somebody reopened it in the meantime.
   if (!shift.clock_out) return load()
   const length = hrs(shift.clock_in, shift.clock_out)
-  const reason = length > LONG ? await askWhy(length) : null
-  if (length > LONG && !reason) return
+  const reason = length > LONG_SHIFT ? await askWhy(length) : null
+  if (length > LONG_SHIFT && !reason) return
   await supa
     .from('time_entries')
     .update({

@@ -1,10 +1,9 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { hrs } from '../../core/hours'
+import { hrs, LONG_SHIFT } from '../../core/hours'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
-import { LONG } from './approval'
 import type { Range } from './lines'
 
 /**
@@ -17,7 +16,7 @@ export async function bulkApprove(range: Range, button: HTMLButtonElement, liste
   )
   if (!waiting) return
   if (!waiting.length) return toast('No unapproved time entries in this range.')
-  const fine = waiting.filter(({ clock_in, clock_out }) => hrs(clock_in, clock_out) <= LONG)
+  const fine = waiting.filter(({ clock_in, clock_out }) => hrs(clock_in, clock_out) <= LONG_SHIFT)
   const long = waiting.length - fine.length
   if (!fine.length) {
     return toast(

@@ -1,6 +1,7 @@
 import { fmtDate, fmtTime, readDate } from '../../core/format'
-import { fmtHrs, hrs, type LunchRule, netHoursOf } from '../../core/hours'
+import { fmtHrs, hoursSoFar, type LunchRule } from '../../core/hours'
 import type { Cell } from '../../core/lists/csv'
+import { isAccepted } from '../../core/pay'
 import type { Shift, Team } from '../team'
 
 /** A shift with what it comes to. */
@@ -34,9 +35,8 @@ export function linesOf({ allTes, rateOf }: Team, { from, until }: Range, rules?
       return !(start < Number(from ?? -Infinity) || start >= Number(until ?? Infinity))
     })
     .map((shift) => {
-      const hours = shift.clock_out ? netHoursOf(shift, rules) : hrs(shift.clock_in, now.toISOString())
-      const counts = !shift.worker_added || shift.approved
-      return { shift, hours, cost: hours * (rateOf.get(shift.worker) ?? 0), counts }
+      const hours = hoursSoFar(shift, rules, now)
+      return { shift, hours, cost: hours * (rateOf.get(shift.worker) ?? 0), counts: isAccepted(shift) }
     })
 }
 
