@@ -2,6 +2,9 @@ import { html, type Markup } from './html'
 
 const HOUR = 3_600_000
 
+/** Hours after which a shift usually lacks its clock-out, so that somebody has to look at it. */
+export const LONG_SHIFT = 16
+
 export interface Break {
   start_time?: string | null
   end_time?: string | null
@@ -23,9 +26,6 @@ export interface LunchRule {
 export function hrs(from: string | null | undefined, to: string | null | undefined): number {
   return from && to ? Math.max(0, (Date.parse(to) - Date.parse(from)) / HOUR) || 0 : 0
 }
-
-/** Hours after which a shift usually lacks its clock-out, so that somebody has to look at it. */
-export const LONG_SHIFT = 16
 
 export function fmtHrs(hours: number): string {
   return (Math.round(hours * 100) / 100).toFixed(2)

@@ -149,6 +149,11 @@ export function grossPay({ regular, overtime, double }: PaidHours, rate: number 
   return money2((regular + overtime * 1.5 + double * 2) * (Number(rate) || 0))
 }
 
+/** What somebody gets for the hours of one pay period. A salary is the same whatever they are. */
+export function periodPay(person: PayTerms, hours: PaidHours): number {
+  return isSalary(person) ? perPeriodPay(person) : grossPay(hours, person.pay_rate)
+}
+
 /** What somebody has earned since they came. A salary accrues whatever the hours, from the day of hire or the first shift. */
 export function earnedToDate(
   person: PayTerms & { hire_date?: string | null },
@@ -157,6 +162,11 @@ export function earnedToDate(
 ): number {
   if (!isSalary(person)) return grossPay(hours, person.pay_rate)
   return money2(perPeriodPay(person) * periodsAccrued(person.hire_date ?? firstShift, cadenceOf(person)))
+}
+
+/** What somebody was paid. A voided payment stays on record and counts nothing. */
+export function paidToDate(payments: { amount: number; voided: boolean }[]): number {
+  return money2(payments.reduce((sum, { amount, voided }) => sum + (voided ? 0 : Number(amount)), 0))
 }
 
 function half(date: Date): number {

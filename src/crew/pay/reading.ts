@@ -1,6 +1,6 @@
 import { supa } from '../../core/client'
 import { money2 } from '../../core/money'
-import { earnedToDate, paidHours } from '../../core/pay'
+import { earnedToDate, paidHours, paidToDate } from '../../core/pay'
 import type { Database } from '../../core/tables'
 import { crew } from '../context'
 import { _myTes, sinceLastPeriod } from '../hours'
@@ -23,8 +23,7 @@ let older: Shift[] | null = null
 
 async function readStanding(): Promise<Standing> {
   const [payments, shifts] = await Promise.all([readPayments(), allShifts()])
-  const valid = payments?.filter(({ voided }) => !voided)
-  const paid = valid ? money2(valid.reduce((sum, { amount }) => sum + Number(amount), 0)) : null
+  const paid = payments && paidToDate(payments)
   const { profile, lunchCfg } = crew
   const earned = shifts && earnedToDate(profile, paidHours(shifts, lunchCfg), shifts.at(-1)?.clock_in)
   const owed = earned === null || paid === null ? null : money2(earned - paid)

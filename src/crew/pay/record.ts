@@ -3,12 +3,12 @@ import { fmtDate, fmtTime, money } from '../../core/format'
 import { fmtHrs, hoursSoFar } from '../../core/hours'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
-import { cadenceOf, grossPay, isSalary, paidHours, perPeriodPay, totalHours } from '../../core/pay'
+import { cadenceOf, isSalary, paidHours, periodPay, totalHours } from '../../core/pay'
 import { toast } from '../../core/toast'
 import { distanceText } from '../clock/geofence'
 import { crew } from '../context'
 import type { Shift } from '../shift'
-import { lunchNote, statusOf } from '../timesheet/period'
+import { lunchNote, splitText, statusOf } from '../timesheet/period'
 import { _mtInPeriod, _mtRange, CADENCES } from '../timesheet/view'
 
 /** Opens the person's own record of the pay period that the timesheet shows. */
@@ -27,8 +27,6 @@ function record(shifts: Shift[], business: string): Markup {
   const { from, to } = _mtRange()
   const hours = paidHours(shifts, lunchCfg)
   const salary = isSalary(profile)
-  const pay = salary ? perPeriodPay(profile) : grossPay(hours, rate)
-  const split = [hours.regular, hours.overtime, hours.double].map(fmtHrs).join(' / ')
   const fact = (label: string, value: string | Markup) => html`<tr><th>${label}</th><td>${value}</td></tr>`
   const heads = ['Date', 'In', 'Out', 'Hours', 'Job', 'Location', 'Status']
   return html`<div class="hdr">
@@ -44,8 +42,8 @@ function record(shifts: Shift[], business: string): Markup {
       <tr class="tot"><td colspan="3">Total (closed shifts)</td><td>${fmtHrs(totalHours(hours))}</td><td colspan="3"></td></tr></tbody></table>
     <h2>Pay period totals</h2>
     <table><tbody>${fact('Period hours', html`<b>${fmtHrs(totalHours(hours))}</b>`)}
-      ${otOn && !salary && fact('Reg / OT×1.5 / OT×2', split)}
-      ${fact(salary ? `Salary (per ${cadence})` : 'Estimated gross', html`<b>${money(pay)}</b>`)}</tbody></table>
+      ${otOn && !salary && fact('Reg / OT×1.5 / OT×2', splitText(hours))}
+      ${fact(salary ? `Salary (per ${cadence})` : 'Estimated gross', html`<b>${money(periodPay(profile, hours))}</b>`)}</tbody></table>
     <p class="muted">Your own record of hours worked, kept for your files. “Estimated gross” reflects hours &amp; the pay rate on file in this app — your actual pay may include items recorded outside it. Locations shown are the GPS check at clock-in.</p>
     <div class="sign"><div>Worker signature</div><div>Supervisor</div></div>`
 }

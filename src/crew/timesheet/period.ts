@@ -1,4 +1,5 @@
 import { fmtHrs, hrs, type LunchRule, netHoursOf } from '../../core/hours'
+import type { PaidHours } from '../../core/pay'
 import type { Shift } from '../shift'
 
 export interface Period {
@@ -28,6 +29,11 @@ export function attestationOf(shifts: Shift[]) {
     unsigned: signable.filter(({ attested_at }) => !attested_at).length,
     flagged: waiting.length - signable.length,
   }
+}
+
+/** "38.00 / 2.50 / 0.00". */
+export function splitText({ regular, overtime, double }: PaidHours): string {
+  return [regular, overtime, double].map(fmtHrs).join(' / ')
 }
 
 /** "8.50 − 0.50 lunch" where less is paid than was worked. */

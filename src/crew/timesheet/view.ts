@@ -3,10 +3,19 @@ import { fmtDate, fmtTime, money } from '../../core/format'
 import { fmtHrs, hoursSoFar } from '../../core/hours'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
-import { cadenceOf, grossPay, isSalary, paidHours, payPeriodRange, perPeriodPay, totalHours } from '../../core/pay'
+import { cadenceOf, isSalary, paidHours, payPeriodRange, periodPay, totalHours } from '../../core/pay'
 import { crew } from '../context'
 import type { Shift } from '../shift'
-import { attestationOf, correctionIn, lunchNote, mayDispute, type Period, shiftsIn, statusOf } from './period'
+import {
+  attestationOf,
+  correctionIn,
+  lunchNote,
+  mayDispute,
+  type Period,
+  shiftsIn,
+  splitText,
+  statusOf,
+} from './period'
 
 export const CADENCES = { weekly: 'weekly', biweekly: 'bi-weekly', semimonthly: 'semi-monthly', monthly: 'monthly' }
 const PILLS = { flagged: 'overdue', pending: 'unpaid' }
@@ -44,13 +53,12 @@ function totals(shifts: Shift[], readable: boolean): Markup {
   const { profile, lunchCfg, otOn } = crew
   const hours = paidHours(shifts, lunchCfg)
   const salary = isSalary(profile)
-  const pay = salary ? perPeriodPay(profile) : grossPay(hours, profile.pay_rate)
-  const split = [hours.regular, hours.overtime, hours.double].map(fmtHrs).join(' / ')
+  const pay = money(periodPay(profile, hours))
   const tile = (label: string, figure: string | number, known = readable) =>
     html`<span>${label}</span><b>${known ? figure : '—'}</b>`
   return html`<div class="tile">${tile('Period hours', fmtHrs(totalHours(hours)))}</div>
-    ${otOn && !salary && html`<div class="tile three">${tile('Reg / OT / 2×', split)}</div>`}
-    <div class="tile">${salary ? tile(`Salary / ${PP_LABEL[cadenceOf(profile)]}`, money(pay), true) : tile('Est. gross', money(pay))}</div>
+    ${otOn && !salary && html`<div class="tile three">${tile('Reg / OT / 2×', splitText(hours))}</div>`}
+    <div class="tile">${salary ? tile(`Salary / ${PP_LABEL[cadenceOf(profile)]}`, pay, true) : tile('Est. gross', pay)}</div>
     <div class="tile">${tile('Shifts', shifts.length)}</div>`
 }
 

@@ -1,6 +1,14 @@
 import { fmtHrs } from '../../core/hours'
 import { money2 } from '../../core/money'
-import { earnedToDate, isSalary, type PaidHours, type PayRules, paidHours, totalHours } from '../../core/pay'
+import {
+  earnedToDate,
+  isSalary,
+  type PaidHours,
+  type PayRules,
+  paidHours,
+  paidToDate,
+  totalHours,
+} from '../../core/pay'
 import type { Person, Team } from '../team'
 
 /** What the business owes a person, over all shifts and payments there ever were. */
@@ -25,8 +33,7 @@ export function balances({ workers, allTes, pays, nameOf }: Team, rules?: PayRul
       const hours = paidHours(shifts, rules)
       // The shifts come newest first.
       const earned = earnedToDate(person, hours, shifts.at(-1)?.clock_in)
-      const valid = (paysOf.get(person.id) ?? []).filter(({ voided }) => !voided)
-      const paid = money2(valid.reduce((sum, { amount }) => sum + Number(amount), 0))
+      const paid = paidToDate(paysOf.get(person.id) ?? [])
       return {
         person,
         name: nameOf.get(person.id) ?? 'Worker',
