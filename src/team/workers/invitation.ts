@@ -1,5 +1,7 @@
+import { settingsOf } from '../../core/business-settings'
 import { APP_BASE, supa } from '../../core/client'
 import { LEVELS, TRADES } from '../../core/constants'
+import { copyText } from '../../core/copy'
 import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { sendInviteEmail } from '../../core/messages'
@@ -69,7 +71,7 @@ async function invite(event: SubmitEvent): Promise<void> {
   if (error) return say(element('inviteMsg'), error.message, 'err')
   form.reset()
   load()
-  const name = window.__clientSettings?.[business]?.business_name || 'Your employer'
+  const name = settingsOf(business).business_name || 'Your employer'
   const { ok } = await sendInviteEmail(email, name, 'worker')
   _offerTextInvite(email, name)
   const host = window.location.host
@@ -104,12 +106,7 @@ export function _offerTextInvite(email: string, business: string): void {
   })
   const copy = box.querySelector<HTMLElement>('[data-copy]')!
   copy.addEventListener('click', async () => {
-    try {
-      await navigator.clipboard.writeText(message)
-      copy.textContent = 'Copied ✓'
-    } catch {
-      // The button goes on offering it.
-    }
+    if (await copyText(message)) copy.textContent = 'Copied ✓'
   })
   element('inviteForm')?.before(box)
 }
