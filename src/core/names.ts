@@ -1,4 +1,5 @@
 import { supa } from './client'
+import { displayName } from './format'
 import { portions } from './reading'
 
 /** What somebody is called, when that can be read. */
@@ -11,7 +12,7 @@ export async function namesOf(people: (string | null | undefined)[]): Promise<Ma
   const ids = [...new Set(people.flatMap((id) => id || []))]
   const read = (some: string[]) => supa.from('profiles').select('id, full_name, business').in('id', some)
   const found = (await Promise.all(portions(ids).map(read))).flatMap(({ data }) => data ?? [])
-  return new Map(found.map(({ id, full_name, business }) => [id, full_name || business || id.slice(0, 8)]))
+  return new Map(found.map((person) => [person.id, displayName(person)]))
 }
 
 /** What a business calls itself. Empty when that can't be read. */

@@ -1,6 +1,8 @@
+import { settingsOf } from '../core/business-settings'
 import { supa } from '../core/client'
+import { namesOf } from '../core/names'
 import { pageAll } from '../core/reading'
-import { displayName, type Invite, type Job, type Payment, type Person, type Shift, type Team, teamOf } from './team'
+import { type Invite, type Job, type Payment, type Person, type Shift, type Team, teamOf } from './team'
 
 /** Reads the team of a business whole, or fails: a part of the hours would make a wrong sum. */
 export async function readTeam(business: string): Promise<Team> {
@@ -52,7 +54,7 @@ async function readWhole<Row>(procedure: string, business: string): Promise<Row[
 
 /** Lunch and overtime decide what hours are worth, so that a page that doesn't know the settings yet has to ask. */
 async function readRules(business: string): Promise<void> {
-  const known = ((window.__clientSettings ??= {})[business] ??= {})
+  const known = settingsOf(business)
   if (known.client_id) return
   const { data, error } = await supa.from('client_settings').select('*').eq('client_id', business).maybeSingle()
   if (error) throw new Error(error.message)
@@ -67,10 +69,8 @@ async function nameOthers({ nameOf, allTes, pays }: Team): Promise<void> {
     ...allTes.flatMap(({ edited_by, approved_by }) => [edited_by, approved_by]),
     ...pays.map(({ recorded_by }) => recorded_by),
   ])
-  const missing = [...named].filter((id): id is string => id !== null && !nameOf.has(id))
-  if (!missing.length) return
-  const { data } = await supa.from('profiles').select('id, full_name, business').in('id', missing)
-  for (const person of data ?? []) nameOf.set(person.id, displayName(person))
+  const others = await namesOf([...named].filter((id) => !nameOf.has(id ?? '')))
+  for (const [id, name] of others) nameOf.set(id, name)
 }
 
 /** They only decorate the roster, which does without them. */

@@ -1,3 +1,4 @@
+import { displayName } from '../core/format'
 import { type Break, hrs } from '../core/hours'
 import { weekStart } from '../core/pay'
 import type { Database } from '../core/tables'
@@ -87,8 +88,4 @@ export function weekHours(shifts: Pick<Shift, 'worker' | 'clock_in' | 'clock_out
     hours.set(worker, (hours.get(worker) ?? 0) + hrs(clock_in, clock_out ?? now.toISOString()))
   }
   return hours
-}
-
-export function displayName({ id, full_name, business }: Pick<Person, 'id' | 'full_name' | 'business'>): string {
-  return full_name || business || id.slice(0, 8)
 }

@@ -1,3 +1,4 @@
+import { settingsOf } from '../../core/business-settings'
 import { PP_LABEL } from '../../core/constants'
 import { money, today10 } from '../../core/format'
 import { fmtHrs } from '../../core/hours'
@@ -37,7 +38,7 @@ function onClick({ target }: Event): void {
 }
 
 function renderPayroll(): void {
-  const rules = rulesNow()
+  const rules = settingsOf(manager.business)
   const list = balances(manager.team, rules).sort(
     (one, other) => other.owing - one.owing || one.name.localeCompare(other.name),
   )
@@ -46,7 +47,7 @@ function renderPayroll(): void {
   showFigure('payrollOwing', money(money2(list.reduce((sum, { owing }) => sum + owing, 0))))
 }
 
-function row({ person, name, paidHours, earned, paid, owing, offSite }: Balance, rules?: PayRules): Markup {
+function row({ person, name, paidHours, earned, paid, owing, offSite }: Balance, rules: PayRules): Markup {
   const salaried = isSalary(person)
   const split = `${fmtHrs(paidHours.regular)} reg · ${fmtHrs(paidHours.overtime)} OT · ${fmtHrs(paidHours.double)} 2×`
   const terms = salaried
@@ -55,7 +56,7 @@ function row({ person, name, paidHours, earned, paid, owing, offSite }: Balance,
   return html`<tr>
     <td><div><b>${name}</b>${!person.active && html` <span class="pill unpaid" title="Inactive worker who is still owed money">inactive · owed</span>`}
       ${offSite > 0 && html` <span class="pill overdue" title="${offSite} clock-in(s) recorded outside the jobsite geofence — review in Crew time before paying.">${offSite} off-site</span>`}${terms}</div></td>
-    <td class="num"><div>${fmtHrs(totalHours(paidHours))}${salaried ? html`<small>attendance</small>` : rules?.ot_enabled && html`<small>${split}</small>`}</div></td>
+    <td class="num"><div>${fmtHrs(totalHours(paidHours))}${salaried ? html`<small>attendance</small>` : rules.ot_enabled && html`<small>${split}</small>`}</div></td>
     <td class="num">${money(earned)}</td>
     <td class="num">${money(paid)}</td>
     <td class="num ${owing > 0 ? 'owed' : 'settled'}"><b>${money(owing)}</b></td>
@@ -64,9 +65,9 @@ function row({ person, name, paidHours, earned, paid, owing, offSite }: Balance,
 }
 
 function exportPayroll(): void {
-  downloadCSV(`payroll-${today10()}.csv`, payrollRows(balances(manager.team, rulesNow())), plainCsvText)
-}
-
-function rulesNow(): PayRules | undefined {
-  return window.__clientSettings?.[manager.business]
+  downloadCSV(
+    `payroll-${today10()}.csv`,
+    payrollRows(balances(manager.team, settingsOf(manager.business))),
+    plainCsvText,
+  )
 }

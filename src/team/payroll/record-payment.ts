@@ -1,4 +1,5 @@
 import { logAudit } from '../../core/audit'
+import { settingsOf } from '../../core/business-settings'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
@@ -16,7 +17,7 @@ let unsure: { id: string; entered: string } | null = null
 export async function _recordPay(worker: string): Promise<void> {
   if (!mayPay()) return toast('Only the firm owner or a manager can process payroll.')
   const { business, team } = manager
-  const balance = balances(team, window.__clientSettings?.[business]).find(({ person }) => person.id === worker)
+  const balance = balances(team, settingsOf(business)).find(({ person }) => person.id === worker)
   const owed = Math.max(0, balance?.owing ?? 0)
   const about = owed && ` They're currently owed ${money(owed)} (all-time — edit if you're paying a different amount).`
   const values = await openDialog({

@@ -1,3 +1,4 @@
+import { settingsOf } from '../../core/business-settings'
 import { supa } from '../../core/client'
 import { $, say } from '../../core/page'
 import type { PayRules } from '../../core/pay'
@@ -12,7 +13,7 @@ function wire(): void {
 }
 
 function drawSettings(): void {
-  const rules: PayRules = window.__clientSettings?.[manager.business] ?? {}
+  const rules = settingsOf(manager.business)
   tick('auto-lunch', rules.auto_lunch)
   tick('ot-enabled', rules.ot_enabled)
   fill('ot-reg', rules.ot_daily_reg || 8)
@@ -55,7 +56,7 @@ async function save(line: string, rules: PayRules): Promise<void> {
   )
   saving = write
   const { error } = await write
-  if (!error) Object.assign(((window.__clientSettings ??= {})[business] ??= {}), rules)
+  if (!error) Object.assign(settingsOf(business), rules)
   // Another change is on its way, which the controls already show.
   if (saving !== write) return
   redraw()

@@ -1,3 +1,4 @@
+import { settingsOf } from '../../core/business-settings'
 import { money } from '../../core/format'
 import { fmtHrs } from '../../core/hours'
 import { draw, html } from '../../core/html'
@@ -75,7 +76,7 @@ function choose(worker: string | null): void {
 /** Works out the range anew: the table, its totals and what is exported. */
 function renderTime(): void {
   const { team, business } = manager
-  const all = linesOf(team, range(), window.__clientSettings?.[business])
+  const all = linesOf(team, range(), settingsOf(business))
   lines = chosen ? all.filter(({ shift }) => shift.worker === chosen) : all
   const { hours, cost, open } = sumOf(lines)
   showFigure('hours', fmtHrs(hours))

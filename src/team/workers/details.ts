@@ -1,9 +1,10 @@
 import { supa } from '../../core/client'
+import { displayName } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
 import { cadenceOf } from '../../core/pay'
 import { load, manager } from '../manager'
-import { displayName, type Person } from '../team'
+import type { Person } from '../team'
 
 /** What the office keeps of a person: how to reach them, how they are employed and how they are paid. */
 export const details = { wire, draw() {} }
