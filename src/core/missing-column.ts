@@ -8,6 +8,11 @@ export function missingColumn(message: string): string | undefined {
   }
 }
 
+/** Whether a call failed only because the database is older than the page. */
+export function lacksProcedure({ message }: { message: string }): boolean {
+  return /function|schema cache|does not exist/i.test(message)
+}
+
 /** Whether a write failed only because the database is older than the page. */
 export function lacksColumn(error: { message?: string } | null): boolean {
   return /column|schema cache|does not exist/i.test(error?.message ?? '')

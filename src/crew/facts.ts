@@ -1,5 +1,6 @@
 import { supa } from '../core/client'
 import { forget, keep, recallData } from '../core/memory'
+import { lacksColumn } from '../core/missing-column'
 import { crewFactsKey, type SignedIn } from '../core/person'
 import { appSettings } from '../core/reading'
 import type { Facts, Job, Profile } from './context'
@@ -37,7 +38,7 @@ export async function readFacts({ id }: SignedIn, kept: Facts | null): Promise<F
   if (!(await isSignedIn(id))) return kept ?? NOTHING
   const [profile, tickets, crewOf, settings, platform] = await Promise.all([
     columns(PROFILE, (list) => supa.from('profiles').select(list).eq('id', id).maybeSingle().retry(false)),
-    supa.from('specialist_endorsements').select('type, is_verified, expiry_date').eq('profile_id', id).retry(false),
+    readTickets(id),
     supa.from('job_crew').select('job_id').eq('worker', id).retry(false),
     supa.rpc('my_employer_settings').retry(false),
     within(appSettings(), {}, 3000),
@@ -59,6 +60,12 @@ export async function readFacts({ id }: SignedIn, kept: Facts | null): Promise<F
   return facts
 }
 
+/** What the office holds of somebody's tickets. */
+export function readTickets(person: string) {
+  const tickets = supa.from('specialist_endorsements').select('type, is_verified, expiry_date')
+  return tickets.eq('profile_id', person).retry(false)
+}
+
 async function jobsOf(employer?: string | null): Promise<Answer> {
   if (!employer) return { data: [], error: null }
   return columns(JOB, (list) =>
@@ -75,7 +82,7 @@ async function settingsOf(employer?: string | null): Promise<Answer> {
 /** A database that lacks a newer column gives what it has. */
 async function columns(list: string, read: (list: string) => PromiseLike<Answer>): Promise<Answer> {
   const answer = await read(list)
-  return /column|schema cache|does not exist/i.test(answer.error?.message ?? '') ? read('*') : answer
+  return lacksColumn(answer.error) ? read('*') : answer
 }
 
 /** Pictures and reports would take the room that the rest needs. */

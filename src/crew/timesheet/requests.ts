@@ -1,13 +1,15 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { isConnectionLost } from '../../core/failure'
 import { fmtDate, today10 } from '../../core/format'
 import { fmtHrs, hrs } from '../../core/hours'
 import { draw, html } from '../../core/html'
+import { lacksProcedure } from '../../core/missing-column'
 import { $, say } from '../../core/page'
+import { isOffline } from '../../core/sync/replay'
 import { editTimeCard } from '../../core/time-card'
 import { toast } from '../../core/toast'
 import { crew } from '../context'
-import { explain } from '../failure'
 import { missedShift } from './period'
 import { _mtRange } from './view'
 
@@ -32,7 +34,7 @@ export async function attest(): Promise<void> {
   })
   if (error) {
     const missing = "Attestation isn't enabled yet — needs the latest update."
-    return say('mt-attest-msg', explain(error, 'worker_attest_period', { missing, failed: "Couldn't attest" }), 'err')
+    return say('mt-attest-msg', explain(error, "Couldn't attest", missing), 'err')
   }
   say('mt-attest-msg', `Attested ✓ (${data ?? 0})`, 'ok')
   void crew.refresh()
@@ -56,7 +58,7 @@ export async function sendCorrection(): Promise<void> {
   await send('mt-corr', async () => {
     const { error } = await supa.rpc('worker_flag_correction', { p_id: modal.dataset.shift, p_note: note })
     const missing = "Correction requests aren't enabled yet — needs the latest update."
-    return error && explain(error, 'worker_flag_correction', { missing, failed: "Couldn't send" })
+    return error && explain(error, "Couldn't send", missing)
   })
 }
 
@@ -94,7 +96,7 @@ export async function sendMissedShift(): Promise<void> {
       p_cost: null,
     })
     const missing = "Add-missed-shift isn't live yet — needs the latest update."
-    return error && explain(error, 'worker_add_missed_shift', { missing, failed: "Couldn't send" })
+    return error && explain(error, "Couldn't send", missing)
   })
 }
 
@@ -130,4 +132,12 @@ async function send(dialog: keyof typeof DIALOGS, request: () => Promise<string 
     button.disabled = false
     void crew.refresh()
   }, stays)
+}
+
+/** What a failed request means to the person: `missing` is said when the database doesn't know the procedure yet. */
+function explain(error: { message: string }, failed: string, missing: string): string {
+  if (isOffline() || isConnectionLost(error.message)) {
+    return `${failed}: there is no connection right now. Nothing is lost — try again when there is signal.`
+  }
+  return lacksProcedure(error) ? missing : `${failed}: ${error.message}`
 }

@@ -1,11 +1,10 @@
 import { supa } from '../../core/client'
 import { LEVELS, TRADES } from '../../core/constants'
 import { openDialog } from '../../core/dialog'
+import { lacksProcedure } from '../../core/missing-column'
 import { say } from '../../core/page'
 import { toast } from '../../core/toast'
 import { element, load, manager } from '../manager'
-
-const LACKING = /Could not find the function|schema cache|does not exist/
 
 /** Adds somebody who will never sign in. */
 export async function addManagedWorker(): Promise<void> {
@@ -35,6 +34,6 @@ export async function addManagedWorker(): Promise<void> {
   if (!error) {
     say(element('inviteMsg'), `${values.name.trim()} added ✓`, 'ok')
     load()
-  } else if (LACKING.test(error.message)) toast('This needs the latest database update first.')
+  } else if (lacksProcedure(error)) toast('This needs the latest database update first.')
   else toast(`Couldn't add crew member: ${error.message}`)
 }
