@@ -1,8 +1,8 @@
-import { readDate, today10 } from '../core/format'
 import { netHoursOf } from '../core/hours'
 import type { PayRules } from '../core/pay'
 import type { SignedIn } from '../core/person'
 import type { PlatformSettings } from '../core/reading'
+import { certGap } from '../core/route'
 import type { Database } from '../core/tables'
 import type { Shift } from './shift'
 
@@ -109,10 +109,8 @@ function tierOf({ is_master, is_journeyman, is_apprentice }: Profile): WorkerCon
   return is_master ? 'master' : is_journeyman ? 'journeyman' : is_apprentice ? 'apprentice' : null
 }
 
-/** A ticket counts through its last day. */
-function isValid({ type, is_verified, expiry_date }: Ticket, now: Date): boolean {
-  const last = readDate(expiry_date)
-  return Boolean(type) && is_verified !== false && (!last || today10(last) >= today10(now))
+function isValid(ticket: Ticket, now: Date): boolean {
+  return Boolean(ticket.type) && !certGap([ticket.type], [ticket], now).length
 }
 
 function siteOf({ lat = null, lng = null, geofence_radius_m: radius }: Job): Site {

@@ -5,6 +5,7 @@ import { certGap } from '../../core/route'
 import { mergeQueuedAcks } from '../../core/sync/reads'
 import { isOffline } from '../../core/sync/replay'
 import { crew } from '../context'
+import { readTickets } from '../facts'
 import { _flhaTitle, _hz, ASSESSMENT } from '../field'
 import { within } from '../session'
 import type { Paper } from './signature'
@@ -114,11 +115,7 @@ async function firstUnsigned<Entry extends { id: string }>(
 async function tickets(job: string): Promise<Stop | null> {
   const required = crew.jobs.find(({ id }) => id === job)?.required_specialties
   if (!required?.length) return null
-  const { data, error } = await supa
-    .from('specialist_endorsements')
-    .select('type, is_verified, expiry_date')
-    .eq('profile_id', crew.user.id)
-    .retry(false)
+  const { data, error } = await readTickets(crew.user.id)
   const gaps = error ? [] : certGap(required, data)
   if (!gaps.length) return null
   const lines = gaps.map(({ type, reason, expiry }) => {

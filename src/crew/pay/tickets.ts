@@ -1,4 +1,3 @@
-import { supa } from '../../core/client'
 import { SPECIALTY_LABELS } from '../../core/constants'
 import { fmtDate } from '../../core/format'
 import { fmtHrs } from '../../core/hours'
@@ -6,6 +5,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { countsForPay } from '../../core/pay'
 import { crew, type Ticket } from '../context'
+import { readTickets } from '../facts'
 import { standingNow } from './reading'
 import { ticketState } from './ticket-state'
 
@@ -16,14 +16,7 @@ export async function renderWallet(): Promise<void> {
   const card = Object.assign(document.createElement('section'), { id: 'wk-wallet', className: 'panel', hidden: true })
   view.append(card)
   const { cert_no, cert_expiry, trade } = crew.profile
-  const [{ data, error }, { shifts }] = await Promise.all([
-    supa
-      .from('specialist_endorsements')
-      .select('type, is_verified, expiry_date')
-      .eq('profile_id', crew.user.id)
-      .retry(false),
-    standingNow(),
-  ])
+  const [{ data, error }, { shifts }] = await Promise.all([readTickets(crew.user.id), standingNow()])
   // The next refresh tries again.
   if (error) return card.remove()
   const own =
