@@ -11,7 +11,7 @@ import { load, manager } from '../manager'
 import type { Payment } from '../team'
 import { _recordPay } from './record-payment'
 import { mayPay } from './rights'
-import { emailStub, openStub } from './stub'
+import { emailOf, emailStub, openStub } from './stub'
 
 /** What can be done about one person's pay. */
 export function openPayActions(worker: string): void {
@@ -119,8 +119,4 @@ async function change({ id }: Payment, columns: Partial<Payment>, failed: string
   if (error) toast(`${failed}: ${error.message}`)
   else void load()
   return !error
-}
-
-function emailOf(worker: string): string | null | undefined {
-  return manager.team.workers.find(({ id }) => id === worker)?.email
 }

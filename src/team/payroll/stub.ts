@@ -23,7 +23,7 @@ export async function emailStub(payment: Payment, name: string): Promise<void> {
         name: 'email',
         label: 'Email',
         type: 'email',
-        value: manager.team.workers.find(({ id }) => id === payment.worker)?.email,
+        value: emailOf(payment.worker),
         placeholder: 'name@example.com',
         required: true,
       },
@@ -36,4 +36,8 @@ export async function emailStub(payment: Payment, name: string): Promise<void> {
   const paper = (await WF._payslipDoc?.(payment, name, manager.business)) ?? ''
   const { ok, error } = await notifyEmail(address, `Your pay stub · ${WF._payRef?.(payment.id)}`, safe(paper))
   toast(ok ? `Pay stub emailed to ${address}.` : `Couldn't email: ${error}`)
+}
+
+export function emailOf(worker: string): string | null | undefined {
+  return manager.team.workers.find(({ id }) => id === worker)?.email
 }
