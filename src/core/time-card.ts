@@ -102,6 +102,16 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
   return write(rest)
 }
 
+/** What approving a shift writes. `settled`: what the shift was flagged for has been answered by it. */
+export function approvalBy(person: string | null | undefined, settled: boolean): Partial<TimeEntry> {
+  return {
+    approved: true,
+    approved_by: person ?? null,
+    approved_at: new Date().toISOString(),
+    ...(settled && { flagged_review: false }),
+  }
+}
+
 async function reread(entry: Partial<TimeEntry>): Promise<Partial<TimeEntry>> {
   const { data } = await supa
     .from('time_entries')

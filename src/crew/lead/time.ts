@@ -7,7 +7,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { mountListSearch } from '../../core/lists/search'
 import { $, setBadge } from '../../core/page'
-import { editTimeCard } from '../../core/time-card'
+import { approvalBy, editTimeCard } from '../../core/time-card'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { crew } from '../context'
@@ -124,15 +124,11 @@ async function approve(id: string): Promise<void> {
 }
 
 async function setApproved(shifts: Shift[]): Promise<void> {
+  // What somebody added for themselves was flagged for this very approval.
+  const settled = shifts.every(({ worker_added }) => worker_added)
   const { error } = await supa
     .from('time_entries')
-    .update({
-      approved: true,
-      approved_by: crew.user.id,
-      approved_at: new Date().toISOString(),
-      // What somebody added for themselves was flagged for this very approval.
-      ...(shifts.every(({ worker_added }) => worker_added) && { flagged_review: false }),
-    })
+    .update(approvalBy(crew.user.id, settled))
     .in(
       'id',
       shifts.map(({ id }) => id),

@@ -1,7 +1,7 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { hrs, LONG_SHIFT } from '../../core/hours'
-import { editTimeCard } from '../../core/time-card'
+import { approvalBy, editTimeCard } from '../../core/time-card'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
 
@@ -29,11 +29,7 @@ async function approve(id: string): Promise<void> {
   await supa
     .from('time_entries')
     .update({
-      approved: true,
-      approved_by: window.__auditActor ?? null,
-      approved_at: new Date().toISOString(),
-      // What the worker asked for has been answered.
-      ...((reason || shift.worker_added) && { flagged_review: false }),
+      ...approvalBy(window.__auditActor, Boolean(reason) || shift.worker_added),
       ...(reason && { correction_notes: [shift.correction_notes, reason].filter(Boolean).join(' · ') }),
     })
     .eq('id', id)
