@@ -3,6 +3,7 @@ import { openDialog } from './dialog'
 import { readDate, today10 } from './format'
 import { lacksColumn } from './missing-column'
 import type { Database } from './tables'
+import { toast } from './toast'
 
 type TimeEntry = Database['public']['Tables']['time_entries']['Row']
 
@@ -100,6 +101,15 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
   if (!lacksColumn(result.error)) return result
   const { task_notes: _unknown, ...rest } = row
   return write(rest)
+}
+
+/** Opens a stored shift to be corrected and tells what goes wrong. Answers whether something was sent to the backend. */
+export async function correctShift(id: string, options: TimeCardOptions, called = 'time entry'): Promise<boolean> {
+  const { data } = await supa.from('time_entries').select('*').eq('id', id).maybeSingle()
+  if (!data) toast(`Couldn't load that ${called} to edit.`)
+  const result = data && (await editTimeCard(data, options))
+  if (result?.error) toast(`Couldn't save the change: ${result.error.message}`)
+  return Boolean(result)
 }
 
 /** What approving a shift writes. `settled`: what the shift was flagged for has been answered by it. */

@@ -7,7 +7,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { mountListSearch } from '../../core/lists/search'
 import { $, setBadge } from '../../core/page'
-import { approvalBy, editTimeCard } from '../../core/time-card'
+import { approvalBy, correctShift } from '../../core/time-card'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { crew } from '../context'
@@ -139,14 +139,10 @@ async function setApproved(shifts: Shift[]): Promise<void> {
 }
 
 async function edit(id: string): Promise<void> {
-  const { data } = await supa.from('time_entries').select('*').eq('id', id).maybeSingle()
-  if (!data) return toast("Couldn't load that time entry to edit.")
+  const { job_id } = shown.shifts.find((one) => one.id === id)!
   // A shift on somebody else's job keeps it.
-  const jobs = crew.jobs.filter(({ id: job, lead_worker }) => lead_worker === crew.user.id || job === data.job_id)
-  const result = await editTimeCard(data, { actorId: crew.user.id, actorName: crew.profile.full_name, jobs })
-  if (!result) return
-  if (result.error) toast(`Couldn't save the change: ${result.error.message}`)
-  await loadCrewTime()
+  const jobs = crew.jobs.filter((job) => crew.ledJobs.includes(job) || job.id === job_id)
+  if (await correctShift(id, { actorId: crew.user.id, actorName: crew.profile.full_name, jobs })) await loadCrewTime()
 }
 
 function print(): void {

@@ -7,8 +7,7 @@ import { draw, html } from '../../core/html'
 import { lacksProcedure } from '../../core/missing-column'
 import { $, say } from '../../core/page'
 import { isOffline } from '../../core/sync/replay'
-import { editTimeCard } from '../../core/time-card'
-import { toast } from '../../core/toast'
+import { correctShift } from '../../core/time-card'
 import { crew } from '../context'
 import { missedShift } from './period'
 import { _mtRange } from './view'
@@ -102,13 +101,7 @@ export async function sendMissedShift(): Promise<void> {
 
 /** A crew lead corrects the own shift; whether that is allowed is the backend's decision. */
 export async function editOwnShift(id: string): Promise<void> {
-  const { data } = await supa.from('time_entries').select('*').eq('id', id).maybeSingle()
-  if (!data) return toast("Couldn't load that shift to edit.")
-  const jobs = crew.jobs.map(({ id: job, name }) => ({ id: job, name }))
-  const result = await editTimeCard(data, { actorId: crew.user.id, jobs })
-  if (!result) return
-  if (result.error) toast(`Couldn't save the change: ${result.error.message}`)
-  void crew.refresh()
+  if (await correctShift(id, { actorId: crew.user.id, jobs: crew.jobs }, 'shift')) void crew.refresh()
 }
 
 const DIALOGS = {

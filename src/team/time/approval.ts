@@ -1,7 +1,7 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { hrs, LONG_SHIFT } from '../../core/hours'
-import { approvalBy, editTimeCard } from '../../core/time-card'
+import { approvalBy, correctShift } from '../../core/time-card'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
 
@@ -49,11 +49,7 @@ async function askWhy(length: number): Promise<string | null> {
 }
 
 async function edit(id: string): Promise<void> {
-  const { data: shift } = await supa.from('time_entries').select('*').eq('id', id).maybeSingle()
-  if (!shift) return toast("Couldn't load that time entry to edit.")
-  const result = await editTimeCard(shift, { actorId: window.__auditActor, jobs: manager.team.jobs })
-  if (result?.error) toast(`Couldn't save the change: ${result.error.message}`)
-  if (result) load()
+  if (await correctShift(id, { actorId: window.__auditActor, jobs: manager.team.jobs })) load()
 }
 
 async function remove(id: string): Promise<void> {
