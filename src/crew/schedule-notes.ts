@@ -19,7 +19,7 @@ export function showSchedule(): void {
 }
 
 /** How the day of a job reads from today. */
-export function dayLabel(date: string, now = new Date()): { text: string; kind: 'today' | 'late' | 'later' } {
+function dayLabel(date: string, now = new Date()): { text: string; kind: 'today' | 'late' | 'later' } {
   const day = readDate(date)!
   const away = Math.round((day.getTime() - readDate(today10(now))!.getTime()) / DAY)
   if (away < 0) return { text: 'Overdue', kind: 'late' }
@@ -30,7 +30,7 @@ export function dayLabel(date: string, now = new Date()): { text: string; kind: 
 }
 
 /** The link to a job on the public map: its pin, or else its address. */
-export function _jmap({ lat, lng, address }: Job): Markup {
+function _jmap({ lat, lng, address }: Job): Markup {
   if (lat != null && lng != null) return mapLink(lat, lng)
   if (!address) return html``
   return html`<a href="${mapAddress(address)}&api=1" target="_blank" rel="noopener"><i data-ic="location"></i><span class="pic">🗺 </span> Directions</a>`

@@ -2,7 +2,7 @@ import { supa } from '../core/client'
 import { isOffline } from '../core/sync/replay'
 
 /** How long the crew app waits for an answer before it goes on with what the phone knows. */
-export const PATIENCE = 10_000
+const PATIENCE = 10_000
 
 /**
  * Whether the backend answers as this person. While a session that has run out can't be renewed, it would answer

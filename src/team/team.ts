@@ -80,7 +80,7 @@ export function teamOf(
 }
 
 /** Hours on the clock since Monday, up to now where somebody still is. A shift that began before counts nothing. */
-export function weekHours(shifts: Pick<Shift, 'worker' | 'clock_in' | 'clock_out'>[], now = new Date()) {
+function weekHours(shifts: Pick<Shift, 'worker' | 'clock_in' | 'clock_out'>[], now = new Date()) {
   const monday = weekStart(now).getTime()
   const hours = new Map<string, number>()
   for (const { worker, clock_in, clock_out } of shifts) {

@@ -34,7 +34,7 @@ export function openSignOff(): void {
   $('clockout-modal')!.hidden = false
 }
 
-export async function _loadCoTasks(): Promise<void> {
+async function _loadCoTasks(): Promise<void> {
   const box = $('co-tasks')!
   const shift = crew.openEntry
   openTasks = []

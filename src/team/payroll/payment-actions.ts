@@ -27,7 +27,7 @@ export function openPayActions(worker: string): void {
 }
 
 /** The newest payment that counts. */
-export function _latestPay(worker: string): Payment | undefined {
+function _latestPay(worker: string): Payment | undefined {
   return manager.team.pays.find((payment) => payment.worker === worker && !payment.voided)
 }
 

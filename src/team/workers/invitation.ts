@@ -85,7 +85,7 @@ async function invite(event: SubmitEvent): Promise<void> {
 }
 
 /** A ready-made text message that the office sends from its own phone: crews read those sooner than e-mails. */
-export function _offerTextInvite(email: string, business: string): void {
+function _offerTextInvite(email: string, business: string): void {
   const message = `${business} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with ${email} here: ${APP_BASE}/app/worker-login.html`
   $('txtinv')?.remove()
   const box = document.createElement('div')

@@ -85,7 +85,7 @@ function onClick({ target }: Event): void {
   else if (dataset?.invdel) withdrawInvite(dataset.invdel)
 }
 
-export function _workerActionSheet(person: Person): void {
+function _workerActionSheet(person: Person): void {
   openSheet(person.full_name || person.business || 'Crew member', [
     element('wdPanel') && { label: '👤 Details', run: () => openWorkerDetails(person) },
     person.active && { label: '➕ Add shift', run: () => addShift(person) },
