@@ -124,6 +124,11 @@ end $$;
 create or replace trigger guard before insert or update on time_entries for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_shift();
 
+-- When a shift ended, or will end: one that nobody ends is over after twelve hours.
+create or replace function wf.end_of(shift time_entries) returns timestamptz language sql stable as $$
+  select coalesce(shift.clock_out, shift.clock_in + interval '12 hours')
+$$;
+
 -- A phone's clock may be wrong, and two devices may both be on the clock. Nobody punched later than now, or in 1970, where
 -- an empty battery leaves a phone. The office looks at what ended before it began and at hours that would be paid twice.
 create or replace function wf.doubt_times() returns trigger language plpgsql as $$
@@ -136,9 +141,8 @@ begin
     new.flagged_review := true;
   end if;
   if new.clock_out < new.clock_in or new.worker = auth.uid() and exists (
-    select from time_entries where worker = new.worker and id <> new.id and clock_in < new.clock_out - interval '1 minute'
-      -- A forgotten shift ends after twelve hours.
-      and coalesce(clock_out, clock_in + interval '12 hours') > new.clock_in + interval '1 minute')
+    select from time_entries t where worker = new.worker and id <> new.id and clock_in < new.clock_out - interval '1 minute'
+      and wf.end_of(t) > new.clock_in + interval '1 minute')
   then
     new.flagged_review := true;
   end if;

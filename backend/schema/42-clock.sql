@@ -81,9 +81,8 @@ begin
   end if;
   perform pg_advisory_xact_lock(hashtextextended('missed shifts ' || me, 0));
   if exists (
-    select from time_entries where worker = any ((select wf.selves())::uuid[]) and clock_in < p_clock_out
-      -- A forgotten shift ends after twelve hours.
-      and coalesce(clock_out, clock_in + interval '12 hours') > p_clock_in)
+    select from time_entries t where worker = any ((select wf.selves())::uuid[]) and clock_in < p_clock_out
+      and wf.end_of(t) > p_clock_in)
   then
     raise exception 'You already have a shift at that time. Ask for a correction of that one instead.' using errcode = '23P01';
   end if;
