@@ -45,13 +45,8 @@ begin
   if exists (select from jsonb_each(to_jsonb(after)) where key = any (terms) and value is distinct from to_jsonb(before) -> key) then
     perform wf.require_pay(p_worker, business);
   end if;
-  update private.profiles set (first_name, last_name, phone, job_title, employment_type, hire_date, employment_status, pay_type,
-    bill_rate, overtime_eligible, is_lead, address, dob, emergency_name, emergency_phone, certifications, license_no,
-    license_expiry, worker_notes, resume_path) = (after.first_name, after.last_name, after.phone, after.job_title,
-    after.employment_type, after.hire_date, after.employment_status, after.pay_type, after.bill_rate, after.overtime_eligible,
-    after.is_lead, after.address, after.dob, after.emergency_name, after.emergency_phone, after.certifications, after.license_no,
-    after.license_expiry, after.worker_notes, after.resume_path)
-  where id = p_worker;
+  execute format('update private.profiles set (%1$s) = (select %1$s from (select ($1).*) given) where id = $2', array_to_string(kept, ', '))
+    using after, p_worker;
 end $$;
 
 create or replace function wf.require_pay(person uuid, business uuid) returns void language plpgsql stable as $$
