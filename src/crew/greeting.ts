@@ -1,6 +1,7 @@
 import { SPECIALTY_LABELS } from '../core/constants'
 import { draw, html } from '../core/html'
 import { $ } from '../core/page'
+import { firstName } from '../shell/greeting'
 import { crew } from './context'
 
 const TIERS = { apprentice: 'Apprentice', journeyman: 'Journeyman', master: 'Master' }
@@ -8,7 +9,7 @@ const TIERS = { apprentice: 'Apprentice', journeyman: 'Journeyman', master: 'Mas
 export function greet(): void {
   const { user, profile } = crew
   $('who-name')!.textContent = profile.full_name || user.email || ''
-  $('worker-name')!.textContent = profile.full_name?.trim().split(/\s+/)[0] || 'there'
+  $('worker-name')!.textContent = firstName({ crew: profile.full_name }) || 'there'
   const badge = badgeParts()
   draw($('worker-badge'), html`${badge.map((part, place) => html`${place > 0 && ' · '}${part}`)}`)
   $('worker-badge')!.hidden = !badge.length
