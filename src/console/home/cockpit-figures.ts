@@ -1,7 +1,7 @@
 import { today10 } from '../../core/format'
 import { hrs } from '../../core/hours'
 import { balanceOf, isOpen } from '../../core/owed'
-import { weekStart } from '../../core/pay'
+import { splitDay, weekStart } from '../../core/pay'
 import { ageOf } from './days'
 import { byMonth, monthsUpTo } from './months'
 
@@ -117,11 +117,10 @@ function overtimeOf(shifts: Shift[], rateOf: (worker: string | null) => number) 
   }
   const workers = new Map<string, { worker: string; over: number; premium: number }>()
   for (const { worker, hours } of days.values()) {
-    const half = Math.max(0, Math.min(hours, 12) - 8)
-    const double = Math.max(0, hours - 12)
+    const { overtime, double } = splitDay(hours, { ot_enabled: true })
     const so = workers.get(worker) ?? { worker, over: 0, premium: 0 }
-    const premium = (half * 0.5 + double) * rateOf(worker)
-    workers.set(worker, { worker, over: so.over + half + double, premium: so.premium + premium })
+    const premium = (overtime * 0.5 + double) * rateOf(worker)
+    workers.set(worker, { worker, over: so.over + overtime + double, premium: so.premium + premium })
   }
   return [...workers.values()].filter(({ over }) => over > 0.05).sort((one, other) => other.premium - one.premium)
 }
