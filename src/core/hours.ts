@@ -1,4 +1,5 @@
 import { html, type Markup } from './html'
+import { distanceText } from './point'
 
 const HOUR = 3_600_000
 
@@ -104,8 +105,7 @@ export function crewToday(entries?: CrewEntry[] | null, requests?: unknown[] | n
 export function geoBadge(entry: { geo_flag?: boolean | null; geo_distance?: number | null }): Markup {
   if (!entry.geo_flag) return html``
   const metres = entry.geo_distance
-  const distance =
-    metres == null ? 'out' : metres < 1000 ? `${Math.round(metres)} m` : `${(metres / 1000).toFixed(1)} km`
+  const distance = metres == null ? 'out' : distanceText(metres)
   const title = metres == null ? 'out of bounds' : `${Math.round(metres)} m from jobsite`
   return html` <span class="pill overdue" title="${title}">⚠ ${distance}</span>`
 }

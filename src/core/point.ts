@@ -19,3 +19,8 @@ export function haversine(from: Point, to: Point): number {
   const share = across + Math.cos(radians(from.lat)) * Math.cos(radians(to.lat)) * along
   return 2 * EARTH_RADIUS_KM * Math.asin(Math.min(1, Math.sqrt(share)))
 }
+
+/** 240 metres as "240 m", 1240 as "1.2 km". */
+export function distanceText(metres: number): string {
+  return metres < 1000 ? `${Math.round(metres)} m` : `${(metres / 1000).toFixed(1)} km`
+}

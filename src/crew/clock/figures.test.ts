@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { weekStart } from '../../core/pay'
+import { distanceText } from '../../core/point'
 import * as figures from './figures'
-import { checkSite, distanceText } from './geofence'
+import { checkSite } from './geofence'
 
 vi.stubEnv('TZ', 'America/Edmonton')
 

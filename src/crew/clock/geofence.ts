@@ -15,7 +15,3 @@ export function checkSite(site: Site | undefined, position: Point | null, usualR
   const distance = geoDistM(position?.lat, position?.lng, site?.lat, site?.lng)
   return { distance, radius, offSite: distance !== null && distance > radius }
 }
-
-export function distanceText(metres: number): string {
-  return metres < 1000 ? `${metres} m` : `${(metres / 1000).toFixed(1)} km`
-}

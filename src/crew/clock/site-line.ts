@@ -1,8 +1,9 @@
 import { getLoc } from '../../core/device/position'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
+import { distanceText } from '../../core/point'
 import { crew } from '../context'
-import { checkSite, distanceText } from './geofence'
+import { checkSite } from './geofence'
 
 const grey = (text: string) => html`<span class="pill draft line">${text}</span>`
 const red = (text: string) => html`<span class="pill overdue line">${text}</span>`

@@ -7,6 +7,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { mountListSearch } from '../../core/lists/search'
 import { $, setBadge } from '../../core/page'
+import { distanceText } from '../../core/point'
 import { approvalBy, correctShift } from '../../core/time-card'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
@@ -95,8 +96,7 @@ function flags({ injured, hours_accurate, breaks_taken, flagged_review }: Shift)
 
 function place({ in_lat, in_lng, geo_distance, geo_flag }: Shift): Markup {
   if (in_lat == null || in_lng == null) return html`no GPS`
-  const metres = Number(geo_distance)
-  const distance = metres < 1000 ? `${Math.round(metres)}m` : `${(metres / 1000).toFixed(1)}km`
+  const distance = distanceText(Number(geo_distance)).replace(' ', '')
   return html`<a href="${mapAddress(`${in_lat},${in_lng}`)}" target="_blank" rel="noopener" title="Where this crew member clocked in — tap for map">${geo_flag ? 'off-site' : 'on-site'}${geo_distance != null && ` · ${distance}`}</a>`
 }
 

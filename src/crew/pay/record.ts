@@ -4,8 +4,8 @@ import { fmtHrs, hoursSoFar } from '../../core/hours'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { cadenceOf, isSalary, paidHours, periodPay, totalHours } from '../../core/pay'
+import { distanceText } from '../../core/point'
 import { toast } from '../../core/toast'
-import { distanceText } from '../clock/geofence'
 import { crew } from '../context'
 import type { Shift } from '../shift'
 import { lunchNote, splitText, statusOf } from '../timesheet/period'
@@ -66,6 +66,6 @@ function place({ in_lat, in_lng, geo_flag, geo_distance }: Shift): Markup {
   if (in_lat == null || in_lng == null) {
     return html`<span title="No GPS was captured for this clock-in (location was off or unavailable).">no GPS</span>`
   }
-  const distance = geo_distance != null && ` · ${distanceText(Math.round(Number(geo_distance)))}`
+  const distance = geo_distance != null && ` · ${distanceText(Number(geo_distance))}`
   return html`<a href="${mapAddress(`${in_lat},${in_lng}`)}" target="_blank" rel="noopener" title="Where you clocked in — tap to open the map">${geo_flag ? 'off-site' : 'on-site'}${distance}</a>`
 }
