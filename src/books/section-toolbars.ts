@@ -1,3 +1,4 @@
+import { makeButton } from '../core/label'
 import { mountListSearch } from '../core/lists/search'
 import { publish } from '../core/namespace'
 import { $ } from '../core/page'
@@ -52,10 +53,7 @@ function mountSectionToolbar(options: SectionOptions): SectionHandle | undefined
   const form = revealForm ? found?.closest<Form>('.panel') : found
   if (!form || !addLabel) return {}
 
-  const add = document.createElement('button')
-  add.type = 'button'
-  add.className = 'cat-add'
-  add.textContent = addLabel
+  const add = makeButton(addLabel, 'cat-add')
   const bar = $(`${listId}-searchbar`)
   // It takes the end of the line from the export.
   bar?.querySelector('.end')?.classList.remove('end')
@@ -83,10 +81,7 @@ function backBar(form: Form, onBack: () => void): HTMLElement {
   if (form._backBar) return form._backBar
   const bar = document.createElement('div')
   bar.className = 'page-backbar'
-  const button = document.createElement('button')
-  button.type = 'button'
-  button.className = 'cat-back'
-  button.textContent = '← Back to list'
+  const button = makeButton('← Back to list', 'cat-back')
   button.addEventListener('click', onBack)
   bar.append(button)
   form.before(bar)

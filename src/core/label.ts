@@ -1,4 +1,4 @@
-import { html, type Markup } from './html'
+import { draw, html, type Markup } from './html'
 
 /** The line icon that people see in place of a pictograph, by the name of the icon. */
 const SIGNS: Record<string, string> = {
@@ -47,4 +47,13 @@ export function pictured(text: string): Markup {
   const [, sign = '', rest = ''] = /^(\S+\s+)(.+)$/s.exec(text) ?? []
   const icon = ICONS.get(sign.replace(/[\uFE0E\uFE0F]/, '').trim())
   return icon ? html`<i data-ic=${icon}></i><span class="pic">${sign}</span>${rest}` : html`${text}`
+}
+
+/** A button for a place that the page's own markup leaves open. */
+export function makeButton(label: string, className: string): HTMLButtonElement {
+  const button = document.createElement('button')
+  button.type = 'button'
+  button.className = className
+  draw(button, pictured(label))
+  return button
 }

@@ -1,5 +1,4 @@
-import { draw } from '../core/html'
-import { pictured } from '../core/label'
+import { makeButton } from '../core/label'
 
 /** What browsers send when a page may become an app on the phone. */
 interface InstallOffer extends Event {
@@ -13,9 +12,8 @@ export function offerInstallation(): void {
   window.addEventListener('beforeinstallprompt', (event) => {
     event.preventDefault()
     if (document.getElementById('pwa-install')) return
-    const button = document.createElement('button')
-    Object.assign(button, { id: 'pwa-install', type: 'button', className: 'btn' })
-    draw(button, pictured('📲 Install app'))
+    const button = makeButton('📲 Install app', 'btn')
+    button.id = 'pwa-install'
     button.addEventListener('click', () => {
       button.remove()
       void (event as InstallOffer).prompt()

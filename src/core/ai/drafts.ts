@@ -1,6 +1,5 @@
 import { callFunction } from '../functions'
-import { draw } from '../html'
-import { pictured } from '../label'
+import { makeButton } from '../label'
 import { $ } from '../page'
 import { delayed } from '../pause'
 import { toast } from '../toast'
@@ -64,12 +63,9 @@ function addButtons(): void {
     field.dataset.aiReady = '1'
     if (!field.id) field.id = `ai_ta_${(window.__aiSeq = (window.__aiSeq ?? 0) + 1)}`
     if (document.querySelector(`[data-ai-target="${CSS.escape(field.id)}"]`)) continue
-    const button = document.createElement('button')
-    button.type = 'button'
-    button.className = 'mini ai-draft'
+    const button = makeButton('✨ Draft with AI', 'mini ai-draft')
     button.dataset.ai = field.dataset.ai || 'draft_pro'
     button.dataset.aiTarget = field.id
-    draw(button, pictured('✨ Draft with AI'))
     field.after(button)
   }
   for (const view of ['view-expenses', 'view-invoices']) offerBillScan($(view))

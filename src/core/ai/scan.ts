@@ -1,7 +1,7 @@
 import { today10 } from '../format'
 import { callFunction } from '../functions'
 import { html } from '../html'
-import { pictured } from '../label'
+import { makeButton, pictured } from '../label'
 import { $, say, showView } from '../page'
 import { takeInvoiceNumber } from '../take-number'
 import { toast } from '../toast'
@@ -19,11 +19,8 @@ declare global {
 
 export function offerBillScan(view: HTMLElement | null): void {
   if (!view || view.querySelector('[data-ai-scan]')) return
-  const button = document.createElement('button')
-  button.type = 'button'
-  button.className = 'mini ai-scan'
+  const button = makeButton('📷 Scan a bill / receipt', 'mini ai-scan')
   button.dataset.aiScan = '1'
-  button.innerHTML = pictured('📷 Scan a bill / receipt').text
   const heading = view.querySelector('h1, h2')
   // Beside the heading, or beside the block that it forms with its note.
   if (heading) (heading.closest('.hello > div') ?? heading).after(button)

@@ -1,3 +1,4 @@
+import { makeButton } from '../label'
 import { $ } from '../page'
 
 export interface FormPageOptions {
@@ -26,11 +27,11 @@ export function formPage(options: FormPageOptions): FormPage | undefined {
   const existing = pages.get(section)
   if (existing) return existing
 
-  const addBtn = button(label, btnClass)
+  const addBtn = makeButton(label, btnClass)
   addBtn.style.cssText = options.btnStyle ?? 'margin-block-end: var(--s-4)'
   const bar = document.createElement('div')
   bar.className = 'page-backbar'
-  const back = button(`← ${backLabel}`, 'cat-back')
+  const back = makeButton(`← ${backLabel}`, 'cat-back')
   bar.append(back)
   section.before(addBtn, bar)
 
@@ -73,12 +74,4 @@ export function formPage(options: FormPageOptions): FormPage | undefined {
   pages.set(section, page)
   page.close()
   return page
-}
-
-function button(text: string, style: string): HTMLButtonElement {
-  const made = document.createElement('button')
-  made.type = 'button'
-  made.className = style
-  made.textContent = text
-  return made
 }

@@ -1,3 +1,5 @@
+import { makeButton } from '../label'
+
 /** Laying out ten thousand rows takes a browser seconds, so a list shows this many and more as they are scrolled to. */
 const PORTION = 200
 
@@ -31,9 +33,7 @@ export function showPortion(body: HTMLElement, fresh = false): void {
 }
 
 function makePortion(body: HTMLElement): Portion {
-  const more = document.createElement('button')
-  more.type = 'button'
-  more.className = 'btn bare full no-print'
+  const more = makeButton('', 'btn bare full no-print')
   const portion = { size: PORTION, more }
   const grow = () => {
     portion.size += PORTION

@@ -3,7 +3,7 @@ import { PP_LABEL } from '../../core/constants'
 import { money, today10 } from '../../core/format'
 import { fmtHrs } from '../../core/hours'
 import { draw, html, type Markup } from '../../core/html'
-import { pictured } from '../../core/label'
+import { makeButton } from '../../core/label'
 import { downloadCSV, plainCsvText } from '../../core/lists/csv'
 import { mountListSearch } from '../../core/lists/search'
 import { money2 } from '../../core/money'
@@ -23,11 +23,8 @@ function wire(): void {
   mountListSearch({ listId: list.id, placeholder: 'Search crew…' })
   const bar = $(`${list.id}-searchbar`)
   if (!bar || $(`${list.id}-exp`)) return
-  const button = document.createElement('button')
-  button.type = 'button'
+  const button = makeButton('⬇ Export payroll (CSV)', 'mini end')
   button.id = `${list.id}-exp`
-  button.className = 'mini end'
-  draw(button, pictured('⬇ Export payroll (CSV)'))
   button.addEventListener('click', exportPayroll)
   bar.append(button)
 }

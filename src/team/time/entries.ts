@@ -2,7 +2,7 @@ import { settingsOf } from '../../core/business-settings'
 import { money } from '../../core/format'
 import { fmtHrs } from '../../core/hours'
 import { draw, html } from '../../core/html'
-import { pictured } from '../../core/label'
+import { makeButton } from '../../core/label'
 import { downloadCSV } from '../../core/lists/csv'
 import { mountListSearch } from '../../core/lists/search'
 import { WF } from '../../core/namespace'
@@ -121,11 +121,8 @@ function printTimesheet(): void {
 function buttonAfter(neighbour: HTMLElement, id: string, label: string, run: (event: Event) => void): HTMLElement {
   const existing = $(id)
   if (existing) return existing
-  const button = document.createElement('button')
-  button.type = 'button'
+  const button = makeButton(label, neighbour.className)
   button.id = id
-  button.className = neighbour.className
-  draw(button, pictured(label))
   button.addEventListener('click', run)
   neighbour.after(button)
   return button
