@@ -54,6 +54,11 @@ export function effStatus<Status extends string | null | undefined>(
   return late ? 'overdue' : (invoice.status as Status)
 }
 
+/** A payment's number on its papers: always the same, and stored nowhere. */
+export function payRef(payment: string | null | undefined): string {
+  return `PAY-${(payment ?? '').replaceAll('-', '').slice(0, 8).toUpperCase()}`
+}
+
 /** What somebody is called. Whoever has no name yet is told apart by the id. */
 export function displayName(person: { id: string; full_name: string | null; business: string | null }): string {
   return person.full_name || person.business || person.id.slice(0, 8)

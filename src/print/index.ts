@@ -1,3 +1,4 @@
+import { payRef } from '../core/format'
 import { safe } from '../core/html'
 import { publish } from '../core/namespace'
 import { estimateHTML } from './documents/estimate'
@@ -8,7 +9,7 @@ import { printExpense } from './expense-record'
 import { letterhead } from './letterhead'
 import { printPaymentReceipt } from './payment-receipt'
 import { payslipDoc, printPayslip } from './payslip'
-import { payRef, printDocument, signedPhotos } from './record'
+import { printDocument, signedPhotos } from './record'
 import { printTimesheet } from './timesheet'
 
 const print = {

@@ -1,9 +1,9 @@
-import { fmtDate, fmtPeriod, money } from '../core/format'
+import { fmtDate, fmtPeriod, money, payRef } from '../core/format'
 import { html, type Markup } from '../core/html'
 import { nameOf } from '../core/names'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
-import { payRef, printDocument } from './record'
+import { printDocument } from './record'
 import { factTable, recordHead, signatureLines } from './record-parts'
 
 type WorkerPayment = Partial<Database['public']['Tables']['worker_payments']['Row']>

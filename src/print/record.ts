@@ -34,11 +34,6 @@ export function printDocument(title: string, body: string | Markup, printed?: Pr
   if (!opened) toast('Allow pop-ups to print this document.')
 }
 
-/** A payment's number on its papers: always the same, and stored nowhere. */
-export function payRef(payment: string | null | undefined): string {
-  return `PAY-${(payment ?? '').replaceAll('-', '').slice(0, 8).toUpperCase()}`
-}
-
 /** Addresses, good for an hour, of photos of the work. Those that can't be had are left out. */
 export async function signedPhotos(paths: (string | null | undefined)[] | null | undefined): Promise<string[]> {
   const bucket = supa.storage.from('project-docs')

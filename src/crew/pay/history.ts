@@ -1,8 +1,7 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { fmtDate, fmtPeriod, money } from '../../core/format'
+import { fmtDate, fmtPeriod, money, payRef } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
-import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
@@ -51,7 +50,7 @@ function row(payment: Payment): Markup {
   const { id, amount, paid_on, method, period_start: start, period_end: end, note, voided } = payment
   const { return_requested_at: asked, return_confirmed_at: returned, return_reason: reason } = payment
   return html`<tr class="${voided && 'past'}">
-    <td class="date"><div>${fmtDate(paid_on)}<small>${WF._payRef?.(id)}</small></div></td>
+    <td class="date"><div>${fmtDate(paid_on)}<small>${payRef(id)}</small></div></td>
     <td class="num"><div><b>${money(amount)}</b>${voided && html`<small>voided by the office</small>`}</div></td>
     <td>${method || '—'}</td>
     <td>${fmtPeriod(start, end)}</td>

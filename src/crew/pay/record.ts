@@ -6,6 +6,7 @@ import { WF } from '../../core/namespace'
 import { cadenceOf, isSalary, paidHours, periodPay, totalHours } from '../../core/pay'
 import { distanceText } from '../../core/point'
 import { toast } from '../../core/toast'
+import { run } from '../../shell/areas'
 import { crew } from '../context'
 import type { Shift } from '../shift'
 import { lunchNote, splitText, statusOf } from '../timesheet/period'
@@ -16,7 +17,7 @@ export async function _printMyShiftRecord(): Promise<void> {
   const shifts = _mtInPeriod()
   if (!shifts.length) return toast('No shifts in this period to open.')
   const business = (await WF._bizName?.(crew.profile.employer!)) ?? ''
-  WF._printDoc?.(`${crew.profile.full_name || 'Worker'} — pay stub`, record(shifts, business))
+  void run('_printDoc', `${crew.profile.full_name || 'Worker'} — pay stub`, record(shifts, business))
 }
 
 function record(shifts: Shift[], business: string): Markup {

@@ -1,7 +1,6 @@
-import { fmtDate, fmtPeriod, money } from '../../core/format'
+import { fmtDate, fmtPeriod, money, payRef } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { downloadCSV } from '../../core/lists/csv'
-import { WF } from '../../core/namespace'
 import { toast } from '../../core/toast'
 import { element, manager } from '../manager'
 import type { Payment } from '../team'
@@ -47,7 +46,7 @@ function row(payment: Payment): Markup {
   } = payment
   const recorder = manager.team.nameOf.get(recorded_by ?? '')
   return html`<tr class="${voided && 'past'}">
-    <td class="date"><div>${fmtDate(paid_on)}<small>${WF._payRef?.(id)}</small></div></td>
+    <td class="date"><div>${fmtDate(paid_on)}<small>${payRef(id)}</small></div></td>
     <td>${nameOf(worker)}</td>
     <td class="num"><div><b>${money(amount)}</b>${states(payment)}</div></td>
     <td>${method || '—'}</td>
@@ -91,7 +90,7 @@ function paymentRows(pays: Payment[]): string[][] {
   return [
     ['Reference', 'Date', 'Worker', 'Amount', 'Method', 'Period start', 'Period end', 'Note'],
     ...pays.map(({ id, paid_on, worker, amount, method, period_start, period_end, note }) => [
-      WF._payRef?.(id) ?? '',
+      payRef(id),
       fmtDate(paid_on),
       nameOf(worker),
       Number(amount).toFixed(2),

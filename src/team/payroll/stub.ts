@@ -1,17 +1,17 @@
 import { logAudit } from '../../core/audit'
 import { openDialog } from '../../core/dialog'
-import { fmtDate, money } from '../../core/format'
+import { fmtDate, money, payRef } from '../../core/format'
 import { safe } from '../../core/html'
 import { notifyEmail } from '../../core/messages'
-import { WF } from '../../core/namespace'
 import { toast } from '../../core/toast'
+import { run } from '../../shell/areas'
 import { manager } from '../manager'
 import type { Payment } from '../team'
 
 /** Shows the paper of a payment in a window of its own, where it can be printed or saved. */
 export function openStub(payment: Payment, name: string): void {
   void logAudit('payroll', 'printed', payment.id, `${name} · ${money(payment.amount)}`)
-  void WF._printPayslip?.(payment, name, manager.business)
+  void run('_printPayslip', payment, name, manager.business)
 }
 
 export async function emailStub(payment: Payment, name: string): Promise<void> {
@@ -33,8 +33,10 @@ export async function emailStub(payment: Payment, name: string): Promise<void> {
   })
   if (!values) return
   const address = values.email.trim()
-  const paper = (await WF._payslipDoc?.(payment, name, manager.business)) ?? ''
-  const { ok, error } = await notifyEmail(address, `Your pay stub · ${WF._payRef?.(payment.id)}`, safe(paper))
+  const paper = await run('_payslipDoc', payment, name, manager.business)
+  if (typeof paper !== 'string')
+    return toast("Couldn't email: the pay stub isn't ready. Reload the page, then try again.")
+  const { ok, error } = await notifyEmail(address, `Your pay stub · ${payRef(payment.id)}`, safe(paper))
   toast(ok ? `Pay stub emailed to ${address}.` : `Couldn't email: ${error}`)
 }
 
