@@ -16,6 +16,11 @@ export function invMoney(value: unknown): string {
   return `$${(Math.round((Number(value) || 0) * 100) / 100).toFixed(2)}`
 }
 
+/** "$32.50/hr"; empty where no rate is known. */
+export function hourly(rate: number | string | null | undefined): string {
+  return Number(rate) > 0 ? `$${Number(rate).toFixed(2)}/hr` : ''
+}
+
 export function fmtDate(value: string | number | Date | null | undefined): string {
   const date = readDate(value)
   return date ? dates.format(date) : '—'

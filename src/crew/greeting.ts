@@ -1,4 +1,5 @@
 import { SPECIALTY_LABELS } from '../core/constants'
+import { hourly } from '../core/format'
 import { draw, html } from '../core/html'
 import { $ } from '../core/page'
 import { firstName } from '../shell/greeting'
@@ -18,12 +19,11 @@ export function greet(): void {
 function badgeParts() {
   const { profile, myTier, myTickets } = crew
   const work = [profile.trade, profile.level].filter(Boolean).join(' · ')
-  const rate = Number(profile.pay_rate)
   const tickets = myTickets.map((type) => SPECIALTY_LABELS[type] ?? type).join(', ')
   return [
-    work && html`${work}`,
-    rate > 0 && html`$${rate.toFixed(2)}/hr`,
+    work,
+    hourly(profile.pay_rate),
     myTier && html`<i data-ic=shield></i> <span class="pic">🎖 </span>${TIERS[myTier]}`,
     tickets && html`<i data-ic=ticket></i> <span class="pic">🎫 </span>${tickets}`,
-  ].filter((part) => part !== '' && part !== false && part !== null)
+  ].filter(Boolean)
 }

@@ -1,5 +1,5 @@
 import { mapAddress } from '../../core/device/position'
-import { fmtDate, fmtTime, money } from '../../core/format'
+import { fmtDate, fmtTime, hourly, money } from '../../core/format'
 import { fmtHrs, hoursSoFar } from '../../core/hours'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
@@ -22,7 +22,8 @@ export async function _printMyShiftRecord(): Promise<void> {
 
 function record(shifts: Shift[], business: string): Markup {
   const { profile, lunchCfg, otOn } = crew
-  const { full_name, trade, level, pay_rate: rate } = profile
+  const { full_name, trade, level, pay_rate } = profile
+  const rate = hourly(pay_rate)
   const name = full_name || 'Worker'
   const cadence = CADENCES[cadenceOf(profile)]
   const { from, to } = _mtRange()
@@ -35,7 +36,7 @@ function record(shifts: Shift[], business: string): Markup {
       <div class="muted r">Printed ${fmtDate(new Date())}</div>
     </div>
     <table><tbody>${fact('Worker', html`<b>${name}</b>`)}${fact('Trade', [trade, level].filter(Boolean).join(' · ') || '—')}
-      ${Number(rate) > 0 && fact('Pay rate', `$${Number(rate).toFixed(2)}/hr`)}
+      ${rate && fact('Pay rate', rate)}
       ${fact('Pay period', `${cadence} · ${fmtDate(from)} – ${fmtDate(to)}`)}</tbody></table>
     ${attestation(shifts, name)}
     <h2>Shifts this period</h2>

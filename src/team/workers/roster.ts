@@ -1,5 +1,6 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { hourly } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { formPage } from '../../core/lists/form-page'
 import { mountListSearch } from '../../core/lists/search'
@@ -57,7 +58,7 @@ function personRow(person: Person): Markup {
       <small class="${week.over && 'over'}">${week.text}</small></div></td>
     <td class="ac-lead">${person.trade || '—'}</td>
     <td class="ac-third">${person.level || '—'}</td>
-    <td class="num ac-third">${hourly(person.pay_rate)}</td>
+    <td class="num ac-third">${hourly(person.pay_rate) || '—'}</td>
     <td><span class="pill ${pill}">${standing}</span></td>
     <td class="ac-third"><button type="button" class="mini" data-wmenu="${person.id}" title="Open actions"><i data-ic=settings></i>Actions ▾</button></td>
   </tr>`
@@ -68,14 +69,10 @@ function inviteRow({ email, trade, level, pay_rate }: Invite): Markup {
     <td><div>${email}</div></td>
     <td class="ac-lead">${trade || '—'}</td>
     <td class="ac-third">${level || '—'}</td>
-    <td class="num ac-third">${hourly(pay_rate)}</td>
+    <td class="num ac-third">${hourly(pay_rate) || '—'}</td>
     <td><span class="pill unpaid">invited</span></td>
     <td class="ac-third"><button type="button" class="btn bare icon-only" data-invdel="${email}" title="Delete" aria-label="Delete"><i data-ic=close></i></button></td>
   </tr>`
-}
-
-function hourly(rate: number | null): string {
-  return Number(rate) ? `$${Number(rate).toFixed(2)}/hr` : '—'
 }
 
 function onClick({ target }: Event): void {
