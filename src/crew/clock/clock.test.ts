@@ -287,6 +287,21 @@ test('a forgotten shift ends after twelve hours and goes to the office', async (
   expect([shift!.clock_out - shift!.clock_in, shift!.flagged_review]).toEqual([12 * 3_600_000, true])
 })
 
+test('a forgotten shift that is ended without signal goes to the office too', async () => {
+  const page = await openClock({ expectedErrors: LOST })
+  await page.locator('#clock-btn').click()
+  await page.getByText('Synced to office').waitFor()
+  await page.context().setOffline(true)
+  await page.clock.setFixedTime(Date.now() + 15 * 3_600_000)
+  await page.locator('#clock-btn').click()
+  await page.getByLabel('Hours logged are 100% accurate?').check()
+  await page.getByRole('button', { name: 'Confirm & clock out' }).click()
+  await status(page, "You're clocked out.")
+  await page.clock.setFixedTime(Date.now())
+  await page.context().setOffline(false)
+  await expect.poll(shifts).toMatchObject([{ clock_out: expect.any(Date), hours_accurate: true, flagged_review: true }])
+})
+
 test('the end of a shift tells the office about injuries, tasks and the day', async () => {
   await backend.sql('delete from worker_tasks where worker = $1', [idOf('crew')])
   await backend.sql(

@@ -3,6 +3,10 @@ import type { Punch, Shift } from '../shift'
 /** A shift that nobody ended ends by itself after so long. */
 export const LONGEST_SHIFT = 12 * 3_600_000
 
+export function isOverdue({ clock_in }: Pick<Shift, 'clock_in'>, now: number): boolean {
+  return now - Date.parse(clock_in) > LONGEST_SHIFT
+}
+
 export interface Situation {
   /** The shift that this phone keeps as open. */
   kept: Shift | null
@@ -35,17 +39,16 @@ export function openShiftOf(situation: Situation): Verdict {
   const { kept, shifts, fresh, punches, online, now } = situation
   const waiting = new Set(punches.filter(({ rejected }) => !rejected).map(({ payload }) => payload.id))
   const ended = new Set(punches.filter(({ payload }) => payload.clock_out).map(({ payload }) => payload.id))
-  const isOverdue = ({ clock_in }: Shift) => now - Date.parse(clock_in) > LONGEST_SHIFT
   const running = shifts.filter(({ clock_out }) => !clock_out)
 
   // What still waits here may hold the end of the shift.
-  const overdue = online && fresh ? running.filter((shift) => isOverdue(shift) && !waiting.has(shift.id)) : []
+  const overdue = online && fresh ? running.filter((shift) => isOverdue(shift, now) && !waiting.has(shift.id)) : []
   const drop = objectionTo(situation, ended, overdue)
   if (kept && !drop) {
     const known = shifts.find(({ id }) => id === kept.id)
     return { open: known ? asCorrected(kept, known) : kept, unsent: fresh && !known, overdue }
   }
-  const open = running.find((shift) => !isOverdue(shift) && !ended.has(shift.id)) ?? null
+  const open = running.find((shift) => !isOverdue(shift, now) && !ended.has(shift.id)) ?? null
   return { open, drop, unsent: false, overdue }
 }
 

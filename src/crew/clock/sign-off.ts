@@ -13,6 +13,7 @@ import { savePunch } from '../hours'
 import type { Shift } from '../shift'
 import { offerDailyReport } from './daily-report'
 import { checkSite } from './geofence'
+import { isOverdue } from './open-shift'
 import { _fullRow, breakEnded } from './row'
 import { showClock } from './view'
 
@@ -112,7 +113,8 @@ async function endOf(
     out_lat: position?.lat ?? null,
     out_lng: position?.lng ?? null,
     ...answers,
-    flagged_review: Boolean(answers.injured || !answers.hours_accurate),
+    // Without signal nothing ends a forgotten shift at its limit, so the office looks at its hours.
+    flagged_review: Boolean(answers.injured || !answers.hours_accurate || isOverdue(shift, Date.parse(clock_out))),
     task_notes: firstOf(notes.filter(Boolean).join(' · ')) || null,
   })
 }

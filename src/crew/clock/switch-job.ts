@@ -9,6 +9,7 @@ import { savePunch } from '../hours'
 import { jobOption } from '../job-option'
 import type { Shift } from '../shift'
 import { checkSite } from './geofence'
+import { isOverdue } from './open-shift'
 import { _fullRow, breakEnded } from './row'
 import { _swGeoCheck } from './site-line'
 import { showClock } from './view'
@@ -71,7 +72,7 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
       breaks_taken: shift.breaks_taken ?? null,
       injured: false,
       hours_accurate: true,
-      flagged_review: false,
+      flagged_review: isOverdue(shift, Date.parse(now)),
       task_notes: 'Switched job',
     }),
   )

@@ -7,7 +7,7 @@ import { isOffline } from '../../core/sync/replay'
 import { crew } from '../context'
 import type { Shift } from '../shift'
 import { dayStart, elapsedText, hoursSince, todayText } from './figures'
-import { LONGEST_SHIFT } from './open-shift'
+import { isOverdue } from './open-shift'
 
 const TICK = 30_000
 const LONG = 8
@@ -42,7 +42,7 @@ export function label(element: HTMLElement, key: string, text: string): void {
 
 function onTick(): void {
   const shift = crew.openEntry
-  if (shift && !isOffline() && Date.now() - Date.parse(shift.clock_in) > LONGEST_SHIFT) {
+  if (shift && !isOffline() && isOverdue(shift, Date.now())) {
     clearInterval(crew.tick!)
     crew.refresh()
   } else showTime()

@@ -1,5 +1,5 @@
 import { supa } from '../../core/client'
-import { LONGEST_SHIFT } from '../clock/open-shift'
+import { isOverdue } from '../clock/open-shift'
 import { endAtLimit } from '../clock/refresh'
 import { crew } from '../context'
 import type { Shift } from '../shift'
@@ -40,6 +40,6 @@ export async function readCrewTime(): Promise<CrewTime | null> {
 
 /** A shift that nobody ended ends at its limit, and waits for somebody to say when it really did. */
 async function endForgotten(shift: Shift): Promise<Shift> {
-  const forgotten = !shift.clock_out && Date.now() - Date.parse(shift.clock_in) > LONGEST_SHIFT
+  const forgotten = !shift.clock_out && isOverdue(shift, Date.now())
   return (forgotten && (await endAtLimit(shift))) || shift
 }
