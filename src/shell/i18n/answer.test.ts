@@ -20,3 +20,10 @@ test.each([
   ['an empty answer', 200, said(''), 'es', 'nothing'],
   ['no answer at all', 200, null, 'es', 'nothing'],
 ])('%s', (_case, status, body, language, answer) => expect(judge(status, body, 'Invoices', language)).toEqual(answer))
+
+test.each([
+  ['$1,180.00 paid Dec 17, 2026', '1.180,00 $ pagados el 17 dic 2026', true],
+  ['$1,180.00 paid Dec 17, 2026', '1.180,00 $ pagados el 12 dic 2026', false],
+])('%s: %s', (source, text, right) => {
+  expect(judge(200, said(text), source, 'es')).toEqual({ text: right ? text : source })
+})

@@ -9,7 +9,8 @@ const SCRIPTS: Record<string, RegExp> = {
 
 /**
  * Judges an answer of the translation service. It reports its troubles as translations, and its memory holds entries
- * in wrong languages; what can't be translated keeps its own words, so that it isn't asked for again.
+ * in wrong languages and of texts that were only similar, with another date or amount; what can't be translated keeps
+ * its own words, so that it isn't asked for again.
  */
 export function judge(status: number, body: any, source: string, language: string): Answer {
   if (status === 429 || status === 403) return 'stop'
@@ -18,7 +19,7 @@ export function judge(status: number, body: any, source: string, language: strin
   const spent = /USED ALL AVAILABLE|MYMEMORY WARNING/i.test(text)
   const refused = /QUERY LENGTH LIMIT|INVALID/i.test(text)
   if (Number(body?.responseStatus) === 200 && text && !spent && !refused) {
-    return { text: looksLike(text, language) ? text : source }
+    return { text: looksLike(text, language) && hasFigures(text, source) ? text : source }
   }
   if (refused) return { text: source }
   return spent ? 'stop' : 'nothing'
@@ -26,4 +27,9 @@ export function judge(status: number, body: any, source: string, language: strin
 
 function looksLike(text: string, language: string): boolean {
   return SCRIPTS[language]?.test(text) ?? true
+}
+
+/** In any order: languages write a date's parts and an amount's separators differently. */
+function hasFigures(text: string, source: string): boolean {
+  return (source.match(/\d+/g) ?? []).every((figure) => text.includes(figure))
 }

@@ -92,11 +92,11 @@ test('everything else is translated two texts at a time, rests, and comes back w
   expect(changes).toBe(0)
 
   await page.evaluate(() =>
-    document.querySelector('.fold')!.insertAdjacentHTML('beforeend', '<p id="late">  Late 1 </p>'),
+    document.querySelector('.fold')!.insertAdjacentHTML('beforeend', '<p id="late">  Latest </p>'),
   )
   await page.getByText('译文6', { exact: true }).waitFor()
   await choose(page, 'en')
-  expect(await page.locator('#late').evaluate((element) => element.textContent)).toBe('  Late 1 ')
+  expect(await page.locator('#late').evaluate((element) => element.textContent)).toBe('  Latest ')
   await page.evaluate(() => document.getElementById('late')!.remove())
   expect(await texts(page)).toBe(original)
 

@@ -8,6 +8,9 @@ const sources = new WeakMap<Text, string>()
 
 const NEVER = 'script, style, noscript, option, textarea, [data-i18n], [data-no-tr], .wrenfold-langbox, .wf-langsel'
 
+/** A time of day reads the same in every language, and the service answers only a few texts at a time. */
+const TIME = /^\d{1,2}:\d\d\s?[ap]\.?\s?m\.?$/i
+
 export function collectRuns(root: Element = document.body): Text[] {
   if (root.closest(NEVER)) return []
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) => {
@@ -15,7 +18,9 @@ export function collectRuns(root: Element = document.body): Text[] {
     // A run that was translated before may hold no Latin letter any more.
     if (sources.has(node as Text)) return NodeFilter.FILTER_ACCEPT
     const text = node.nodeValue!.trim()
-    return text.length >= 2 && /[a-z]/i.test(text) ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP
+    return text.length >= 2 && /[a-z]/i.test(text) && !TIME.test(text)
+      ? NodeFilter.FILTER_ACCEPT
+      : NodeFilter.FILTER_SKIP
   })
   const runs: Text[] = []
   while (walker.nextNode()) runs.push(walker.currentNode as Text)
