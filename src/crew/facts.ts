@@ -45,8 +45,8 @@ export async function readFacts({ id }: SignedIn, kept: Facts | null): Promise<F
   ])
   const person: Profile = profile.error ? (kept?.profile ?? {}) : (profile.data ?? {})
   const [jobs, direct] = await Promise.all([
-    jobsOf(person.employer),
-    settings.data?.client_id ? settings : settingsOf(person.employer),
+    readJobs(person.employer),
+    settings.data?.client_id ? settings : readSettings(person.employer),
   ])
   const facts: Facts = {
     profile: person,
@@ -66,7 +66,7 @@ export function readTickets(person: string) {
   return tickets.eq('profile_id', person).retry(false)
 }
 
-async function jobsOf(employer?: string | null): Promise<Answer> {
+async function readJobs(employer?: string | null): Promise<Answer> {
   if (!employer) return { data: [], error: null }
   return columns(JOB, (list) =>
     supa.from('jobs').select(list).eq('employer', employer).eq('active', true).order('created_at').retry(false),
@@ -74,7 +74,7 @@ async function jobsOf(employer?: string | null): Promise<Answer> {
 }
 
 /** Crew members have no right to the row itself, but others who clock in may. */
-async function settingsOf(employer?: string | null): Promise<Answer> {
+async function readSettings(employer?: string | null): Promise<Answer> {
   if (!employer) return { data: null, error: null }
   return supa.from('client_settings').select(SETTINGS).eq('client_id', employer).maybeSingle().retry(false)
 }

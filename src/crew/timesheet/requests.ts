@@ -9,6 +9,7 @@ import { $, say } from '../../core/page'
 import { isOffline } from '../../core/sync/replay'
 import { correctShift } from '../../core/time-card'
 import { crew } from '../context'
+import { jobOption } from '../job-option'
 import { missedShift } from './period'
 import { _mtRange } from './view'
 
@@ -64,10 +65,7 @@ export async function sendCorrection(): Promise<void> {
 export function openMissedShift(): void {
   const date = $<HTMLInputElement>('ma-date')!
   date.value ||= today10()
-  draw(
-    $('ma-job'),
-    html`<option value="">No specific job</option>${crew.jobs.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`,
-  )
+  draw($('ma-job'), html`<option value="">No specific job</option>${crew.jobs.map(jobOption)}`)
   $<HTMLTextAreaElement>('ma-reason')!.value = ''
   say('ma-msg')
   previewMissedShift(true)
