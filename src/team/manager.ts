@@ -74,6 +74,11 @@ export function redraw(): void {
   }
 }
 
+/** What somebody of the team is called. */
+export function nameOf(person: string | null | undefined): string {
+  return manager.team.nameOf.get(person ?? '') ?? 'Worker'
+}
+
 /** The element that the console has for a purpose. */
 export function element<Kind extends HTMLElement>(purpose: keyof TeamIds): Kind | null {
   return $<Kind>(manager.ids[purpose] ?? '')

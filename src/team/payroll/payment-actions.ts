@@ -7,7 +7,7 @@ import { notifyEmail } from '../../core/messages'
 import { openSheet } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
-import { load, manager } from '../manager'
+import { load, manager, nameOf } from '../manager'
 import type { Payment } from '../team'
 import { _recordPay } from './record-payment'
 import { mayPay } from './rights'
@@ -47,8 +47,6 @@ export function openPaymentActions(payment: Payment): void {
     mayPay() && voided && { label: '↩︎ Un-void', apart: true, run: () => revive(payment) },
   ])
 }
-
-const nameOf = (worker: string) => manager.team.nameOf.get(worker) ?? 'Worker'
 
 async function askBack(payment: Payment, name: string): Promise<void> {
   const amount = money(payment.amount)

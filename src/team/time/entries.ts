@@ -8,7 +8,7 @@ import { mountListSearch } from '../../core/lists/search'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
-import { element, manager, showFigure } from '../manager'
+import { element, manager, nameOf, showFigure } from '../manager'
 import { onShiftClick } from './approval'
 import { bulkApprove } from './bulk'
 import { drawCrew } from './crew'
@@ -66,7 +66,7 @@ function choose(worker: string | null): void {
     const table = document.querySelector<HTMLElement>('#time-panel .te-scroll')!
     crew.hidden = $('te-find')!.hidden = Boolean(worker)
     table.hidden = $('te-back')!.hidden = !worker
-    $('te-back')!.querySelector('h3')!.textContent = manager.team.nameOf.get(worker ?? '') ?? 'Worker'
+    $('te-back')!.querySelector('h3')!.textContent = nameOf(worker)
   }
   renderTime()
   const panel = $('time-panel')

@@ -2,23 +2,22 @@ import { mapLink } from '../../core/device/position'
 import { fmtDate, fmtTime, money } from '../../core/format'
 import { fmtHrs, geoBadge } from '../../core/hours'
 import { html, type Markup } from '../../core/html'
-import { manager } from '../manager'
+import { manager, nameOf } from '../manager'
 import type { Shift } from '../team'
 import type { Line } from './lines'
 
 /** One shift with what the office has to know of it, and what it can do. */
 export function shiftRow({ shift, hours, cost, counts }: Line): Markup {
-  const { nameOf, jobById } = manager.team
-  const job = jobById.get(shift.job_id ?? '')
+  const job = manager.team.jobById.get(shift.job_id ?? '')
   return html`<tr class="${shift.flagged_review && 'flagged'}">
-    <td><div><b>${nameOf.get(shift.worker) ?? 'Worker'}</b>${attention(shift)}${remarks(shift)}</div></td>
+    <td><div><b>${nameOf(shift.worker)}</b>${attention(shift)}${remarks(shift)}</div></td>
     <td class="date">${fmtDate(shift.clock_in)}</td>
     <td class="time ac-third">${fmtTime(shift.clock_in)}</td>
     <td class="time ac-third">${shift.clock_out ? fmtTime(shift.clock_out) : html`<span><span class="pill sent">on the clock</span></span>`}</td>
     <td class="num ac-third">${fmtHrs(hours)}</td>
     <td class="num cost">${counts && cost ? money(cost) : '—'}</td>
     <td class="job">${job?.name ?? '—'}</td>
-    <td class="ac-off">${(job?.lead_worker && nameOf.get(job.lead_worker)) || '—'}</td>
+    <td class="ac-off">${manager.team.nameOf.get(job?.lead_worker ?? '') ?? '—'}</td>
     <td class="approval">${approval(shift)}</td>
     <td><div class="acts"><span class="where">${mapLink(shift.in_lat, shift.in_lng)}${geoBadge(shift)}</span>
       <button type="button" class="mini" data-edit="${shift.id}">Edit</button>
