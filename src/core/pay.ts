@@ -106,14 +106,10 @@ export function isAccepted({ worker_added, approved }: Pick<PayableShift, 'worke
   return !worker_added || Boolean(approved)
 }
 
-export function countsForPay(shift: PayableShift): boolean {
-  return Boolean(shift.clock_out) && isAccepted(shift)
-}
-
-/** The paid hours of one person's shifts. Overtime is a matter of the whole day, however many shifts it had. */
+/** The paid hours of one person's closed shifts. Overtime is a matter of the whole day, however many shifts it had. */
 export function paidHours(shifts: PayableShift[], rules?: PayRules | null): PaidHours {
   const days: Record<string, number> = {}
-  for (const shift of shifts.filter(countsForPay)) {
+  for (const shift of shifts.filter(isAccepted)) {
     for (const [day, hours] of Object.entries(netHoursByDay(shift, rules))) days[day] = (days[day] ?? 0) + hours
   }
   const sum: PaidHours = { regular: 0, overtime: 0, double: 0 }

@@ -3,7 +3,7 @@ import { fmtDate } from '../../core/format'
 import { fmtHrs } from '../../core/hours'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
-import { countsForPay } from '../../core/pay'
+import { paidHours, totalHours } from '../../core/pay'
 import { crew, type Ticket } from '../context'
 import { readTickets } from '../facts'
 import { standingNow } from './reading'
@@ -22,13 +22,13 @@ export async function renderWallet(): Promise<void> {
   const own =
     (cert_no || cert_expiry) && ticketRow(trade ? `${trade} ticket` : 'Certification', { expiry_date: cert_expiry })
   const others = data.map((ticket) => ticketRow(SPECIALTY_LABELS[ticket.type] ?? ticket.type, ticket))
-  const hours = shifts?.filter(countsForPay).reduce((sum, shift) => sum + crew.netT(shift), 0)
+  const hours = shifts && totalHours(paidHours(shifts, crew.lunchCfg))
   const none = html`<li>No tickets on file yet — ask your office to add your certifications.</li>`
   draw(
     card,
     html`<header><h2>My tickets &amp; hours</h2></header>
       <ul class="rows">${own || others.length ? [own, ...others] : none}</ul>
-      <p>${hours === undefined ? '— hours could not be loaded' : html`<b>${fmtHrs(hours)} h</b> logged`}${trade && ` as ${trade}`}</p>
+      <p>${hours === null ? '— hours could not be loaded' : html`<b>${fmtHrs(hours)} h</b> logged`}${trade && ` as ${trade}`}</p>
       <p class="muted">Your portable work record — it stays with you between jobs.</p>`,
   )
   card.hidden = false
