@@ -55,7 +55,7 @@ test('filter, search and export agree on what is shown, and all invoices count',
   const [download] = await Promise.all([page.waitForEvent('download'), page.click('text=Export CSV')])
   expect((await readFile(await download.path(), 'utf8')).split('\n')).toEqual([
     '"Invoice","Description","Issued","Due","Amount","Status"',
-    expect.stringMatching(/^"LATE-2","Customer 2 — Work 2",.*"overdue"$/),
+    expect.stringMatching(/^"LATE-2","Work 2",.*"overdue"$/),
   ])
 
   await search.fill('')

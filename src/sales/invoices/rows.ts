@@ -1,7 +1,7 @@
 import { effStatus, fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { money2 } from '../../core/money'
-import { balanceOf, isOpen } from '../../core/owed'
+import { balanceOf } from '../../core/owed'
 import { webAddress } from '../../core/web-address'
 import type { Invoice } from './invoice'
 
@@ -9,21 +9,18 @@ import type { Invoice } from './invoice'
 export const INV_CAP = 300
 
 /**
- * `data-amount` is what is still owed, for the Today panel; `data-older` marks a row that is there only while a filter
- * or a search asks for it.
+ * `data-amount` is what is still owed, for the Today panel; `data-find` is what the search looks for beside the row's
+ * text; `data-older` marks a row that is there only while a filter or a search asks for it.
  */
 export function invoiceRow(invoice: Invoice, older = false): Markup {
   const { id, number, customer_name, issued_on, due_on, amount } = invoice
   const description = subjectOf(invoice)
-  const left = money2(Math.max(0, balanceOf(invoice)))
-  const partly = isOpen(invoice) && left > 0 && left < amount
-  const both = [customer_name, description].filter(Boolean).join(' — ')
-  return html`<tr data-amount="${left}"${older && html` data-older`}>
+  return html`<tr data-amount="${money2(Math.max(0, balanceOf(invoice)))}" data-find="${customer_name}"${older && html` data-older`}>
     <td class="id"><b>${number || '—'}</b></td>
-    <td class="clip ac-lead" title="${both}" data-csv="${both}">${description || customer_name}${description && html`<small data-no-tr>${customer_name}</small>`}</td>
+    <td class="clip ac-lead" title="${[customer_name, description].filter(Boolean).join(' — ')}">${description || customer_name}</td>
     <td class="date ac-off">${fmtDate(issued_on)}</td>
     <td class="date ac-third">${fmtDate(due_on)}</td>
-    <td class="num ac-third" data-csv="${money(amount)}">${money(amount)}${partly && html`<small>${money(left)} left</small>`}</td>
+    <td class="num ac-third">${money(amount)}</td>
     <td data-csv="${effStatus(invoice)}">${statusCell(invoice)}</td>
     <td class="num ac-third"><button type="button" class="mini" title="Invoice actions" data-imenu="${id}"><span class="pic">⚙️ </span>Actions ▾</button></td>
   </tr>`
