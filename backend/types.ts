@@ -3,7 +3,7 @@ import { resolve } from 'node:path'
 import { openDatabase } from './database'
 import { applySchema } from './schema'
 
-// Writes the types of the tables from the schema: npm run types. With --check it only says whether they are stale.
+// Writes the types of the tables and procedures from the schema: npm run types. With --check it only says whether they are stale.
 
 const FILE = resolve('src/core/tables.ts')
 const TYPES: Record<string, string> = {
@@ -28,6 +28,31 @@ const { rows } = await database.query<{ table: string; column: string; type: str
   from pg_attribute a join pg_class c on c.oid = a.attrelid join pg_type t on t.oid = a.atttypid
   where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'v') and a.attnum > 0 and not a.attisdropped
   order by c.relname collate "C", a.attname collate "C"`)
+interface Parameter {
+  name: string
+  type: string
+  optional: boolean
+  /** A column of the answer's rows. */
+  out: boolean
+}
+const { rows: procedures } = await database.query<{
+  name: string
+  type: string
+  /** The table whose rows it answers. */
+  relation: string | null
+  many: boolean
+  parameters: Parameter[]
+}>(`
+  select p.proname as name, t.typname as type, c.relname as relation, p.proretset as many, coalesce((
+    select json_agg(json_build_object('name', p.proargnames[n], 'type', a.typname, 'out', coalesce(p.proargmodes[n] in ('o', 't'), false),
+      'optional', n > p.pronargs - p.pronargdefaults) order by n)
+    from unnest(coalesce(p.proallargtypes, p.proargtypes::oid[])) with ordinality as given (type, n) join pg_type a on a.oid = given.type
+  ), '[]') as parameters
+  from pg_proc p join pg_type t on t.oid = p.prorettype
+  left join pg_class c on c.oid = t.typrelid and c.relkind in ('r', 'v')
+  where p.pronamespace = 'public'::regnamespace and p.prokind = 'f' and t.typname <> 'trigger'
+    and not exists (select from pg_depend d where d.objid = p.oid and d.deptype = 'e')
+  order by p.proname collate "C"`)
 await database.close()
 
 const typeOf = (type: string) =>
@@ -39,11 +64,34 @@ const tables = [...new Set(rows.map((row) => row.table))].map((table) => {
   )
   return `      ${table}: Table<{\n${lines.join('\n')}\n      }>`
 })
+
+function answerOf({ type, relation, many, parameters }: (typeof procedures)[number]): string {
+  const columns = parameters.filter(({ out }) => out)
+  const one = columns.length
+    ? // A row is known by its id; anything else in it may be missing.
+      `{ ${columns.map(({ name, type }) => `${name}: ${typeOf(type)}${name === 'id' ? '' : ' | null'}`).join('; ')} }`
+    : relation
+      ? `Tables['${relation}']['Row']`
+      : type === 'void'
+        ? 'undefined'
+        : `${typeOf(type)}${TYPES[type] === 'Json' ? '' : ' | null'}`
+  return many ? (/\W/.test(one) ? `(${one})[]` : `${one}[]`) : one
+}
+
+const functions = procedures.map((procedure) => {
+  const given = procedure.parameters.filter(({ out }) => !out)
+  const parameters = given.map(({ name, type, optional }) => `${name}${optional ? '?' : ''}: ${typeOf(type)} | null`)
+  const args = given.length ? `{ ${parameters.join('; ')} }` : 'Record<PropertyKey, never>'
+  return `      ${procedure.name}: { Args: ${args}; Returns: ${answerOf(procedure)} }`
+})
+
 const text = `// Written by \`npm run types\` from the database. Do not edit.
 
 export type Json = any
 
 type Table<Row> = { Row: Row; Insert: Partial<Row>; Update: Partial<Row>; Relationships: [] }
+
+type Tables = Database['public']['Tables']
 
 export interface Database {
   public: {
@@ -51,7 +99,9 @@ export interface Database {
 ${tables.join('\n')}
     }
     Views: { [name: string]: never }
-    Functions: { [name: string]: { Args: { [parameter: string]: any }; Returns: any } }
+    Functions: {
+${functions.join('\n')}
+    }
     Enums: { [name: string]: never }
     CompositeTypes: { [name: string]: never }
   }

@@ -254,8 +254,8 @@ test('a job with hours or money on it can not be deleted', async () => {
 
 test('the people of a job, for those who lead or administer it', async () => {
   const people = async (who: 'lead' | 'owner' | 'other') =>
-    (await backend.client(who).rpc('crew_members', { p_job_ids: [led, elsewhere] })).data.map(
-      (person: any) => person.full_name,
+    (await backend.client(who).rpc('crew_members', { p_job_ids: [led, elsewhere] })).data!.map(
+      ({ full_name }) => full_name,
     )
   expect(await people('lead')).toEqual(['Joe Cardinal', 'Sam Okafor'])
   expect(await people('owner')).toEqual(['Joe Cardinal', 'Sam Okafor'])

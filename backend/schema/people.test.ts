@@ -216,7 +216,7 @@ test('an agent sees the clients of the firm, its people those they were given', 
   expect((await backend.client('other').rpc('my_agency_role')).data).toBeNull()
   const row = { client_id: client, business_name: 'Small', outstanding: 60, onboarding_status: 'live' }
   expect((await helper.rpc('my_agency_clients')).data).toMatchObject([row])
-  const clients = (await agent.rpc('my_agency_clients')).data.map((one: any) => one.client_id)
+  const clients = (await agent.rpc('my_agency_clients')).data!.map(({ client_id }) => client_id)
   expect(clients).toEqual(expect.arrayContaining([firm, client]))
   const approves = async (who: typeof agent, p_client: string) =>
     (await who.rpc('staff_can_approve_payroll', { p_client })).data

@@ -22,8 +22,11 @@ test('a code is attached once, by the procedure of its kind, and never to its ow
   await backend.sql('update private.profiles set created_at = now() where id = any ($1)', [
     [idOf('owner'), idOf('other')],
   ])
-  const attach = async (who: 'owner' | 'other' | 'crew' | 'office', kind: string, p_code: string) =>
-    (await backend.client(who).rpc(`attach_${kind}`, { p_code, p_source: 'app-signin' })).data
+  const attach = async (
+    who: 'owner' | 'other' | 'crew' | 'office',
+    kind: 'referral' | `${'client' | 'homeowner'}_referral`,
+    p_code: string,
+  ) => (await backend.client(who).rpc(`attach_${kind}`, { p_code, p_source: 'app-signin' })).data
 
   expect(await attach('other', 'referral', 'HOLT24')).toBe(false)
   expect(await attach('other', 'client_referral', 'BILL9')).toBe(false)

@@ -1,4 +1,4 @@
-import type { SettingsRow } from '../core/business-settings'
+import type { SettingsRow } from '../business/settings'
 import { supa } from '../core/client'
 import { toast } from '../core/toast'
 import { applyHiddenModules } from '../core/views'

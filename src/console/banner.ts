@@ -1,4 +1,4 @@
-import { logAdmin } from '../core/audit'
+import { logAdmin } from '../business/audit'
 import { supa } from '../core/client'
 import { draw, html, type Markup } from '../core/html'
 import { $ } from '../core/page'

@@ -1,5 +1,5 @@
 import type { User } from '@supabase/supabase-js'
-import { applyBranding } from '../core/branding'
+import { applyBranding } from '../business/branding'
 import { actingFor, supa } from '../core/client'
 import { draw, html } from '../core/html'
 import { portal, publish } from '../core/namespace'

@@ -1,4 +1,4 @@
-import { settingsOf } from '../core/business-settings'
+import { settingsOf } from '../business/settings'
 import { supa } from '../core/client'
 import type { Database } from '../core/tables'
 import { twice } from './reading'

@@ -82,7 +82,7 @@ test('an overlay of a module behaves like a dialog', async () => {
       document.body.append(overlay)
     }, content)
   const focused = () => page.evaluate(() => document.activeElement?.id)
-  await page.evaluate(async () => void (await load('/src/core/index.ts')))
+  await page.evaluate(async () => void (await load('/src/business/index.ts')))
 
   await add('<input id="first"><button>Close</button>')
   await expect.poll(focused).toBe('sheet')

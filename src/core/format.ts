@@ -16,11 +16,6 @@ export function invMoney(value: unknown): string {
   return `$${(Math.round((Number(value) || 0) * 100) / 100).toFixed(2)}`
 }
 
-/** "$32.50/hr"; empty where no rate is known. */
-export function hourly(rate: number | string | null | undefined): string {
-  return Number(rate) > 0 ? `$${Number(rate).toFixed(2)}/hr` : ''
-}
-
 export function fmtDate(value: string | number | Date | null | undefined): string {
   const date = readDate(value)
   return date ? dates.format(date) : '—'
@@ -50,28 +45,7 @@ export function readDate(value: string | number | Date | null | undefined): Date
   return Number.isNaN(date.getTime()) ? null : date
 }
 
-/** An invoice's status as people see it. Overdue is a matter of today's date and never stored. */
-export function effStatus<Status extends string | null | undefined>(
-  invoice: { status?: Status; due_on?: string | null },
-  today = today10(),
-): Status | 'overdue' {
-  const late = invoice.status === 'unpaid' && invoice.due_on && invoice.due_on.slice(0, 10) < today
-  return late ? 'overdue' : (invoice.status as Status)
-}
-
-/** A payment's number on its papers: always the same, and stored nowhere. */
-export function payRef(payment: string | null | undefined): string {
-  return `PAY-${(payment ?? '').replaceAll('-', '').slice(0, 8).toUpperCase()}`
-}
-
 /** What somebody is called. Whoever has no name yet is told apart by the id. */
 export function displayName(person: { id: string; full_name: string | null; business: string | null }): string {
   return person.full_name || person.business || person.id.slice(0, 8)
-}
-
-export function stockLabel(quantity: unknown, reorder?: unknown): string {
-  if (quantity == null) return ''
-  const stock = Number(quantity) || 0
-  const level = Number(reorder) || 0
-  return `${stock} in stock${level > 0 && stock <= level ? ' ⚠ low' : ''}`
 }

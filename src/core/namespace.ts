@@ -6,7 +6,7 @@
  *   }
  *   publish({ clientInvoices })
  *
- * Members of core/ are always there; those of every other area are optional, because a page may not load them.
+ * Members of core/ and business/ are always there; those of every other area are optional, because a page may not load them.
  */
 // biome-ignore lint/suspicious/noEmptyInterface: the modules fill it
 export interface Namespace {}

@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { idOf, startBackend, type TestBackend } from '../../tests/backend'
 import { workbench } from '../../tests/workbench'
-import type {} from './index'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -13,7 +12,7 @@ const MARKUP = `<ul class="side-menu"><li id="money"><a data-view="view-money">M
 test('what fills a view runs once, when the view is first shown', async () => {
   const page = await workbench(backend, { markup: MARKUP, expectedErrors: /lazyView view-money/ })
   const ran = await page.evaluate(async () => {
-    await load('/src/core/index.ts')
+    await load('/src/business/index.ts')
     const { lazyView, _runViewLoaders } = window.WF
     const log: string[] = []
     lazyView('home', () => log.push('showing'))
@@ -38,7 +37,7 @@ test('what fills a view runs once, when the view is first shown', async () => {
 
 test('the theme follows the device until somebody chooses', async () => {
   const page = await workbench(backend, { colorScheme: 'dark' })
-  await page.evaluate(() => load('/src/core/index.ts').then(() => undefined))
+  await page.evaluate(() => load('/src/business/index.ts').then(() => undefined))
   expect(await page.textContent('#wf-theme-btn')).toContain('☀️')
   await page.click('#wf-theme-btn')
   expect(await page.evaluate(() => [localStorage['wf-theme'], document.documentElement.dataset.theme])).toEqual([
@@ -55,7 +54,7 @@ test('the theme follows the device until somebody chooses', async () => {
 test('a significant change leaves its line in the audit trail, and a failed read never looks complete', async () => {
   const page = await workbench(backend, { as: 'owner' })
   const [rows, failures] = await page.evaluate(async (owner) => {
-    await load('/src/core/index.ts')
+    await load('/src/business/index.ts')
     window.__shareOwner = owner
     await window.WF.logAudit('invoice', 'printed', 7, 'Invoice INV-7', { pages: 1 })
     let asked = 0
@@ -81,7 +80,7 @@ test('a significant change leaves its line in the audit trail, and a failed read
 
 test('how a payment was made is asked with the customer’s usual way first', async () => {
   const page = await workbench(backend)
-  await page.evaluate(() => load('/src/core/index.ts').then(() => undefined))
+  await page.evaluate(() => load('/src/business/index.ts').then(() => undefined))
   const ask = () =>
     page.evaluate(() => void window.WF.askMethod('Barter').then((method) => Object.assign(window, { method })))
   const answer = () => page.evaluate(() => (window as any).method)

@@ -1,6 +1,3 @@
-import { supa } from './client'
-import type { Database } from './tables'
-
 const PAGE = 1000
 const MOST_ROWS = 200_000
 /** Who has more than a few pages often has many, so that those are asked for together. */
@@ -35,24 +32,4 @@ export function portions(ids: string[]): string[][] {
   return Array.from({ length: Math.ceil(ids.length / IDS_AT_ONCE) }, (_, at) =>
     ids.slice(at * IDS_AT_ONCE, (at + 1) * IDS_AT_ONCE),
   )
-}
-
-export type PlatformSettings = Partial<Database['public']['Tables']['app_settings']['Row']>
-
-declare global {
-  interface Window {
-    /** The platform's settings as read on this page. Whoever saves them clears it. */
-    __appSettings?: PlatformSettings | null
-  }
-}
-
-export async function appSettings(): Promise<PlatformSettings> {
-  if (window.__appSettings) return window.__appSettings
-  try {
-    const { data } = await supa.from('app_settings').select('*').eq('id', 1).maybeSingle()
-    window.__appSettings = data ?? {}
-  } catch {
-    window.__appSettings = {}
-  }
-  return window.__appSettings
 }

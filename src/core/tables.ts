@@ -4,6 +4,8 @@ export type Json = any
 
 type Table<Row> = { Row: Row; Insert: Partial<Row>; Update: Partial<Row>; Relationships: [] }
 
+type Tables = Database['public']['Tables']
+
 export interface Database {
   public: {
     Tables: {
@@ -1720,7 +1722,59 @@ export interface Database {
       }>
     }
     Views: { [name: string]: never }
-    Functions: { [name: string]: { Args: { [parameter: string]: any }; Returns: any } }
+    Functions: {
+      add_trade_service: { Args: { p_trade: string | null; p_label: string | null }; Returns: Json }
+      allocate_estimate_no: { Args: { p_owner: string | null }; Returns: Json }
+      allocate_invoice_no: { Args: { p_owner: string | null }; Returns: Json }
+      approve_time_entries: { Args: { p_ids: string[] | null }; Returns: number | null }
+      attach_client_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
+      attach_homeowner_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
+      attach_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
+      churn_survey_needed: { Args: Record<PropertyKey, never>; Returns: boolean | null }
+      correct_invoice_payment: { Args: { p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
+      crew_members: { Args: { p_job_ids: string[] | null }; Returns: ({ id: string; full_name: string | null; business: string | null; trade: string | null; level: string | null })[] }
+      employer_add_managed_worker: { Args: { p_full_name: string | null; p_pay_rate: number | null; p_pay_type: string | null; p_trade: string | null; p_level: string | null; p_employer: string | null }; Returns: string | null }
+      employer_set_worker_details: { Args: { p_worker: string | null; p: Json | null }; Returns: undefined }
+      employer_set_worker_lead: { Args: { p_worker: string | null; p_is_lead: boolean | null }; Returns: undefined }
+      employer_set_worker_pay: { Args: { p_worker: string | null; p_salary_amount: number | null; p_salary_basis: string | null; p_pay_cadence: string | null }; Returns: undefined }
+      issue_invoice_receipt: { Args: { p_invoice: string | null }; Returns: undefined }
+      list_expenses: { Args: { p_client: string | null }; Returns: Json }
+      list_invoices: { Args: { p_owner: string | null }; Returns: Json }
+      list_time_entries: { Args: { p_employer: string | null }; Returns: Json }
+      list_worker_payments: { Args: { p_employer: string | null }; Returns: Json }
+      log_homeowner_link_open: { Args: { p_code: string | null; p_path?: string | null; p_source?: string | null }; Returns: undefined }
+      log_referral_click: { Args: { p_code: string | null; p_path?: string | null; p_source?: string | null }; Returns: undefined }
+      mark_invoice_paid: { Args: { p_invoice: string | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
+      merge_worker: { Args: { p_from: string | null; p_to: string | null }; Returns: Json }
+      my_agency_clients: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null; owner_name: string | null; onboarding_status: string | null; client_active: boolean | null; outstanding: number | null; open_clockins: number | null; open_material: number | null; pending_workorders: number | null; uncat_expenses: number | null })[] }
+      my_agency_role: { Args: Record<PropertyKey, never>; Returns: string | null }
+      my_agent_promotion: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_alias: { Args: Record<PropertyKey, never>; Returns: string | null }
+      my_employer_referral: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_employer_settings: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_owner_accounts: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null })[] }
+      my_time_entries: { Args: { p_since?: string | null }; Returns: Json }
+      my_trade_services: { Args: { p_trade: string | null }; Returns: Json }
+      my_worker_payments: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_worker_tasks: { Args: Record<PropertyKey, never>; Returns: Json }
+      open_lead_as_job: { Args: { p_source: string | null; p_id: string | null; p: Json | null }; Returns: Json }
+      quote_intake_public: { Args: { tok: string | null }; Returns: Json }
+      record_invoice_payment: { Args: { p_invoice: string | null; p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
+      referrer_brand: { Args: { p_user: string | null }; Returns: Json }
+      remove_invoice_payment: { Args: { p_payment: string | null }; Returns: undefined }
+      set_my_churn_reason: { Args: { p_reason: string | null }; Returns: undefined }
+      shared_doc_public: { Args: { tok: string | null }; Returns: Json }
+      shared_doc_viewed: { Args: { tok: string | null }; Returns: undefined }
+      staff_can_approve_payroll: { Args: { p_client: string | null }; Returns: boolean | null }
+      submit_quote_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
+      suggest_classification: { Args: { p_text: string | null }; Returns: Json }
+      worker_add_missed_shift: { Args: { p_clock_in: string | null; p_clock_out: string | null; p_reason: string | null; p_job?: string | null; p_cost?: string | null }; Returns: string | null }
+      worker_attest_period: { Args: { p_from: string | null; p_to: string | null; p_sig: string | null; p_zone?: string | null }; Returns: number | null }
+      worker_confirm_payment: { Args: { p_id: string | null }; Returns: undefined }
+      worker_confirm_return: { Args: { p_id: string | null }; Returns: undefined }
+      worker_flag_correction: { Args: { p_id: string | null; p_note: string | null }; Returns: undefined }
+      worker_name: { Args: { p_id: string | null }; Returns: string | null }
+    }
     Enums: { [name: string]: never }
     CompositeTypes: { [name: string]: never }
   }

@@ -1,8 +1,8 @@
-import { netHoursOf } from '../core/hours'
-import type { PayRules } from '../core/pay'
+import { certGap } from '../business/certificates'
+import { netHoursOf } from '../business/hours'
+import type { PayRules } from '../business/pay'
+import type { PlatformSettings } from '../business/platform-settings'
 import type { SignedIn } from '../core/person'
-import type { PlatformSettings } from '../core/reading'
-import { certGap } from '../core/route'
 import type { Database } from '../core/tables'
 import type { Shift } from './shift'
 

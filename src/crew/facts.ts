@@ -1,8 +1,8 @@
+import { appSettings } from '../business/platform-settings'
 import { supa } from '../core/client'
 import { forget, keep, recallData } from '../core/memory'
 import { lacksColumn } from '../core/missing-column'
 import { crewFactsKey, type SignedIn } from '../core/person'
-import { appSettings } from '../core/reading'
 import type { Facts, Job, Profile } from './context'
 import { isSignedIn, within } from './session'
 

@@ -1,5 +1,5 @@
-import { SPECIALTY_LABELS } from '../core/constants'
-import { hourly } from '../core/format'
+import { SPECIALTY_LABELS } from '../business/constants'
+import { hourly } from '../business/pay'
 import { draw, html } from '../core/html'
 import { $ } from '../core/page'
 import { firstName } from '../shell/greeting'

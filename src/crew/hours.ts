@@ -1,5 +1,5 @@
+import { payPeriodRange } from '../business/pay'
 import { supa } from '../core/client'
-import { payPeriodRange } from '../core/pay'
 import { pageAll } from '../core/reading'
 import { isOwn } from '../core/sync/queue'
 import { cachedFetch, keepRead, lastRead } from '../core/sync/reads'

@@ -1,5 +1,5 @@
-import { wireAIDrafts } from '../core/ai/drafts'
-import { applyBranding, renderGlobalBanner } from '../core/branding'
+import { wireAIDrafts } from '../business/ai/drafts'
+import { applyBranding, renderGlobalBanner } from '../business/branding'
 import { supa } from '../core/client'
 import { draw, html } from '../core/html'
 import { portal, publish } from '../core/namespace'

@@ -1,6 +1,6 @@
+import { cityLine, gstLine, stacked } from '../business/sender'
 import { readDate, today10 } from '../core/format'
 import { html, type Markup } from '../core/html'
-import { cityLine, gstLine, stacked } from '../core/sender'
 
 /** A business as its customers see it. */
 export interface Company {

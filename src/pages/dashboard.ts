@@ -1,6 +1,6 @@
 import '../styles/index.css'
 import '../shell/app-shell'
-import '../core'
+import '../business'
 import '../console'
 import '../sales'
 import '../books/section-toolbars'

@@ -10,4 +10,4 @@ initAuth()
 import('../shell/i18n')
 import('../shell/app-shell')
 // The consoles need it next; meanwhile it brings the theme and keeps errors for support.
-import('../core')
+import('../business')

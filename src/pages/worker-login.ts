@@ -6,4 +6,4 @@ initWorkerAuth()
 import('../shell/i18n')
 import('../shell/app-shell')
 // The consoles need it next; meanwhile it brings the theme and keeps errors for support.
-import('../core')
+import('../business')

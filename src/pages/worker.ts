@@ -1,6 +1,6 @@
 import '../styles/index.css'
 import '../shell/app-shell'
-import '../core'
+import '../business'
 import '../core/sync'
 import '../core/device'
 import '../console/packs'

@@ -1,7 +1,7 @@
+import { namesOf } from '../business/names'
 import { supa } from '../core/client'
 import { fmtDate, money } from '../core/format'
 import { html, type Markup } from '../core/html'
-import { namesOf } from '../core/names'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
 import { printDocument } from './record'

@@ -1,4 +1,4 @@
-import { payRef } from '../core/format'
+import { payRef } from '../business/pay'
 import { safe } from '../core/html'
 import { publish } from '../core/namespace'
 import { estimateHTML } from './documents/estimate'

@@ -1,7 +1,7 @@
-import type { SettingsRow } from '../core/business-settings'
+import { businessName } from '../business/names'
+import type { SettingsRow } from '../business/settings'
 import { supa } from '../core/client'
 import { html, type Markup } from '../core/html'
-import { businessName } from '../core/names'
 import { contactLines } from './documents/parts'
 
 type Settings = Partial<SettingsRow>

@@ -1,4 +1,4 @@
-import { logAudit } from '../core/audit'
+import { logAudit } from '../business/audit'
 import { supa } from '../core/client'
 import { html, Markup, safe } from '../core/html'
 import { WF } from '../core/namespace'

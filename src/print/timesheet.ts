@@ -1,4 +1,4 @@
-import { fmtHrs } from '../core/hours'
+import { fmtHrs } from '../business/hours'
 import { html } from '../core/html'
 import { letterhead } from './letterhead'
 import { printDocument } from './record'

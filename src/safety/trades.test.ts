@@ -10,7 +10,7 @@ afterAll(() => backend.close())
 test('every trade has its certificates, and the lists of the core become the long ones', async () => {
   const page = await workbench(backend)
   const found = await page.evaluate(async () => {
-    const { TRADES, SPECIALTY_LABELS } = await load('/src/core/constants.ts')
+    const { TRADES, SPECIALTY_LABELS } = await load('/src/business/constants.ts')
     await load('/src/safety/index.ts')
     const certificates = (trade?: string) => {
       const list = window.WF.certsForTrade!(trade)

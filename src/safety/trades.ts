@@ -1,4 +1,4 @@
-import { SPECIALTY_LABELS, TRADES } from '../core/constants'
+import { SPECIALTY_LABELS, TRADES } from '../business/constants'
 import { draw, html, type Markup } from '../core/html'
 import { publish } from '../core/namespace'
 import { $ } from '../core/page'

@@ -1,4 +1,4 @@
-import { applyBranding } from '../core/branding'
+import { applyBranding } from '../business/branding'
 import { supa } from '../core/client'
 import { $ } from '../core/page'
 import { leaveFor } from './sign-in/go-home'

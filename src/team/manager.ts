@@ -1,4 +1,4 @@
-import type { CLIENT_IDS } from '../core/constants'
+import type { CLIENT_IDS } from '../business/constants'
 import { draw, html } from '../core/html'
 import { WF } from '../core/namespace'
 import { $ } from '../core/page'

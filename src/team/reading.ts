@@ -1,6 +1,6 @@
-import { settingsOf } from '../core/business-settings'
+import { namesOf } from '../business/names'
+import { settingsOf } from '../business/settings'
 import { supa } from '../core/client'
-import { namesOf } from '../core/names'
 import { pageAll } from '../core/reading'
 import { type Invite, type Job, type Payment, type Person, type Shift, type Team, teamOf } from './team'
 
@@ -46,7 +46,10 @@ export async function readTeam(business: string): Promise<Team> {
 }
 
 /** A list that is too long for a page, in one answer. */
-async function readWhole<Row>(procedure: string, business: string): Promise<Row[]> {
+async function readWhole<Row>(
+  procedure: 'list_time_entries' | 'list_worker_payments',
+  business: string,
+): Promise<Row[]> {
   const { data, error } = await supa.rpc(procedure, { p_employer: business })
   if (error) throw new Error(error.message)
   return data

@@ -192,7 +192,7 @@ test('an operator who opens one client after another acts for the latest', async
   const page = await workbench(backend, { as: 'admin', markup })
   await page.evaluate(
     async ([one, other]) => {
-      await load('/src/core/index.ts')
+      await load('/src/business/index.ts')
       await load('/src/team/index.ts')
       const ids = {
         workers: 'm-workers',

@@ -1,6 +1,6 @@
+import { type Break, hrs } from '../business/hours'
+import { weekStart } from '../business/pay'
 import { displayName } from '../core/format'
-import { type Break, hrs } from '../core/hours'
-import { weekStart } from '../core/pay'
 import type { Database } from '../core/tables'
 
 type Tables = Database['public']['Tables']

@@ -1,6 +1,6 @@
 import { chromium, type Page } from 'playwright-core'
 import { findChromium } from '../../scripts/tools.mjs'
-import { netHoursByDay } from '../../src/core/hours'
+import { netHoursByDay } from '../../src/business/hours'
 import { serveModules } from '../modules'
 import type { Compare } from './main'
 

@@ -51,7 +51,7 @@ async function fill({ database }: Context, business: string, count: number): Pro
 async function listOf(page: Page, address: string, id: string): Promise<Page> {
   await page.goto(address)
   await page.evaluate(async (business) => {
-    await load('/src/core/index.ts')
+    await load('/src/business/index.ts')
     await load('/src/sales/index.ts')
     document.getElementById('view-invoices')!.classList.add('active')
     await window.WF.clientInvoices!({ id: business })

@@ -40,7 +40,7 @@ export default async function offline(compare: Compare): Promise<void> {
     await page.route('**/rest/v1/**', (route) => route.fulfill({ status: 201 }))
     await page.goto(address)
     await page.evaluate(async () => {
-      await load('/src/core/index.ts')
+      await load('/src/business/index.ts')
       await load('/src/core/sync/index.ts')
       const photo = 'x'.repeat(200_000)
       Object.assign(window, {

@@ -35,7 +35,7 @@ test('a record tells who did what, the latest first', async () => {
   )
   const page = await workbench(backend, { as: 'owner', expectedErrors: /status of 500/ })
   await page.evaluate(async () => {
-    await load('/src/core/index.ts')
+    await load('/src/business/index.ts')
     await load('/src/shell/app-shell.ts')
     await load('/src/console/activity/index.ts')
     await window.WF.logAudit('job', 'paid', 'r1', null, '<b>cash</b>')

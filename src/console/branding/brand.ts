@@ -1,4 +1,4 @@
-import { platformBrand, showBrand } from '../../core/branding'
+import { platformBrand, showBrand } from '../../business/branding'
 import { WF } from '../../core/namespace'
 import { attempt } from '../../shell/attempt'
 import { setCurrency } from '../../shell/locale/countries'

@@ -1,6 +1,6 @@
+import { balanceOf, isOwed } from '../../business/owed'
 import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
-import { balanceOf, isOwed } from '../../core/owed'
 import { ageOf } from './days'
 
 /** Something that has been open too long. The list shows the severest first, and of those the oldest. */

@@ -1,5 +1,5 @@
+import { balanceOf, isOpen } from '../../business/owed'
 import { readDate, today10 } from '../../core/format'
-import { balanceOf, isOpen } from '../../core/owed'
 
 /** What the business has in hand. A list that could not be read is missing. */
 export interface Records {

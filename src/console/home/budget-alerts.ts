@@ -1,8 +1,8 @@
+import { fmtHrs } from '../../business/hours'
+import { appSettings } from '../../business/platform-settings'
 import { supa } from '../../core/client'
-import { fmtHrs } from '../../core/hours'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
-import { appSettings } from '../../core/reading'
 import { budgetsUsed, hasBudget, type Use } from './budget-use'
 import { readAll, readFor } from './reading'
 

@@ -1,4 +1,4 @@
-import { hrs } from '../../core/hours'
+import { hrs } from '../../business/hours'
 
 interface Job {
   id: string

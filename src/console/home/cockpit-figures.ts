@@ -1,7 +1,7 @@
+import { hrs } from '../../business/hours'
+import { balanceOf, isOpen } from '../../business/owed'
+import { splitDay, weekStart } from '../../business/pay'
 import { today10 } from '../../core/format'
-import { hrs } from '../../core/hours'
-import { balanceOf, isOpen } from '../../core/owed'
-import { splitDay, weekStart } from '../../core/pay'
 import { ageOf } from './days'
 import { byMonth, monthsUpTo } from './months'
 

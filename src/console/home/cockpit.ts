@@ -1,6 +1,6 @@
+import { fmtHrs } from '../../business/hours'
 import { supa } from '../../core/client'
 import { money } from '../../core/format'
-import { fmtHrs } from '../../core/hours'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'

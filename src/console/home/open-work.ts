@@ -1,5 +1,5 @@
+import { SETTLED } from '../../business/owed'
 import { supa } from '../../core/client'
-import { SETTLED } from '../../core/owed'
 import * as items from './action-items'
 import { type Query, readAll, readFor } from './reading'
 

@@ -1,7 +1,7 @@
+import { customerLink } from '../../business/share/link'
 import { copyText } from '../../core/copy'
 import { explain } from '../../core/failure'
 import { $, randToken, say } from '../../core/page'
-import { customerLink } from '../../core/share/link'
 import { readSettings, saveSettings } from '../settings-row'
 
 const COPIED: Record<string, string> = {

@@ -1,4 +1,4 @@
-import { wireAIDrafts } from '../../core/ai/drafts'
+import { wireAIDrafts } from '../../business/ai/drafts'
 import { supa } from '../../core/client'
 import { $, setBadge } from '../../core/page'
 import { run } from '../../shell/areas'

@@ -1,4 +1,4 @@
-import { TRADES } from '../../core/constants'
+import { TRADES } from '../../business/constants'
 import { draw, html, type Markup, safe } from '../../core/html'
 import { $ } from '../../core/page'
 import { term } from '../wording/term'

@@ -136,7 +136,7 @@ async function open(markup: string, key?: string): Promise<{ page: Page; asked: 
   page.on('request', (request) => request.url().includes('/addresses/v1/') && asked.push(request.url()))
   await page.evaluate(async (ADDRESS_KEY) => {
     if (ADDRESS_KEY != null) Object.assign((window as any).WRENFOLD_CONFIG, { ADDRESS_KEY })
-    await load('/src/core/index.ts')
+    await load('/src/business/index.ts')
     await load('/src/core/addresses/index.ts')
   }, key)
   return { page, asked }

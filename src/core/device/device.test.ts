@@ -224,7 +224,7 @@ test('positions, ids, dates and the open shift', async () => {
 async function open(options: OpenOptions & { markup?: string }): Promise<Page> {
   const page = await workbench(await backendForTest(), options)
   await page.evaluate(async () => {
-    await load('/src/core/index.ts')
+    await load('/src/business/index.ts')
     await load('/src/core/device/index.ts')
     const sizeOf = async (address: string) => {
       const image = new Image()

@@ -3,7 +3,6 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import { workbench } from '../../../tests/workbench'
-import type {} from '../index'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -27,7 +26,7 @@ const MARKUP = `<main class="main"><section class="view active" id="view-jobs"><
 test('a list is narrowed by chips and search and exported as it is shown', async () => {
   const page = await workbench(backend, { markup: MARKUP })
   await page.evaluate(async () => {
-    await load('/src/core/index.ts')
+    await load('/src/business/index.ts')
     const { mountChipFilter, mountListSearch } = window.WF
     const chips = {
       listId: 'jobs',
@@ -67,7 +66,7 @@ test('a list is narrowed by chips and search and exported as it is shown', async
 test('a form opens as a page of its own and gives the view back as it was', async () => {
   const page = await workbench(backend, { markup: MARKUP })
   await page.evaluate(async () => {
-    await load('/src/core/index.ts')
+    await load('/src/business/index.ts')
     window.WF.formPage({ formId: 'new-job', label: '+ New job', backLabel: 'Back to jobs' })
   })
   expect(await page.isVisible('#new-job')).toBe(false)

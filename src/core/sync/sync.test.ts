@@ -221,7 +221,7 @@ async function openAnother(beside: Page, wire = true): Promise<Page> {
 
 async function begin(page: Page, wire = true): Promise<Page> {
   await page.evaluate(async () => {
-    await load('/src/core/index.ts')
+    await load('/src/business/index.ts')
     await load('/src/core/sync/index.ts')
   })
   if (wire) await call(page, 'wireOfflineSync')

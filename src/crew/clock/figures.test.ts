@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { weekStart } from '../../core/pay'
+import { weekStart } from '../../business/pay'
 import { distanceText } from '../../core/point'
 import * as figures from './figures'
 import { checkSite } from './geofence'

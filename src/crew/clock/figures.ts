@@ -1,5 +1,5 @@
-import { fmtHrs, hoursSoFar } from '../../core/hours'
-import { grossPay, isAccepted, type PayRules, paidHours, splitDay } from '../../core/pay'
+import { fmtHrs, hoursSoFar } from '../../business/hours'
+import { grossPay, isAccepted, type PayRules, paidHours, splitDay } from '../../business/pay'
 import type { Shift } from '../shift'
 
 export function dayStart(now: Date): Date {

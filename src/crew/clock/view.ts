@@ -1,5 +1,5 @@
+import { breakMin, fmtHrs, hrs } from '../../business/hours'
 import { fmtTime } from '../../core/format'
-import { breakMin, fmtHrs, hrs } from '../../core/hours'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $, T } from '../../core/page'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hoursSoFar } from '../../core/hours'
+import { hoursSoFar } from '../../business/hours'
 import { isClean, summaryOf } from './shifts'
 
 const LUNCH = { auto_lunch: true }

@@ -1,4 +1,4 @@
-import { fmtHrs, hoursSoFar, LONG_SHIFT, type LunchRule } from '../../core/hours'
+import { fmtHrs, hoursSoFar, LONG_SHIFT, type LunchRule } from '../../business/hours'
 import type { Shift } from '../shift'
 
 /** Whether a shift can be approved without a second look. */

@@ -1,7 +1,7 @@
-import { PP_LABEL } from '../../core/constants'
+import { PP_LABEL } from '../../business/constants'
+import { cadenceOf, isSalary, perPeriodPay } from '../../business/pay'
 import { money } from '../../core/format'
 import { $ } from '../../core/page'
-import { cadenceOf, isSalary, perPeriodPay } from '../../core/pay'
 import { crew } from '../context'
 import { freshStanding } from './reading'
 

@@ -1,6 +1,7 @@
+import { payRef } from '../../business/pay'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { fmtDate, fmtPeriod, money, payRef } from '../../core/format'
+import { fmtDate, fmtPeriod, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'

@@ -1,6 +1,6 @@
+import { earnedToDate, paidHours, paidToDate } from '../../business/pay'
 import { supa } from '../../core/client'
 import { money2 } from '../../core/money'
-import { earnedToDate, paidHours, paidToDate } from '../../core/pay'
 import type { Database } from '../../core/tables'
 import { crew } from '../context'
 import { _myTes, sinceLastPeriod } from '../hours'

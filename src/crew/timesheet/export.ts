@@ -1,6 +1,6 @@
+import { fmtHrs, hoursSoFar } from '../../business/hours'
 import { mapAddress } from '../../core/device/position'
 import { fmtDate, fmtTime } from '../../core/format'
-import { fmtHrs, hoursSoFar } from '../../core/hours'
 import { downloadCSV } from '../../core/lists/csv'
 import { toast } from '../../core/toast'
 import { crew } from '../context'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { payPeriodRange } from '../../core/pay'
+import { payPeriodRange } from '../../business/pay'
 import { attestationOf, correctionIn, mayDispute, missedShift, shiftsIn, statusOf } from './period'
 
 const shift = (more: object = {}) => ({ id: 'a', clock_in: '2026-03-02T07:00', clock_out: '2026-03-02T15:00', ...more })

@@ -1,5 +1,5 @@
-import { fmtHrs, hrs, type LunchRule, netHoursOf } from '../../core/hours'
-import type { PaidHours } from '../../core/pay'
+import { fmtHrs, hrs, type LunchRule, netHoursOf } from '../../business/hours'
+import type { PaidHours } from '../../business/pay'
 import type { Shift } from '../shift'
 
 export interface Period {

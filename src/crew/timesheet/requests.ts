@@ -1,13 +1,13 @@
+import { fmtHrs, hrs } from '../../business/hours'
+import { correctShift } from '../../business/time-card'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { isConnectionLost } from '../../core/failure'
 import { fmtDate, today10 } from '../../core/format'
-import { fmtHrs, hrs } from '../../core/hours'
 import { draw, html } from '../../core/html'
 import { lacksProcedure } from '../../core/missing-column'
 import { $, say } from '../../core/page'
 import { isOffline } from '../../core/sync/replay'
-import { correctShift } from '../../core/time-card'
 import { crew } from '../context'
 import { jobOption } from '../job-option'
 import { missedShift } from './period'
@@ -56,7 +56,7 @@ export async function sendCorrection(): Promise<void> {
   const note = typed('mt-corr-note').trim()
   if (!note) return say('mt-corr-msg', "Describe what's wrong.", 'err')
   await send('mt-corr', async () => {
-    const { error } = await supa.rpc('worker_flag_correction', { p_id: modal.dataset.shift, p_note: note })
+    const { error } = await supa.rpc('worker_flag_correction', { p_id: modal.dataset.shift!, p_note: note })
     const missing = "Correction requests aren't enabled yet — needs the latest update."
     return error && explain(error, "Couldn't send", missing)
   })

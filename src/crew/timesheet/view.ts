@@ -1,9 +1,9 @@
-import { PP_LABEL } from '../../core/constants'
+import { PP_LABEL } from '../../business/constants'
+import { fmtHrs, hoursSoFar } from '../../business/hours'
+import { cadenceOf, isSalary, paidHours, payPeriodRange, periodPay, totalHours } from '../../business/pay'
 import { fmtDate, fmtTime, money } from '../../core/format'
-import { fmtHrs, hoursSoFar } from '../../core/hours'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
-import { cadenceOf, isSalary, paidHours, payPeriodRange, periodPay, totalHours } from '../../core/pay'
 import { crew } from '../context'
 import type { Shift } from '../shift'
 import {

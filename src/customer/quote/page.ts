@@ -1,7 +1,7 @@
+import { cityLine } from '../../business/sender'
 import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { say } from '../../core/page'
-import { cityLine } from '../../core/sender'
 import { type Company, footer, hideBrokenImages, logo, wearAccent } from '../company'
 import { type CustomerClient, content, link, openLink } from '../link'
 import { requestOf, TIMES, type Wishes } from './request'

@@ -1,7 +1,7 @@
+import { lineText, type StoredLine } from '../../business/lines'
+import { balanceOf, isOwed } from '../../business/owed'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
-import { lineText, type StoredLine } from '../../core/lines'
-import { balanceOf, isOwed } from '../../core/owed'
 import { type Company, companyBlock, dayText, footer } from '../company'
 
 /** What a customer may see of an invoice. */

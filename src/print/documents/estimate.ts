@@ -1,7 +1,7 @@
+import type { StoredLine } from '../../business/lines'
+import { cityLine, gstLine, stacked } from '../../business/sender'
 import { fmtDate, invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
-import type { StoredLine } from '../../core/lines'
-import { cityLine, gstLine, stacked } from '../../core/sender'
 import type { Database } from '../../core/tables'
 import { brandHeader, categoryLine, itemTable, printButton, senderOf } from './parts'
 

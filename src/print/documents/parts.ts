@@ -1,9 +1,9 @@
-import type { SettingsRow } from '../../core/business-settings'
+import { lineText, type StoredLine } from '../../business/lines'
+import { cityLine, gstLine, stacked } from '../../business/sender'
+import type { SettingsRow } from '../../business/settings'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
-import { lineText, type StoredLine } from '../../core/lines'
 import { WF } from '../../core/namespace'
-import { cityLine, gstLine, stacked } from '../../core/sender'
 
 type Settings = Partial<SettingsRow>
 

@@ -1,5 +1,5 @@
-import { settingsOf } from '../../core/business-settings'
-import { DEFAULT_EXP_CATS } from '../../core/constants'
+import { DEFAULT_EXP_CATS } from '../../business/constants'
+import { settingsOf } from '../../business/settings'
 import { draw, html } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'

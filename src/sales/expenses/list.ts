@@ -1,5 +1,5 @@
+import { namesOf } from '../../business/names'
 import { draw, html } from '../../core/html'
-import { namesOf } from '../../core/names'
 import { $ } from '../../core/page'
 import { run } from '../../shell/areas'
 import { tellSums } from '../net'

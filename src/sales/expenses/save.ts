@@ -1,5 +1,5 @@
+import { custIdFor } from '../../business/customers'
 import { supa } from '../../core/client'
-import { custIdFor } from '../../core/customers'
 import { explain, isConnectionLost } from '../../core/failure'
 import { $, say } from '../../core/page'
 import { personOnDevice } from '../../core/person'

@@ -1,5 +1,5 @@
-import { settingsOf } from '../../core/business-settings'
-import { nextInvoiceNumber } from '../../core/document-number'
+import { nextInvoiceNumber } from '../../business/document-number'
+import { settingsOf } from '../../business/settings'
 import { today10 } from '../../core/format'
 import { draw, safe } from '../../core/html'
 import { $ } from '../../core/page'

@@ -1,8 +1,8 @@
+import { takeInvoiceNumber } from '../../business/take-number'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
-import { takeInvoiceNumber } from '../../core/take-number'
 import { toast } from '../../core/toast'
 import type { WholeInvoice } from './invoice'
 

@@ -1,4 +1,4 @@
-import { donut } from '../../core/donut'
+import { donut } from '../../business/donut'
 import { money } from '../../core/format'
 import { $ } from '../../core/page'
 import type { Invoice } from './invoice'

@@ -1,6 +1,6 @@
-import { effStatus, fmtDate, money, today10 } from '../../core/format'
+import { balanceOf, effStatus } from '../../business/owed'
+import { fmtDate, money, today10 } from '../../core/format'
 import { html, type Markup } from '../../core/html'
-import { balanceOf } from '../../core/owed'
 import { webAddress } from '../../core/web-address'
 import type { Invoice } from './invoice'
 

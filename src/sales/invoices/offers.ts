@@ -1,4 +1,4 @@
-import { effStatus } from '../../core/format'
+import { effStatus } from '../../business/owed'
 import type { Invoice } from './invoice'
 
 type Offer = [action: string, label: string]

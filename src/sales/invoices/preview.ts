@@ -1,6 +1,6 @@
+import { effStatus } from '../../business/owed'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { effStatus } from '../../core/format'
 import { draw, html, type Markup, safe } from '../../core/html'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'

@@ -1,5 +1,5 @@
-import { effStatus, readDate, today10 } from '../../core/format'
-import { balanceOf, isCancelled, isOpen, isOwed } from '../../core/owed'
+import { balanceOf, effStatus, isCancelled, isOpen, isOwed } from '../../business/owed'
+import { readDate, today10 } from '../../core/format'
 import type { Invoice } from './invoice'
 
 type Owed = Pick<Invoice, 'status' | 'due_on' | 'paid_on' | 'amount' | 'amount_paid' | 'customer_email'>

@@ -1,7 +1,7 @@
-import { effStatus, fmtDate, money } from '../../core/format'
+import { balanceOf, effStatus } from '../../business/owed'
+import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { money2 } from '../../core/money'
-import { balanceOf } from '../../core/owed'
 import { webAddress } from '../../core/web-address'
 import type { Invoice } from './invoice'
 

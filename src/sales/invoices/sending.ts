@@ -1,6 +1,6 @@
+import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { openShare } from '../../core/share/share'
 import { hasChanged } from '../has-changed'
 import type { Invoice } from './invoice'
 import { render } from './list'

@@ -1,4 +1,4 @@
-import { effStatus } from '../../core/format'
+import { effStatus } from '../../business/owed'
 import { html } from '../../core/html'
 import { openSheet } from '../../core/sheet'
 import { invRowAction } from './actions'

@@ -1,4 +1,5 @@
-import { effStatus, today10 } from '../../core/format'
+import { effStatus } from '../../business/owed'
+import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { showPortion } from '../../core/lists/portion'
 import { type ListHandle, mark, mountOnList, recordRows } from '../../core/lists/rows'

@@ -1,5 +1,5 @@
+import { documentLink } from '../../business/share/link'
 import { supa } from '../../core/client'
-import { documentLink } from '../../core/share/link'
 import type { WholeInvoice } from './invoice'
 
 const SIGNS = '0123456789abcdefghijklmnopqrstuvwxyz'

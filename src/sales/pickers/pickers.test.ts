@@ -29,7 +29,7 @@ async function openPickers(): Promise<Page> {
   const markup = `<main><h1>Try</h1>${field('who', 'Customer')}${field('what', 'Item')}</main>`
   const page = await workbench(backend, { as: 'other', markup })
   await page.evaluate(async (owner) => {
-    await load('/src/core/index.ts')
+    await load('/src/business/index.ts')
     await load('/src/sales/app-custpicker.ts')
     const heard: string[] = []
     const input = (id: string) => document.getElementById(id) as HTMLInputElement

@@ -19,12 +19,12 @@ test('shared links tell whether they were opened, and open the window to send th
        ($1, 'receipt', 'RCPT-1', null, 'kim@example.com', 'tok-1', now() - interval '1 day', null, 0)`,
     [otherFirm],
   )
-  const views = ['src/sales/shares/list.html', 'src/core/share/dialog.html']
+  const views = ['src/sales/shares/list.html', 'src/business/share/dialog.html']
   const includes = views.map((view) => `<!-- include ${resolve(view)} -->`).join('\n')
   const markup = `<main class="main">${expandIncludes(includes, import.meta.filename)}</main>`
   const page = await workbench(backend, { as: 'other', markup, expectedErrors: /status of 500/ })
   await page.evaluate(async (id) => {
-    await load('/src/core/index.ts')
+    await load('/src/business/index.ts')
     await load('/src/sales/shares/list.ts')
     document.getElementById('view-shares')!.classList.add('active')
     window.WF.setupShareModal()

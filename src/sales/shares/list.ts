@@ -1,3 +1,5 @@
+import { showShareDialog } from '../../business/share/dialog'
+import { documentLink } from '../../business/share/link'
 import { supa } from '../../core/client'
 import { fmtDate, fmtTime } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -5,8 +7,6 @@ import { showPortion } from '../../core/lists/portion'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
-import { showShareDialog } from '../../core/share/dialog'
-import { documentLink } from '../../core/share/link'
 import type { Database } from '../../core/tables'
 
 type Share = Database['public']['Tables']['document_shares']['Row']

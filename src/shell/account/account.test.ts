@@ -15,7 +15,7 @@ async function openPanel(options: OpenOptions, before?: (page: Page) => Promise<
   const page = await workbench(backend, { markup, ...options })
   await before?.(page)
   await page.evaluate(async () => {
-    await load('/src/core/index.ts')
+    await load('/src/business/index.ts')
     await load('/src/shell/app-shell.ts')
     await load('/src/shell/account/index.ts')
   })

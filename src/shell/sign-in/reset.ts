@@ -1,4 +1,4 @@
-import { applyBranding } from '../../core/branding'
+import { applyBranding } from '../../business/branding'
 import { supa } from '../../core/client'
 import { portal } from '../../core/namespace'
 import { $, say } from '../../core/page'

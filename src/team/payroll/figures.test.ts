@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PayRules } from '../../core/pay'
+import type { PayRules } from '../../business/pay'
 import { nobody, type Payment, type Person, type Shift } from '../team'
 import { balances, payrollRows } from './figures'
 

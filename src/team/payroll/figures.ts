@@ -1,5 +1,4 @@
-import { fmtHrs } from '../../core/hours'
-import { money2 } from '../../core/money'
+import { fmtHrs } from '../../business/hours'
 import {
   earnedToDate,
   isSalary,
@@ -8,7 +7,8 @@ import {
   paidHours,
   paidToDate,
   totalHours,
-} from '../../core/pay'
+} from '../../business/pay'
+import { money2 } from '../../core/money'
 import type { Person, Team } from '../team'
 
 /** What the business owes a person, over all shifts and payments there ever were. */

@@ -1,4 +1,5 @@
-import { fmtDate, fmtPeriod, money, payRef } from '../../core/format'
+import { payRef } from '../../business/pay'
+import { fmtDate, fmtPeriod, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { downloadCSV } from '../../core/lists/csv'
 import { toast } from '../../core/toast'

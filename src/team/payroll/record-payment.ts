@@ -1,5 +1,5 @@
-import { logAudit } from '../../core/audit'
-import { settingsOf } from '../../core/business-settings'
+import { logAudit } from '../../business/audit'
+import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'

@@ -1,7 +1,7 @@
-import { settingsOf } from '../../core/business-settings'
+import type { PayRules } from '../../business/pay'
+import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { $, say } from '../../core/page'
-import type { PayRules } from '../../core/pay'
 import { manager, redraw } from '../manager'
 
 /** The rules that say which hours are paid, and for how much. */

@@ -1,5 +1,5 @@
+import { LEVELS, SUGGESTED, SUGGESTED_BY_TRADE, TRADES } from '../../business/constants'
 import { supa } from '../../core/client'
-import { LEVELS, SUGGESTED, SUGGESTED_BY_TRADE, TRADES } from '../../core/constants'
 import { money } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'

@@ -1,7 +1,7 @@
+import { hrs, LONG_SHIFT } from '../../business/hours'
+import { approvalBy, correctShift } from '../../business/time-card'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { hrs, LONG_SHIFT } from '../../core/hours'
-import { approvalBy, correctShift } from '../../core/time-card'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
 

@@ -1,6 +1,6 @@
+import { hrs, LONG_SHIFT } from '../../business/hours'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { hrs, LONG_SHIFT } from '../../core/hours'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'

@@ -1,5 +1,5 @@
+import { fmtHrs } from '../../business/hours'
 import { money } from '../../core/format'
-import { fmtHrs } from '../../core/hours'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import type { Team } from '../team'

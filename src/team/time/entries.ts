@@ -1,6 +1,6 @@
-import { settingsOf } from '../../core/business-settings'
+import { fmtHrs } from '../../business/hours'
+import { settingsOf } from '../../business/settings'
 import { money } from '../../core/format'
-import { fmtHrs } from '../../core/hours'
 import { draw, html } from '../../core/html'
 import { makeButton } from '../../core/label'
 import { downloadCSV } from '../../core/lists/csv'

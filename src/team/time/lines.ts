@@ -1,7 +1,7 @@
+import { fmtHrs, hoursSoFar, type LunchRule } from '../../business/hours'
+import { isAccepted } from '../../business/pay'
 import { fmtDate, fmtTime, readDate } from '../../core/format'
-import { fmtHrs, hoursSoFar, type LunchRule } from '../../core/hours'
 import type { Cell } from '../../core/lists/csv'
-import { isAccepted } from '../../core/pay'
 import type { Shift, Team } from '../team'
 
 /** A shift with what it comes to. */

@@ -1,5 +1,5 @@
+import { fmtHrs, hrs } from '../../business/hours'
 import { supa } from '../../core/client'
-import { fmtHrs, hrs } from '../../core/hours'
 import { draw, html } from '../../core/html'
 import { formPage } from '../../core/lists/form-page'
 import { WF } from '../../core/namespace'

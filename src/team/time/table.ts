@@ -1,6 +1,6 @@
+import { fmtHrs, geoBadge } from '../../business/hours'
 import { mapLink } from '../../core/device/position'
 import { fmtDate, fmtTime, money } from '../../core/format'
-import { fmtHrs, geoBadge } from '../../core/hours'
 import { html, type Markup } from '../../core/html'
 import { manager, nameOf } from '../manager'
 import type { Shift } from '../team'

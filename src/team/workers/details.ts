@@ -1,8 +1,8 @@
+import { cadenceOf } from '../../business/pay'
 import { supa } from '../../core/client'
 import { displayName } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
-import { cadenceOf } from '../../core/pay'
 import { load, manager } from '../manager'
 import type { Person } from '../team'
 

@@ -1,5 +1,5 @@
+import { LEVELS, TRADES } from '../../business/constants'
 import { supa } from '../../core/client'
-import { LEVELS, TRADES } from '../../core/constants'
 import { openDialog } from '../../core/dialog'
 import { lacksProcedure } from '../../core/missing-column'
 import { say } from '../../core/page'

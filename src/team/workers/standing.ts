@@ -1,4 +1,4 @@
-import { fmtHrs } from '../../core/hours'
+import { fmtHrs } from '../../business/hours'
 
 interface Standing {
   active?: boolean | null

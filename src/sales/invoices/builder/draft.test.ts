@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { StoredLine } from '../../../core/lines'
+import type { StoredLine } from '../../../business/lines'
 import type { WholeInvoice } from '../invoice'
 import { ageText, draftOf, isMeaningful } from './draft'
 

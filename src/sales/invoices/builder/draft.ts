@@ -1,4 +1,4 @@
-import { lineText, type StoredLine } from '../../../core/lines'
+import { lineText, type StoredLine } from '../../../business/lines'
 import type { Rates } from '../../tax'
 import type { WholeInvoice } from '../invoice'
 

@@ -1,4 +1,4 @@
-import { settingsOf } from '../../../core/business-settings'
+import { settingsOf } from '../../../business/settings'
 import { $ } from '../../../core/page'
 import { type Item, mountItemPicker } from '../../pickers/items'
 import { startsTaxed } from '../../tax'

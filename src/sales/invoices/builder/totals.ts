@@ -1,4 +1,4 @@
-import { settingsOf } from '../../../core/business-settings'
+import { settingsOf } from '../../../business/settings'
 import { invMoney } from '../../../core/format'
 import { $ } from '../../../core/page'
 import { textIn } from '../../fields'

@@ -1,0 +1,152 @@
+import { today10 } from '../../core/format'
+import { callFunction } from '../../core/functions'
+import { html } from '../../core/html'
+import { makeButton, pictured } from '../../core/label'
+import { $, say, showView } from '../../core/page'
+import { toast } from '../../core/toast'
+import { insertResilient } from '../../core/tolerant-write'
+import { takeInvoiceNumber } from '../take-number'
+import { type Bill, expenseFields, invoiceLines } from './bill'
+import { closeOverlay, showOverlay } from './overlay'
+import { aiPicture } from './picture'
+import { reviewMarkup } from './review'
+
+declare global {
+  interface Window {
+    __aiScanBusy?: boolean
+  }
+}
+
+export function offerBillScan(view: HTMLElement | null): void {
+  if (!view || view.querySelector('[data-ai-scan]')) return
+  const button = makeButton('📷 Scan a bill / receipt', 'mini ai-scan')
+  button.dataset.aiScan = '1'
+  const heading = view.querySelector('h1, h2')
+  // Beside the heading, or beside the block that it forms with its note.
+  if (heading) (heading.closest('.hello > div') ?? heading).after(button)
+  else view.prepend(button)
+}
+
+/** Photographs a bill, has it read and offers what can be made of it. */
+export function scanBill(): void {
+  if (window.__aiScanBusy) return
+  const input = $<HTMLInputElement>('ai-scan-input') ?? pictureInput()
+  input.value = ''
+  input.onchange = () => input.files?.[0] && read(input.files[0])
+  input.click()
+}
+
+function pictureInput(): HTMLInputElement {
+  const input = document.createElement('input')
+  input.type = 'file'
+  input.id = 'ai-scan-input'
+  input.accept = 'image/*'
+  input.setAttribute('capture', 'environment')
+  input.hidden = true
+  document.body.append(input)
+  return input
+}
+
+async function read(photo: File): Promise<void> {
+  if (window.__aiScanBusy) return
+  window.__aiScanBusy = true
+  try {
+    showOverlay(html`<section class="dlg ai-scan-panel">
+      <h2>${pictured('📷 Reading the invoice…')}</h2>
+      <p class="note" role="status">Extracting vendor, line items and totals — a few seconds.</p>
+    </section>`)
+    const { dataUrl, mime } = await aiPicture(photo, 1600)
+    const { answer, failure } = await callFunction('ai-assist', { task: 'extract_invoice', image: dataUrl, mime })
+    if (answer?.ok === true && answer.data) review(answer.data, answer.notice)
+    else showUnreadable(answer?.error || failure || 'Try a clearer, flatter photo.')
+  } catch (error) {
+    closeOverlay()
+    toast(`Scan failed: ${(error as Error).message}`)
+  } finally {
+    window.__aiScanBusy = false
+  }
+}
+
+function showUnreadable(reason: string): void {
+  const overlay = showOverlay(html`<section class="dlg ai-scan-panel">
+    <h2>Couldn’t read it</h2>
+    <p class="msg err" role="alert">${reason}</p>
+    <footer><button type="button" class="btn" data-ovclose>OK</button></footer>
+  </section>`)
+  overlay.onclick = (event) => void ((event.target as Element).closest('[data-ovclose]') && closeOverlay())
+}
+
+function review(bill: Bill, notice?: string): void {
+  const overlay = showOverlay(reviewMarkup(bill, notice))
+  let saving = false
+  overlay.onclick = async (event) => {
+    const action = (event.target as Element).closest<HTMLElement>('[data-make], [data-cancel]')
+    if (!action || saving) return
+    if (action.dataset.make !== 'invoice') closeOverlay()
+    if (action.dataset.make === 'expense') fillExpense(bill)
+    if (action.dataset.make !== 'invoice') return
+    saving = true
+    await makeInvoice(bill, overlay.querySelector<HTMLElement>('[role="status"]')!)
+    saving = false
+  }
+}
+
+/** Fills the expense form from the bill. The person checks it and saves. */
+function fillExpense(bill: Bill): void {
+  showView('view-expenses')
+  window.__expenseReveal?.()
+  const vendor = $('c-exp-vendor')
+  if (!vendor) {
+    toast("Expenses can't be entered here yet, so nothing was filled in.")
+    return
+  }
+  // What the form was busy with is another expense.
+  vendor.closest('form')?.reset()
+  for (const [id, value] of Object.entries(expenseFields(bill))) {
+    const field = $<HTMLInputElement>(id)
+    if (!field) continue
+    field.value = value
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  }
+  const categories = $<HTMLSelectElement>('c-exp-cat')
+  const material = [...(categories?.options ?? [])].find((option) => /material/i.test(option.value))
+  if (categories && material) categories.value = material.value
+  vendor.scrollIntoView({ behavior: 'smooth', block: 'center' })
+  vendor.focus({ preventScroll: true })
+  toast('Expense pre-filled from the photo — review the amount & category, then tap Add expense.')
+}
+
+/** Saves the bill's lines as a draft invoice without a customer. */
+async function makeInvoice(bill: Bill, message: HTMLElement): Promise<void> {
+  const owner = window.__shareOwner || window.__auditActor
+  if (!owner) return say(message, "Couldn't determine your account.", 'err')
+  const { lines, subtotal } = invoiceLines(bill)
+  if (lines.length === 0) return say(message, 'No line items to invoice.', 'err')
+  say(message, 'Creating draft invoice…')
+  const number = await takeInvoiceNumber(owner)
+  const { error } = await insertResilient('invoices', {
+    owner,
+    number,
+    customer_name: null,
+    issued_on: bill.date || today10(),
+    subject: `From scanned invoice${bill.invoice_no ? ` #${bill.invoice_no}` : ''}`,
+    line_items: lines,
+    sub_total: subtotal,
+    amount: subtotal,
+    tax_total: 0,
+    gst_pct: 0,
+    gst_amount: 0,
+    discount_pct: 0,
+    discount_amount: 0,
+    shipping: 0,
+    adjustment: 0,
+    amount_paid: 0,
+    tax_name: null,
+    status: 'draft',
+  })
+  if (error) return say(message, `Couldn't create invoice: ${error.message}`, 'err')
+  closeOverlay()
+  showView('view-invoices')
+  window.__reloadInvoices?.()
+  toast(`Draft invoice ${number} created from the photo — open it in Invoices to set the customer & send.`)
+}

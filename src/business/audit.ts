@@ -1,0 +1,56 @@
+import { supa } from '../core/client'
+import { lacksColumn } from '../core/missing-column'
+
+declare global {
+  interface Window {
+    /** Who really acts while somebody acts for a business. Set by the consoles at their start. */
+    __auditActor?: string | null
+    __auditActorName?: string | null
+    __auditRole?: string | null
+    /** The business whose records the console shows; none on the operator's console. */
+    __shareOwner?: string | null
+    __shareUser?: string | null
+  }
+}
+
+/** Leaves a line in the audit trail. It never holds up or stops what it records. */
+export async function logAdmin(
+  action: string,
+  targetType?: string | null,
+  targetId?: string | number | null,
+  label?: string | null,
+  detail?: unknown,
+): Promise<void> {
+  const base = {
+    actor: window.__auditActor || null,
+    actor_name: window.__auditActorName || null,
+    action,
+    target_type: targetType || null,
+    target_id: targetId == null || targetId === '' ? null : String(targetId),
+    target_label: label || null,
+    detail: detail ?? null,
+  }
+  const rich = {
+    ...base,
+    actor_role: window.__auditRole || null,
+    module: base.target_type,
+    owner: window.__shareOwner || window.__auditActor || null,
+  }
+  try {
+    const { error } = await supa.from('admin_audit').insert(rich)
+    if (lacksColumn(error)) await supa.from('admin_audit').insert(base)
+  } catch {
+    // Nobody waits for this line.
+  }
+}
+
+/** The same with the kind of record first, for the timeline of a record. */
+export function logAudit(
+  module: string,
+  action: string,
+  recordId?: string | number | null,
+  label?: string | null,
+  detail?: unknown,
+): Promise<void> {
+  return logAdmin(action, module, recordId, label, detail)
+}

@@ -1,0 +1,85 @@
+import { supa } from '../core/client'
+import { draw, html } from '../core/html'
+import { pictured } from '../core/label'
+import { hideOnCancel, mindOverlay } from '../core/overlays'
+import { $, say } from '../core/page'
+
+/** What the budget is divided into. */
+const COST_CODES = ['Rough-In', 'Underground', 'Finishing', 'Service/Repair', 'General']
+
+/** Counts the openings: an answer meant for an earlier one must not touch what the dialog shows now. */
+let opened = 0
+
+/** Opens the labour budget of a job: estimated hours for each cost code. */
+export async function openJobBudgets(jobId: string, name?: string | null): Promise<void> {
+  const modal = $('jb-modal')
+  const save = $<HTMLButtonElement>('jb-save')
+  if (!modal || !save) return
+  wire(modal, save)
+  const opening = ++opened
+  modal.dataset.job = jobId
+  draw($('jb-title'), pictured(`⏱ Labour budget — ${name || 'Project'}`))
+  draw($('jb-rows'), html``)
+  say('jb-msg', 'Loading…')
+  save.disabled = true
+  modal.hidden = false
+
+  const { data, error } = await supa.from('jobs').select('budget_by_code').eq('id', jobId).single()
+  if (opening !== opened) return
+  if (error) {
+    // An empty form saved over the budget would wipe it.
+    say('jb-msg', `The saved budget couldn't be read, so it can't be changed now: ${error.message}`, 'err')
+    return
+  }
+  drawRows(data.budget_by_code ?? {})
+  say('jb-msg')
+  save.disabled = false
+  $('jb-rows')?.querySelector('input')?.focus()
+}
+
+/** Codes with hours and their sum; null for a budget without any. */
+function budgetOf(hours: Record<string, unknown>) {
+  const entries = Object.entries(hours).flatMap(([code, value]): [string, number][] => {
+    const number = Number(value)
+    return number > 0 && Number.isFinite(number) ? [[code, number]] : []
+  })
+  const total = Math.round(entries.reduce((sum, [, number]) => sum + number, 0) * 100) / 100
+  return { budget_by_code: total ? Object.fromEntries(entries) : null, budget_hours: total || null }
+}
+
+function drawRows(saved: Record<string, number>): void {
+  draw(
+    $('jb-rows'),
+    html`${COST_CODES.map(
+      (code, place) => html`<div class="field budget-row"><label for="jb-code-${place}">${code}</label>
+        <input type="number" id="jb-code-${place}" data-code="${code}" min="0" step="1" placeholder="0"
+          inputmode="decimal" value="${saved[code]}"></div>`,
+    )}`,
+  )
+}
+
+function wire(modal: HTMLElement, save: HTMLButtonElement): void {
+  if (modal.dataset.wired) return
+  modal.dataset.wired = '1'
+  mindOverlay(modal)
+  hideOnCancel(modal)
+  save.addEventListener('click', () => store(modal, save))
+}
+
+async function store(modal: HTMLElement, save: HTMLButtonElement): Promise<void> {
+  const jobId = modal.dataset.job!
+  const opening = opened
+  const inputs = [...modal.querySelectorAll<HTMLInputElement>('#jb-rows input')]
+  const budget = budgetOf(Object.fromEntries(inputs.map((input) => [input.dataset.code, input.value])))
+  save.disabled = true
+  say('jb-msg', 'Saving…')
+  const { data, error } = await supa.from('jobs').update(budget).eq('id', jobId).select('id')
+  if (opening !== opened) return
+  save.disabled = false
+  // To the database it is no error when a change reaches nothing.
+  const fault =
+    error?.message ?? (data?.length === 0 && "the job was deleted meanwhile, or you don't have the right to change it.")
+  if (fault) return say('jb-msg', `Couldn't save: ${fault}`, 'err')
+  say('jb-msg', `Saved ✓ — ${budget.budget_hours ?? 0} h total. Burn shows in the job-costing report.`, 'ok')
+  setTimeout(() => opening === opened && (modal.hidden = true), 1000)
+}

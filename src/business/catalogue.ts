@@ -1,0 +1,64 @@
+import { supa } from '../core/client'
+import { pageAll } from '../core/reading'
+
+export interface DocumentLine {
+  desc?: string | null
+  name?: string | null
+  description?: string | null
+  rate?: unknown
+  tax?: unknown
+  tax_pct?: unknown
+  gst?: boolean | null
+  pst?: boolean | null
+  is_gst_eligible?: boolean | null
+  is_pst_eligible?: boolean | null
+}
+
+/** Adds what a saved document sells for the first time to the business's catalogue. */
+export async function registerItems(
+  owner: string | null | undefined,
+  lines: DocumentLine[] | null | undefined,
+): Promise<void> {
+  if (!owner || !Array.isArray(lines) || lines.length === 0) return
+  try {
+    const known = await pageAll((from, to) =>
+      supa.from('items').select('id, name').eq('owner', owner).order('id').range(from, to),
+    )
+    const items = newItems(
+      lines,
+      known.map((item) => item.name ?? ''),
+    ).map((item) => ({ owner, ...item }))
+    if (items.length === 0) return
+    const { error } = await supa.from('items').insert(items)
+    if (error) {
+      await supa.from('items').insert(items.map(({ name, rate, tax_pct }) => ({ owner, name, rate, tax_pct })))
+    }
+  } catch {
+    // The document is saved; the catalogue learns these items another time.
+  }
+}
+
+function newItems(lines: DocumentLine[], known: string[]) {
+  const taken = new Set(known.map((name) => name.trim().toLowerCase()))
+  return lines.flatMap((line) => {
+    const name = String(line.desc || line.name || line.description || '').trim()
+    if (!name || taken.has(name.toLowerCase())) return []
+    taken.add(name.toLowerCase())
+    const gst = Boolean(line.gst ?? line.is_gst_eligible ?? true)
+    const pst = Boolean(line.pst ?? line.is_pst_eligible ?? true)
+    return {
+      name,
+      rate: Number(line.rate) || 0,
+      tax_pct: Number(line.tax ?? line.tax_pct) || 0,
+      is_gst_eligible: gst,
+      is_pst_eligible: pst,
+      tax_mode: taxMode(gst, pst),
+    }
+  })
+}
+
+/** What the catalogue calls the taxes of an item. */
+export function taxMode(gst: boolean, pst: boolean): string {
+  if (gst) return pst ? 'standard' : 'gst_only'
+  return pst ? 'pst_only' : 'exempt'
+}

@@ -1,0 +1,111 @@
+import { html, type Markup } from '../core/html'
+import { distanceText } from '../core/point'
+
+const HOUR = 3_600_000
+
+/** Hours after which a shift usually lacks its clock-out, so that somebody has to look at it. */
+export const LONG_SHIFT = 16
+
+export interface Break {
+  start_time?: string | null
+  end_time?: string | null
+}
+
+export interface Shift {
+  clock_in?: string | null
+  clock_out?: string | null
+  breaks?: Break[] | null
+}
+
+export interface LunchRule {
+  auto_lunch?: boolean | null
+  auto_lunch_threshold_min?: number | null
+  auto_lunch_deduct_min?: number | null
+}
+
+/** Hours from one instant to another: never below 0, and none where an instant can't be read. */
+export function hrs(from: string | null | undefined, to: string | null | undefined): number {
+  return from && to ? Math.max(0, (Date.parse(to) - Date.parse(from)) / HOUR) || 0 : 0
+}
+
+export function fmtHrs(hours: number): string {
+  return (Math.round(hours * 100) / 100).toFixed(2)
+}
+
+/** Takes the unpaid lunch off a shift that is longer than the threshold. */
+export function applyLunch(hours: number, rule?: LunchRule | null): number {
+  if (!rule?.auto_lunch || hours * 60 <= (rule.auto_lunch_threshold_min || 300)) return hours
+  return Math.max(0, hours - (rule.auto_lunch_deduct_min || 30) / 60)
+}
+
+/** Minutes of the breaks that have ended. */
+export function breakMin(shift: Shift | null | undefined): number {
+  return (shift?.breaks ?? []).reduce((sum, { start_time, end_time }) => sum + hrs(start_time, end_time) * 60, 0)
+}
+
+/** Paid hours of a shift. Punched breaks win over the automatic lunch, so a break is never taken off twice. */
+export function netHoursOf(shift: Shift, rule?: LunchRule | null): number {
+  return paidOf(hrs(shift.clock_in, shift.clock_out), shift, rule)
+}
+
+/** The same, or the hours so far while somebody is still on the clock. */
+export function hoursSoFar(shift: Shift, rule?: LunchRule | null, now = new Date()): number {
+  return shift.clock_out ? netHoursOf(shift, rule) : hrs(shift.clock_in, now.toISOString())
+}
+
+function paidOf(gross: number, shift: Shift, rule?: LunchRule | null): number {
+  return shift.breaks?.length ? Math.max(0, gross - breakMin(shift) / 60) : applyLunch(gross, rule)
+}
+
+/**
+ * Paid hours of a closed shift by local day, split at midnight; breaks are spread over the pieces in proportion.
+ * The keys only tell days apart: they are no dates to read.
+ */
+export function netHoursByDay(shift: Shift | null | undefined, rule?: LunchRule | null): Record<string, number> {
+  const days: Record<string, number> = {}
+  if (!shift?.clock_in || !shift.clock_out) return days
+  let start = Date.parse(shift.clock_in)
+  const end = Date.parse(shift.clock_out)
+  const gross = (end - start) / HOUR
+  if (!(gross > 0)) return days
+  const factor = paidOf(gross, shift, rule) / gross
+  while (start < end) {
+    const day = new Date(start)
+    const [year, month, date] = [day.getFullYear(), day.getMonth(), day.getDate()]
+    const stop = Math.min(end, new Date(year, month, date + 1).getTime())
+    days[`${year}-${month}-${date}`] = ((stop - start) / HOUR) * factor
+    start = stop
+  }
+  return days
+}
+
+/** "13:30:00" as "1:30p". */
+export function fmtClock(text: string | null | undefined): string {
+  const [, hour, minutes] = /^(\d{1,2}):(\d\d)/.exec(text ?? '') ?? []
+  return hour ? `${Number(hour) % 12 || 12}:${minutes}${Number(hour) < 12 ? 'a' : 'p'}` : ''
+}
+
+interface CrewEntry {
+  clock_out?: string | null
+  approved?: boolean | null
+  flagged_review?: boolean | null
+  correction_notes?: string | null
+}
+
+/** What waits for a foreman today. */
+export function crewToday(entries?: CrewEntry[] | null, requests?: unknown[] | null) {
+  return {
+    toApprove: (entries ?? []).filter((entry) => entry.clock_out && !entry.approved).length,
+    fixRequests: (entries ?? []).filter((entry) => entry.flagged_review && entry.correction_notes).length,
+    urgent: (requests ?? []).length,
+  }
+}
+
+/** The warning on a shift that was punched away from its job. */
+export function geoBadge(entry: { geo_flag?: boolean | null; geo_distance?: number | null }): Markup {
+  if (!entry.geo_flag) return html``
+  const metres = entry.geo_distance
+  const distance = metres == null ? 'out' : distanceText(metres)
+  const title = metres == null ? 'out of bounds' : `${Math.round(metres)} m from jobsite`
+  return html` <span class="pill overdue" title="${title}">⚠ ${distance}</span>`
+}

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { backendForTest } from '../../tests/backend'
+import { workbench } from '../../tests/workbench'
+
+const outbox = 'select recipient, reply_to, subject, body from local.outbox order by id'
+
+test('mails name the sender’s private address for replies, invitations lead to the right door', async () => {
+  const backend = await backendForTest()
+  const page = await workbench(backend, { as: 'owner', markup: '<label>Email <input id="mail"></label>' })
+  const [alias, sent] = await page.evaluate(async () => {
+    await load('/src/business/index.ts')
+    const { myAlias, notifyEmail, sendInviteEmail, mountAliasFill } = window.WF
+    const address = await myAlias()
+    document.querySelector('input')!.value = address.toUpperCase()
+    await mountAliasFill('mail')
+    await mountAliasFill('mail')
+    return [
+      address,
+      [
+        await notifyEmail('', 'Nobody', 'hears'),
+        await sendInviteEmail('sam@crew.test', 'Holt & Sons <b>'),
+        await sendInviteEmail('tom@books.test', 'Holt', 'bookkeeper'),
+      ],
+    ] as const
+  })
+  expect(alias).toMatch(/^\w{12}@/)
+  expect(sent).toEqual([{ ok: false }, { ok: true }, { ok: true }])
+  const [crew, books] = await backend.sql(outbox)
+  expect(crew).toMatchObject({
+    recipient: 'sam@crew.test',
+    reply_to: alias,
+    subject: expect.stringContaining('Holt & Sons <b>'),
+  })
+  expect(crew!.body).toContain('<b>Holt &amp; Sons &lt;b&gt;</b> has invited you')
+  expect(crew!.body).toContain(`href="${backend.url}/app/worker-login.html"`)
+  expect(books!.body).toContain(`href="${backend.url}/app/"`)
+  expect(books!.body).not.toContain('time-clock')
+  expect(await page.locator('.alias-fill').innerText()).toContain('✓ Using your private Wrenfold address')
+})

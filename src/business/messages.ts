@@ -1,0 +1,128 @@
+import { APP_BASE, supa } from '../core/client'
+import { callFunction } from '../core/functions'
+import { draw, html, type Markup } from '../core/html'
+import { $ } from '../core/page'
+import { appSettings } from './platform-settings'
+
+export interface SendResult {
+  ok: boolean
+  error?: string
+  /** Texts: the provider's id of the message. */
+  id?: string
+  /** Texts: why none was attempted. */
+  skipped?: string
+}
+
+let alias: string | null = null
+
+/** The account's private reply address, or an empty text. Asked once a page. */
+export async function myAlias(): Promise<string> {
+  if (alias !== null) return alias
+  alias = ''
+  try {
+    const { data } = await supa.rpc('my_alias')
+    alias = data || ''
+  } catch {
+    // Mails then go without a reply address.
+  }
+  return alias as string
+}
+
+/** Sends one e-mail. `message` goes out as it is: what people typed must be escaped in it. */
+export async function notifyEmail(
+  to: string | null | undefined,
+  subject: string,
+  message: string | Markup,
+  replyTo?: string | null,
+): Promise<SendResult> {
+  if (!to || !supa) return { ok: false }
+  const reply = replyTo || (await myAlias())
+  return send('send-email', { to, subject, html: String(message), ...(reply && { replyTo: reply }) })
+}
+
+/** Sends one text message without asking for consent: for callers that have, or where none applies. */
+export async function notifySms(to: string | null | undefined, body: unknown): Promise<SendResult> {
+  if (!to || !body || !supa) return { ok: false, error: 'missing to/body' }
+  return send('send-sms', { to, body: String(body).slice(0, 1000) })
+}
+
+/** Sends a text to somebody who agreed to receive them, while the platform sends any. */
+export async function notifySmsConsent(
+  who: { phone?: string | null; sms_consent?: boolean | null } | null | undefined,
+  body: unknown,
+): Promise<SendResult> {
+  if (!who?.phone || who.sms_consent !== true) return { ok: false, skipped: 'no sms consent / no phone' }
+  const { sms_enabled: enabled } = await appSettings()
+  if (enabled !== true) return { ok: false, skipped: 'SMS disabled (super-admin setting off)' }
+  return notifySms(who.phone, body)
+}
+
+/** Offers the private reply address under an e-mail field. */
+export async function mountAliasFill(inputId: string): Promise<void> {
+  const input = $<HTMLInputElement>(inputId)
+  if (!input || input.dataset.aliasFill) return
+  input.dataset.aliasFill = '1'
+  const address = await myAlias()
+  if (!address) return
+  const line = document.createElement('div')
+  line.className = 'alias-fill'
+  draw(line, html`<button type="button" class="btn-pay"></button> <small class="muted"></small>`)
+  const button = line.querySelector('button')!
+  const note = line.querySelector('small')!
+  const paint = () => {
+    const used = input.value.trim().toLowerCase() === address.toLowerCase()
+    button.disabled = used
+    button.textContent = used ? '✓ Using your private Wrenfold address' : 'Use my private Wrenfold address'
+    note.textContent = used
+      ? '— customers see the alias; replies reach your inbox'
+      : '— keep your real email private; replies still reach your inbox'
+  }
+  button.addEventListener('click', () => {
+    input.value = address
+    input.dispatchEvent(new Event('input', { bubbles: true }))
+    paint()
+  })
+  paint()
+  input.parentElement?.append(line)
+}
+
+const ROLES: Record<string, string> = { bookkeeper: ' as their bookkeeper', staff: ' as a team member' }
+
+/** Invites a crew member ("worker"), office staff or a bookkeeper to the business. */
+export async function sendInviteEmail(
+  to: string | null | undefined,
+  business?: string | null,
+  kind = 'worker',
+): Promise<SendResult> {
+  if (!to) return { ok: false }
+  const name = business || 'Your employer'
+  return notifyEmail(to, `You're invited to join ${name} on Wrenfold`, inviteMessage(to, name, kind))
+}
+
+function inviteMessage(to: string, business: string, kind: string): Markup {
+  const crew = !(kind in ROLES)
+  const address = `${APP_BASE}/app/${crew ? 'worker-login.html' : ''}`
+  const shown = address.replace(/^https?:\/\//, '').replace(/\/$/, '')
+  return html`<p>Hi,</p>
+<p><b>${business}</b> has invited you to join them on <b>Wrenfold</b>${ROLES[kind] ?? ' to their crew'}.</p>
+${crew && html`<p>You'll get a mobile <b>time-clock</b> to clock in &amp; out right at the jobsite.</p>`}
+<p><b>Get started in about a minute:</b></p>
+<ol>
+<li>Open <a href="${address}">${shown}</a></li>
+<li>Tap <b>Create account</b> and sign up using <b>this email address</b> (${to})</li>
+<li>That's it — your account links to ${business} automatically.</li>
+</ol>
+<p>Welcome aboard!</p>
+<p style="color:#777;font-size:13px">If you weren't expecting this, you can ignore this email.</p>`
+}
+
+async function send(name: string, body: Record<string, unknown>): Promise<SendResult> {
+  try {
+    const { answer, failure } = await callFunction(name, body)
+    if (failure) return { ok: false, error: failure }
+    if (answer?.ok === false) return answer as SendResult
+    return answer?.id ? { ok: true, id: answer.id } : { ok: true }
+  } catch (error) {
+    return { ok: false, error: error instanceof Error ? error.message : String(error) }
+  }
+}

@@ -1,0 +1,22 @@
+import { supa } from '../core/client'
+import { displayName } from '../core/format'
+import { portions } from '../core/reading'
+
+/** What somebody is called, when that can be read. */
+export async function nameOf(person: string | null | undefined): Promise<string | undefined> {
+  return (await namesOf([person])).get(person ?? '')
+}
+
+/** The same for many people, by their ids. Who can't be read is missing. */
+export async function namesOf(people: (string | null | undefined)[]): Promise<Map<string, string>> {
+  const ids = [...new Set(people.flatMap((id) => id || []))]
+  const read = (some: string[]) => supa.from('profiles').select('id, full_name, business').in('id', some)
+  const found = (await Promise.all(portions(ids).map(read))).flatMap(({ data }) => data ?? [])
+  return new Map(found.map((person) => [person.id, displayName(person)]))
+}
+
+/** What a business calls itself. Empty when that can't be read. */
+export async function businessName(business: string | null | undefined): Promise<string> {
+  const { data } = await supa.from('profiles').select('business, full_name').eq('id', business!).maybeSingle()
+  return data?.business || data?.full_name || ''
+}

@@ -1,0 +1,38 @@
+import { today10 } from '../core/format'
+
+interface Invoice {
+  status?: string | null
+  amount?: unknown
+  amount_paid?: unknown
+}
+
+const CANCELLED = ['void', 'cancelled']
+/** States in which nobody is asked for money any more, or not yet. */
+export const SETTLED = ['draft', 'paid', ...CANCELLED]
+
+export function isOpen({ status }: Invoice): boolean {
+  return !SETTLED.includes(status ?? '')
+}
+
+export function isCancelled({ status }: Invoice): boolean {
+  return CANCELLED.includes(status ?? '')
+}
+
+/** What is still owed; below zero when more came in than was asked for. */
+export function balanceOf({ amount, amount_paid }: Invoice): number {
+  return (Number(amount) || 0) - (Number(amount_paid) || 0)
+}
+
+/** Whether there is more left than rounding leaves over: nobody is asked for half a cent. */
+export function isOwed(invoice: Invoice): boolean {
+  return balanceOf(invoice) > 0.005
+}
+
+/** An invoice's status as people see it. Overdue is a matter of today's date and never stored. */
+export function effStatus<Status extends string | null | undefined>(
+  invoice: { status?: Status; due_on?: string | null },
+  today = today10(),
+): Status | 'overdue' {
+  const late = invoice.status === 'unpaid' && invoice.due_on && invoice.due_on.slice(0, 10) < today
+  return late ? 'overdue' : (invoice.status as Status)
+}

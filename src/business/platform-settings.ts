@@ -1,0 +1,22 @@
+import { supa } from '../core/client'
+import type { Database } from '../core/tables'
+
+export type PlatformSettings = Partial<Database['public']['Tables']['app_settings']['Row']>
+
+declare global {
+  interface Window {
+    /** The platform's settings as read on this page. Whoever saves them clears it. */
+    __appSettings?: PlatformSettings | null
+  }
+}
+
+export async function appSettings(): Promise<PlatformSettings> {
+  if (window.__appSettings) return window.__appSettings
+  try {
+    const { data } = await supa.from('app_settings').select('*').eq('id', 1).maybeSingle()
+    window.__appSettings = data ?? {}
+  } catch {
+    window.__appSettings = {}
+  }
+  return window.__appSettings
+}

@@ -1,0 +1,150 @@
+import { supa } from '../../core/client'
+import { copyText } from '../../core/copy'
+import { callFunction } from '../../core/functions'
+import { html } from '../../core/html'
+import { hideOnCancel, mindOverlay } from '../../core/overlays'
+import { $, say } from '../../core/page'
+import { myAlias } from '../messages'
+
+export interface Share {
+  /** "Invoice INV-000471" */
+  label: string
+  link: string
+  token: string
+  /** The business it belongs to. */
+  owner?: string | null
+  email?: string | null
+  /** Offers to take the card payment on this device. */
+  pay?: boolean
+}
+
+/** Shows a link in the share dialog. False on a page without it. */
+export function showShareDialog(share: Share): boolean {
+  const modal = $('share-modal')
+  if (!modal) return false
+  put('share-doc-label', share.label)
+  $<HTMLInputElement>('share-link')!.value = share.link
+  $<HTMLInputElement>('share-email')!.value = share.email ?? ''
+  modal.dataset.token = share.token
+  modal.dataset.owner = share.owner ?? ''
+  $('share-charge')!.hidden = !share.pay
+  $('share-send')?.classList.toggle('quiet', Boolean(share.pay))
+  put(
+    'share-note',
+    share.pay
+      ? 'Hand the phone to your customer to pay by card now — or send them the secure link below.'
+      : 'Anyone with this link can view this document — no login needed.',
+  )
+  say('share-msg')
+  modal.hidden = false
+  return true
+}
+
+/** Wires the dialog's buttons, once a page. */
+export function setupShareModal(): void {
+  const modal = $('share-modal')
+  if (!modal || modal.dataset.wired) return
+  modal.dataset.wired = '1'
+  mindOverlay(modal)
+  hideOnCancel(modal)
+  const actions: Record<string, () => unknown> = {
+    'share-charge': () => window.location.assign(link()),
+    'share-copy': copy,
+    'share-text': text,
+    'share-mailto': openMail,
+    'share-send': send,
+  }
+  for (const [id, action] of Object.entries(actions)) $(id)?.addEventListener('click', action)
+}
+
+async function copy(): Promise<void> {
+  if (await copyText(link())) return say('share-msg', 'Link copied ✓', 'ok')
+  $<HTMLInputElement>('share-link')!.select()
+  say('share-msg', 'Press Ctrl+C to copy.')
+}
+
+/** Hands the link to the device's own messages. "?&" is the form that phones of both kinds read. */
+function text(): void {
+  const body = label() ? `Your ${label()}:\n${link()}` : link()
+  window.location.assign(`sms:?&body=${encodeURIComponent(body)}`)
+}
+
+function openMail(): void {
+  if (email()) keepRecipient().then(reloadShares)
+  const body = `Hi,\n\nYou can view your document here:\n${link()}\n\nThank you.`
+  const parts = `subject=${encodeURIComponent(`Your ${label()}`)}&body=${encodeURIComponent(body)}`
+  window.open(`mailto:${encodeURIComponent(email())}?${parts}`, '_blank')
+}
+
+async function send(): Promise<void> {
+  const to = email()
+  if (!to) {
+    say('share-msg', "Enter the recipient's email above first.", 'err')
+    $('share-email')?.focus()
+    return
+  }
+  const button = $<HTMLButtonElement>('share-send')!
+  const token = $('share-modal')!.dataset.token
+  button.setAttribute('aria-busy', 'true')
+  button.disabled = true
+  say('share-msg', 'Sending…')
+  try {
+    await keepRecipient()
+    const replyTo = await myAlias()
+    const { answer, failure } = await callFunction('send-email', {
+      to,
+      subject: `${label()} from ${sender()}`,
+      html: message().text,
+      ...(replyTo && { replyTo }),
+    })
+    if (answer?.ok !== true) throw new Error(failure || answer?.error || 'check email setup in Settings')
+    say('share-msg', `Email sent to ${to} ✓`, 'ok')
+    await stampSent(token)
+    reloadShares()
+    window.__reloadInvoices?.()
+  } catch (error) {
+    say('share-msg', `Send failed: ${(error as Error).message}`, 'err')
+  } finally {
+    button.removeAttribute('aria-busy')
+    button.disabled = false
+  }
+}
+
+function message() {
+  return html`<p>Hi,</p>
+<p>${sender()} has shared your <b>${label()}</b> with you. View it any time here:</p>
+<p><a href="${link()}">${link()}</a></p>
+<p>Thank you.</p>`
+}
+
+function sender(): string {
+  const owner = $('share-modal')!.dataset.owner || window.__shareOwner
+  return (owner && window.__clientSettings?.[owner]?.business_name) || 'Wrenfold'
+}
+
+/** Notes the address on the share records of this link; the link works without it. */
+async function keepRecipient(): Promise<void> {
+  const { token } = $('share-modal')!.dataset
+  if (token) await supa.from('document_shares').update({ recipient_email: email() }).eq('share_token', token)
+}
+
+async function stampSent(token?: string): Promise<void> {
+  if (!token) return
+  const sent_at = new Date().toISOString()
+  await Promise.all([
+    supa.from('invoices').update({ sent_at }).eq('share_token', token),
+    supa.from('estimates').update({ sent_at }).eq('share_token', token),
+  ])
+}
+
+export function reloadShares(): void {
+  window.__reloadShares?.()
+}
+
+const link = () => $<HTMLInputElement>('share-link')!.value
+const label = () => $('share-doc-label')!.textContent!.trim()
+const email = () => $<HTMLInputElement>('share-email')!.value.trim()
+
+function put(id: string, words: string): void {
+  $(id)!.textContent = words
+}

@@ -1,0 +1,104 @@
+import { readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { expectAccessible } from '../../../tests/accessibility'
+import { backendForTest, idOf } from '../../../tests/backend'
+import { PHONE } from '../../../tests/browser'
+import { workbench } from '../../../tests/workbench'
+
+const markup = readFileSync('src/business/share/dialog.html', 'utf8')
+const invoice = idOf('shared invoice')
+
+async function sharing(options: object = {}) {
+  const backend = await backendForTest({ CLIENT_BASE: 'https://clients.test//' })
+  await backend.sql(
+    `insert into customers (id, owner, name, email) values ($2, $1, 'Dana Whitlock', 'dana@whitlock.test')`,
+    [idOf('owner'), idOf('dana')],
+  )
+  await backend.sql(
+    `insert into invoices (id, owner, number, amount, status, customer_id) values ($1, $2, 'INV-9', 10, 'unpaid', $3)`,
+    [invoice, idOf('owner'), idOf('dana')],
+  )
+  const page = await workbench(backend, {
+    as: 'owner',
+    markup: `<button id="opener">Share</button>${markup}`,
+    ...options,
+  })
+  await page.evaluate(async (owner) => {
+    await load('/src/business/index.ts')
+    window.__shareOwner = owner
+    window.WF.setupShareModal()
+    document.getElementById('opener')!.addEventListener('click', () => {
+      window.WF.openShare('invoice', (window as any).doc, 'INV-9', 'Dana Whitlock')
+    })
+  }, idOf('owner'))
+  await page.evaluate((id) => ((window as any).doc = id), invoice)
+  return { backend, page }
+}
+
+test('an invoice’s link reaches its customer by mail, and by text only with consent', async () => {
+  const { backend, page } = await sharing(PHONE)
+  await page.tap('#opener')
+  await expect.poll(() => page.inputValue('#share-email')).toBe('dana@whitlock.test')
+  await expectAccessible(page, '#share-modal')
+  const link = await page.inputValue('#share-link')
+  const [{ share_token: token }] = (await backend.sql('select share_token from invoices where id = $1', [
+    invoice,
+  ])) as any
+  expect(link).toBe(`https://clients.test/app/share.html?t=${token}`)
+
+  await page.tap('#share-send')
+  await page.getByText('Email sent to dana@whitlock.test ✓').waitFor()
+  await page.keyboard.press('Escape')
+  expect(await page.isHidden('#share-modal')).toBe(true)
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('opener')
+  await page.tap('#opener')
+  await page.locator('#share-modal').waitFor()
+  expect(await page.inputValue('#share-link')).toBe(link)
+
+  await backend.sql(
+    'insert into app_settings (id, sms_enabled) values (1, true) on conflict (id) do update set sms_enabled = true',
+  )
+  const texted = await page.evaluate(async (address) => {
+    const to = (sms_consent: any) => window.WF.notifySmsConsent({ phone: '403-555-0148', sms_consent }, address)
+    return [await to('true'), await to(true)]
+  }, link)
+  expect(texted).toMatchObject([{ ok: false, skipped: 'no sms consent / no phone' }, { ok: true }])
+  const sent = await backend.sql('select kind, recipient, body from local.outbox order by id')
+  expect(sent).toMatchObject([
+    { kind: 'mail', recipient: 'dana@whitlock.test' },
+    { kind: 'text', body: link },
+  ])
+  expect(sent[0]!.body).toContain(`href="${link}"`)
+  const shares = await backend.sql('select distinct recipient_email from document_shares where share_token = $1', [
+    token,
+  ])
+  expect(shares).toEqual([{ recipient_email: 'dana@whitlock.test' }, { recipient_email: null }])
+  expect((await backend.sql('select sent_at from invoices where id = $1', [invoice]))[0]!.sent_at).not.toBeNull()
+})
+
+test('nothing is shared that the customer could not open', async () => {
+  const { backend, page } = await sharing({ expectedErrors: /status of 500/ })
+  const modal = page.locator('#share-modal')
+  for (const method of ['GET', 'PATCH']) {
+    await page.route('**/rest/v1/invoices*', (route) =>
+      route.request().method() === method
+        ? route.fulfill({ status: 500, headers: { 'access-control-allow-origin': '*' }, json: { message: 'down' } })
+        : route.fallback(),
+    )
+    await page.click('#opener')
+    await page.getByText("Can't share right now.").click()
+    await page.unrouteAll()
+    expect(await modal.isHidden()).toBe(true)
+  }
+  expect(await backend.sql('select from invoices where id = $1 and share_token is null', [invoice])).toHaveLength(1)
+
+  // A receipt is found through its share record alone; an invoice has a token of its own.
+  await page.route('**/rest/v1/document_shares*', (route) =>
+    route.fulfill({ status: 500, headers: { 'access-control-allow-origin': '*' }, json: { message: 'down' } }),
+  )
+  await page.evaluate(() => window.WF.openShare('receipt', crypto.randomUUID()))
+  await page.getByText("Can't share right now.").click()
+  expect(await modal.isHidden()).toBe(true)
+  await page.click('#opener')
+  await modal.waitFor()
+})

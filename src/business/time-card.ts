@@ -1,0 +1,157 @@
+import { supa } from '../core/client'
+import { openDialog } from '../core/dialog'
+import { readDate, today10 } from '../core/format'
+import { lacksColumn } from '../core/missing-column'
+import type { Database } from '../core/tables'
+import { toast } from '../core/toast'
+
+type TimeEntry = Database['public']['Tables']['time_entries']['Row']
+
+export interface TimeCardOptions {
+  jobs?: { id: string; name: string | null }[]
+  isNew?: boolean
+  workerId?: string | null
+  employer?: string | null
+  workerName?: string | null
+  actorId?: string | null
+  actorName?: string | null
+}
+
+const NOTES_LENGTH = 1000
+const UNREACHED = "The shift was deleted meanwhile, or you don't have the right to change it."
+
+/**
+ * Lets a supervisor correct a shift, or add one for somebody without the app. Resolves with the backend's
+ * answer, or with null when nothing was written. Whether the save is allowed is the backend's decision.
+ */
+export async function editTimeCard(entry: Partial<TimeEntry> | null, options: TimeCardOptions = {}) {
+  const { jobs = [], workerId, employer, workerName, actorId, actorName } = options
+  const isNew = Boolean(options.isNew || !entry?.id)
+  const unlisted = jobs.some(({ id }) => id === entry?.job_id) ? null : entry?.job_id
+  const before = { in: localInput(entry?.clock_in), out: localInput(entry?.clock_out) }
+  const values = await openDialog({
+    title: isNew ? `➕ Add a shift${workerName ? ` — ${workerName}` : ''}` : '✏️ Edit time card',
+    note: isNew
+      ? 'Log a completed shift for this crew member — it flows straight into payroll. Recorded with your name for the pay trail.'
+      : 'Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.',
+    okText: isNew ? 'Add shift' : 'Save changes',
+    fields: [
+      { name: 'in', label: 'Clock in', type: 'datetime-local', value: before.in, required: true },
+      {
+        name: 'out',
+        label: 'Clock out',
+        type: 'datetime-local',
+        value: before.out,
+        hint: isNew
+          ? "leave blank only if they're still on the clock"
+          : 'leave blank if the worker is still on the clock',
+      },
+      {
+        name: 'job',
+        label: 'Job',
+        type: 'select',
+        value: entry?.job_id,
+        options: [
+          { value: '', label: '— No specific job —' },
+          // A finished job is no longer offered, but its hours stay with it.
+          ...(unlisted ? [{ value: unlisted, label: 'The job it is on now' }] : []),
+          ...jobs.map(({ id, name }) => ({ value: id, label: name ?? '' })),
+        ],
+      },
+      { name: 'cost', label: 'Cost code (optional)', value: entry?.cost_category },
+      {
+        name: 'reason',
+        label: isNew ? 'Note (optional)' : 'Reason for this change',
+        type: 'textarea',
+        required: !isNew,
+        placeholder: isNew
+          ? 'e.g. Paper timesheet from the field for Tuesday'
+          : 'e.g. Worker forgot to clock out — set to the actual finish time confirmed on site',
+      },
+    ],
+    validate: timesFault,
+  })
+  if (!values || (isNew && !workerId)) return null
+
+  // A time left alone stays as it is by now: with its seconds, which the field doesn't show, and with a clock-out that
+  // came while the card was open.
+  const current = isNew ? entry : await reread(entry!)
+  const instant = (name: 'in' | 'out', column: 'clock_in' | 'clock_out') => {
+    if (!isNew && values[name] === before[name]) return current![column] ?? null
+    return values[name] ? new Date(values[name]).toISOString() : null
+  }
+  const row: Partial<TimeEntry> = {
+    clock_in: instant('in', 'clock_in')!,
+    clock_out: instant('out', 'clock_out'),
+    job_id: values.job || null,
+    cost_category: values.cost.trim() || null,
+    task_notes: stampedNotes(current?.task_notes, { isNew, actorName, reason: values.reason }),
+    flagged_review: false,
+    edited_by: actorId || window.__auditActor || null,
+    edited_at: new Date().toISOString(),
+    ...(isNew && { worker: workerId!, ...(employer && { employer }) }),
+  }
+  const write = async (content: Partial<TimeEntry>) => {
+    if (isNew) return supa.from('time_entries').insert(content)
+    const answer = await supa.from('time_entries').update(content).eq('id', entry!.id!).select('id')
+    // To the database it is no error when a change reaches nothing.
+    return answer.data?.length === 0 ? { ...answer, error: { message: UNREACHED } } : answer
+  }
+  const result = await write(row)
+  if (!lacksColumn(result.error)) return result
+  const { task_notes: _unknown, ...rest } = row
+  return write(rest)
+}
+
+/** Opens a stored shift to be corrected and tells what goes wrong. Answers whether something was sent to the backend. */
+export async function correctShift(id: string, options: TimeCardOptions, called = 'time entry'): Promise<boolean> {
+  const { data } = await supa.from('time_entries').select('*').eq('id', id).maybeSingle()
+  if (!data) toast(`Couldn't load that ${called} to edit.`)
+  const result = data && (await editTimeCard(data, options))
+  if (result?.error) toast(`Couldn't save the change: ${result.error.message}`)
+  return Boolean(result)
+}
+
+/** What approving a shift writes. `settled`: what the shift was flagged for has been answered by it. */
+export function approvalBy(person: string | null | undefined, settled: boolean): Partial<TimeEntry> {
+  return {
+    approved: true,
+    approved_by: person ?? null,
+    approved_at: new Date().toISOString(),
+    ...(settled && { flagged_review: false }),
+  }
+}
+
+async function reread(entry: Partial<TimeEntry>): Promise<Partial<TimeEntry>> {
+  const { data } = await supa
+    .from('time_entries')
+    .select('clock_in, clock_out, task_notes')
+    .eq('id', entry.id!)
+    .maybeSingle()
+  return data ?? entry
+}
+
+function timesFault(values: Record<string, any>): string | null {
+  const start = Date.parse(values.in)
+  const end = Date.parse(values.out)
+  if (Number.isNaN(start)) return 'Enter a valid clock-in time.'
+  if (values.out && Number.isNaN(end)) return 'Enter a valid clock-out time.'
+  return end <= start ? 'Clock-out must be after clock-in.' : null
+}
+
+/** The shift's notes with a line on who changed it, when and why. */
+function stampedNotes(
+  notes: string | null | undefined,
+  { isNew, actorName, reason }: { isNew: boolean; actorName?: string | null; reason: string },
+): string {
+  const by = actorName ? `by ${actorName} ` : ''
+  const why = reason.trim() ? `: ${reason.trim()}` : ''
+  const stamp = `${isNew ? '➕ Added ' : '✏️ Adjusted '}${by}(${new Date().toLocaleString()})${why}`
+  return [notes?.trim(), stamp].filter(Boolean).join(' · ').slice(0, NOTES_LENGTH)
+}
+
+/** An instant as a date-time field takes it: local, to the minute. */
+function localInput(value: string | null | undefined): string {
+  const date = readDate(value)
+  return date ? `${today10(date)}T${date.toTimeString().slice(0, 5)}` : ''
+}
