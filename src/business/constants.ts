@@ -45,6 +45,10 @@ export const SPECIALTY_LABELS: Record<string, string> = {
 
 export const SPECIALTY_KEYS = Object.keys(SPECIALTY_LABELS)
 
+export function specialtyName(type: string): string {
+  return Object.hasOwn(SPECIALTY_LABELS, type) ? SPECIALTY_LABELS[type]! : type
+}
+
 /** What a crew line of a daily site report was spent on. */
 export const TASK_CODES = [
   'Layout',

@@ -100,7 +100,7 @@ export async function sendInviteEmail(
 }
 
 function inviteMessage(to: string, business: string, kind: string): Markup {
-  const crew = !(kind in ROLES)
+  const crew = !Object.hasOwn(ROLES, kind)
   const address = `${APP_BASE}/app/${crew ? 'worker-login.html' : ''}`
   const shown = address.replace(/^https?:\/\//, '').replace(/\/$/, '')
   return html`<p>Hi,</p>

@@ -34,7 +34,8 @@ export function _hz(key: string): string {
     _hazardLabels?: () => Record<string, string>
     FLHA_RISKS?: Record<string, string>
   }
-  return labels?.()[key] ?? risks?.[key] ?? key
+  const named = [labels?.(), risks].find((names) => names && Object.hasOwn(names, key))
+  return named?.[key] ?? key
 }
 
 /** Where an image finds its picture; the photo loader fills in one that lies in the store. */

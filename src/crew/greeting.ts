@@ -1,4 +1,4 @@
-import { SPECIALTY_LABELS } from '../business/constants'
+import { specialtyName } from '../business/constants'
 import { hourly } from '../business/pay'
 import { draw, html } from '../core/html'
 import { $ } from '../core/page'
@@ -19,7 +19,7 @@ export function greet(): void {
 function badgeParts() {
   const { profile, myTier, myTickets } = crew
   const work = [profile.trade, profile.level].filter(Boolean).join(' · ')
-  const tickets = myTickets.map((type) => SPECIALTY_LABELS[type] ?? type).join(', ')
+  const tickets = myTickets.map(specialtyName).join(', ')
   return [
     work,
     hourly(profile.pay_rate),

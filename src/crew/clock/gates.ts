@@ -1,5 +1,5 @@
 import { certGap } from '../../business/certificates'
-import { SPECIALTY_LABELS } from '../../business/constants'
+import { specialtyName } from '../../business/constants'
 import { supa } from '../../core/client'
 import { fmtDate, today10 } from '../../core/format'
 import { mergeQueuedAcks } from '../../core/sync/reads'
@@ -120,7 +120,7 @@ async function tickets(job: string): Promise<Stop | null> {
   if (!gaps.length) return null
   const lines = gaps.map(({ type, reason, expiry }) => {
     const why = reason === 'expired' ? `expired ${fmtDate(expiry)}` : 'not on file'
-    return `• ${SPECIALTY_LABELS[type] ?? type} — ${why}`
+    return `• ${specialtyName(type)} — ${why}`
   })
   return {
     message:

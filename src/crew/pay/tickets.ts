@@ -1,4 +1,4 @@
-import { SPECIALTY_LABELS } from '../../business/constants'
+import { specialtyName } from '../../business/constants'
 import { fmtHrs } from '../../business/hours'
 import { paidHours, totalHours } from '../../business/pay'
 import { fmtDate } from '../../core/format'
@@ -21,7 +21,7 @@ export async function renderWallet(): Promise<void> {
   if (error) return card.remove()
   const own =
     (cert_no || cert_expiry) && ticketRow(trade ? `${trade} ticket` : 'Certification', { expiry_date: cert_expiry })
-  const others = data.map((ticket) => ticketRow(SPECIALTY_LABELS[ticket.type] ?? ticket.type, ticket))
+  const others = data.map((ticket) => ticketRow(specialtyName(ticket.type), ticket))
   const hours = shifts && totalHours(paidHours(shifts, crew.lunchCfg))
   const none = html`<li>No tickets on file yet — ask your office to add your certifications.</li>`
   draw(

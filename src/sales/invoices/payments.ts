@@ -1,6 +1,7 @@
 import { logAudit } from '../../business/audit'
 import { balanceOf } from '../../business/owed'
 import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
 import { type Field, openDialog } from '../../core/dialog'
 import { explain, isConnectionLost } from '../../core/failure'
 import { invMoney, today10 } from '../../core/format'
@@ -36,7 +37,7 @@ export async function recordPayment(invoice: Invoice): Promise<boolean> {
     toast('This payment had been recorded before the connection dropped. If it is another one, enter it once more.')
     return true
   }
-  const p_payment = earlier ?? crypto.randomUUID()
+  const p_payment = earlier ?? uuid()
   unanswered.set(asked, p_payment)
   const { error } = await supa.rpc('record_invoice_payment', { p_invoice: invoice.id, p_payment, ...entered })
   if (!error) unanswered.delete(asked)

@@ -58,7 +58,7 @@ function renderRatesSummary(): void {
 
 function suggestRates(): void {
   const trade = curTrade()
-  fill(new Map(Object.entries(SUGGESTED_BY_TRADE[trade] ?? SUGGESTED)))
+  fill(new Map(Object.entries(Object.hasOwn(SUGGESTED_BY_TRADE, trade) ? SUGGESTED_BY_TRADE[trade]! : SUGGESTED)))
   say(element('ratesMsg'), `Filled current market estimate for ${trade} — adjust, then Save.`)
 }
 

@@ -1,3 +1,4 @@
+import { uuid } from '../../../core/device/ids'
 import type { WholeInvoice } from '../invoice'
 
 /** What the page's invoice form is about. */
@@ -16,5 +17,5 @@ export const writing = {
 }
 
 export function begin(invoice: WholeInvoice | null): void {
-  Object.assign(writing, { invoice, newId: crypto.randomUUID(), tried: false, newItemsTold: false })
+  Object.assign(writing, { invoice, newId: uuid(), tried: false, newItemsTold: false })
 }
