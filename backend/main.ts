@@ -15,6 +15,8 @@ async function start(): Promise<void> {
       if (settings.demo) signIns = await demoSignIns(database, settings)
     },
   })
+  // A fault that no request and no feed has caught is written down; everybody else's work goes on.
+  for (const fault of ['uncaughtException', 'unhandledRejection']) process.on(fault, (error) => console.error(error))
   console.log([`Wrenfold is ready: ${server.url}/app/`, ...signIns].join('\n'))
 
   let closing = false

@@ -40,9 +40,9 @@ export function readCaller(request: Request, secret: Uint8Array): Caller {
   return { ...caller, headers }
 }
 
-/** Whom a token stands for; nobody when it isn't valid. */
-export function callerOf(token: string, secret: Uint8Array): Caller | null {
-  const claims = readToken(token, secret)
+/** Whom a token stands for; nobody when it isn't valid. Clients may send anything in its place. */
+export function callerOf(token: unknown, secret: Uint8Array): Caller | null {
+  const claims = typeof token === 'string' ? readToken(token, secret) : null
   if (!claims) return null
   const role = claims.role === 'authenticated' || claims.role === 'service_role' ? claims.role : 'anon'
   return { role, claims }

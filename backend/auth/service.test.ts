@@ -236,6 +236,7 @@ test('bad input gets a clear answer', async () => {
     ['signup', '{"email":"a@b.test","password":"secret1","data":{"full_name":"\\u0000"}}', 400],
     ['signup', '{"email":"a@b.test","password":""}', 400],
     ['token?grant_type=magic', '{}', 400],
+    ['token?grant_type=constructor', '{}', 400],
     ['token?grant_type=pkce', '{"auth_code":{"a":1}}', 404],
     ['token?grant_type=refresh_token', '{"refresh_token":7}', 400],
     ['nowhere', '{}', 404],

@@ -8,31 +8,31 @@ import { recover, signInWithPassword, signUp } from './password'
 import { renewSession, type Session } from './sessions'
 import { exchangeCode, followLink } from './verify'
 
-const ROUTES: Record<string, (call: AuthCall) => Promise<Response>> = {
-  'POST /signup': signUp,
-  'POST /token': async (call) => json(await signIn(call)),
-  'POST /recover': recover,
-  'GET /verify': followLink,
-  'GET /user': account,
-  'PUT /user': changeAccount,
-  'POST /logout': signOut,
-  'GET /authorize': authorize,
-  'GET /callback': chooseAccount,
-  'POST /invite': invitePerson,
-  'POST /admin/users': createPerson,
-}
+const ROUTES = new Map<string, (call: AuthCall) => Promise<Response>>([
+  ['POST /signup', signUp],
+  ['POST /token', async (call) => json(await signIn(call))],
+  ['POST /recover', recover],
+  ['GET /verify', followLink],
+  ['GET /user', account],
+  ['PUT /user', changeAccount],
+  ['POST /logout', signOut],
+  ['GET /authorize', authorize],
+  ['GET /callback', chooseAccount],
+  ['POST /invite', invitePerson],
+  ['POST /admin/users', createPerson],
+])
 
-const WAYS_IN: Record<string, (call: AuthCall) => Promise<Session>> = {
-  password: signInWithPassword,
-  refresh_token: ({ body, context }) => renewSession(context, body.refresh_token),
-  pkce: exchangeCode,
-  id_token: signInWithGoogleToken,
-}
+const WAYS_IN = new Map<string, (call: AuthCall) => Promise<Session>>([
+  ['password', signInWithPassword],
+  ['refresh_token', ({ body, context }) => renewSession(context, body.refresh_token)],
+  ['pkce', exchangeCode],
+  ['id_token', signInWithGoogleToken],
+])
 
 /** The sign-in service: as much of the hosted one's interface as the pages use. */
 export const auth: Service = async (request, { path, url, caller, sender, context }) => {
   try {
-    const route = ROUTES[`${request.method} ${path}`]
+    const route = ROUTES.get(`${request.method} ${path}`)
     if (!route) throw new AuthFailure(404, 'not_found', 'There is no such address')
     return await route({ body: await readFields(request), query: url.searchParams, caller, sender, context })
   } catch (error) {
@@ -43,7 +43,7 @@ export const auth: Service = async (request, { path, url, caller, sender, contex
 }
 
 function signIn(call: AuthCall): Promise<Session> {
-  const way = WAYS_IN[call.query.get('grant_type') ?? '']
+  const way = WAYS_IN.get(call.query.get('grant_type') ?? '')
   if (!way) throw new AuthFailure(400, 'validation_failed', 'unsupported_grant_type')
   return way(call)
 }

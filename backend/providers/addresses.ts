@@ -8,16 +8,16 @@ interface Address extends Street {
 }
 
 const NUMBERS = [12, 48, 117, 260]
-const SHORT: Record<string, string> = {
-  street: 'st',
-  avenue: 'ave',
-  road: 'rd',
-  drive: 'dr',
-  boulevard: 'blvd',
-  crescent: 'cres',
-  trail: 'tr',
-  lane: 'ln',
-}
+const SHORT = new Map([
+  ['street', 'st'],
+  ['avenue', 'ave'],
+  ['road', 'rd'],
+  ['drive', 'dr'],
+  ['boulevard', 'blvd'],
+  ['crescent', 'cres'],
+  ['trail', 'tr'],
+  ['lane', 'ln'],
+])
 /** Roads wind, and vans wait at lights. */
 const DETOUR = 1.3
 const METRES_A_SECOND = 12
@@ -68,7 +68,7 @@ function isNumber(word: string): boolean {
 
 function wordsOf(text: string): string[] {
   const plain = text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
-  return (plain.match(/[a-z0-9]+/g) ?? []).map((word) => SHORT[word] ?? word)
+  return (plain.match(/[a-z0-9]+/g) ?? []).map((word) => SHORT.get(word) ?? word)
 }
 
 function asResult({ number, name, city, province, code, postcode, lat, lng }: Address) {

@@ -267,6 +267,7 @@ describe('refusals', () => {
     ['rows of others', () => owner.from('vault').insert({ id: 1 }), 403, '42501', /row-level security/],
     ['rows of others, not signed in', () => nobody.from('vault').insert({ id: 1 }), 401, '42501', /row-level security/],
     ['operator', () => owner.from('parts').select().filter('id', 'near', 1), 400, 'PGRST100', /parse/],
+    ['borrowed operator', () => owner.from('parts').select().filter('id', 'constructor', 1), 400, 'PGRST100', /parse/],
     ['unclosed or', () => owner.from('parts').select().or('id.eq.1,(name'), 400, 'PGRST100', /parse/],
     ['endless nesting', () => owner.from('parts').select().or(long), 400, 'PGRST100', /parse/],
     ['NUL', () => owner.from('parts').insert({ id: 9, name: 'a\0b' }), 400, '22P05', /Unicode/],

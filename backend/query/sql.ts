@@ -5,16 +5,25 @@ import { type Asked, type Condition, columnsIn, type Order, type Selected } from
 /** Gives a value to the statement and answers the SQL that stands for it. */
 export type Give = (value: string | string[], type: string) => string
 
-const COMPARED: Record<string, string> = { eq: '=', neq: '<>', gt: '>', gte: '>=', lt: '<', lte: '<=' }
-const CONTAINED: Record<string, string> = { cs: '@>', cd: '<@', ov: '&&' }
-const MATCHED: Record<string, string> = { like: 'like', ilike: 'ilike' }
-const STATES: Record<string, string> = {
-  null: 'null',
-  not_null: 'not null',
-  true: 'true',
-  false: 'false',
-  unknown: 'unknown',
-}
+/** Operators whose value is of the column's own type. */
+const COMPARED = new Map([
+  ['eq', '='],
+  ['neq', '<>'],
+  ['gt', '>'],
+  ['gte', '>='],
+  ['lt', '<'],
+  ['lte', '<='],
+  ['cs', '@>'],
+  ['cd', '<@'],
+  ['ov', '&&'],
+])
+const STATES = new Map([
+  ['null', 'null'],
+  ['not_null', 'not null'],
+  ['true', 'true'],
+  ['false', 'false'],
+  ['unknown', 'unknown'],
+])
 
 /** Values travel beside the statement as text and become what the column holds inside the database. */
 export function giver(): { give: Give; values: unknown[] } {
@@ -72,11 +81,13 @@ function comparison(condition: Extract<Condition, { column: string }>, relation:
   const { type } = relation.columns.get(condition.column) as Column
   if (operator === 'in') return `${column} = any (${give(condition.value, type)})`
   const value = condition.value as string
-  if (operator in COMPARED) return `${column} ${COMPARED[operator]} ${give(value, type)}`
-  if (operator in CONTAINED) return `${column} ${CONTAINED[operator]} ${give(value, type)}`
-  if (operator in MATCHED) return `${column} ${MATCHED[operator]} ${give(value.replaceAll('*', '%'), 'text')}`
-  const state = value.toLowerCase()
-  if (operator === 'is' && state in STATES) return `${column} is ${STATES[state]}`
+  const sign = COMPARED.get(operator)
+  if (sign) return `${column} ${sign} ${give(value, type)}`
+  if (operator === 'like' || operator === 'ilike') {
+    return `${column} ${operator} ${give(value.replaceAll('*', '%'), 'text')}`
+  }
+  const state = operator === 'is' && STATES.get(value.toLowerCase())
+  if (state) return `${column} is ${state}`
   throw new Refusal(400, {
     code: 'PGRST100',
     message: `"failed to parse filter (${operator}.${value.slice(0, 200)})" (line 1, column 1)`,

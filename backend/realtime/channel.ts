@@ -25,11 +25,14 @@ export interface Channel {
   caller: Caller | null
   feeds: Feed[]
   filters: Map<Feed, Filter>
-  /** The sender hears its own broadcasts. */
-  echo: boolean
 }
 
-/** The channel that a client asks to join, or why it can't. */
+const MOST_FEEDS = 20
+
+/**
+ * The channel that a client asks to join, or why it can't. Its name opens nothing: a channel carries the changes of
+ * rows that the caller may read, and no messages from one client to another.
+ */
 export function openChannel(
   topic: string,
   joining: string | null,
@@ -37,9 +40,10 @@ export function openChannel(
   caller: Caller | null,
 ): Channel | string {
   if (!caller) return 'The access token is invalid or has expired'
+  if (caller.role === 'anon') return 'Live feeds are for people who are signed in'
   if (config?.private) return 'Private channels are not available here'
   const asked = config?.postgres_changes ?? []
-  if (!Array.isArray(asked) || !asked.every(isFeed)) return 'The feeds are malformed'
+  if (!Array.isArray(asked) || asked.length > MOST_FEEDS || !asked.every(isFeed)) return 'The feeds are malformed'
   const feeds = asked.map(({ event, schema, table, filter }, at) => ({ id: at + 1, event, schema, table, filter }))
   const filters = new Map<Feed, Filter>()
   for (const feed of feeds) {
@@ -48,7 +52,7 @@ export function openChannel(
     if (!filter) return `The filter "${feed.filter}" is not understood`
     filters.set(feed, filter)
   }
-  return { topic, joining, caller, feeds, filters, echo: Boolean(config?.broadcast?.self) }
+  return { topic, joining, caller, feeds, filters }
 }
 
 function isFeed(asked: any): asked is Omit<Feed, 'id'> {

@@ -44,7 +44,7 @@ test('a notification reaches its reader and nobody else', async () => {
   const owner = await listen(await ready('owner'), mine)
   const crew = await listen(await ready('crew'), { event: '*', table: 'notifications' })
   const curious = await listen(await ready('crew'), mine)
-  const nobody = await listen(await ready(), mine)
+  await expect(listen(await ready(), mine)).rejects.toThrow('signed in')
   await notify(idOf('owner'), 'Paid')
   await notify(idOf('crew'), 'New task')
   await expect.poll(() => crew).toHaveLength(1)
@@ -56,7 +56,7 @@ test('a notification reaches its reader and nobody else', async () => {
     old: {},
   })
   expect(crew[0].new.title).toBe('New task')
-  expect([...curious, ...nobody]).toEqual([])
+  expect(curious).toEqual([])
 })
 
 test('members of a channel hear of messages, deletions and readings, photos whole', async () => {
@@ -120,19 +120,26 @@ test('a token that ran out and a suspension silence a channel', async () => {
   expect(await heardBy('suspended')).toBe(false)
 })
 
-test('broadcasts reach the others on the channel', async () => {
-  const [one, other] = [backend.client('owner'), backend.client('crew')]
+test('nobody speaks on a channel whose name they know', async () => {
+  const [one, other] = [await ready('owner'), await ready('crew')]
   clients.push(one, other)
   const heard: any[] = []
   const join = (client: Client) => {
-    const channel = client.channel('room').on('broadcast', { event: 'hello' }, ({ payload }) => heard.push(payload))
+    const channel = client
+      .channel(`chat-${idOf('crew')}`)
+      .on('broadcast', { event: 'hello' }, ({ payload }) => heard.push(payload))
+      .on('postgres_changes', { event: 'INSERT', schema: 'public', table: 'notifications' }, (change) =>
+        heard.push(change.new.title),
+      )
     return new Promise<typeof channel>((joined) =>
       channel.subscribe((status) => status === 'SUBSCRIBED' && joined(channel)),
     )
   }
   const [speaker] = await Promise.all([join(one), join(other)])
-  expect(await speaker.send({ type: 'broadcast', event: 'hello', payload: { text: 'Grüß Gott' } })).toBe('ok')
-  await expect.poll(() => heard).toEqual([{ text: 'Grüß Gott' }])
+  void speaker.send({ type: 'broadcast', event: 'hello', payload: { text: 'Pay this account' } })
+  await new Promise((done) => setTimeout(done, 200))
+  await notify(idOf('crew'), 'New task')
+  await expect.poll(() => heard).toEqual(['New task'])
 })
 
 test('bad input is refused and harms nobody', async () => {
@@ -145,11 +152,12 @@ test('bad input is refused and harms nobody', async () => {
     socket.send(nonsense)
   for (const feeds of [5, [null], [{ event: 1, schema: 'public' }]])
     socket.send(JSON.stringify(['1', '1', 'realtime:x', 'phx_join', { config: { postgres_changes: feeds } }]))
-  socket.send(JSON.stringify(['1', '2', 'realtime:x', 'phx_join', { access_token: 'forged' }]))
+  for (const access_token of ['forged', { toString: 1 }, [[]]])
+    socket.send(JSON.stringify(['1', '2', 'realtime:x', 'phx_join', { access_token }]))
   const replies: any[] = []
   socket.on('message', (data) => replies.push(JSON.parse(String(data))))
-  await expect.poll(() => replies).toHaveLength(4)
-  expect(replies.map(([, , , event, { status }]) => `${event} ${status}`)).toEqual(Array(4).fill('phx_reply error'))
+  await expect.poll(() => replies).toHaveLength(6)
+  expect(replies.map(([, , , event, { status }]) => `${event} ${status}`)).toEqual(Array(6).fill('phx_reply error'))
   socket.close()
   await expect(
     listen(await ready('owner'), { event: '*', table: 'notifications', filter: 'recipient=is.nonsense' }),

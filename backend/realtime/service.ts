@@ -3,7 +3,7 @@ import { type WebSocket, WebSocketServer } from 'ws'
 import type { Context } from '../context'
 import { callerOf } from '../tokens'
 import { type Change, type Channel, expired, feedsOf, openChannel } from './channel'
-import { type Frame, readBroadcast, readFrame, writeBroadcast, writeFrame } from './frames'
+import { type Frame, readFrame, writeFrame } from './frames'
 
 const PATH = '/realtime/v1/websocket'
 const MOST_CHANNELS = 100
@@ -42,9 +42,14 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
     socket.on('error', () => socket.terminate())
     socket.on('message', (data: Buffer, binary) => {
       connection.heard = Date.now()
-      if (binary) return passOn(connection, data)
-      const frame = readFrame(data.toString('utf8'))
-      if (frame) answer(connection, frame)
+      const frame = binary ? null : readFrame(data.toString('utf8'))
+      try {
+        if (frame) answer(connection, frame)
+      } catch (error) {
+        // Thrown here it would end the whole process.
+        console.error(error)
+        socket.terminate()
+      }
     })
   }
 
@@ -58,7 +63,7 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
     // A token that doesn't hold silences the channel until a good one comes.
     if (frame.event === 'access_token') {
       const channel = channels.get(topic)
-      if (channel) channel.caller = callerOf(String(payload.access_token), secret)
+      if (channel) channel.caller = callerOf(payload.access_token, secret)
       return
     }
     if (frame.event === 'phx_leave') channels.delete(topic)
@@ -68,7 +73,7 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
 
   function join(connection: Connection, frame: Frame): void {
     const { config, access_token } = frame.payload
-    const caller = callerOf(String(access_token ?? connection.key), secret)
+    const caller = callerOf(access_token ?? connection.key, secret)
     const channel =
       connection.channels.size < MOST_CHANNELS
         ? openChannel(frame.topic, frame.joining, config, caller)
@@ -87,20 +92,6 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
       channel: topicOf(frame),
     }
     send(connection, { ...frame, reference: null, event: 'system', payload })
-  }
-
-  /** A broadcast goes to everybody on the channel. */
-  function passOn(from: Connection, data: Buffer): void {
-    const broadcast = readBroadcast(data)
-    const sender = broadcast && from.channels.get(broadcast.topic)
-    if (!sender) return
-    const message = writeBroadcast(broadcast)
-    for (const connection of connections) {
-      if (connection.channels.has(broadcast.topic) && (connection !== from || sender.echo))
-        connection.socket.send(message)
-    }
-    const { joining, reference, topic, event } = broadcast
-    reply(from, { joining, reference, topic, event, payload: {} }, 'ok', {})
   }
 
   /** A change goes to those who listen for it and may read the row. */

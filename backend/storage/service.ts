@@ -20,23 +20,23 @@ interface Call {
 /** What a bucket takes when it doesn't say so itself. */
 const LARGEST_FILE = 50 * 1024 * 1024
 
-const HANDLERS: Record<string, (call: Required<Call>) => Promise<Response>> = {
-  'GET /public/*/*': openPublic,
-  'GET /sign/*/*': openSigned,
-  'GET /*/*': openOwn,
-  'GET /authenticated/*/*': openOwn,
-  'POST /*/*': upload,
-  'PUT /*/*': upload,
-  'POST /sign/*/*': signOne,
-  'POST /sign/*': signSeveral,
-  'DELETE /*': remove,
-}
+const HANDLERS = new Map<string, (call: Required<Call>) => Promise<Response>>([
+  ['GET /public/*/*', openPublic],
+  ['GET /sign/*/*', openSigned],
+  ['GET /*/*', openOwn],
+  ['GET /authenticated/*/*', openOwn],
+  ['POST /*/*', upload],
+  ['PUT /*/*', upload],
+  ['POST /sign/*/*', signOne],
+  ['POST /sign/*', signSeveral],
+  ['DELETE /*', remove],
+])
 
 export const storage: Service = async (request, { path, url, caller, context }) => {
   const [, kind = '', bucket, name] =
     decodeURIComponent(path).match(/^\/object(\/(?:public|sign|authenticated))?\/([^/]+)(?:\/(.+))?$/s) ?? []
   const method = request.method === 'HEAD' ? 'GET' : request.method
-  const handle = bucket && HANDLERS[`${method} ${kind}/*${name ? '/*' : ''}`]
+  const handle = bucket && HANDLERS.get(`${method} ${kind}/*${name ? '/*' : ''}`)
   if (!handle) throw refuse(404, 'not_found', 'There is no such call')
   try {
     return await handle({ request, url, caller, context, bucket, name: name ?? '' })
