@@ -119,39 +119,86 @@ create or replace function wf.currency_of(country text) returns text language sq
   ) known (currency, countries) where lower(trim(country)) = any (countries)), 'USD')
 $$;
 
+-- The invitation that counts is the newest, and when it was made is the database's to tell.
+create or replace function wf.date_invitation() returns trigger language plpgsql as $$
+begin
+  new.created_at := clock_timestamp();
+  return new;
+end $$;
+create or replace trigger date_invitation before insert on worker_invites for each row execute function wf.date_invitation();
+create or replace trigger date_invitation before insert on staff_invites for each row execute function wf.date_invitation();
+
+-- Whether an account is a business in name only: nobody named it, and no record is kept under it.
+create or replace function wf.never_used(account uuid) returns boolean
+language plpgsql stable security definer set search_path = public as $$
+declare
+  place record;
+  used boolean;
+begin
+  if not exists (
+    select from private.profiles p left join client_settings s on s.client_id = p.id
+    where p.id = account and p.employer is null and not p.is_agency and coalesce(p.role, 'client') = 'client'
+      and coalesce(trim(p.business), '') = '' and coalesce(trim(s.business_name), '') = '')
+  then
+    return false;
+  end if;
+  for place in
+    select conrelid::regclass as held_in, attname from pg_constraint
+    join pg_attribute on attrelid = conrelid and attnum = conkey[1]
+    where contype = 'f' and confrelid = 'private.profiles'::regclass and conrelid <> 'client_settings'::regclass
+      and attname in ('owner', 'employer', 'employer_id', 'client_id', 'tenant_id')
+  loop
+    execute format('select exists (select from %s where %I = $1)', place.held_in, place.attname) into used using account;
+    if used then return false; end if;
+  end loop;
+  return true;
+end $$;
+
 -- Gives a person with a confirmed address their profile: as invited crew or office of a business, else as the owner of a
 -- new one. An invitation is claimed by the address alone, so an unconfirmed one gets nothing; role, employer and pay come
--- from the invitation and never from what the sign-up says of itself. Runs again at each sign-in, so that nobody stays
--- without; it must never stand in the way of signing up or in.
+-- from the invitation and never from what the sign-up says of itself. Anybody can invite any address, so whoever signs up
+-- as the owner of a firm stays that: who names one, and for the crew who came through the owners' door, which asks for the
+-- name or is Google's. Runs again at each sign-in, so that nobody stays without, and who was invited after signing up
+-- joins then; it must never stand in the way of signing up or in.
 create or replace function wf.welcome() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   given jsonb := coalesce(new.raw_user_meta_data, '{}');
   full_name text := left(nullif(trim(coalesce(given ->> 'full_name', given ->> 'name')), ''), 200);
   business text := left(nullif(trim(given ->> 'business'), ''), 200);
   country text := left(coalesce(nullif(trim(given ->> 'country'), ''), 'Canada'), 100);
+  known boolean := exists (select from private.profiles where id = new.id);
   crew worker_invites;
   office staff_invites;
 begin
   if new.email_confirmed_at is null then return null; end if;
-  if exists (select from private.profiles where id = new.id) then
-    if tg_op = 'UPDATE' and new.email is distinct from old.email then
-      update private.profiles set email = new.email where id = new.id;
-    end if;
-    return null;
+  if known and tg_op = 'UPDATE' and new.email is distinct from old.email then
+    update private.profiles set email = new.email where id = new.id;
   end if;
 
-  select * into crew from worker_invites where lower(trim(email)) = lower(new.email) order by created_at desc limit 1;
-  if crew.id is null then
-    select * into office from staff_invites where lower(trim(email)) = lower(new.email) order by created_at desc limit 1;
+  if business is null then
+    if not given ? 'business' and coalesce(new.raw_app_meta_data ->> 'provider', 'email') = 'email' then
+      select * into crew from worker_invites where lower(trim(email)) = lower(new.email) order by created_at desc limit 1;
+    end if;
+    if crew.id is null then
+      select * into office from staff_invites where lower(trim(email)) = lower(new.email) order by created_at desc limit 1;
+    end if;
+  end if;
+  if known then
+    if coalesce(crew.id, office.id) is null or not wf.never_used(new.id) then return null; end if;
+    delete from client_settings where client_id = new.id;
   end if;
 
   if crew.id is not null then
     insert into private.profiles (id, role, employer, email, full_name, country, trade, level, pay_rate)
-    values (new.id, 'worker', crew.employer, new.email, full_name, country, crew.trade, crew.level, crew.pay_rate);
+    values (new.id, 'worker', crew.employer, new.email, full_name, country, crew.trade, crew.level, crew.pay_rate)
+    on conflict (id) do update set role = excluded.role, employer = excluded.employer, trade = excluded.trade,
+      level = excluded.level, pay_rate = excluded.pay_rate, review_status = null;
     delete from worker_invites where employer = crew.employer and lower(trim(email)) = lower(new.email);
   elsif office.id is not null then
     insert into private.profiles (id, role, employer, staff_role, email, full_name, country)
-    values (new.id, 'staff', office.employer, office.staff_role, new.email, full_name, country);
+    values (new.id, 'staff', office.employer, office.staff_role, new.email, full_name, country)
+    on conflict (id) do update set role = excluded.role, employer = excluded.employer, staff_role = excluded.staff_role,
+      review_status = null;
     delete from staff_invites where employer = office.employer and lower(trim(email)) = lower(new.email);
   else
     insert into private.profiles (id, role, email, full_name, business, country, review_status)

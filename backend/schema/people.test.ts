@@ -167,6 +167,29 @@ test('a sign-up is welcomed once its address is confirmed', async () => {
   ])
 })
 
+test('an invitation can neither be dated ahead nor take a new firm, and finds who signed up before it', async () => {
+  const invite = (who: Demo, employer: string, email: string, more = {}) =>
+    backend
+      .client(who)
+      .from('worker_invites')
+      .insert({ employer, email, ...more })
+  const stranger = [otherFirm, 'hire@example.com', { created_at: '2099-01-01', pay_rate: 1 }] as const
+  expect((await invite('other', ...stranger)).error).toBeNull()
+  expect((await invite('owner', firm, 'hire@example.com', { pay_rate: 30 })).error).toBeNull()
+  expect(await (await signUp('hire@example.com', true))()).toMatchObject({ employer: firm, pay_rate: '30' })
+
+  await invite('other', otherFirm, 'founder@example.com')
+  const founder = await signUp('founder@example.com', true, { business: 'Founder Electric' })
+  const unnamed = await signUp('unnamed@example.com', true, { business: '' })
+  const early = await signUp('early@example.com', true, { full_name: 'Early Bird' })
+  expect(await early()).toMatchObject({ role: 'client', employer: null })
+  for (const email of ['unnamed@example.com', 'early@example.com']) await invite('owner', firm, email)
+  await backend.sql(`update auth.users set last_sign_in_at = now() where email like '%@example.com'`)
+  expect(await founder()).toMatchObject({ role: 'client', employer: null, business: 'Founder Electric' })
+  expect(await unnamed()).toMatchObject({ role: 'client', employer: null })
+  expect(await early()).toMatchObject({ role: 'worker', employer: firm, full_name: 'Early Bird' })
+})
+
 test.each([
   ['time_entries', { clock_in: '2026-03-02T15:00Z' }],
   ['worker_tasks', { title: 'Call us back' }],
