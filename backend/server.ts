@@ -11,7 +11,9 @@ import { json, Refusal, send, senderOf, takeRest, toRequest } from './http'
 import { configScript, contentPolicy, pageServer } from './pages'
 import { addresses } from './providers/addresses'
 import { checkoutPage } from './providers/cards-page'
+import { startSending } from './providers/delivery'
 import { outbox } from './providers/outbox-page'
+import { makePushKeys } from './providers/push'
 import { translation } from './providers/translation'
 import { query } from './query/service'
 import { feeds } from './realtime/service'
@@ -76,7 +78,9 @@ async function openContext(
   })
   const key = (role: string) => makeToken({ iss: 'wrenfold', role }, secret)
   const keys = { anon: key('anon'), service: key('service_role') }
-  return { settings, database, origin, secret, keys, files }
+  const context = { settings, database, origin, secret, keys, files }
+  await database.alone(() => makePushKeys(context))
+  return context
 }
 
 /** Starts everything that the settings ask for and answers once it can be used. Requests that come earlier wait. */
@@ -105,7 +109,8 @@ export async function startServer(
   try {
     const context = await opening
     const stopFeeds = context ? await feeds(server, context) : async () => {}
-    return { url, context, close: () => close(server, context, stopFeeds) }
+    const stopSending = context ? startSending(context) : async () => {}
+    return { url, context, close: () => close(server, context, [stopFeeds, stopSending]) }
   } catch (error) {
     server.close()
     throw error
@@ -123,8 +128,8 @@ async function listen(server: Server, port: number): Promise<string> {
   return `http://localhost:${(server.address() as AddressInfo).port}`
 }
 
-async function close(server: Server, context: Context | null, stopFeeds: () => Promise<void>): Promise<void> {
-  await stopFeeds()
+async function close(server: Server, context: Context | null, stops: (() => Promise<void>)[]): Promise<void> {
+  await Promise.all(stops.map((stop) => stop()))
   server.closeAllConnections()
   await new Promise((done) => server.close(done))
   await context?.database.close()

@@ -1,5 +1,4 @@
 import type { Context } from '../context'
-import { letter } from '../providers/letter'
 import { sendMail } from '../providers/messages'
 
 // What the sign-in service writes. Each mail has one button.
@@ -8,11 +7,11 @@ export function mailConfirmation(context: Context, to: string, address: string) 
   return sendMail(context, {
     to,
     subject: 'Confirm your email for Wrenfold',
-    html: letter({
+    text: {
       text: ['Hi,', 'You’re nearly there. Confirm that this is your email address and you can start using Wrenfold.'],
       button: { label: 'Confirm my email', address },
       note: 'The link works once and for 24 hours. If you didn’t create an account, ignore this email.',
-    }),
+    },
   })
 }
 
@@ -21,7 +20,7 @@ export function mailKnownAccount(context: Context, to: string) {
   return sendMail(context, {
     to,
     subject: 'You already have a Wrenfold account',
-    html: letter({
+    text: {
       text: [
         'Hi,',
         'Somebody tried to create a Wrenfold account with this email address, and it already has one. Nothing was changed.',
@@ -29,7 +28,7 @@ export function mailKnownAccount(context: Context, to: string) {
       ],
       button: { label: 'Go to sign-in', address: `${context.origin}/app/` },
       note: 'If it wasn’t you, ignore this email.',
-    }),
+    },
   })
 }
 
@@ -37,11 +36,11 @@ export function mailPasswordReset(context: Context, to: string, address: string)
   return sendMail(context, {
     to,
     subject: 'Reset your Wrenfold password',
-    html: letter({
+    text: {
       text: ['Hi,', 'You asked to reset your password. Choose a new one here.'],
       button: { label: 'Choose a new password', address },
       note: 'The link works once and for one hour. If you didn’t ask for it, ignore this email: your password stays as it is.',
-    }),
+    },
   })
 }
 
@@ -49,11 +48,11 @@ export function mailInvitation(context: Context, to: string, address: string) {
   return sendMail(context, {
     to,
     subject: 'Your Wrenfold account is ready',
-    html: letter({
+    text: {
       text: ['Hi,', 'An account on Wrenfold has been set up for you. Choose a password and you’re in.'],
       button: { label: 'Choose my password', address },
       note: 'The link works once and for seven days. If you weren’t expecting this, ignore this email.',
-    }),
+    },
   })
 }
 
@@ -61,10 +60,10 @@ export function mailEmailChange(context: Context, to: string, address: string) {
   return sendMail(context, {
     to,
     subject: 'Confirm your new email for Wrenfold',
-    html: letter({
+    text: {
       text: ['Hi,', 'Confirm this address, and from then on you sign in to Wrenfold with it.'],
       button: { label: 'Confirm my new email', address },
       note: 'The link works once and for 24 hours. If you didn’t ask for this change, ignore this email.',
-    }),
+    },
   })
 }

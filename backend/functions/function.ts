@@ -1,5 +1,6 @@
 import type { Context, Sender } from '../context'
 import type { Caller } from '../database'
+import { NotSent, type Outcome } from '../providers/carrier'
 
 export interface FunctionCall {
   caller: Caller
@@ -25,9 +26,18 @@ export class Failure extends Error {
   }
 }
 
+/** What a page hears of its message. One that has to wait for a second try is on its way. */
+export function sentOrSaid(tried: Outcome): { ok: true; waiting?: true } {
+  if (!(tried instanceof NotSent)) return { ok: true }
+  const { outcome, message, code } = tried
+  if (outcome === 'later') return { ok: true, waiting: true }
+  throw new Failure(outcome === 'unclear' ? `${message}. It may have arrived all the same.` : message, { code })
+}
+
 export interface Person {
   id: string
   operator: boolean
+  superAdmin: boolean
   /** The businesses the person works in, as owner, office, agent or crew: the named one when the request names one. */
   businesses: string[]
 }
@@ -36,7 +46,7 @@ export interface Person {
 export async function personOf({ caller, context }: Pick<FunctionCall, 'caller' | 'context'>): Promise<Person> {
   const { rows } = await context.database.as(caller, (connection) =>
     connection.query<Person>(
-      `select wf.person() as id, wf.operator() as operator, array_remove(wf.businesses('read') || wf.crew_of(), null) as businesses`,
+      `select wf.person() as id, wf.operator() as operator, wf.super_admin() as "superAdmin", array_remove(wf.businesses('read') || wf.crew_of(), null) as businesses`,
     ),
   )
   const person = rows[0]

@@ -1,6 +1,6 @@
 import { spend } from '../limits'
 import { isMailAddress, sendMail } from '../providers/messages'
-import { Failure, type FunctionCall, type Person, personOf, type ServerFunction } from './function'
+import { Failure, type FunctionCall, type Person, personOf, type ServerFunction, sentOrSaid } from './function'
 
 const LONGEST = 1_000_000
 
@@ -18,14 +18,19 @@ export const sendEmail: ServerFunction = async (call) => {
   if (spend(call.context, [{ key: `emails of ${person.id}`, most: 300, seconds: 3600 }]) > 0) {
     throw new Failure('You have sent a lot of emails in the last hour. Wait a while, then send the rest.')
   }
-  await sendMail(call.context, {
+  const { rows } = await call.context.database.as(call.caller, (connection) =>
+    connection.query<{ business: string }>('select wf.acting_business() as business'),
+  )
+  const { tried } = await sendMail(call.context, {
     to: to.trim(),
     // A line break would begin another header.
     subject: subject.replace(/\s+/g, ' ').trim(),
-    html,
+    text: html,
     replyTo: replyTo ? String(replyTo).trim() : null,
+    business: rows[0]?.business,
+    sender: person.id,
   })
-  return { ok: true }
+  return sentOrSaid(await tried)
 }
 
 async function mayReplyTo({ caller, context }: FunctionCall, person: Person, address: string): Promise<boolean> {

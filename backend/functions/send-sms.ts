@@ -1,6 +1,6 @@
 import { spend } from '../limits'
 import { sendText } from '../providers/messages'
-import { Failure, personOf, type ServerFunction } from './function'
+import { Failure, personOf, type ServerFunction, sentOrSaid } from './function'
 
 const LONGEST = 1000
 
@@ -23,7 +23,9 @@ export const sendSms: ServerFunction = async (call) => {
   if (spend(context, [{ key: `texts of ${payer}`, most: 300, seconds: 3600 }]) > 0) {
     throw new Failure('Your business has sent a lot of texts in the last hour. Wait a while, then send the rest.')
   }
-  return { ok: true, ...(await sendText(context, { to: to.trim(), body })) }
+  const { id, tried } = await sendText(context, { to: to.trim(), body, sender: person.id })
+  const outcome = await tried
+  return { ...sentOrSaid(outcome), id: typeof outcome === 'string' ? outcome : id }
 }
 
 function isPhone(text: string): boolean {

@@ -31,7 +31,7 @@ test('only a signed-in, active person sends mail, to one address, with replies t
     expect({ who, change, ...(await send(who, change)) }).toMatchObject({ who, change, ok })
   }
   expect(await outbox(backend)).toMatchObject([
-    { recipient: GOOD.to, reply_to: 'Office@holt.test', body: GOOD.html },
+    { recipient: GOOD.to, reply_to: 'Office@holt.test', body: expect.stringContaining(GOOD.html) },
     { reply_to: await alias('crew') },
     { subject: 'One Bcc: two' },
   ])

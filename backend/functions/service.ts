@@ -1,17 +1,21 @@
 import type { Service } from '../context'
 import { json, readBody } from '../http'
+import { adminSetSecret } from './admin-set-secret'
 import { aiAssist } from './ai-assist'
 import { confirmCheckout } from './confirm-checkout'
 import { createCheckout } from './create-checkout'
 import { Failure, type ServerFunction } from './function'
+import { integrationsStatus } from './integrations-status'
 import { ownerAddBusiness } from './owner-add-business'
 import { sendEmail } from './send-email'
 import { sendSms } from './send-sms'
 
 const FUNCTIONS: Record<string, ServerFunction> = {
+  'admin-set-secret': adminSetSecret,
   'ai-assist': aiAssist,
   'confirm-checkout': confirmCheckout,
   'create-checkout': createCheckout,
+  'integrations-status': integrationsStatus,
   'owner-add-business': ownerAddBusiness,
   'send-email': sendEmail,
   'send-sms': sendSms,

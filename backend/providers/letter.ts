@@ -1,26 +1,188 @@
-import { html, type Markup } from '../../src/core/html'
+import { cityLine, stacked } from '../../src/business/sender'
+import { html, type Markup, safe } from '../../src/core/html'
+import { webAddress } from '../../src/core/web-address'
+import type { Context } from '../context'
 
 export interface Letter {
-  /** The paragraphs before the button; text or markup made with `html`. */
+  /** A text becomes a paragraph; markup made with `html` stands as it is. */
   text: (string | Markup)[]
   button?: { label: string; address: string }
   /** Small print under the button. */
   note?: string
+  /** The text has backgrounds of its own, made for white paper: it stays white by night. */
+  white?: boolean
 }
 
-/**
- * The one form of the platform's own mails. Mail programs know no stylesheets, so everything stands on its element;
- * the colours are those of the tokens by day.
- */
-export function letter({ text, button, note }: Letter): string {
-  const paragraph = (content: string | Markup) => html`<p style="margin:0 0 16px">${content}</p>`
-  return html`<div style="max-width:520px;margin:0 auto;padding:32px 20px;font:16px/1.5 system-ui,-apple-system,'Segoe UI',Roboto,Arial,sans-serif;color:#122427">
-<p style="margin:0 0 24px;font-size:17px;font-weight:600;color:#007168">Wrenfold</p>
-${text.map(paragraph)}
-${
-  button &&
-  html`<p style="margin:24px 0"><a href="${button.address}" style="display:inline-block;padding:12px 20px;border-radius:6px;background:#007168;color:#fff;font-weight:600;text-decoration:none">${button.label}</a></p>`
+/** Whose paper a mail is written on. */
+export interface Letterhead {
+  name: string
+  logo: string | null
+  colour: string
+  /** How to reach them, line by line. */
+  contact: { address: Markup | false; phone?: string | null; email?: string | null }
+  /** The platform writes under its own name, a business with the platform's help. */
+  business: boolean
 }
-${note && html`<p style="margin:24px 0 0;padding-top:16px;border-top:1px solid #dbe1e1;font-size:14px;color:#4d5b5e">${note}</p>`}
-</div>`.toString()
+
+const BRAND = '#007168'
+
+/** The paper of a business, or the platform's own where there is none. */
+export async function letterheadOf(context: Context, business?: string | null): Promise<Letterhead> {
+  const { rows } = await context.database.query<{ own: Record<string, string | null> | null; platform: any }>(
+    `select (select wf.company(client_id) || jsonb_build_object('accent_color', coalesce(accent_color, brand_color))
+       from client_settings where client_id = $1 and coalesce(nullif(business_name, ''), brand_name) <> '') as own,
+       (select to_jsonb(p) from app_settings p where id = 1) as platform`,
+    [business ?? null],
+  )
+  const { own, platform } = rows[0]!
+  const from = own ?? platform ?? {}
+  const logo = webAddress(from.logo_url?.replace(/^\/(?!\/)/, `${context.origin}/`))
+  return {
+    name: from.business_name || 'Wrenfold',
+    logo,
+    colour: readable((own ? from.accent_color : from.primary_color) || BRAND),
+    contact: {
+      address: stacked([from.address, cityLine(from), from.country]),
+      phone: from.contact_phone,
+      email: from.contact_email,
+    },
+    business: own !== null,
+  }
+}
+
+// Mail programs know no stylesheets of ours, so everything stands on its element, in the tokens' colours by day.
+// Those that have a night read the few rules in the head; the others turn the colours themselves.
+const RULES = safe(`:root { color-scheme: light dark; supported-color-schemes: light dark }
+.ink a { color: #007168 }
+@media (prefers-color-scheme: dark) {
+  .ground { background: #0d1415 !important }
+  .sheet { background: #151e20 !important; border-left-color: #2b3638 !important; border-right-color: #2b3638 !important; border-bottom-color: #2b3638 !important }
+  .ink { color: #e8eeee !important }
+  .ink a { color: #7fd6ca !important }
+  .ink a.button { color: #fff !important }
+  .quiet, .quiet a { color: #aab5b6 !important; border-color: #2b3638 !important }
+}
+@media (max-width: 480px) { .sheet { padding: 24px 20px !important } .button { display: block !important } }`)
+const FONT = `font-family:system-ui,-apple-system,'Segoe UI',Roboto,'Helvetica Neue',Arial,sans-serif`
+
+/** The one form of every mail that leaves: who writes, the text, its button, how to reach them. */
+export function letter(head: Letterhead, { text, button, note, white }: Letter): string {
+  const [sheet, ink, quiet] = white ? ['', '', ''] : ['sheet', 'ink', 'quiet']
+  return html`<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<meta name="color-scheme" content="light dark">
+<style>${RULES}</style>
+</head>
+<body class="ground" style="margin:0;padding:0;background:#f1f5f5">
+<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="border-collapse:collapse"><tr><td align="center" style="padding:24px 12px">
+<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="max-width:600px;border-collapse:separate">
+<tr><td class="${sheet}" style="padding:32px 36px;border:1px solid #dbe1e1;border-top:4px solid ${head.colour};border-radius:10px;background:#fff;${FONT};font-size:16px;line-height:1.5;text-align:left">
+<div class="${ink}" style="color:#122427">
+${masthead(head)}
+${text.map((part) => (typeof part === 'string' ? html`<p style="margin:0 0 16px">${part}</p>` : part))}
+${button && buttonTo(button.address, button.label, head.colour)}
+</div>
+${note && html`<p class="${quiet}" style="margin:24px 0 0;color:#4d5b5e;font-size:14px">${note}</p>`}
+${reach(head, quiet)}
+</td></tr>
+${head.business && html`<tr><td class="quiet" align="center" style="padding:16px;color:#4d5b5e;${FONT};font-size:13px">Powered by Wrenfold</td></tr>`}
+</table>
+</td></tr></table>
+</body>
+</html>`.toString()
+}
+
+/** The logo stands on white by night, too: most are drawn for paper. */
+function masthead({ name, logo }: Letterhead): Markup {
+  const picture =
+    logo &&
+    html`<img src="${logo}" alt="" height="48" style="display:block;height:48px;max-width:220px;margin:0 0 12px;border-radius:6px;background:#fff;object-fit:contain">`
+  return html`${picture}<p style="margin:0 0 24px;font-size:20px;line-height:1.3;font-weight:700">${name}</p>`
+}
+
+function buttonTo(address: string, label: string, colour: string): Markup {
+  return html`<p style="margin:24px 0"><a class="button" href="${address}" style="display:inline-block;padding:13px 24px;border-radius:6px;background:${colour};color:#fff;font-weight:600;text-align:center;text-decoration:none">${label}</a></p>`
+}
+
+function reach({ name, contact: { address, phone, email } }: Letterhead, quiet: string): Markup | false {
+  if (!address && !phone && !email) return false
+  const ways = [
+    phone && html`<a href="tel:${phone.replace(/[^\d+]/g, '')}" style="color:#4d5b5e">${phone}</a>`,
+    email && html`<a href="mailto:${email}" style="color:#4d5b5e">${email}</a>`,
+  ].filter(Boolean)
+  return html`<div class="${quiet}" style="margin:32px 0 0;padding:16px 0 0;border-top:1px solid #dbe1e1;color:#4d5b5e;font-size:14px;line-height:1.5"><b>${name}</b><br>${address}${address && ways.length > 0 && html`<br>`}${ways.map((way, at) => html`${at > 0 && ' · '}${way}`)}</div>`
+}
+
+const LINK = /<a\s[^>]*?href="([^"]*)"[^>]*>([\s\S]*?)<\/a>/gi
+const LINE = /<p(?:\s[^>]*)?>\s*<a\s[^>]*?href="(https?:[^"]*)"[^>]*>([\s\S]*?)<\/a>\s*<\/p>/i
+const SMALL_PRINT = /<p\s[^>]*>(?:(?!<p)[\s\S])*<\/p>\s*$/i
+
+/**
+ * A text that a page wrote, as a letter: the link that has a paragraph to itself becomes the button, where it stands.
+ * Without one, a text that leads to a single address gets its button at the end, before the small print.
+ */
+export function letterFrom(markup: string, head: Letterhead): Letter {
+  const text = /<body[^>]*>([\s\S]*)<\/body>/i.exec(markup)?.[1] ?? markup
+  const line = LINE.exec(text)
+  const inText = [...text.matchAll(LINK)].map(([, address]) => decode(address!)).filter(webAddress)
+  const address = line ? decode(line[1]!) : new Set(inText).size === 1 && inText[0]
+  const [from, to] = line
+    ? [line.index, line.index + line[0].length]
+    : Array(2).fill(SMALL_PRINT.exec(text)?.index ?? text.length)
+  const [before, after] = [text.slice(0, from), text.slice(to)]
+  const button = address && buttonTo(address, labelOf(address, line ? asText(line[2]!) : ''), head.colour)
+  return {
+    text: [safe(before), ...(button ? [button] : []), safe(after)],
+    white: /background|bgcolor/i.test(before + after),
+  }
+}
+
+/** An address is no label: it says nothing to its reader and looks like a fraud. */
+function labelOf(address: string, words: string): string {
+  if (words && !/^https?:|^[^\s/]+\.\S+$/i.test(words)) return words
+  const { hostname, pathname, searchParams } = new URL(address)
+  if (searchParams.has('t')) return 'View online'
+  return `Open ${pathname.startsWith('/app/') ? 'Wrenfold' : hostname}`
+}
+
+/** What a mail says to programs that show no markup. */
+export function asText(markup: string): string {
+  const text = markup
+    .replace(/<(style|head|title)[\s>][\s\S]*?<\/\1>/gi, '')
+    .replace(/\s+/g, ' ')
+    .replace(LINK, (_link, address: string, label: string) => {
+      const words = label.replace(/<[^>]*>/g, '').trim()
+      return !/^https?:/i.test(address) || words === address ? words : `${words}: ${address}`
+    })
+    .replace(/<li(?:\s[^>]*)?>/gi, '\n- ')
+    .replace(/<\/(p|div|h\d|ul|ol|table)>/gi, '\n\n')
+    .replace(/<br[^>]*>|<\/tr>/gi, '\n')
+    .replace(/<\/t[dh]>/gi, '  ')
+    .replace(/<[^>]*>/g, '')
+  return decode(text)
+    .replace(/[^\S\n]*\n[^\S\n]*/g, '\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+}
+
+const SIGNS: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: ' ', '#39': "'" }
+
+function decode(text: string): string {
+  return text.replace(/&(amp|lt|gt|quot|nbsp|#39);/g, (_sign, name: string) => SIGNS[name]!)
+}
+
+/** A colour that white words can be read on: a light one is darkened until they can. Anything but #rrggbb is the platform's. */
+function readable(colour: string): string {
+  if (!/^#[0-9a-f]{6}$/i.test(colour)) return BRAND
+  let parts = [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16))
+  const light = () =>
+    parts
+      .map((part) => part / 255)
+      .map((part) => (part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4))
+      .reduce((sum, part, at) => sum + part * [0.2126, 0.7152, 0.0722][at]!, 0)
+  while (1.05 / (light() + 0.05) < 4.5) parts = parts.map((part) => Math.floor(part * 0.95))
+  return `#${parts.map((part) => part.toString(16).padStart(2, '0')).join('')}`
 }

@@ -1,40 +1,50 @@
 import type { Context } from '../context'
+import type { Outcome } from './carrier'
+import { post } from './delivery'
+import { type Letter, letter, letterFrom, letterheadOf } from './letter'
+
+export { isMailAddress } from './address'
+
+interface Sent {
+  id: string
+  /** How the first try to send it ended. Waiting for it is up to the caller. */
+  tried: Promise<Outcome>
+}
 
 export interface Mail {
   to: string
   subject: string
-  html: string
+  /** What it says; a page's own markup goes in as it is. */
+  text: Letter | string
   replyTo?: string | null
+  /** The business that writes; without one it is the platform. */
+  business?: string | null
+  /** Who hears of it when it can't be delivered. */
+  sender?: string
 }
 
 export interface TextMessage {
   to: string
   body: string
+  sender?: string
 }
 
-/** How many messages the outbox remembers. */
-const KEPT = 2000
-
-/** Sends one mail from the platform's own address: here into the outbox. Not to be called inside a transaction. */
-export function sendMail(context: Context, { to, subject, html, replyTo }: Mail): Promise<{ id: string }> {
-  return keep(context, ['mail', to, replyTo || null, subject, html])
+/** Sends one mail from the platform's own address. Not to be called inside a transaction. */
+export async function sendMail(context: Context, mail: Mail): Promise<Sent> {
+  const { to, subject, text, replyTo, business, sender } = mail
+  const head = await letterheadOf(context, business)
+  return post(context, {
+    kind: 'mail',
+    recipient: to,
+    reply_to: replyTo || null,
+    subject,
+    body: letter(head, typeof text === 'string' ? letterFrom(text, head) : text),
+    sent_as: head.name,
+    sender,
+  })
 }
 
-/** Sends one text message: here into the outbox. Not to be called inside a transaction. */
-export function sendText(context: Context, { to, body }: TextMessage): Promise<{ id: string }> {
-  return keep(context, ['text', to, null, null, body])
-}
-
-/** One address and nothing that a mail program could read as a second one or as a further header. */
-export function isMailAddress(text: string): boolean {
-  return text.length <= 254 && /^[^\s\p{C}@,;:<>"()]+@[^\s\p{C}@,;:<>"()]+\.[^\s\p{C}@,;:<>"()]+$/u.test(text)
-}
-
-async function keep(context: Context, message: (string | null)[]): Promise<{ id: string }> {
-  const { rows } = await context.database.query<{ id: string }>(
-    `with old as (delete from local.outbox where id <= (select max(id) from local.outbox) - ${KEPT})
-     insert into local.outbox (kind, recipient, reply_to, subject, body) values ($1, $2, $3, $4, $5) returning id::text`,
-    message,
-  )
-  return rows[0]!
+/** Sends one text message. Not to be called inside a transaction. */
+export function sendText(context: Context, { to, body, sender }: TextMessage): Promise<Sent> {
+  return post(context, { kind: 'text', recipient: to, body, sender })
 }

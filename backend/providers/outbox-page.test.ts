@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest'
 import { backendForTest } from '../../tests/backend'
 import { openPage, PHONE } from '../../tests/browser'
-import { letter } from './letter'
 import { sendMail, sendText } from './messages'
 
 test('the outbox shows mails and texts, and their links lead on in a new tab', async () => {
   const { context, ...backend } = await backendForTest()
   const button = { label: 'Open', address: `${backend.url}/health` }
-  await sendMail(context, { to: 'dana@marlow.test', subject: 'Bill <b>', html: letter({ text: ['<i>'], button }) })
+  await sendMail(context, { to: 'dana@marlow.test', subject: 'Bill <b>', text: { text: ['<i>'], button } })
   await sendText(context, { to: '+1 403 555 0142', body: `Pay here: ${backend.url}/health. <b>Thanks</b>` })
   const page = await openPage({ context, ...backend }, '/outbox', PHONE)
   await page.getByText('Bill <b>').click()

@@ -6,19 +6,35 @@ import { brand, localPage } from './page'
 
 interface Message {
   id: string
-  kind: 'mail' | 'text'
+  kind: 'mail' | 'text' | 'push'
   recipient: string
   reply_to: string | null
   subject: string | null
   body: string
   created_at: Date
+  state: keyof typeof ENDS
+  service: string | null
+  reason: string | null
+  due_at: Date | null
 }
 
-/** What would have been sent, newest first: `/outbox`, one message at `/outbox/<id>`, all of it for tests at `/outbox?json`. */
+const KINDS = { mail: 'Mail', text: 'Text', push: 'Push' }
+/** How a message ended, and the pill that says so. */
+const ENDS = {
+  kept: ['', 'Stays here'],
+  waiting: ['unpaid', 'Waiting'],
+  sending: ['unpaid', 'Being sent'],
+  sent: ['sent', 'Sent'],
+  refused: ['overdue', 'Refused'],
+  unclear: ['overdue', 'Unclear'],
+}
+
+/** What was sent and what stays here, newest first: `/outbox`, one message at `/outbox/<id>`, all of it for tests at `/outbox?json`. */
 export async function outbox(request: Request, context: Context): Promise<Response> {
   const url = new URL(request.url)
   const { rows } = await context.database.query<Message>(
-    'select id::text, kind, recipient, reply_to, subject, body, created_at from local.outbox order by outbox.id desc limit 300',
+    `select id::text, kind, recipient, reply_to, subject, body, created_at, state, service, reason, due_at
+     from local.outbox order by outbox.id desc limit 300`,
   )
   if (url.searchParams.has('json')) return json(rows)
   const id = url.pathname.split('/')[2]
@@ -26,7 +42,7 @@ export async function outbox(request: Request, context: Context): Promise<Respon
   return localPage(
     'Outbox',
     html`<div class="outbox ${id && 'opened'}">
-      <header><a href="/outbox" class="brand">${brand}</a><h1>Outbox</h1><p>Mails and texts stay here instead of being sent.</p></header>
+      <header><a href="/outbox" class="brand">${brand}</a><h1>Outbox</h1><p>Every message, and how it ended. Without a service to send it, it stays here.</p></header>
       <main>
         <nav aria-label="Messages">${list(rows, id)}</nav>
         <section>${opened ? message(opened) : nothing(rows.length > 0, id)}</section>
@@ -38,23 +54,30 @@ export async function outbox(request: Request, context: Context): Promise<Respon
 
 function list(messages: Message[], opened: string | undefined): Markup {
   return html`<ul class="sent">${messages.map(
-    ({ id, kind, recipient, subject, body, created_at }) => html`<li>
+    ({ id, kind, recipient, subject, body, created_at, state }) => html`<li>
       <a href="/outbox/${id}" ${id === opened && html`aria-current="page"`}>
-        <b>${kind === 'mail' ? subject : body}</b>${time(created_at)}
-        <span>${kind === 'mail' ? 'Mail' : 'Text'} to ${recipient}</span>
+        <b>${subject ?? body}</b>${time(created_at)}
+        <span>${KINDS[kind]} to ${recipient}</span>${state !== 'kept' && pill(state)}
       </a>
     </li>`,
   )}</ul>`
 }
 
-function message({ kind, recipient, reply_to, subject, body, created_at }: Message): Markup {
+function pill(state: Message['state']): Markup {
+  const [look, words] = ENDS[state]
+  return html`<i class="pill ${look}">${words}</i>`
+}
+
+function message({ kind, recipient, reply_to, subject, body, created_at, ...tried }: Message): Markup {
+  const { state, service, reason, due_at } = tried
   return html`<div class="letter-head">
       <a class="back" href="/outbox">← All messages</a>
-      <h2>${kind === 'mail' ? subject : 'Text message'}</h2>
+      <h2>${subject ?? 'Text message'}</h2>
       <dl>
         <dt>To</dt><dd>${recipient}</dd>
         ${reply_to && html`<dt>Replies to</dt><dd>${reply_to}</dd>`}
         <dt>Written</dt><dd>${time(created_at)}</dd>
+        <dt>State</dt><dd>${pill(state)} ${service && `through ${service}`}${reason && `: ${reason}`}${state === 'waiting' && due_at && html`. Next try ${time(due_at)}`}</dd>
       </dl>
     </div>
     ${

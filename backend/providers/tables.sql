@@ -1,4 +1,4 @@
--- The mails and texts that would have been sent.
+-- Every mail, text and push message that left or is to leave, and the tries to send it.
 create table if not exists local.outbox (
   id bigint generated always as identity primary key,
   kind text not null check (kind in ('mail', 'text')),
@@ -7,6 +7,29 @@ create table if not exists local.outbox (
   subject text,
   body text not null,
   created_at timestamptz not null default now()
+);
+alter table local.outbox drop constraint if exists outbox_kind_check;
+alter table local.outbox add constraint outbox_kind_check check (kind in ('mail', 'text', 'push'));
+-- The name it is sent under, and who hears of it when it can't be delivered.
+alter table local.outbox add column if not exists sent_as text;
+alter table local.outbox add column if not exists sender uuid;
+-- "kept": no service is connected, so it stays here. "unclear": the service took it and never answered.
+alter table local.outbox add column if not exists state text not null default 'kept'
+  check (state in ('kept', 'waiting', 'sending', 'sent', 'refused', 'unclear'));
+alter table local.outbox add column if not exists service text;
+alter table local.outbox add column if not exists tries int not null default 0;
+-- While it waits: when to try again. While it is being sent: when that has taken too long to be still going on.
+alter table local.outbox add column if not exists due_at timestamptz;
+-- The service's name for it, or its reason to refuse it.
+alter table local.outbox add column if not exists receipt text;
+alter table local.outbox add column if not exists reason text;
+create index if not exists outbox_due on local.outbox (due_at) where state in ('waiting', 'sending');
+
+-- Keys of the services outside, each sealed under the server's own secret.
+create table if not exists local.secrets (
+  name text primary key,
+  sealed text not null,
+  changed_at timestamptz not null default now()
 );
 
 -- What the card provider would know of the payments that were begun with it.

@@ -1,0 +1,166 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Context } from '../context'
+import { type Carrier, type Message, NotSent, type Outcome } from './carrier'
+import { mailCarrier } from './mail'
+import { pushCarrier } from './push'
+
+const CARRIERS: Record<Message['kind'], (context: Context) => Promise<Carrier | null>> = {
+  mail: mailCarrier,
+  text: async () => null,
+  push: pushCarrier,
+}
+
+/** How many messages the outbox remembers. */
+const KEPT = 2000
+/** After so many hours nobody wants the message any more. */
+const HOURS: Record<Message['kind'], number> = { mail: 23, text: 4, push: 12 }
+const AT_ONCE = 5
+const LOOK_EVERY = 5000
+const LONGEST_TRY = 60_000
+
+interface Tried extends Message {
+  tries: number
+  /** Hours since it was written. */
+  age: number
+}
+const TRIED = '*, id::text, (extract(epoch from now() - created_at) / 3600)::float as age'
+
+/** The tries that a server is making at the moment. */
+const running = new WeakMap<Context, Set<Promise<unknown>>>()
+
+/**
+ * Puts a message into the outbox, which gets it out: at once if it can, else again and again, over restarts too.
+ * `tried` tells how the first try ended. Not to be called inside a transaction.
+ */
+export async function post(
+  context: Context,
+  message: Pick<Message, 'kind' | 'recipient' | 'body'> & Partial<Message>,
+): Promise<{ id: string; tried: Promise<Outcome> }> {
+  const carrier = await CARRIERS[message.kind](context)
+  const { kind, recipient, reply_to = null, subject = null, body, sent_as = null, sender = null } = message
+  const { rows } = await context.database.query<{ id: string }>(
+    `with old as (delete from local.outbox where id <= (select max(id) from local.outbox) - ${KEPT} and state not in ('waiting', 'sending'))
+     insert into local.outbox (kind, recipient, reply_to, subject, body, sent_as, sender, state, due_at)
+     values ($1, $2, $3, $4, $5, $6, $7, $8, now()) returning id::text`,
+    [kind, recipient, reply_to, subject, body, sent_as, sender, carrier ? 'waiting' : 'kept'],
+  )
+  const { id } = rows[0]!
+  return { id, tried: carrier ? send(context, id, carrier) : Promise.resolve(null) }
+}
+
+/** Looks after what waits in the outbox. Answers how to stop, which lets the tries under way come to their end. */
+export function startSending(context: Context): () => Promise<void> {
+  const stop = new AbortController()
+  const looking = (async () => {
+    while (!stop.signal.aborted) {
+      await lookAfter(context).catch((error) => stop.signal.aborted || console.error(error))
+      await wait(LOOK_EVERY, undefined, { signal: stop.signal, ref: false }).catch(() => {})
+    }
+  })()
+  return async () => {
+    stop.abort()
+    const ends = Promise.all([looking, ...(running.get(context) ?? [])])
+    await Promise.race([ends, wait(10_000, undefined, { ref: false })])
+  }
+}
+
+/** What has to go out by now goes out. Nobody waits for these tries, so their senders are told when one fails for good. */
+export async function lookAfter(context: Context): Promise<void> {
+  const { database } = context
+  const lost = await database.query<Tried & { service: string }>(
+    `select ${TRIED}, service from local.outbox where state = 'sending' and due_at < now()`,
+  )
+  for (const message of lost.rows) {
+    const carrier = await CARRIERS[message.kind](context)
+    const again = carrier?.recognises && carrier.service === message.service
+    const failure = new NotSent(again ? 'later' : 'unclear', 'Wrenfold stopped while it was being sent')
+    await tellSender(context, message, await note(context, message, failure))
+  }
+  const due = await database.query<Message>(
+    `select *, id::text from local.outbox where state = 'waiting' and due_at <= now() order by due_at limit ${AT_ONCE}`,
+  )
+  const tries = due.rows.map(async (message) => {
+    const carrier = await CARRIERS[message.kind](context)
+    if (carrier) return tellSender(context, message, await send(context, message.id, carrier))
+    // Its service was disconnected meanwhile.
+    await database.query(`update local.outbox set state = 'kept' where id = $1 and state = 'waiting'`, [message.id])
+  })
+  await Promise.all(tries)
+  if (due.rows.length === AT_ONCE) await lookAfter(context)
+}
+
+function send(context: Context, id: string, carrier: Carrier): Promise<Outcome> {
+  const tries = running.get(context) ?? new Set()
+  running.set(context, tries)
+  const attempt = tryOnce(context, id, carrier).catch((error) => {
+    console.error(error)
+    // It stays marked as being sent, until that has taken too long.
+    return new NotSent('unclear', 'Something went wrong on our side')
+  })
+  tries.add(attempt)
+  attempt.then(() => tries.delete(attempt))
+  return attempt
+}
+
+async function tryOnce(context: Context, id: string, carrier: Carrier): Promise<Outcome> {
+  // Whoever marks the message has it: no other server, and no second look, hands it over as well.
+  const { rows } = await context.database.query<Tried>(
+    `update local.outbox set state = 'sending', service = $2, tries = tries + 1, due_at = now() + interval '2 minutes'
+     where id = $1 and state = 'waiting' returning ${TRIED}`,
+    [id, carrier.service],
+  )
+  const message = rows[0]
+  if (!message) return null
+  const outcome = await inTime(carrier, message)
+  if (outcome instanceof NotSent) return note(context, message, outcome)
+  await context.database.query(
+    `update local.outbox set state = 'sent', receipt = $2, reason = null, due_at = null where id = $1`,
+    [id, outcome],
+  )
+  return outcome
+}
+
+async function inTime(carrier: Carrier, message: Message): Promise<Outcome> {
+  const answered = new AbortController()
+  const late = wait(LONGEST_TRY, undefined, { signal: answered.signal, ref: false }).then(
+    () => new NotSent(carrier.recognises ? 'later' : 'unclear', `${carrier.service} took too long to answer`),
+    () => null,
+  )
+  try {
+    return await Promise.race([carrier.carry(message), late])
+  } catch (error) {
+    if (error instanceof NotSent) return error
+    console.error(error)
+    return new NotSent('unclear', 'Something went wrong on our side')
+  } finally {
+    answered.abort()
+  }
+}
+
+async function note({ database }: Context, message: Tried, failure: NotSent): Promise<NotSent> {
+  const { id, kind, tries, age } = message
+  const over = failure.outcome === 'later' && age > HOURS[kind]
+  const end = over ? new NotSent('refused', failure.message, failure.code) : failure
+  // Soon at first, then ever more rarely: 15 seconds, half a minute, a minute … at most half an hour.
+  const pause = Math.min(15 * 2 ** (tries - 1), 1800)
+  await database.query(
+    `update local.outbox set state = $2, reason = $3, due_at = now() + $4 * interval '1 second'
+     where id = $1 and state = 'sending' and tries = $5`,
+    [id, end.outcome === 'later' ? 'waiting' : end.outcome, end.message, pause, tries],
+  )
+  return end
+}
+
+async function tellSender({ database }: Context, message: Message, failure: Outcome): Promise<void> {
+  const { kind, recipient, subject, body, sender } = message
+  if (!(failure instanceof NotSent) || failure.outcome === 'later' || kind === 'push' || !sender) return
+  const what = `Your ${kind === 'mail' ? 'email' : 'text'} to ${recipient}`
+  const [title, next] =
+    failure.outcome === 'unclear'
+      ? [`${what} may not have arrived`, 'Ask before you send it again.']
+      : [`${what} wasn’t delivered`, 'Check the address, then send it again.']
+  await database.query(
+    `insert into notifications (recipient, title, body) select id, $2, $3 from private.profiles where id = $1`,
+    [sender, title, `“${subject ?? body.slice(0, 80)}”: ${failure.message}. ${next}`],
+  )
+}
