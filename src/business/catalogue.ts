@@ -1,4 +1,5 @@
 import { supa } from '../core/client'
+import { uuid } from '../core/device/ids'
 import { pageAll } from '../core/reading'
 
 export interface DocumentLine {
@@ -27,11 +28,11 @@ export async function registerItems(
     const items = newItems(
       lines,
       known.map((item) => item.name ?? ''),
-    ).map((item) => ({ owner, ...item }))
+    ).map((item) => ({ id: uuid(), owner, ...item }))
     if (items.length === 0) return
     const { error } = await supa.from('items').insert(items)
     if (error) {
-      await supa.from('items').insert(items.map(({ name, rate, tax_pct }) => ({ owner, name, rate, tax_pct })))
+      await supa.from('items').insert(items.map(({ id, name, rate, tax_pct }) => ({ id, owner, name, rate, tax_pct })))
     }
   } catch {
     // The document is saved; the catalogue learns these items another time.

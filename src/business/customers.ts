@@ -1,4 +1,6 @@
 import { supa } from '../core/client'
+import { uuid } from '../core/device/ids'
+import { saveNew } from '../core/save-new'
 import { likeLiterally, withName } from './name-match'
 
 /**
@@ -18,8 +20,8 @@ export async function custIdFor(owner: string | null | undefined, name: string |
     if (found.error) return null
     const match = withName(found.data, wanted)
     if (match) return match.id
-    const made = await supa.from('customers').insert({ owner, name: wanted }).select('id').single()
-    return made.data?.id ?? null
+    const made = await saveNew('customers', { id: uuid(), owner, name: wanted })
+    return made.error ? null : made.id
   } catch {
     return null
   }

@@ -1,7 +1,9 @@
 import { supa } from '../core/client'
+import { uuid } from '../core/device/ids'
 import { openDialog } from '../core/dialog'
 import { readDate, today10 } from '../core/format'
 import { lacksColumn } from '../core/missing-column'
+import { saveNew } from '../core/save-new'
 import type { Database } from '../core/tables'
 import { toast } from '../core/toast'
 
@@ -28,6 +30,7 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
   const { jobs = [], workerId, employer, workerName, actorId, actorName } = options
   const isNew = Boolean(options.isNew || !entry?.id)
   const unlisted = jobs.some(({ id }) => id === entry?.job_id) ? null : entry?.job_id
+  const id = uuid()
   const before = { in: localInput(entry?.clock_in), out: localInput(entry?.clock_out) }
   const values = await openDialog({
     title: isNew ? `➕ Add a shift${workerName ? ` — ${workerName}` : ''}` : '✏️ Edit time card',
@@ -92,7 +95,7 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
     ...(isNew && { worker: workerId!, ...(employer && { employer }) }),
   }
   const write = async (content: Partial<TimeEntry>) => {
-    if (isNew) return supa.from('time_entries').insert(content)
+    if (isNew) return saveNew('time_entries', { id, ...content }, { workerId, ...values })
     const answer = await supa.from('time_entries').update(content).eq('id', entry!.id!).select('id')
     // To the database it is no error when a change reaches nothing.
     return answer.data?.length === 0 ? { ...answer, error: { message: UNREACHED } } : answer

@@ -22,7 +22,7 @@ const guarded = new WeakSet<object>()
 /** Rows that are written again without the columns that the database lacks. */
 const rewritten = new WeakSet<object>()
 
-type Answer = { error?: { message?: string; details?: string; hint?: string } | null }
+type Answer = { error?: { message?: string; details?: string; hint?: string; code?: string } | null }
 type Refinement = [name: string, args: unknown[]]
 type Memo = Map<string, { sent: Promise<Answer>; at: number }>
 type Judge = (refinements: Refinement[], send: () => Promise<Answer>) => Promise<Answer>
@@ -56,6 +56,11 @@ export function guardMoneyWrites<Client extends { from(table: any): any } | null
 export function triesAgain<Row extends object>(row: Row): Row {
   rewritten.add(row)
   return row
+}
+
+/** Whether an insert failed only because its row is there: an earlier try arrived, though its answer got lost. */
+export function isStored(error: Answer['error']): boolean {
+  return error?.code === '23505' && /_pkey"/.test(error.message ?? '')
 }
 
 /** Equal for two inserts that say the same, or null for one that can't be compared. */
@@ -118,7 +123,8 @@ async function reported(table: string, operation: string, sent: Promise<Answer>,
   try {
     const answer = await sent
     const { error } = answer
-    if (error && !(again && missingColumn(error.message ?? ''))) showFailure(table, operation, error)
+    if (error && !isStored(error) && !(again && missingColumn(error.message ?? '')))
+      showFailure(table, operation, error)
     return answer
   } catch (error) {
     showFailure(table, operation, error as Answer['error'])

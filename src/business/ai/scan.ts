@@ -1,10 +1,11 @@
+import { uuid } from '../../core/device/ids'
 import { today10 } from '../../core/format'
 import { callFunction } from '../../core/functions'
 import { html } from '../../core/html'
 import { makeButton, pictured } from '../../core/label'
 import { $, say, showView } from '../../core/page'
+import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
-import { insertResilient } from '../../core/tolerant-write'
 import { takeInvoiceNumber } from '../take-number'
 import { type Bill, expenseFields, invoiceLines } from './bill'
 import { closeOverlay, showOverlay } from './overlay'
@@ -79,6 +80,7 @@ function showUnreadable(reason: string): void {
 function review(bill: Bill, notice?: string): void {
   const overlay = showOverlay(reviewMarkup(bill, notice))
   let saving = false
+  const draft = { id: uuid(), number: '' }
   overlay.onclick = async (event) => {
     const action = (event.target as Element).closest<HTMLElement>('[data-make], [data-cancel]')
     if (!action || saving) return
@@ -86,7 +88,7 @@ function review(bill: Bill, notice?: string): void {
     if (action.dataset.make === 'expense') fillExpense(bill)
     if (action.dataset.make !== 'invoice') return
     saving = true
-    await makeInvoice(bill, overlay.querySelector<HTMLElement>('[role="status"]')!)
+    await makeInvoice(bill, draft, overlay.querySelector<HTMLElement>('[role="status"]')!)
     saving = false
   }
 }
@@ -117,16 +119,16 @@ function fillExpense(bill: Bill): void {
 }
 
 /** Saves the bill's lines as a draft invoice without a customer. */
-async function makeInvoice(bill: Bill, message: HTMLElement): Promise<void> {
+async function makeInvoice(bill: Bill, draft: { id: string; number: string }, message: HTMLElement): Promise<void> {
   const owner = window.__shareOwner || window.__auditActor
   if (!owner) return say(message, "Couldn't determine your account.", 'err')
   const { lines, subtotal } = invoiceLines(bill)
   if (lines.length === 0) return say(message, 'No line items to invoice.', 'err')
   say(message, 'Creating draft invoice…')
-  const number = await takeInvoiceNumber(owner)
-  const { error } = await insertResilient('invoices', {
+  draft.number ||= await takeInvoiceNumber(owner)
+  const { error } = await saveNew('invoices', {
+    ...draft,
     owner,
-    number,
     customer_name: null,
     issued_on: bill.date || today10(),
     subject: `From scanned invoice${bill.invoice_no ? ` #${bill.invoice_no}` : ''}`,
@@ -148,5 +150,5 @@ async function makeInvoice(bill: Bill, message: HTMLElement): Promise<void> {
   closeOverlay()
   showView('view-invoices')
   window.__reloadInvoices?.()
-  toast(`Draft invoice ${number} created from the photo — open it in Invoices to set the customer & send.`)
+  toast(`Draft invoice ${draft.number} created from the photo — open it in Invoices to set the customer & send.`)
 }

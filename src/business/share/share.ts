@@ -1,6 +1,8 @@
 import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { $, randToken } from '../../core/page'
+import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
 import { reloadShares, showShareDialog } from './dialog'
 import { documentLink } from './link'
@@ -47,7 +49,8 @@ async function makeShare(type: string, id: string, number?: string | null, custo
   const table = KEEPS_TOKEN[type]
   const token = table ? await ownToken(table, id) : randToken()
   if (!token) return null
-  const { error } = await supa.from('document_shares').insert({
+  const { error } = await saveNew('document_shares', {
+    id: uuid(),
     owner,
     doc_type: type,
     doc_id: id,

@@ -6,8 +6,8 @@ import { showPortion } from '../../core/lists/portion'
 import { publish } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
 import { pageAll } from '../../core/reading'
+import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
-import { insertResilient } from '../../core/tolerant-write'
 import { openLeadAsJob } from '../leads/open-as-job'
 import { twice } from '../reading'
 import { copyLink, showLinks } from './links'
@@ -128,7 +128,8 @@ async function addAsCustomer({ id }: QuoteRequest): Promise<void> {
   if (!request) return render()
   const { customer_name, email, phone, address } = request
   const name = customer_name || email || 'New customer'
-  const { error } = await insertResilient('customers', { owner: business, name, email, phone, address })
+  // A request has one customer, whose id it lends: pressed again, or by somebody else, they are there already.
+  const { error } = await saveNew('customers', { id, owner: business, name, email, phone, address })
   if (error) return toast(`The customer wasn't added: ${explain(error.message)}`)
   await supa.from('quote_requests').update({ status: 'contacted' }).eq('id', id)
   toast('Added to your customers ✓ — now in the Customers list.')

@@ -1,9 +1,10 @@
 import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { today10 } from '../../core/format'
+import { saveNew } from '../../core/save-new'
 import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
-import { insertResilient } from '../../core/tolerant-write'
 import { crew } from '../context'
 
 const MOST_PHOTOS = 12
@@ -41,7 +42,8 @@ export async function _workerDailyReport(job?: string | null): Promise<void> {
   if (!report) return
   const photos = draft?.photos.length ? draft.photos : await addPhotos(report.job)
   draft = { ...report, photos }
-  const { error } = await insertResilient('site_logs', {
+  const { error } = await saveNew('site_logs', {
+    id: uuid(),
     employer: crew.profile.employer ?? null,
     job_id: report.job,
     log_date: today10(),

@@ -151,7 +151,7 @@ test('search reaches every expense, and what it shows can be exported', async ()
 })
 
 test('a copy asks for a category that is gone, and arrives once though its answer got lost', async () => {
-  const page = await openExpenses({ ...PHONE, expectedErrors: /ERR_FAILED/ })
+  const page = await openExpenses({ ...PHONE, expectedErrors: /ERR_FAILED|409/ })
   await page.evaluate((business) => {
     window.__clientSettings![business]!.expense_categories = ['Gravel', 'Other']
     window.__reloadExpCats!()

@@ -3,6 +3,7 @@ import { supa } from '../../core/client'
 import { explain, isConnectionLost } from '../../core/failure'
 import { $, say } from '../../core/page'
 import { personOnDevice } from '../../core/person'
+import { saveNew } from '../../core/save-new'
 import { textIn } from '../fields'
 import { expenseForm, writing } from './form'
 import { list, renderChange } from './list'
@@ -55,12 +56,13 @@ async function write(edited: string, newId: string): Promise<void> {
   const customer_id = (entered.customer_name && customer) || (await custIdFor(list.owner, entered.customer_name))
   const row = { ...entered, customer_id, ...receipt }
   const person = personOnDevice()?.id ?? null
-  const expenses = supa.from('expenses')
-  const { data, error } = await (edited
-    ? expenses.update({ ...row, edited_by: person, edited_at: new Date().toISOString() }).eq('id', edited)
-    : // An earlier try whose answer got lost may have arrived.
-      expenses.upsert({ ...row, id: newId, created_by: person ?? list.owner })
-  ).select('id')
+  if (!edited) {
+    const { error } = await saveNew('expenses', { ...row, id: newId, created_by: person ?? list.owner })
+    if (error) throw error
+    return
+  }
+  const change = { ...row, edited_by: person, edited_at: new Date().toISOString() }
+  const { data, error } = await supa.from('expenses').update(change).eq('id', edited).select('id')
   if (error) throw error
   if (!data.length) throw new Error('Nothing was saved: this expense has been deleted, or you may not change it.')
 }

@@ -1,32 +1,37 @@
 import { takeInvoiceNumber } from '../../business/take-number'
-import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
+import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
+import { dueDate } from './builder/due-date'
 import type { WholeInvoice } from './invoice'
+
+/** Copies that are not known to be stored, by what they are copied from. Tried again, each keeps its number. */
+const begun = new Map<string, { id: string; number: string }>()
 
 /** Writes the same invoice again as a new draft. */
 export async function duplicateInvoice(invoice: WholeInvoice): Promise<void> {
   const title = `Duplicate invoice ${invoice.number ?? ''} as a new draft?`
   if (!(await openDialog({ title, okText: 'Continue' }))) return
-  const number = await takeInvoiceNumber(invoice.owner)
-  const { error } = await supa
-    .from('invoices')
-    .insert({ ...copied(invoice), number })
-    .select('id')
-    .single()
-  toast(error ? `Couldn't duplicate: ${explain(error.message)}` : `Draft invoice ${number} created ✓ — edit & send it.`)
+  const copy = begun.get(invoice.id) ?? { id: uuid(), number: await takeInvoiceNumber(invoice.owner) }
+  begun.set(invoice.id, copy)
+  const { error } = await saveNew('invoices', { ...copied(invoice), ...copy })
+  if (error) return toast(`Couldn't duplicate: ${explain(error.message)}`)
+  begun.delete(invoice.id)
+  toast(`Draft invoice ${copy.number} created ✓ — edit & send it.`)
 }
 
 function copied(invoice: WholeInvoice) {
+  const issued_on = today10()
   return {
     owner: invoice.owner,
     customer_name: invoice.customer_name || null,
     customer_id: invoice.customer_id || null,
     customer_email: invoice.customer_email || null,
-    issued_on: today10(),
-    due_on: null,
+    issued_on,
+    due_on: dueDate(invoice.terms ?? '', issued_on) || null,
     terms: invoice.terms || null,
     subject: invoice.subject || null,
     customer_notes: invoice.customer_notes || null,

@@ -1,8 +1,10 @@
 import { likeLiterally, withName } from '../../business/name-match'
 import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { html } from '../../core/html'
+import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
 import { anywhereIn, businessOf, type Owner } from './search'
 import { attempt, factsLine, typeAhead } from './type-ahead'
@@ -137,19 +139,21 @@ async function askForCustomer(business: string, proposed: string): Promise<Custo
   if (!entered || !name) return null
   const known = await customerNamed(business, name)
   if (known) return known
-  const { data, error } = await supa
-    .from('customers')
-    .insert({
-      owner: business,
-      name,
-      email: entered.email.trim() || null,
-      phone: entered.phone.trim() || null,
-      address: entered.address.trim() || null,
-      sms_consent: entered.sms_consent === true,
-      sms_consent_at: entered.sms_consent ? new Date().toISOString() : null,
-    })
-    .select(COLUMNS)
-    .single()
-  if (error) toast(`Couldn't save the client: ${explain(error.message)}`)
+  const row = {
+    id: uuid(),
+    owner: business,
+    name,
+    email: entered.email.trim() || null,
+    phone: entered.phone.trim() || null,
+    address: entered.address.trim() || null,
+    sms_consent: entered.sms_consent === true,
+    sms_consent_at: entered.sms_consent ? new Date().toISOString() : null,
+  }
+  const { error, id } = await saveNew('customers', row, { business, ...entered })
+  if (error) {
+    toast(`Couldn't save the client: ${explain(error.message)}`)
+    return null
+  }
+  const { data } = await supa.from('customers').select(COLUMNS).eq('id', id).maybeSingle()
   return data
 }

@@ -1,9 +1,11 @@
 import { taxMode } from '../../business/catalogue'
 import { likeLiterally, withName } from '../../business/name-match'
 import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { html } from '../../core/html'
+import { saveNew } from '../../core/save-new'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { itemFacts, TREATMENTS } from './item-facts'
@@ -97,23 +99,19 @@ async function askForItem(business: string, proposed: string): Promise<Item | nu
   if (known) return known
 
   const { gst, pst } = TREATMENTS[entered.tax as keyof typeof TREATMENTS]
-  const plain = {
+  const item = {
+    id: uuid(),
     owner: business,
     name,
     rate: Number.parseFloat(entered.rate) || 0,
     category: entered.category.trim() || null,
     unit: entered.unit.trim() || null,
     tax_pct: 0,
+    is_gst_eligible: gst,
+    is_pst_eligible: pst,
+    tax_mode: taxMode(gst, pst),
   }
-  const whole = { ...plain, is_gst_eligible: gst, is_pst_eligible: pst, tax_mode: taxMode(gst, pst) }
-  const insert = (item: typeof plain) => supa.from('items').insert(item).select('*').maybeSingle()
-  let answer = await insert(whole)
-  // A database from before the taxes of items takes the rest.
-  if (answer.error) answer = await insert(plain)
-  if (answer.error) {
-    toast(`Couldn't save the item: ${explain(answer.error.message)}`)
-    return null
-  }
-  const saved = answer.data ?? whole
-  return { ...saved, is_gst_eligible: saved.is_gst_eligible ?? gst, is_pst_eligible: saved.is_pst_eligible ?? pst }
+  const { error, id } = await saveNew('items', item)
+  if (error) toast(`Couldn't save the item: ${explain(error.message)}`)
+  return error ? null : { ...item, id }
 }

@@ -4,15 +4,13 @@ import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { money, today10 } from '../../core/format'
+import { saveNew, sentBefore } from '../../core/save-new'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
 import { balances } from './figures'
 import { mayPay } from './rights'
 
 const METHODS = ['E-transfer', 'Cash', 'Cheque', 'Direct deposit', 'Credit card', 'Other']
-
-/** A payment whose answer got lost. The same one saved again is the same payment, not a second one. */
-let unsure: { id: string; entered: string } | null = null
 
 export async function _recordPay(worker: string): Promise<void> {
   if (!mayPay()) return toast('Only the firm owner or a manager can process payroll.')
@@ -41,13 +39,7 @@ export async function _recordPay(worker: string): Promise<void> {
     validate: ({ amount }) => !(Number(amount) > 0) && 'Enter an amount greater than 0.',
   })
   if (!values) return
-  const entered = JSON.stringify([worker, values])
-  if (unsure?.entered !== entered) unsure = { id: uuid(), entered }
-  const { id } = unsure
-  const other = await paidMeanwhile(worker, id)
-  if (other && !(await askWhetherBoth(other, money(values.amount)))) return load()
-  const { error } = await supa.from('worker_payments').insert({
-    id,
+  const payment = {
     employer: business,
     worker,
     amount: Number(values.amount),
@@ -55,10 +47,12 @@ export async function _recordPay(worker: string): Promise<void> {
     note: values.note.trim() || null,
     recorded_by: window.__auditActor ?? null,
     ...(values.paid_on && { paid_on: values.paid_on }),
-  })
-  const isThere = error?.code === '23505'
-  if (error && !isThere) return toast(`Couldn't save the payment: ${error.message}`)
-  unsure = null
+  }
+  const id = sentBefore('worker_payments', payment) ?? uuid()
+  const other = await paidMeanwhile(worker, id)
+  if (other && !(await askWhetherBoth(other, money(values.amount)))) return load()
+  const { error } = await saveNew('worker_payments', { id, ...payment })
+  if (error) return toast(`Couldn't save the payment: ${error.message}`)
   void logAudit('payroll', 'paid', id, `${team.nameOf.get(worker) ?? 'Worker'} · ${money(values.amount)}`)
   void load()
 }

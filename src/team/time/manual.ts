@@ -1,11 +1,16 @@
 import { fmtHrs, hrs } from '../../business/hours'
 import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { explain } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { formPage } from '../../core/lists/form-page'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
+import { saveNew } from '../../core/save-new'
 
 let business = ''
+/** Of the shift that the form is about. */
+let id = uuid()
 
 /** The form that adds a shift nobody clocked. For office people who see no money it is all there is to the view. */
 export async function initManualTime(user: { id: string }): Promise<void> {
@@ -66,10 +71,12 @@ async function addEntry(event: SubmitEvent): Promise<void> {
 
   say('mt-msg', 'Saving…')
   const [clock_in, clock_out] = [from.toISOString(), to.toISOString()]
-  const { error } = await supa
-    .from('time_entries')
-    .insert({ worker, employer: business, clock_in, clock_out, note: note.trim() || null })
-  if (error) return say('mt-msg', error.message, 'err')
+  const shift = { id, worker, employer: business, clock_in, clock_out, note: note.trim() || null }
+  const { error } = await saveNew('time_entries', shift)
+  if (error) return say('mt-msg', `The shift wasn't saved: ${explain(error.message)}`, 'err')
+  // A second press on a slow connection is answered for the same shift.
+  if (id !== shift.id) return
+  id = uuid()
   say('mt-msg', `Time entry added ✓ (${fmtHrs(hrs(clock_in, clock_out))} h)`, 'ok')
   form.reset()
   window.__reloadTeam?.()

@@ -1,11 +1,13 @@
 import { LEVELS, TRADES } from '../../business/constants'
 import { sendInviteEmail } from '../../business/messages'
 import { settingsOf } from '../../business/settings'
-import { APP_BASE, supa } from '../../core/client'
+import { APP_BASE } from '../../core/client'
 import { copyText } from '../../core/copy'
+import { uuid } from '../../core/device/ids'
 import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $, say } from '../../core/page'
+import { saveNew } from '../../core/save-new'
 import { element, load, manager } from '../manager'
 import { cardRate } from '../rates/cards'
 import { addManagedWorker } from './managed'
@@ -60,7 +62,8 @@ async function invite(event: SubmitEvent): Promise<void> {
   const email = entered('email')
   say(element('inviteMsg'), 'Saving…')
   button.disabled = true
-  const { error } = await supa.from('worker_invites').insert({
+  const { error } = await saveNew('worker_invites', {
+    id: uuid(),
     employer: business,
     email,
     trade: entered('trade') || null,

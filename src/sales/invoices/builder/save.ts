@@ -7,6 +7,7 @@ import { supa } from '../../../core/client'
 import { isConnectionLost } from '../../../core/failure'
 import { WF } from '../../../core/namespace'
 import { $ } from '../../../core/page'
+import { saveNew } from '../../../core/save-new'
 import { toast } from '../../../core/toast'
 import { writeResilient } from '../../../core/tolerant-write'
 import { put, textIn } from '../../fields'
@@ -103,11 +104,12 @@ async function add(id: string, row: { owner: string; number: string }): Promise<
   put('ib-number', number)
   writing.tried = true
   storeDraft()
-  return saveRow({ ...row, id, number, status: 'draft', amount_paid: 0 })
+  const { error } = await saveNew('invoices', { ...row, id, number, status: 'draft', amount_paid: 0 })
+  if (error) throw error
+  return id
 }
 
-/** The id of the row as written, where the database shows it. */
-async function saveRow(row: Record<string, unknown>, id?: string): Promise<string | null> {
+async function saveRow(row: Record<string, unknown>, id: string): Promise<string | null> {
   const answer = await writeResilient('invoices', row, { id, attempts: 12 })
   if (answer.error) throw answer.error
   return answer.id ?? null
