@@ -158,15 +158,6 @@ language sql stable security definer set search_path = public as $$
     or exists (select from owner_accounts where owner_user = works_for.person and client_id = works_for.business)
 $$;
 
--- A trigger before a row goes to a person: people find these rows in their own app, so a business makes them for its own people only.
-create or replace function wf.own_people() returns trigger language plpgsql as $$
-begin
-  if new.worker is null or new.worker = auth.uid() or wf.works_for(new.worker, new.employer) then return new; end if;
-  -- somebody may have left the business meanwhile
-  if tg_op = 'UPDATE' and new.worker = old.worker then return new; end if;
-  raise exception 'This person doesn''t work for the business.' using errcode = '42501';
-end $$;
-
 -- A trigger before updates: crew members change only the columns it is given.
 create or replace function wf.limit_crew() returns trigger language plpgsql as $$
 declare

@@ -146,7 +146,7 @@ begin
     select conrelid::regclass as held_in, attname from pg_constraint
     join pg_attribute on attrelid = conrelid and attnum = conkey[1]
     where contype = 'f' and confrelid = 'private.profiles'::regclass and conrelid <> 'client_settings'::regclass
-      and attname in ('owner', 'employer', 'employer_id', 'client_id', 'tenant_id')
+      and attname = wf.business_column(conrelid)
   loop
     execute format('select exists (select from %s where %I = $1)', place.held_in, place.attname) into used using account;
     if used then return false; end if;

@@ -146,8 +146,6 @@ create or replace trigger keep_homeowner_code before insert or update on private
   when (current_user in ('anon', 'authenticated')) execute function wf.keep_homeowner_code();
 
 alter table job_crew enable row level security;
-create or replace trigger own_people before insert or update of worker on job_crew for each row
-  when (current_user = 'authenticated') execute function wf.own_people();
 drop policy if exists "The office reads crews" on job_crew;
 create policy "The office reads crews" on job_crew for select using (employer = any ((select wf.businesses('read'))::uuid[]));
 drop policy if exists "The office puts crews together" on job_crew;

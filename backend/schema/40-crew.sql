@@ -49,8 +49,6 @@ create index if not exists time_entries_all_newest on time_entries (clock_in des
 create index if not exists time_entries_invoice on time_entries (billed_invoice) where billed_invoice is not null;
 
 alter table time_entries enable row level security;
-create or replace trigger own_people before insert or update of worker on time_entries for each row
-  when (current_user = 'authenticated') execute function wf.own_people();
 drop policy if exists "The office reads shifts" on time_entries;
 create policy "The office reads shifts" on time_entries for select using (employer = any ((select wf.businesses('read'))::uuid[]));
 drop policy if exists "The office adds shifts" on time_entries;
@@ -200,8 +198,6 @@ create index if not exists worker_tasks_job on worker_tasks (job_id);
 create index if not exists worker_tasks_open on worker_tasks (employer, due_date) where status <> 'done';
 
 alter table worker_tasks enable row level security;
-create or replace trigger own_people before insert or update of worker on worker_tasks for each row
-  when (current_user = 'authenticated') execute function wf.own_people();
 drop policy if exists "The office reads tasks" on worker_tasks;
 create policy "The office reads tasks" on worker_tasks for select using (employer = any ((select wf.businesses('read'))::uuid[]));
 drop policy if exists "The office gives out tasks" on worker_tasks;
@@ -260,8 +256,6 @@ create index if not exists worker_certs_expiry on worker_certs (employer, expire
 create index if not exists worker_certs_worker on worker_certs (worker, expires_on);
 
 alter table worker_certs enable row level security;
-create or replace trigger own_people before insert or update of worker on worker_certs for each row
-  when (current_user = 'authenticated') execute function wf.own_people();
 drop policy if exists "The office reads certificates" on worker_certs;
 create policy "The office reads certificates" on worker_certs for select using (employer = any ((select wf.businesses('read'))::uuid[]));
 drop policy if exists "The office keeps certificates" on worker_certs;
@@ -361,8 +355,6 @@ create or replace trigger date_today before insert on worker_payments for each r
   execute function wf.date_today('paid_on');
 
 alter table worker_payments enable row level security;
-create or replace trigger own_people before insert or update of worker on worker_payments for each row
-  when (current_user = 'authenticated') execute function wf.own_people();
 drop policy if exists "Who sees money reads pay" on worker_payments;
 create policy "Who sees money reads pay" on worker_payments for select using (employer = any ((select wf.businesses('books'))::uuid[]));
 drop policy if exists "The crew reads its pay" on worker_payments;
@@ -415,8 +407,6 @@ create table if not exists pay_records (
 create index if not exists pay_records_newest on pay_records (employer, created_at desc);
 create index if not exists pay_records_worker on pay_records (worker);
 alter table pay_records enable row level security;
-create or replace trigger own_people before insert or update of worker on pay_records for each row
-  when (current_user = 'authenticated') execute function wf.own_people();
 drop policy if exists "Who sees money reads pay records" on pay_records;
 create policy "Who sees money reads pay records" on pay_records for select using (employer = any ((select wf.businesses('books'))::uuid[]));
 drop policy if exists "The crew reads its pay records" on pay_records;

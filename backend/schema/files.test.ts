@@ -74,3 +74,24 @@ test.each(cases)('$bucket/$path', async ({ bucket, path, writers, readers }) => 
   expect((await files().upload(`${path}.anonymous`, photo)).error).not.toBeNull()
   expect((await files().createSignedUrl(path, 60)).error).not.toBeNull()
 })
+
+test('a task opens no file that its author can’t read', async () => {
+  const give = (who: Demo, doc_path: string) =>
+    backend
+      .client(who)
+      .from('worker_tasks')
+      .insert({
+        employer: firm,
+        worker: idOf(who),
+        title: 'Read this',
+        doc_path,
+        ...(who === 'owner' && { worker: idOf('crew') }),
+      })
+  const path = `${firm}/job_${idOf('a secret job')}/contract.pdf`
+  await backend.sql(`insert into storage.objects (bucket_id, name) values ('project-docs', $1)`, [path])
+  const open = () => backend.client('crew').storage.from('project-docs').createSignedUrl(path, 60)
+  expect((await give('crew', path)).error?.message).toBe("You don't have the right to attach this file.")
+  expect((await open()).error).not.toBeNull()
+  expect((await give('owner', path)).error).toBeNull()
+  expect((await open()).error).toBeNull()
+})

@@ -53,6 +53,8 @@ interface Column {
   profile: boolean
   /** Names a row of another table. */
   parent: boolean
+  /** A foreign key ties it to the business of its row. */
+  tied: boolean
   /** The first word that a check allows. */
   word: string | null
   insert: boolean
@@ -128,6 +130,36 @@ test('the crew reads no prices, pay or keys of its employer', async () => {
   )
 })
 
+test('no row of a business names what belongs to another', async () => {
+  await withRowsOf(stranger, stranger, async (connection) => {
+    const tables = relations.filter(({ view }) => !view)
+    for (const business of [firm, stranger]) {
+      for (const table of tables.filter(({ name }) => !KEPT.includes(name) && !name.startsWith('affiliate_'))) {
+        const id = table.columns.filter(({ name, type }) => name === 'id' && type === 'uuid')
+        const columns = [...new Set([...id, ...filled(table)])]
+        await connection.query(insertInto(table, columns, business, business))
+      }
+    }
+    const naming = (id: string) =>
+      tables.flatMap((table) => {
+        const business = businessOf(table)
+        const ids = table.columns.filter(
+          ({ name, type, tied }) => type === 'uuid' && !tied && ![business, 'id'].includes(name),
+        )
+        return ids.map(({ name }) => ({
+          found: `${table.name}.${name}`,
+          sql: `update ${table.name} set ${name} = '${id}' where ${business} = '${stranger}'`,
+        }))
+      })
+    // Triggers are asked here, too; what they refuse for other reasons is left out by trying an own id first.
+    await connection.query(`set local session_replication_role = origin`)
+    const open = await reachedBy(connection, stranger, stranger, naming(stranger), 'takes')
+    expect(open.length).toBeGreaterThan(40)
+    const foreign = naming(firm).filter(({ found }) => open.includes(found))
+    expect(await reachedBy(connection, stranger, stranger, foreign, 'takes')).toEqual([])
+  })
+})
+
 const isOpen = (found: string) => {
   const [action, table] = found.split(' ') as [Action, string]
   return OPEN_TO_ALL[table]?.may.includes(action)
@@ -184,14 +216,20 @@ function attempts(connection: Connection, person: string | null, business: strin
   return reachedBy(connection, person, business, tries)
 }
 
-async function reachedBy(connection: Connection, person: string | null, business: string, tries: Try[]) {
+async function reachedBy(
+  connection: Connection,
+  person: string | null,
+  business: string,
+  tries: Try[],
+  how: 'reaches' | 'takes' = 'reaches',
+) {
   await connection.query(`select set_config('request.jwt.claims', $1, true), set_config('request.headers', $2, true)`, [
     JSON.stringify(person ? { sub: person, role: 'authenticated' } : { role: 'anon' }),
     // The header names the foreign business, which must count for nothing.
     JSON.stringify({ 'x-wf-as': business }),
   ])
   const { rows } = await connection.query<{ found: string }>(
-    `select found from jsonb_to_recordset($1) as t (found text, sql text) where local.reaches($2, sql)`,
+    `select found from jsonb_to_recordset($1) as t (found text, sql text) where local.${how}($2, sql)`,
     [JSON.stringify(tries), person ? 'authenticated' : 'anon'],
   )
   return rows.map(({ found }) => found)
@@ -228,6 +266,7 @@ const CATALOGUE = `
     'required', a.attnotnull and not a.atthasdef and a.attidentity = '',
     'profile', coalesce(f.confrelid = 'private.profiles'::regclass, a.attname = any ('{${BUSINESS}}')),
     'parent', coalesce(f.confrelid <> 'private.profiles'::regclass, false),
+    'tied', exists (select from pg_constraint where conrelid = c.oid and contype = 'f' and a.attnum = any (conkey) and cardinality(conkey) > 1),
     'word', (select substring(pg_get_constraintdef(k.oid) from '''([^'']*)''::text') from pg_constraint k
       where k.conrelid = c.oid and k.contype = 'c' and k.conkey = array[a.attnum]
         and pg_get_constraintdef(k.oid) like '%= ANY%' limit 1),
@@ -256,6 +295,12 @@ const PREPARE = `
     when insufficient_privilege or with_check_option_violation or object_not_in_prerequisite_state then return false;
     when sqlstate 'ZZ000' then return sqlerrm <> '0';
     when integrity_constraint_violation then return true;
+  end $$;
+  -- The same where any refusal counts as one.
+  create function local.takes(who text, statement text) returns boolean language plpgsql as $$
+  begin
+    return local.reaches(who, statement);
+  exception when others then return false;
   end $$;
   -- Made-up rows needn't make sense, and nobody listens.
   drop publication supabase_realtime;
