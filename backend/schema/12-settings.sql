@@ -46,7 +46,8 @@ create table if not exists client_settings (
   reminder_days integer,
   expense_categories text[],
   lock_date date,
-  -- crew, hours and pay
+  -- crew, hours and pay; the zone whose midnight ends the business's days, as "America/Edmonton"
+  time_zone text,
   worker_can_invoice boolean default false,
   report_show_travel boolean,
   mileage_rate numeric check (mileage_rate > 0),
@@ -75,6 +76,7 @@ create table if not exists client_settings (
   home_share_enabled boolean default true,
   service_areas text[]
 );
+alter table client_settings add column if not exists time_zone text;
 create index if not exists client_settings_referred on client_settings (referred_by_code) where referred_by_code is not null;
 
 alter table client_settings enable row level security;
@@ -108,7 +110,7 @@ begin
   if old.intake_token is not null and changed && '{intake_token}' then
     raise exception 'Your request link already exists. Reload the page to see it.' using errcode = '42501';
   end if;
-  if changed && '{auto_lunch, auto_lunch_threshold_min, auto_lunch_deduct_min, ot_enabled, ot_daily_reg, ot_daily_double,
+  if changed && '{time_zone, auto_lunch, auto_lunch_threshold_min, auto_lunch_deduct_min, ot_enabled, ot_daily_reg, ot_daily_double,
     default_labor_markup, payroll_warehouse_from}'
   then
     perform wf.require(new.client_id, 'payroll');
@@ -129,28 +131,57 @@ end $$;
 create or replace trigger keep_counting before update of next_invoice_no, next_estimate_no on client_settings
   for each row execute function wf.keep_counting();
 
--- The time zone that a business works in. Its place is known by country and province only, which tells the day well enough.
+-- The time zone that an address tells of; nothing where a country or province has several.
+create or replace function wf.zone_at(country text, province text) returns text language sql immutable as $$
+  select case
+    when coalesce(country, 'Canada') = 'Canada' then case
+      when province ~* '^(BC|British Columbia|YT|Yukon)$' then 'America/Vancouver'
+      when province ~* '^(AB|Alberta|NT|Northwest Territories)$' then 'America/Edmonton'
+      when province ~* '^(SK|Saskatchewan)$' then 'America/Regina'
+      when province ~* '^(MB|Manitoba)$' then 'America/Winnipeg'
+      when province ~* '^(ON|Ontario|QC|Qu[eé]bec)$' then 'America/Toronto'
+      when province ~* '^(NB|New Brunswick|NS|Nova Scotia|PE|PEI|Prince Edward Island)$' then 'America/Halifax'
+      when province ~* '^(NL|Newfoundland.*)$' then 'America/St_Johns' end
+    when country in ('United Kingdom', 'Ireland') then 'Europe/London'
+    when country = 'New Zealand' then 'Pacific/Auckland' end
+$$;
+
+-- Pay hangs on where days end, so a business has one time zone: its address tells it, or else the owner's device, which
+-- the console asks. It moves with the address until somebody has chosen another.
+create or replace function wf.keep_zone() returns trigger language plpgsql as $$
+begin
+  if new.time_zone is null
+    or tg_op = 'UPDATE' and new.time_zone = old.time_zone and old.time_zone = wf.zone_at(old.country, old.province)
+  then
+    new.time_zone := coalesce(wf.zone_at(new.country, new.province), new.time_zone);
+  end if;
+  -- refuses a zone that doesn't exist
+  perform now() at time zone new.time_zone;
+  return new;
+end $$;
+create or replace trigger keep_zone before insert or update of time_zone, country, province on client_settings
+  for each row execute function wf.keep_zone();
+update client_settings set time_zone = wf.zone_at(country, province)
+where time_zone is null and wf.zone_at(country, province) is not null;
+
+-- The time zone that a business works in. Until one is known, where most people of its country live is near enough.
 create or replace function wf.zone(business uuid) returns text language sql stable security definer set search_path = public as $$
   select coalesce((
-    select case
-      when coalesce(country, 'Canada') = 'Canada' then case
-        when province ~* '^(BC|British Columbia|YT|Yukon)$' then 'America/Vancouver'
-        when province ~* '^(AB|Alberta|NT|Northwest Territories)$' then 'America/Edmonton'
-        when province ~* '^(SK|Saskatchewan)$' then 'America/Regina'
-        when province ~* '^(MB|Manitoba|NU|Nunavut)$' then 'America/Winnipeg'
-        when province ~* '^(NB|New Brunswick|NS|Nova Scotia|PE|PEI|Prince Edward Island)$' then 'America/Halifax'
-        when province ~* '^(NL|Newfoundland.*)$' then 'America/St_Johns'
-        else 'America/Toronto' end
-      when country = 'United States' then 'America/Chicago'
-      when country in ('United Kingdom', 'Ireland', 'Portugal') then 'Europe/London'
-      when country = 'Australia' then 'Australia/Sydney'
-      when country = 'New Zealand' then 'Pacific/Auckland'
-    end
+    select coalesce(time_zone, case coalesce(country, 'Canada')
+      when 'Canada' then 'America/Toronto'
+      when 'United States' then 'America/Chicago'
+      when 'Australia' then 'Australia/Sydney'
+      when 'Portugal' then 'Europe/Lisbon' end)
     from client_settings where client_id = business), 'UTC')
 $$;
 
+-- The business's day of an instant. The pages cut days alike (src/business/calendar.ts).
+create or replace function wf.day_of(at timestamptz, business uuid) returns date language sql stable as $$
+  select (at at time zone wf.zone(business))::date
+$$;
+
 create or replace function wf.today(business uuid) returns date language sql stable as $$
-  select (now() at time zone wf.zone(business))::date
+  select wf.day_of(now(), business)
 $$;
 
 -- A trigger before inserts: fills the date field it is given with the business's today.
@@ -167,7 +198,7 @@ language sql stable security definer set search_path = public as $$
       province, postal_code, country, currency, contact_email, contact_phone, gst_number, gst_rate, pst_rate, logo_url,
       brand_name, brand_logo_url, brand_logo_align, brand_color, accent_color, worker_can_invoice, report_show_travel,
       mileage_rate, geofence_radius_m, auto_lunch, auto_lunch_threshold_min, auto_lunch_deduct_min, ot_enabled,
-      ot_daily_reg, ot_daily_double, payroll_warehouse_from
+      ot_daily_reg, ot_daily_double, payroll_warehouse_from, time_zone
     from client_settings
     where client_id = (select employer from private.profiles where id = wf.person())
   ) s

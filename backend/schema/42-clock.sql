@@ -23,11 +23,12 @@ language sql stable security definer set search_path = public as $$
   select coalesce(jsonb_agg(to_jsonb(t) order by created_at desc), '[]') from worker_tasks t where worker = any ((select wf.selves())::uuid[])
 $$;
 
--- Signs the hours of some days, as the days are on the phone that shows them, or else where the business works.
+-- Signs the hours of some days, as the days are where the business works, or else on the phone that shows them.
 create or replace function worker_attest_period(p_from date, p_to date, p_sig text, p_zone text default null) returns integer
 language plpgsql security definer set search_path = public as $$
 declare
-  zone text := coalesce(p_zone, wf.zone(wf.crew_of()));
+  business uuid := wf.crew_of();
+  zone text := coalesce((select time_zone from client_settings where client_id = business), p_zone, wf.zone(business));
   signed integer;
 begin
   if p_from > p_to then raise exception 'The period ends before it begins.' using errcode = '22023'; end if;

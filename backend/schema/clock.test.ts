@@ -52,8 +52,19 @@ test('a signature covers the closed shifts of those local days that nobody dispu
     attested_at: expect.any(Date),
     attest_signature: 'Attested by Sam Okafor',
   })
-  const inToronto = { ...period, p_from: '2026-03-16', p_to: '2026-03-16', p_zone: 'America/Toronto' }
-  expect((await crew.rpc('worker_attest_period', inToronto)).data).toBe(1)
+  // A phone elsewhere means the same days, unless nobody knows where the business is.
+  const inTokyo = { ...period, p_from: '2026-03-17', p_to: '2026-03-17', p_zone: 'Asia/Tokyo' }
+  const zone = (time_zone: string | null) =>
+    backend.sql('update client_settings set province = $2, time_zone = $3 where client_id = $1', [
+      firm,
+      time_zone && 'Alberta',
+      time_zone,
+    ])
+  await shift('in the morning', '2026-03-16T17:00Z', '2026-03-16T18:00Z')
+  expect((await crew.rpc('worker_attest_period', inTokyo)).data).toBe(0)
+  await zone(null)
+  expect((await crew.rpc('worker_attest_period', inTokyo)).data).toBe(1)
+  await zone('America/Edmonton')
   expect((await crew.rpc('worker_attest_period', { ...period, p_sig: ' ' })).error?.message).toMatch(/full name/)
 })
 

@@ -42,6 +42,21 @@ test.each([
   else expect(stored.data).not.toMatchObject(change)
 })
 
+test('a business’s days end where its address lies, until somebody chooses another place', async () => {
+  const save = async (change: object) => {
+    const answer = await backend.client('owner').from('client_settings').update(change).eq('client_id', firm).select()
+    return answer.error ? answer.error.code : answer.data![0]!.time_zone
+  }
+  expect(await save({ country: 'Canada', province: 'ON' })).toBe('America/Toronto')
+  expect(await save({ province: 'Alberta' })).toBe('America/Edmonton')
+  expect(await save({ time_zone: 'Mars/Olympus' })).toBe('22023')
+  expect(await save({ time_zone: 'America/Winnipeg' })).toBe('America/Winnipeg')
+  expect(await save({ province: 'BC' })).toBe('America/Winnipeg')
+  const days = await backend.sql(`select wf.day_of('2026-07-16T04:30Z', $1)::text as day`, [firm])
+  expect(days).toEqual([{ day: '2026-07-15' }])
+  expect(await save({ province: 'Alberta', time_zone: 'America/Edmonton' })).toBe('America/Edmonton')
+})
+
 test('the crew learns what its employer set up and no secrets', async () => {
   const crew = backend.client('crew')
   expect((await crew.from('client_settings').select('*')).data).toEqual([])

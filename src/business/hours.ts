@@ -1,5 +1,6 @@
 import { html, type Markup } from '../core/html'
 import { distanceText } from '../core/point'
+import { dayAfter, dayOf, instantOf, type Place } from './calendar'
 
 const HOUR = 3_600_000
 
@@ -17,7 +18,8 @@ export interface Shift {
   breaks?: Break[] | null
 }
 
-export interface LunchRule {
+/** The settings that say how many hours of a shift are paid, and to which days they belong. */
+export interface LunchRule extends Place {
   auto_lunch?: boolean | null
   auto_lunch_threshold_min?: number | null
   auto_lunch_deduct_min?: number | null
@@ -58,7 +60,7 @@ function paidOf(gross: number, shift: Shift, rule?: LunchRule | null): number {
 }
 
 /**
- * Paid hours of a closed shift by local day, split at midnight; breaks are spread over the pieces in proportion.
+ * Paid hours of a closed shift by day, split at the business's midnight; breaks are spread over the pieces in proportion.
  * The keys only tell days apart: they are no dates to read.
  */
 export function netHoursByDay(shift: Shift | null | undefined, rule?: LunchRule | null): Record<string, number> {
@@ -70,10 +72,10 @@ export function netHoursByDay(shift: Shift | null | undefined, rule?: LunchRule 
   if (!(gross > 0)) return days
   const factor = paidOf(gross, shift, rule) / gross
   while (start < end) {
-    const day = new Date(start)
-    const [year, month, date] = [day.getFullYear(), day.getMonth(), day.getDate()]
-    const stop = Math.min(end, new Date(year, month, date + 1).getTime())
-    days[`${year}-${month}-${date}`] = ((stop - start) / HOUR) * factor
+    const day = dayOf(start, rule)
+    const stop = Math.min(end, instantOf(dayAfter(day), rule).getTime())
+    const [year, month, date] = day.split('-').map(Number) as [number, number, number]
+    days[`${year}-${month - 1}-${date}`] = ((stop - start) / HOUR) * factor
     start = stop
   }
   return days

@@ -14,6 +14,7 @@ import * as hours from './hours'
 import { mountAliasFill, myAlias, notifyEmail, notifySms, notifySmsConsent, sendInviteEmail } from './messages'
 import { effStatus } from './owed'
 import * as pay from './pay'
+import { payPeriodRange, periodsAccrued } from './pay-period'
 import { askMethod } from './payment-method'
 import { appSettings } from './platform-settings'
 import { agendaSort, nnRoute } from './route'
@@ -41,9 +42,9 @@ const business = {
   _isSalary: pay.isSalary,
   _annualPay: pay.annualPay,
   _perPeriodPay: pay.perPeriodPay,
-  _periodsAccrued: pay.periodsAccrued,
+  _periodsAccrued: periodsAccrued,
   _effHourly: pay.effHourly,
-  _payPeriodRange: pay.payPeriodRange,
+  _payPeriodRange: payPeriodRange,
   logAdmin,
   logAudit,
   renderGlobalBanner,

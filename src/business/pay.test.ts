@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { today10 } from '../core/format'
 import * as pay from './pay'
+import { payPeriodRange, periodOf, periodsAccrued, thisWeek, todayOf } from './pay-period'
 
 vi.stubEnv('TZ', 'America/Edmonton')
 
@@ -31,13 +31,9 @@ test.each([
   ['monthly in January', 'monthly', '2025-01-31', ['2025-01-01', '2025-01-31'], ['2024-12-01', '2024-12-31']],
 ])('pay period: %s', (_, cadence, today, current, previous) => {
   const days = (which: string) => {
-    const { from, to } = pay.payPeriodRange(cadence, which, noon(today))
-    expect([from.toTimeString().slice(0, 8), to.toTimeString().slice(0, 8), to.getMilliseconds()]).toEqual([
-      '00:00:00',
-      '23:59:59',
-      999,
-    ])
-    return [today10(from), today10(to)]
+    const { from, to, firstDay, lastDay } = payPeriodRange(cadence, which, null, noon(today))
+    expect([from, to]).toEqual([new Date(`${firstDay}T00:00`), new Date(`${lastDay}T23:59:59.999`)])
+    return [firstDay, lastDay]
   }
   expect([days('this'), days('last')]).toEqual([current, previous])
 })
@@ -54,7 +50,7 @@ test.each([
   ['weekly', 'soon', '2024-05-08', 1],
   ['monthly', null, '2024-05-08', 1],
 ])('%s periods since %s on %s: %i', (cadence, start, today, periods) => {
-  expect(pay.periodsAccrued(start, cadence, noon(today))).toBe(periods)
+  expect(periodsAccrued(start, cadence, null, noon(today))).toBe(periods)
 })
 
 test.each([
@@ -120,6 +116,57 @@ test.each([
   const hours = pay.paidHours(shifts, rules)
   expect([hours.regular, hours.overtime, hours.double].map((part) => Math.round(part * 1000) / 1000)).toEqual(split)
   expect(pay.grossPay(hours, 20)).toBe(gross)
+})
+
+test('a night shift over the end of a period keeps its overtime, in the period that began with it', () => {
+  const shifts = [
+    shift('2024-05-13T08:00', '2024-05-13T16:00'),
+    shift('2024-05-12T22:00', '2024-05-13T06:00'),
+    shift('2024-05-06T08:00', '2024-05-06T17:00'),
+  ]
+  const [before, after] = [
+    ['2024-05-06', '2024-05-12'],
+    ['2024-05-13', '2024-05-19'],
+  ].map(([first, last]) => pay.paidHours(shifts, OVERTIME, periodOf(first!, last!, null)))
+  expect([before, after]).toEqual([
+    { regular: 16, overtime: 1, double: 0 },
+    { regular: 2, overtime: 4, double: 2 },
+  ])
+  expect(pay.sumHours([before!, after!])).toEqual(pay.paidHours(shifts, OVERTIME))
+})
+
+test('the week runs from Monday and counts a running shift, not one that waits for approval', () => {
+  const sunday = new Date('2026-03-08T16:00')
+  const shifts = [
+    shift('2026-03-08T15:00', null),
+    shift('2026-03-04T07:00', '2026-03-04T15:30', {
+      breaks: [{ start_time: '2026-03-04T12:00', end_time: '2026-03-04T12:30' }],
+    }),
+    shift('2026-03-03T07:00', '2026-03-03T15:00', { worker_added: true }),
+    shift('2026-03-01T07:00', '2026-03-01T15:00'),
+  ]
+  const week = thisWeek(null, sunday)
+  expect(pay.hoursIn(week, shifts, {}, sunday)).toBe(9)
+  expect(pay.hoursIn(todayOf(null, sunday), shifts, {}, sunday)).toBe(1)
+  expect(pay.grossPay(pay.paidHours(shifts, {}, week), 20)).toBe(160)
+})
+
+test('the same shifts pay the same on every device', () => {
+  const shifts = [shift('2024-05-06T14:00', '2024-05-07T00:30'), shift('2024-05-07T06:00', '2024-05-07T14:30')]
+  const rules = { ...OVERTIME, time_zone: 'America/Toronto' }
+  const payOn = (device: string) => {
+    vi.stubEnv('TZ', device)
+    return pay.grossPay(pay.paidHours(shifts, rules), 20)
+  }
+  const paid = ['America/Toronto', 'America/Vancouver', 'Asia/Tokyo'].map(payOn)
+  vi.stubEnv('TZ', 'America/Edmonton')
+  expect(paid).toEqual([410, 410, 410])
+})
+
+test('what was voided or given back is not paid', () => {
+  const payment = { amount: 100, voided: false, return_confirmed_at: null }
+  const returned = { ...payment, return_confirmed_at: '2024-05-06T14:00Z' }
+  expect(pay.paidToDate([payment, { ...payment, voided: true }, returned])).toBe(100)
 })
 
 test('pay is rounded once, over all shifts', () => {

@@ -1,6 +1,7 @@
-import { readDate } from '../core/format'
 import { money2 } from '../core/money'
-import { type LunchRule, netHoursByDay, type Shift } from './hours'
+import type { Place } from './calendar'
+import { hoursSoFar, type LunchRule, netHoursByDay, type Shift } from './hours'
+import { isWithin, type Period, periodsAccrued } from './pay-period'
 
 export type Cadence = 'weekly' | 'biweekly' | 'semimonthly' | 'monthly'
 
@@ -15,9 +16,6 @@ export interface PayTerms {
 
 const PERIODS_A_YEAR: Record<Cadence, number> = { weekly: 52, biweekly: 26, semimonthly: 24, monthly: 12 }
 const HOURS_A_YEAR = 2080
-const DAY = 86_400_000
-/** A Monday that a biweekly period begins on. */
-const ANCHOR = Date.UTC(2024, 0, 1)
 
 export function cadenceOf(person?: PayTerms | null): Cadence {
   const named = String(person?.pay_cadence ?? '').toLowerCase()
@@ -43,44 +41,6 @@ export function effHourly(person?: PayTerms | null): number {
   return isSalary(person) ? money2(annualPay(person) / HOURS_A_YEAR) : Number(person?.pay_rate) || 0
 }
 
-/** How many pay periods have begun since somebody started, the current one included. */
-export function periodsAccrued(start: string | null | undefined, cadence: string, now = new Date()): number {
-  const from = readDate(start)
-  if (!from) return 1
-  const months = (now.getFullYear() - from.getFullYear()) * 12 + now.getMonth() - from.getMonth()
-  if (cadence === 'monthly') return Math.max(1, months + 1)
-  if (cadence === 'semimonthly') return Math.max(1, 2 * months + half(now) - half(from) + 1)
-  const days = Math.floor((now.getTime() - from.getTime()) / DAY)
-  return Math.max(1, Math.floor(days / (cadence === 'biweekly' ? 14 : 7)) + 1)
-}
-
-/** The current or the previous pay period, from the first moment of its first day to the last of its last. */
-export function payPeriodRange(cadence: string, which?: string, now = new Date()): { from: Date; to: Date } {
-  const offset = which === 'last' ? -1 : 0
-  const next = periodStart(cadence, offset + 1, now)
-  return { from: periodStart(cadence, offset, now), to: new Date(next.getTime() - 1) }
-}
-
-/** Monday at midnight. */
-export function weekStart(now = new Date()): Date {
-  return periodStart('weekly', 0, now)
-}
-
-/** The first day of the period that lies so many periods from the current one. */
-function periodStart(cadence: string, offset: number, now: Date): Date {
-  const [year, month, day] = [now.getFullYear(), now.getMonth(), now.getDate()]
-  if (cadence === 'monthly') return new Date(year, month + offset, 1)
-  if (cadence === 'semimonthly') {
-    const halves = month * 2 + half(now) + offset
-    return new Date(year, Math.floor(halves / 2), halves % 2 ? 16 : 1)
-  }
-  const monday = day - ((now.getDay() + 6) % 7)
-  if (cadence !== 'biweekly') return new Date(year, month, monday + 7 * offset)
-  // Counted in days of the calendar, which daylight saving doesn't shorten.
-  const weeks = (Date.UTC(year, month, monday) - ANCHOR) / (7 * DAY)
-  return new Date(year, month, monday - (weeks % 2 ? 7 : 0) + 14 * offset)
-}
-
 /** The employer's settings that decide which hours count and for how much. */
 export interface PayRules extends LunchRule {
   ot_enabled?: boolean | null
@@ -101,23 +61,82 @@ export interface PaidHours {
   double: number
 }
 
+const KINDS = ['regular', 'overtime', 'double'] as const
+
 /** A shift that somebody added for themselves counts once the office has approved it. */
 export function isAccepted({ worker_added, approved }: Pick<PayableShift, 'worker_added' | 'approved'>): boolean {
   return !worker_added || Boolean(approved)
 }
 
-/** The paid hours of one person's closed shifts. Overtime is a matter of the whole day, however many shifts it had. */
-export function paidHours(shifts: PayableShift[], rules?: PayRules | null): PaidHours {
-  const days: Record<string, number> = {}
-  for (const shift of shifts.filter(isAccepted)) {
-    for (const [day, hours] of Object.entries(netHoursByDay(shift, rules))) days[day] = (days[day] ?? 0) + hours
+/**
+ * The paid hours of one person's closed shifts, or of those that began in a period. Overtime is a matter of the whole
+ * day, however many shifts it had, so all shifts are given for a period too: the sums of its parts are that of the whole.
+ */
+export function paidHours(shifts: PayableShift[], rules?: PayRules | null, period?: Pick<Period, 'from' | 'to'>) {
+  const paid = [...paidByShift(shifts, rules)]
+  return sumHours(paid.flatMap(([shift, hours]) => (!period || isWithin(period, shift) ? hours : [])))
+}
+
+/**
+ * What each of one person's shifts is paid as, by the shift. Overtime falls on the hours that came last in a day.
+ * Open shifts and those that nobody has accepted are worth nothing yet.
+ */
+export function paidByShift<Kind extends PayableShift>(shifts: Kind[], rules?: PayRules | null): Map<Kind, PaidHours> {
+  const before: Record<string, number> = {}
+  const inOrder = [...shifts].sort((one, other) => Date.parse(one.clock_in ?? '') - Date.parse(other.clock_in ?? ''))
+  return new Map(
+    inOrder.map((shift) => {
+      const days = isAccepted(shift) ? Object.entries(netHoursByDay(shift, rules)) : []
+      const parts = days.map(([day, hours]) => {
+        const worked = before[day] ?? 0
+        before[day] = worked + hours
+        return less(splitDay(worked + hours, rules), splitDay(worked, rules))
+      })
+      return [shift, sumHours(parts)]
+    }),
+  )
+}
+
+/** The same for the shifts of a whole crew. */
+export function crewHours<Kind extends PayableShift & Worked>(shifts: Kind[], rules?: PayRules | null) {
+  return new Map([...byWorker(shifts).values()].flatMap((own) => [...paidByShift(own, rules)]))
+}
+
+interface Worked {
+  worker: string | null
+}
+
+/** Shifts or payments by whose they are. */
+export function byWorker<Row extends Worked>(rows: Row[]): Map<string, Row[]> {
+  const groups = new Map<string, Row[]>()
+  for (const row of rows) {
+    const group = groups.get(row.worker ?? '')
+    if (group) group.push(row)
+    else groups.set(row.worker ?? '', [row])
   }
+  return groups
+}
+
+/** Hours of the shifts that began in a period: paid ones, and those of a running shift so far. */
+export function hoursIn(
+  period: Pick<Period, 'from' | 'to'>,
+  shifts: PayableShift[],
+  rules?: PayRules | null,
+  now = new Date(),
+): number {
+  const counted = shifts.filter((shift) => isAccepted(shift) && isWithin(period, shift))
+  return counted.reduce((sum, shift) => sum + hoursSoFar(shift, rules, now), 0)
+}
+
+export function sumHours(parts: PaidHours[]): PaidHours {
   const sum: PaidHours = { regular: 0, overtime: 0, double: 0 }
-  for (const hours of Object.values(days)) {
-    const day = splitDay(hours, rules)
-    for (const kind of ['regular', 'overtime', 'double'] as const) sum[kind] += day[kind]
-  }
+  for (const part of parts) for (const kind of KINDS) sum[kind] += part[kind]
   return sum
+}
+
+function less(hours: PaidHours, before: PaidHours): PaidHours {
+  const [regular, overtime, double] = KINDS.map((kind) => hours[kind] - before[kind]) as [number, number, number]
+  return { regular, overtime, double }
 }
 
 export function splitDay(hours: number, rules?: PayRules | null): PaidHours {
@@ -154,19 +173,19 @@ export function periodPay(person: PayTerms, hours: PaidHours): number {
 export function earnedToDate(
   person: PayTerms & { hire_date?: string | null },
   hours: PaidHours,
-  firstShift?: string | null,
+  firstShift: string | null | undefined,
+  place: Place | null | undefined,
 ): number {
   if (!isSalary(person)) return grossPay(hours, person.pay_rate)
-  return money2(perPeriodPay(person) * periodsAccrued(person.hire_date ?? firstShift, cadenceOf(person)))
+  return money2(perPeriodPay(person) * periodsAccrued(person.hire_date ?? firstShift, cadenceOf(person), place))
 }
 
-/** What somebody was paid. A voided payment stays on record and counts nothing. */
-export function paidToDate(payments: { amount: number; voided: boolean }[]): number {
-  return money2(payments.reduce((sum, { amount, voided }) => sum + (voided ? 0 : Number(amount)), 0))
-}
-
-function half(date: Date): number {
-  return date.getDate() >= 16 ? 1 : 0
+/** What somebody was paid. A payment that was voided, or that the person has given back, stays on record and counts nothing. */
+export function paidToDate(
+  payments: { amount: number; voided: boolean; return_confirmed_at: string | null }[],
+): number {
+  const kept = payments.filter(({ voided, return_confirmed_at }) => !voided && !return_confirmed_at)
+  return money2(kept.reduce((sum, { amount }) => sum + Number(amount), 0))
 }
 
 /** "$32.50/hr"; empty where no rate is known. */

@@ -1,11 +1,12 @@
 import { supa } from '../core/client'
 import { uuid } from '../core/device/ids'
 import { openDialog } from '../core/dialog'
-import { readDate, today10 } from '../core/format'
 import { lacksColumn } from '../core/missing-column'
 import { saveNew } from '../core/save-new'
 import type { Database } from '../core/tables'
 import { toast } from '../core/toast'
+import { instantOf, localTime, type Place } from './calendar'
+import { settingsOf } from './settings'
 
 type TimeEntry = Database['public']['Tables']['time_entries']['Row']
 
@@ -17,6 +18,8 @@ export interface TimeCardOptions {
   workerName?: string | null
   actorId?: string | null
   actorName?: string | null
+  /** Where the shift was worked, when the page doesn't know the business's settings. */
+  place?: Place
 }
 
 const NOTES_LENGTH = 1000
@@ -31,7 +34,9 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
   const isNew = Boolean(options.isNew || !entry?.id)
   const unlisted = jobs.some(({ id }) => id === entry?.job_id) ? null : entry?.job_id
   const id = uuid()
-  const before = { in: localInput(entry?.clock_in), out: localInput(entry?.clock_out) }
+  const place = options.place ?? settingsOf(entry?.employer ?? employer ?? '')
+  const typed = (at: string | null | undefined) => (at ? localTime(at, place) : '')
+  const before = { in: typed(entry?.clock_in), out: typed(entry?.clock_out) }
   const values = await openDialog({
     title: isNew ? `➕ Add a shift${workerName ? ` — ${workerName}` : ''}` : '✏️ Edit time card',
     note: isNew
@@ -81,7 +86,7 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
   const current = isNew ? entry : await reread(entry!)
   const instant = (name: 'in' | 'out', column: 'clock_in' | 'clock_out') => {
     if (!isNew && values[name] === before[name]) return current![column] ?? null
-    return values[name] ? new Date(values[name]).toISOString() : null
+    return values[name] ? instantOf(values[name], place).toISOString() : null
   }
   const row: Partial<TimeEntry> = {
     clock_in: instant('in', 'clock_in')!,
@@ -151,10 +156,4 @@ function stampedNotes(
   const why = reason.trim() ? `: ${reason.trim()}` : ''
   const stamp = `${isNew ? '➕ Added ' : '✏️ Adjusted '}${by}(${new Date().toLocaleString()})${why}`
   return [notes?.trim(), stamp].filter(Boolean).join(' · ').slice(0, NOTES_LENGTH)
-}
-
-/** An instant as a date-time field takes it: local, to the minute. */
-function localInput(value: string | null | undefined): string {
-  const date = readDate(value)
-  return date ? `${today10(date)}T${date.toTimeString().slice(0, 5)}` : ''
 }

@@ -16,7 +16,7 @@ import { mountSwitcher } from './businesses/switcher'
 import { greet } from './greeting'
 import { billRecurring, fillOverview } from './overview/figures'
 import { inTime, twice } from './reading'
-import { readSettings, type SettingsAnswer } from './settings-row'
+import { keepTimeZone, readSettings, type SettingsAnswer } from './settings-row'
 import { type Permissions, type Place, placeOf } from './tenant'
 import { wireViews } from './views'
 import { type Person, readPerson } from './visitor'
@@ -87,6 +87,7 @@ async function open(person: Person, place: Place, answer: SettingsAnswer): Promi
     tellWhoActs(person, place),
     askForPayroll(person, business),
   ])
+  if (place.as === 'owner' && settings) void keepTimeZone(settings)
   // A row that could not be read may well name the industry.
   if (place.as === 'owner' && settings && !settings.industry_pack) run('_showOnboarding', business, person.profile)
 

@@ -1,4 +1,5 @@
-import { settingsOf } from '../business/settings'
+import { deviceZone } from '../business/calendar'
+import { type SettingsRow, settingsOf } from '../business/settings'
 import { supa } from '../core/client'
 import type { Database } from '../core/tables'
 import { twice } from './reading'
@@ -13,6 +14,11 @@ export async function readSettings(business: string) {
 }
 
 export type SettingsAnswer = Awaited<ReturnType<typeof readSettings>>
+
+/** A business that no address told the time zone of gets that of its owner's device, so that its days end alike for everybody. */
+export async function keepTimeZone({ client_id, time_zone }: Partial<SettingsRow>): Promise<void> {
+  if (client_id && !time_zone) await saveSettings(client_id, { time_zone: deviceZone() })
+}
 
 /** Saves the given fields and leaves all others as they are, in the database and on the page. */
 export async function saveSettings(business: string, fields: Omit<Settings, 'client_id'>) {

@@ -374,6 +374,7 @@ export interface Database {
         stripe_account_id: string | null
         stripe_charges_enabled: boolean | null
         tagline: string | null
+        time_zone: string | null
         trade_mode: string | null
         updated_at: string | null
         worker_can_invoice: boolean | null

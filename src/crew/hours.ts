@@ -1,4 +1,4 @@
-import { payPeriodRange } from '../business/pay'
+import { payPeriodRange } from '../business/pay-period'
 import { supa } from '../core/client'
 import { pageAll } from '../core/reading'
 import { isOwn } from '../core/sync/queue'
@@ -11,6 +11,7 @@ import { type Punch, type Shift, withPunches } from './shift'
 
 /** As many of the newest shifts lie on the phone for places without signal. */
 const KEPT = 30
+const DAY = 86_400_000
 
 const copyOf = (person: string) => `timesheet_${person}`
 
@@ -74,9 +75,9 @@ export async function savePunch(shift: Shift): Promise<Saved> {
   return saved
 }
 
-/** Two pay periods, whatever the cadence: what the timesheet can show. */
+/** Two pay periods, whatever the cadence: what the timesheet can show, with the night before, whose hours reach into them. */
 export function sinceLastPeriod(): Date {
-  return payPeriodRange('monthly', 'last').from
+  return new Date(payPeriodRange('monthly', 'last', crew.lunchCfg).from.getTime() - DAY)
 }
 
 function newestFirst(shifts: Shift[]): Shift[] {

@@ -1,5 +1,4 @@
-import { type Break, hrs } from '../business/hours'
-import { weekStart } from '../business/pay'
+import type { Break } from '../business/hours'
 import { displayName } from '../core/format'
 import type { Database } from '../core/tables'
 
@@ -50,8 +49,6 @@ export interface Team {
   jobById: Map<string, Job>
   /** Hourly pay by person. */
   rateOf: Map<string, number>
-  /** Hours since Monday by person. */
-  weekHrs: Map<string, number>
 }
 
 export const nobody = teamOf([], [], [], [], [], new Map())
@@ -75,17 +72,5 @@ export function teamOf(
     nameOf: new Map(workers.map((person) => [person.id, displayName(person)])),
     jobById: new Map(jobs.map((job) => [job.id, job])),
     rateOf: new Map(workers.map(({ id, pay_rate }) => [id, Number(pay_rate) || 0])),
-    weekHrs: weekHours(allTes),
   }
-}
-
-/** Hours on the clock since Monday, up to now where somebody still is. A shift that began before counts nothing. */
-function weekHours(shifts: Pick<Shift, 'worker' | 'clock_in' | 'clock_out'>[], now = new Date()) {
-  const monday = weekStart(now).getTime()
-  const hours = new Map<string, number>()
-  for (const { worker, clock_in, clock_out } of shifts) {
-    if (Date.parse(clock_in) < monday) continue
-    hours.set(worker, (hours.get(worker) ?? 0) + hrs(clock_in, clock_out ?? now.toISOString()))
-  }
-  return hours
 }

@@ -1,5 +1,6 @@
 import { fmtHrs } from '../../business/hours'
 import { appSettings } from '../../business/platform-settings'
+import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
@@ -42,12 +43,12 @@ async function findUses(business: string): Promise<[threshold: number, uses: Use
     (ids) =>
       supa
         .from('time_entries')
-        .select('job_id, clock_in, clock_out, cost_category')
+        .select('job_id, clock_in, clock_out, breaks, approved, worker_added, cost_category')
         .eq('employer', business)
         .not('clock_out', 'is', null)
         .in('job_id', ids),
   )
-  return [threshold, budgetsUsed(budgeted, shifts, threshold)]
+  return [threshold, budgetsUsed(budgeted, shifts, threshold, settingsOf(business))]
 }
 
 function alert(uses: Use[], threshold: number): Markup {

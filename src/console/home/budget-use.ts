@@ -1,4 +1,5 @@
-import { hrs } from '../../business/hours'
+import { netHoursOf } from '../../business/hours'
+import { isAccepted, type PayableShift, type PayRules } from '../../business/pay'
 
 interface Job {
   id: string
@@ -7,10 +8,8 @@ interface Job {
   budget_by_code: Record<string, unknown> | null
 }
 
-interface Shift {
+interface Shift extends PayableShift {
   job_id: string | null
-  clock_in: string
-  clock_out: string | null
   cost_category: string | null
 }
 
@@ -28,11 +27,12 @@ export function hasBudget({ budget_hours, budget_by_code }: Job): boolean {
 }
 
 /** What has reached the threshold, the most used first. */
-export function budgetsUsed(jobs: Job[], shifts: Shift[], threshold: number): Use[] {
+export function budgetsUsed(jobs: Job[], shifts: Shift[], threshold: number, rules?: PayRules): Use[] {
   const used = new Map<string, number>()
   const add = (key: string, hours: number) => used.set(key, (used.get(key) ?? 0) + hours)
-  for (const { job_id, clock_in, clock_out, cost_category } of shifts) {
-    const hours = hrs(clock_in, clock_out)
+  for (const shift of shifts.filter(isAccepted)) {
+    const { job_id, cost_category } = shift
+    const hours = netHoursOf(shift, rules)
     add(`${job_id}`, hours)
     if (cost_category) add(`${job_id} ${cost_category}`, hours)
   }

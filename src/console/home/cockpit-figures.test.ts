@@ -37,13 +37,16 @@ test('money to chase is late from the day after it was due', () => {
 })
 
 test('the week begins on Monday, and a long day costs more', () => {
-  const shifts = [shift(8, 23, 4), shift(9, 0, 8.04), shift(10, 6, 13), shift(14, 7, 0), shift(15, 17, 0)]
-  const { week, overtime, working } = cockpitFigures({ ...empty, shifts, people: [sam] }, NOW)
+  const shifts = [shift(8, 19, 4), shift(9, 0, 8.04), shift(10, 6, 13), shift(14, 7, 0), shift(15, 17, 0)]
+  const rules = { ot_enabled: true }
+  const { week, overtime, working } = cockpitFigures({ ...empty, shifts, people: [sam], rules }, NOW)
   expect(week.hours).toBeCloseTo(21.04)
   expect(week.cost).toBeCloseTo(631.2)
   expect(overtime).toEqual([{ name: 'Sam', over: expect.closeTo(5.04), premium: expect.closeTo(90.6) }])
   expect(working.map(({ hours }) => hours)).toEqual([35, 1])
-  expect(cockpitFigures({ ...empty, shifts: [shift(9, 8, 8.04)] }, NOW).overtime).toEqual([])
+  expect(cockpitFigures({ ...empty, shifts: [shift(9, 8, 8.04)], rules }, NOW).overtime).toEqual([])
+  const added = { ...shift(9, 8, 8), worker_added: true }
+  expect(cockpitFigures({ ...empty, shifts: [added], people: [sam] }, NOW).week).toEqual({ hours: 0, cost: 0 })
 })
 
 test('a job shows what is left after labour and materials, and the worst one beside the best', () => {

@@ -1,6 +1,15 @@
 import { hrs } from '../../business/hours'
 import { balanceOf, isOpen } from '../../business/owed'
-import { splitDay, weekStart } from '../../business/pay'
+import {
+  byWorker,
+  crewHours,
+  type PaidHours,
+  type PayableShift,
+  type PayRules,
+  sumHours,
+  totalHours,
+} from '../../business/pay'
+import { isWithin, thisWeek } from '../../business/pay-period'
 import { today10 } from '../../core/format'
 import { ageOf } from './days'
 import { byMonth, monthsUpTo } from './months'
@@ -24,9 +33,11 @@ export interface Books {
   shifts: Shift[]
   jobs: { id: string; name: string }[]
   people: { id: string; pay_rate: number | null; full_name: string | null; business: string | null }[]
+  /** Those of pay: the cockpit shows the hours that payroll will. */
+  rules?: PayRules
 }
 
-interface Shift {
+interface Shift extends PayableShift {
   worker: string | null
   job_id: string | null
   clock_in: string
@@ -34,10 +45,17 @@ interface Shift {
   geo_flag: boolean | null
 }
 
+/** A shift with what it is paid as. */
+interface Work {
+  shift: Shift
+  hours: PaidHours
+  rate: number
+}
+
 export type Figures = ReturnType<typeof cockpitFigures>
 
 export function cockpitFigures(books: Books, now = new Date()) {
-  const { invoices, expenses, estimates, shifts, jobs, people } = books
+  const { invoices, expenses, estimates, shifts, jobs, people, rules } = books
   const month = today10(now).slice(0, 7)
   const before = monthsUpTo(now, 2)[0]!
   const rates = new Map(people.map(({ id, pay_rate }) => [id, Number(pay_rate) || 0]))
@@ -56,8 +74,11 @@ export function cockpitFigures(books: Books, now = new Date()) {
   const owed = invoices.filter((invoice) => isOpen(invoice) && balanceOf(invoice) > 0)
   const late = owed.filter(({ due_on }) => ageOf(due_on, now) >= 1)
   const quotes = estimates.filter(({ status }) => status === 'sent')
-  const monday = weekStart(now)
-  const thisWeek = shifts.filter(({ clock_in, clock_out }) => clock_out && new Date(clock_in) >= monday)
+  const worked = [...crewHours(shifts, rules)].map(
+    ([shift, hours]): Work => ({ shift, hours, rate: rateOf(shift.worker) }),
+  )
+  const week = thisWeek(rules, now)
+  const lately = worked.filter(({ shift }) => isWithin(week, shift))
   return {
     current,
     previous: period(before),
@@ -65,9 +86,9 @@ export function cockpitFigures(books: Books, now = new Date()) {
     outstanding: sum(owed, balanceOf),
     overdue: { total: sum(late, balanceOf), count: late.length },
     pipeline: { total: sum(quotes, amountOf), count: quotes.length },
-    week: { hours: sum(thisWeek, hoursOf), cost: sum(thisWeek, (shift) => hoursOf(shift) * rateOf(shift.worker)) },
+    week: { hours: sum(lately, hoursOf), cost: sum(lately, costOf) },
     trend: monthsUpTo(now, 6).map((key) => ({ month: key, collected: cash.get(key) ?? 0 })),
-    margins: marginsOf(books, rateOf),
+    margins: marginsOf(books, worked),
     working: shifts
       .filter(({ clock_out }) => !clock_out)
       .map(({ worker, job_id, clock_in, geo_flag }) => ({
@@ -78,7 +99,7 @@ export function cockpitFigures(books: Books, now = new Date()) {
         offSite: Boolean(geo_flag),
       }))
       .sort((one, other) => other.hours - one.hours),
-    overtime: overtimeOf(thisWeek, rateOf).map(({ worker, ...rest }) => ({ name: nameOf(worker), ...rest })),
+    overtime: overtimeOf(lately).map(({ worker, ...rest }) => ({ name: nameOf(worker), ...rest })),
   }
 }
 
@@ -90,7 +111,7 @@ function collectedByMonth({ payments, invoices }: Books): Map<string, number> {
 }
 
 /** Profit of each job that has any money in it, the best first. */
-function marginsOf({ jobs, shifts, expenses, invoices }: Books, rateOf: (worker: string | null) => number) {
+function marginsOf({ jobs, expenses, invoices }: Books, worked: Work[]) {
   const margins = new Map(jobs.map(({ id, name }) => [id, { name, invoiced: 0, margin: 0 }]))
   const book = (job: string | null, amount: number, invoiced = 0) => {
     const entry = margins.get(job ?? '')
@@ -98,7 +119,7 @@ function marginsOf({ jobs, shifts, expenses, invoices }: Books, rateOf: (worker:
     entry.margin += amount
     entry.invoiced += invoiced
   }
-  for (const shift of shifts) if (shift.clock_out) book(shift.job_id, -hoursOf(shift) * rateOf(shift.worker))
+  for (const work of worked) book(work.shift.job_id, -costOf(work))
   for (const { job_id, amount } of expenses) book(job_id, -(Number(amount) || 0))
   for (const { job_id, amount } of invoices) book(job_id, Number(amount) || 0, Number(amount) || 0)
   return [...margins.values()]
@@ -106,23 +127,15 @@ function marginsOf({ jobs, shifts, expenses, invoices }: Books, rateOf: (worker:
     .sort((one, other) => other.margin - one.margin)
 }
 
-/** Hours above 8 and 12 a day by worker, with what they cost above the plain rate: an early warning ahead of payroll. */
-function overtimeOf(shifts: Shift[], rateOf: (worker: string | null) => number) {
-  const days = new Map<string, { worker: string; hours: number }>()
-  for (const shift of shifts) {
-    if (!shift.worker) continue
-    const key = `${shift.worker} ${today10(new Date(shift.clock_in))}`
-    const day = days.get(key) ?? { worker: shift.worker, hours: 0 }
-    days.set(key, { ...day, hours: day.hours + hoursOf(shift) })
-  }
-  const workers = new Map<string, { worker: string; over: number; premium: number }>()
-  for (const { worker, hours } of days.values()) {
-    const { overtime, double } = splitDay(hours, { ot_enabled: true })
-    const so = workers.get(worker) ?? { worker, over: 0, premium: 0 }
-    const premium = (overtime * 0.5 + double) * rateOf(worker)
-    workers.set(worker, { worker, over: so.over + overtime + double, premium: so.premium + premium })
-  }
-  return [...workers.values()].filter(({ over }) => over > 0.05).sort((one, other) => other.premium - one.premium)
+/** Overtime by worker, with what it costs above the plain rate: an early warning ahead of payroll. */
+function overtimeOf(worked: Work[]) {
+  return [...byWorker(worked.map((work) => ({ ...work, worker: work.shift.worker })))]
+    .map(([worker, works]) => {
+      const { overtime, double } = sumHours(works.map(({ hours }) => hours))
+      return { worker, over: overtime + double, premium: (overtime * 0.5 + double) * works[0]!.rate }
+    })
+    .filter(({ worker, over }) => worker && over > 0.05)
+    .sort((one, other) => other.premium - one.premium)
 }
 
 /** The jobs to show: the four best, and the one that loses most money if it isn't among them. */
@@ -149,7 +162,9 @@ export function delta(current: number, previous: number, upIsGood: boolean): Cha
   }
 }
 
-const hoursOf = ({ clock_in, clock_out }: Shift) => hrs(clock_in, clock_out)
+const hoursOf = ({ hours }: Work) => totalHours(hours)
+/** At the plain rate: what overtime costs above it stands by itself. */
+const costOf = (work: Work) => hoursOf(work) * work.rate
 const amountOf = ({ amount }: { amount: number | null }) => Number(amount) || 0
 
 function sum<Row>(rows: Row[], value: (row: Row) => number): number {

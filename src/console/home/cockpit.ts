@@ -1,4 +1,5 @@
 import { fmtHrs } from '../../business/hours'
+import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -42,12 +43,15 @@ async function readBooks(business: string): Promise<Books> {
     ),
     readAll(() => supa.from('estimates').select('amount, status').eq('owner', business)),
     readAll(() =>
-      supa.from('time_entries').select('worker, job_id, clock_in, clock_out, geo_flag').eq('employer', business),
+      supa
+        .from('time_entries')
+        .select('worker, job_id, clock_in, clock_out, breaks, geo_flag, approved, worker_added')
+        .eq('employer', business),
     ),
     readAll(() => supa.from('jobs').select('id, name').eq('employer', business)),
     readAll(() => supa.from('profiles').select('id, pay_rate, full_name, business').eq('employer', business)),
   ])
-  return { invoices, payments, expenses, estimates, shifts, jobs, people }
+  return { invoices, payments, expenses, estimates, shifts, jobs, people, rules: settingsOf(business) }
 }
 
 function follow({ target }: MouseEvent): void {

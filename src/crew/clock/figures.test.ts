@@ -1,33 +1,7 @@
-import { expect, test, vi } from 'vitest'
-import { weekStart } from '../../business/pay'
+import { expect, test } from 'vitest'
 import { distanceText } from '../../core/point'
 import * as figures from './figures'
 import { checkSite } from './geofence'
-
-vi.stubEnv('TZ', 'America/Edmonton')
-
-const shift = (from: string, to: string | null, more = {}) => ({
-  id: from,
-  clock_in: new Date(from).toISOString(),
-  clock_out: to && new Date(to).toISOString(),
-  ...more,
-})
-
-test('the week runs from Monday and counts a running shift, not one that waits for approval', () => {
-  const sunday = new Date('2026-03-08T16:00')
-  const shifts = [
-    shift('2026-03-08T15:00', null),
-    shift('2026-03-04T07:00', '2026-03-04T15:30', {
-      breaks: [{ start_time: '2026-03-04T12:00', end_time: '2026-03-04T12:30' }],
-    }),
-    shift('2026-03-03T07:00', '2026-03-03T15:00', { worker_added: true }),
-    shift('2026-03-01T07:00', '2026-03-01T15:00'),
-  ]
-  const monday = weekStart(sunday)
-  expect(figures.hoursSince(monday, shifts, {}, sunday)).toBe(9)
-  expect(figures.earnedSince(monday, shifts, {}, 20)).toBe(160)
-  expect(figures.hoursSince(figures.dayStart(sunday), shifts, {}, sunday)).toBe(1)
-})
 
 test('today’s hours as they are told', () => {
   const told = (hours: number, ot_enabled = true) =>

@@ -1,21 +1,5 @@
-import { fmtHrs, hoursSoFar } from '../../business/hours'
-import { grossPay, isAccepted, type PayRules, paidHours, splitDay } from '../../business/pay'
-import type { Shift } from '../shift'
-
-export function dayStart(now: Date): Date {
-  return new Date(now.getFullYear(), now.getMonth(), now.getDate())
-}
-
-/** Hours of the shifts that began since then: paid ones, and those of a running shift so far. */
-export function hoursSince(start: Date, shifts: Shift[], rules: PayRules, now: Date): number {
-  return begunSince(start, shifts)
-    .filter(isAccepted)
-    .reduce((sum, shift) => sum + hoursSoFar(shift, rules, now), 0)
-}
-
-export function earnedSince(start: Date, shifts: Shift[], rules: PayRules, rate?: number | null): number {
-  return grossPay(paidHours(begunSince(start, shifts), rules), rate)
-}
+import { fmtHrs } from '../../business/hours'
+import { type PayRules, splitDay } from '../../business/pay'
 
 /** 3.7 hours as "3h 42m". */
 export function elapsedText(hours: number): string {
@@ -36,8 +20,4 @@ export function todayText(hours: number, rules: PayRules): { text: string; kind?
     ...(double > 0 ? [{ text: ` · 2× ${fmtHrs(double)}`, kind: 'double' as const }] : []),
     ...(overtime > 0 || double > 0 ? [] : [{ text: ' (no OT yet)' }]),
   ]
-}
-
-function begunSince(start: Date, shifts: Shift[]): Shift[] {
-  return shifts.filter(({ clock_in }) => Date.parse(clock_in) >= start.getTime())
 }

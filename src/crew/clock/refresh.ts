@@ -1,5 +1,6 @@
 import { fmtHrs } from '../../business/hours'
-import { isSalary, weekStart } from '../../business/pay'
+import { grossPay, hoursIn, isSalary, paidHours } from '../../business/pay'
+import { thisWeek } from '../../business/pay-period'
 import { supa } from '../../core/client'
 import { clearOpenShift, getOpenShift } from '../../core/device/open-shift'
 import { fmtTime, money } from '../../core/format'
@@ -11,7 +12,6 @@ import { crew } from '../context'
 import { type Hours, keptHours, ownPunches, readHours, savePunch } from '../hours'
 import { type Punch, type Shift, withPunches } from '../shift'
 import { renderMyTimesheet } from '../timesheet/view'
-import { earnedSince, hoursSince } from './figures'
 import { LONGEST_SHIFT, openShiftOf, type Verdict } from './open-shift'
 import { updateGeoPre } from './site-line'
 import { updateSyncHud } from './sync-line'
@@ -130,11 +130,11 @@ export async function endAtLimit({ id, clock_in }: Shift): Promise<Shift | undef
 }
 
 function showWeek(): void {
-  const now = new Date()
   const { lastTes, lunchCfg, profile } = crew
+  const week = thisWeek(lunchCfg)
   const readable = crew.hoursFrom !== 'nowhere'
-  const earned = earnedSince(weekStart(now), lastTes, lunchCfg, profile.pay_rate)
-  $('week-hours')!.textContent = readable ? fmtHrs(hoursSince(weekStart(now), lastTes, lunchCfg, now)) : '—'
+  const earned = grossPay(paidHours(lastTes, lunchCfg, week), profile.pay_rate)
+  $('week-hours')!.textContent = readable ? fmtHrs(hoursIn(week, lastTes, lunchCfg)) : '—'
   const earnings = $('week-earn')!
   earnings.closest<HTMLElement>('.tile')!.hidden = isSalary(profile)
   earnings.textContent = isSalary(profile) ? '' : readable ? money(earned) : '—'

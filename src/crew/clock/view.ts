@@ -1,4 +1,6 @@
 import { breakMin, fmtHrs, hrs } from '../../business/hours'
+import { hoursIn } from '../../business/pay'
+import { todayOf } from '../../business/pay-period'
 import { fmtTime } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
@@ -6,7 +8,7 @@ import { $, T } from '../../core/page'
 import { isOffline } from '../../core/sync/replay'
 import { crew } from '../context'
 import type { Shift } from '../shift'
-import { dayStart, elapsedText, hoursSince, todayText } from './figures'
+import { elapsedText, todayText } from './figures'
 import { isOverdue } from './open-shift'
 
 const TICK = 30_000
@@ -64,8 +66,9 @@ function showTime(): void {
     draw($('oc-elapsed'), html`${elapsedText(elapsed)}`)
   }
   // Of a day that can't be read the running shift may be only a part.
-  const hours = crew.hoursFrom === 'nowhere' ? 0 : hoursSince(dayStart(now), crew.lastTes, crew.lunchCfg, now)
-  draw($('today-meter'), html`${todayText(hours, crew.lunchCfg).map(meterPart)}`)
+  const { lastTes, lunchCfg } = crew
+  const hours = crew.hoursFrom === 'nowhere' ? 0 : hoursIn(todayOf(lunchCfg, now), lastTes, lunchCfg, now)
+  draw($('today-meter'), html`${todayText(hours, lunchCfg).map(meterPart)}`)
   const warning = html`${pictured("⏰ You've been on the clock")} <span>${fmtHrs(elapsed)}</span> h — remember to clock out when you finish so your hours stay accurate.`
   const line = $('shift-warn')!
   line.hidden = elapsed <= LONG

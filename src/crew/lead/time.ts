@@ -1,9 +1,10 @@
+import { workDate, workTime } from '../../business/calendar'
 import { fmtHrs, hoursSoFar, LONG_SHIFT } from '../../business/hours'
 import { approvalBy, correctShift } from '../../business/time-card'
 import { supa } from '../../core/client'
 import { mapAddress } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
-import { fmtDate, fmtTime } from '../../core/format'
+import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { mountListSearch } from '../../core/lists/search'
@@ -64,15 +65,15 @@ function summaryText({ pending, total, review, open }: ReturnType<typeof summary
 function row(shift: Shift): Markup {
   const { id, clock_in, clock_out, approved, flagged_review, correction_notes, task_notes } = shift
   return html`<tr class="${flagged_review && 'flagged'}">
-    <td class="date">${fmtDate(clock_in)}</td>
+    <td class="date">${workDate(clock_in, crew.lunchCfg)}</td>
     <td><div><b>${nameOf(shift)}</b>${flags(shift)}${
       flagged_review &&
       correction_notes &&
       html`<small class="wish" title="The worker asked you to fix this shift. Tap Edit to correct it — that resolves the flag.">Worker asked to fix: ${correction_notes}</small>`
     }</div></td>
     <td><span>${pictured(task_notes?.trim() || '—')}</span></td>
-    <td class="num ac-third">${fmtTime(clock_in)}</td>
-    <td class="num ac-third">${clock_out ? fmtTime(clock_out) : html`<span><span class="pill sent">open</span></span>`}</td>
+    <td class="num ac-third">${workTime(clock_in, crew.lunchCfg)}</td>
+    <td class="num ac-third">${clock_out ? workTime(clock_out, crew.lunchCfg) : html`<span><span class="pill sent">open</span></span>`}</td>
     <td class="num ac-third">${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}</td>
     <td class="place">${place(shift)}</td>
     <td><div class="shift-state"><span class="pill ${approved ? 'paid' : 'unpaid'}">${approved ? html`<span class="pic">✓ </span>approved` : 'pending'}</span>
@@ -142,7 +143,8 @@ async function edit(id: string): Promise<void> {
   const { job_id } = shown.shifts.find((one) => one.id === id)!
   // A shift on somebody else's job keeps it.
   const jobs = crew.jobs.filter((job) => crew.ledJobs.includes(job) || job.id === job_id)
-  if (await correctShift(id, { actorId: crew.user.id, actorName: crew.profile.full_name, jobs })) await loadCrewTime()
+  if (await correctShift(id, { actorId: crew.user.id, actorName: crew.profile.full_name, jobs, place: crew.lunchCfg }))
+    await loadCrewTime()
 }
 
 function print(): void {
@@ -159,7 +161,7 @@ function record(shifts: Shift[]): Markup {
 function recordRow(shift: Shift): Markup {
   const { clock_in, clock_out, in_lat, in_lng, approved } = shift
   const coordinates = [in_lat, in_lng].map((part) => Number(part).toFixed(5)).join(', ')
-  return html`<tr><td>${nameOf(shift)}</td><td>${fmtDate(clock_in)}</td><td>${fmtTime(clock_in)}</td>
-    <td>${clock_out ? fmtTime(clock_out) : 'open'}</td><td>${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}</td>
+  return html`<tr><td>${nameOf(shift)}</td><td>${workDate(clock_in, crew.lunchCfg)}</td><td>${workTime(clock_in, crew.lunchCfg)}</td>
+    <td>${clock_out ? workTime(clock_out, crew.lunchCfg) : 'open'}</td><td>${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}</td>
     <td>${place(shift)}${in_lat != null && in_lng != null && ` (${coordinates})`}</td><td>${approved ? 'approved' : 'pending'}</td></tr>`
 }

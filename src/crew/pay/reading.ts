@@ -25,7 +25,7 @@ async function readStanding(): Promise<Standing> {
   const [payments, shifts] = await Promise.all([readPayments(), allShifts()])
   const paid = payments && paidToDate(payments)
   const { profile, lunchCfg } = crew
-  const earned = shifts && earnedToDate(profile, paidHours(shifts, lunchCfg), shifts.at(-1)?.clock_in)
+  const earned = shifts && earnedToDate(profile, paidHours(shifts, lunchCfg), shifts.at(-1)?.clock_in, lunchCfg)
   const owed = earned === null || paid === null ? null : money2(earned - paid)
   return { payments, shifts, paid, earned, owed }
 }

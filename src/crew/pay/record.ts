@@ -1,7 +1,8 @@
+import { workDate, workTime } from '../../business/calendar'
 import { fmtHrs, hoursSoFar } from '../../business/hours'
 import { cadenceOf, hourly, isSalary, paidHours, periodPay, totalHours } from '../../business/pay'
 import { mapAddress } from '../../core/device/position'
-import { fmtDate, fmtTime, money } from '../../core/format'
+import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { distanceText } from '../../core/point'
@@ -26,8 +27,8 @@ function record(shifts: Shift[], business: string): Markup {
   const rate = hourly(pay_rate)
   const name = full_name || 'Worker'
   const cadence = CADENCES[cadenceOf(profile)]
-  const { from, to } = _mtRange()
-  const hours = paidHours(shifts, lunchCfg)
+  const period = _mtRange()
+  const hours = paidHours(crew.lastTes, lunchCfg, period)
   const salary = isSalary(profile)
   const fact = (label: string, value: string | Markup) => html`<tr><th>${label}</th><td>${value}</td></tr>`
   const heads = ['Date', 'In', 'Out', 'Hours', 'Job', 'Location', 'Status']
@@ -37,7 +38,7 @@ function record(shifts: Shift[], business: string): Markup {
     </div>
     <table><tbody>${fact('Worker', html`<b>${name}</b>`)}${fact('Trade', [trade, level].filter(Boolean).join(' · ') || '—')}
       ${rate && fact('Pay rate', rate)}
-      ${fact('Pay period', `${cadence} · ${fmtDate(from)} – ${fmtDate(to)}`)}</tbody></table>
+      ${fact('Pay period', `${cadence} · ${fmtDate(period.firstDay)} – ${fmtDate(period.lastDay)}`)}</tbody></table>
     ${attestation(shifts, name)}
     <h2>Shifts this period</h2>
     <table><thead><tr>${heads.map((head) => html`<th>${head}</th>`)}</tr></thead><tbody>${shifts.map(row)}
@@ -60,7 +61,7 @@ function row(shift: Shift): Markup {
   const { clock_in, clock_out, job_id, attested_at, approved } = shift
   const lunch = lunchNote(shift, crew.lunchCfg)
   const status = attested_at ? 'attested' : approved ? 'approved' : statusOf(shift)
-  return html`<tr><td>${fmtDate(clock_in)}</td><td>${fmtTime(clock_in)}</td><td>${clock_out ? fmtTime(clock_out) : 'open'}</td>
+  return html`<tr><td>${workDate(clock_in, crew.lunchCfg)}</td><td>${workTime(clock_in, crew.lunchCfg)}</td><td>${clock_out ? workTime(clock_out, crew.lunchCfg) : 'open'}</td>
     <td>${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}${lunch && html`<div class="muted">${lunch}</div>`}</td><td>${crew.jobName[job_id ?? ''] ?? '—'}</td><td>${place(shift)}</td><td>${status}</td></tr>`
 }
 

@@ -1,6 +1,6 @@
+import { workDate, workTime } from '../../business/calendar'
 import { fmtHrs, hoursSoFar } from '../../business/hours'
 import { mapAddress } from '../../core/device/position'
-import { fmtDate, fmtTime } from '../../core/format'
 import { downloadCSV } from '../../core/lists/csv'
 import { toast } from '../../core/toast'
 import { crew } from '../context'
@@ -19,9 +19,9 @@ export function exportPeriod(): void {
 function line(shift: Shift): string[] {
   const { clock_in, clock_out, job_id, cost_category } = shift
   return [
-    fmtDate(clock_in),
-    fmtTime(clock_in),
-    clock_out ? fmtTime(clock_out) : 'open',
+    workDate(clock_in, crew.lunchCfg),
+    workTime(clock_in, crew.lunchCfg),
+    clock_out ? workTime(clock_out, crew.lunchCfg) : 'open',
     fmtHrs(hoursSoFar(shift, crew.lunchCfg)),
     crew.jobName[job_id ?? ''] ?? '',
     cost_category ?? '',

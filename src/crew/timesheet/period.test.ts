@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { payPeriodRange } from '../../business/pay'
-import { attestationOf, correctionIn, mayDispute, missedShift, shiftsIn, statusOf } from './period'
+import { attestationOf, correctionIn, mayDispute, missedShift, statusOf } from './period'
 
 const shift = (more: object = {}) => ({ id: 'a', clock_in: '2026-03-02T07:00', clock_out: '2026-03-02T15:00', ...more })
 const signed = { attested_at: '2026-03-06T17:00' }
@@ -28,17 +27,6 @@ test('the reason for a correction stays in sight behind long notes', () => {
   expect(correctionIn('🔧'.repeat(130))).toBe('🔧'.repeat(120))
 })
 
-test('a shift belongs to the period it began in', () => {
-  const week = payPeriodRange('weekly', 'this', new Date('2026-03-04T12:00'))
-  const starts = ['2026-03-09T00:00', '2026-03-08T23:59:59.999', '2026-03-02T00:00', '2026-03-01T23:59']
-  expect(
-    shiftsIn(
-      week,
-      starts.map((clock_in) => shift({ clock_in })),
-    ).map(({ clock_in }) => clock_in),
-  ).toEqual(starts.slice(1, 3))
-})
-
 test.each([
   [{ finish: '' }, 'Date, start and finish are required.'],
   [{ start: 'seven' }, 'Check the date and times.'],
@@ -46,8 +34,8 @@ test.each([
   [{ reason: ' ' }, 'Add a quick reason so the office can approve it.'],
 ])('a missed shift with %j is sent back', (more, fault) => {
   const typed = { date: '2026-03-02', start: '07:00', finish: '15:30', reason: 'Phone died' }
-  expect(missedShift({ ...typed, ...more })).toEqual({ fault })
-  expect(missedShift(typed)).toEqual({
+  expect(missedShift({ ...typed, ...more }, {})).toEqual({ fault })
+  expect(missedShift(typed, {})).toEqual({
     from: new Date('2026-03-02T07:00').toISOString(),
     to: new Date('2026-03-02T15:30').toISOString(),
   })

@@ -1,23 +1,12 @@
+import { instantOf, type Place } from '../../business/calendar'
 import { fmtHrs, hrs, type LunchRule, netHoursOf } from '../../business/hours'
 import type { PaidHours } from '../../business/pay'
 import type { Shift } from '../shift'
-
-export interface Period {
-  from: Date
-  to: Date
-}
 
 export type Status = 'flagged' | 'approved' | 'pending'
 
 export function statusOf({ flagged_review, approved }: Shift): Status {
   return flagged_review ? 'flagged' : approved ? 'approved' : 'pending'
-}
-
-export function shiftsIn({ from, to }: Period, shifts: Shift[]): Shift[] {
-  return shifts.filter(({ clock_in }) => {
-    const start = Date.parse(clock_in)
-    return start >= from.getTime() && start <= to.getTime()
-  })
 }
 
 /** What of a period is signed, may be signed, and waits for the office first. */
@@ -55,10 +44,13 @@ export function correctionIn(notes: string): string {
   return text.length <= 120 || newest < 0 ? text.slice(0, 120).join('') : notes.slice(newest)
 }
 
-/** A missed shift as it was typed, or what is wrong with it. */
-export function missedShift({ date, start, finish, reason }: Record<'date' | 'start' | 'finish' | 'reason', string>) {
+/** A missed shift as it was typed, in the time of the place where it was worked, or what is wrong with it. */
+export function missedShift(
+  { date, start, finish, reason }: Record<'date' | 'start' | 'finish' | 'reason', string>,
+  place: Place,
+) {
   if (!date || !start || !finish) return { fault: 'Date, start and finish are required.' }
-  const [from, to] = [new Date(`${date}T${start}`), new Date(`${date}T${finish}`)]
+  const [from, to] = [instantOf(`${date}T${start}`, place), instantOf(`${date}T${finish}`, place)]
   if (Number.isNaN(from.getTime()) || Number.isNaN(to.getTime())) return { fault: 'Check the date and times.' }
   if (to <= from) return { fault: 'Finish time must be after start time.' }
   if (!reason.trim()) return { fault: 'Add a quick reason so the office can approve it.' }

@@ -1,9 +1,9 @@
+import { dayOf, deviceZone, workDate } from '../../business/calendar'
 import { fmtHrs, hrs } from '../../business/hours'
 import { correctShift } from '../../business/time-card'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { isConnectionLost } from '../../core/failure'
-import { fmtDate, today10 } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { lacksProcedure } from '../../core/missing-column'
 import { $, say } from '../../core/page'
@@ -17,7 +17,7 @@ const typed = (id: string) => $<HTMLInputElement>(id)!.value
 
 /** Signs the hours of the period that is shown. */
 export async function attest(): Promise<void> {
-  const { from, to } = _mtRange()
+  const { firstDay, lastDay } = _mtRange()
   const answer = await openDialog({
     title: '✍️ Sign & attest hours',
     note: 'Type your full name to sign and attest that these hours are accurate.',
@@ -27,10 +27,10 @@ export async function attest(): Promise<void> {
   if (!answer) return
   say('mt-attest-msg', 'Signing…')
   const { data, error } = await supa.rpc('worker_attest_period', {
-    p_from: today10(from),
-    p_to: today10(to),
+    p_from: firstDay,
+    p_to: lastDay,
     p_sig: `Attested by ${answer.name.trim()}`,
-    p_zone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+    p_zone: deviceZone(),
   })
   if (error) {
     const missing = "Attestation isn't enabled yet — needs the latest update."
@@ -45,7 +45,8 @@ export function openCorrection(id: string): void {
   if (!shift) return
   const modal = $('mt-corr-modal')!
   modal.dataset.shift = id
-  $('mt-corr-shift')!.textContent = `Shift on ${fmtDate(shift.clock_in)} · ${crew.jobName[shift.job_id ?? ''] ?? '—'}`
+  $('mt-corr-shift')!.textContent =
+    `Shift on ${workDate(shift.clock_in, crew.lunchCfg)} · ${crew.jobName[shift.job_id ?? ''] ?? '—'}`
   $<HTMLTextAreaElement>('mt-corr-note')!.value = ''
   say('mt-corr-msg')
   modal.hidden = false
@@ -64,7 +65,7 @@ export async function sendCorrection(): Promise<void> {
 
 export function openMissedShift(): void {
   const date = $<HTMLInputElement>('ma-date')!
-  date.value ||= today10()
+  date.value ||= dayOf(new Date(), crew.lunchCfg)
   draw($('ma-job'), html`<option value="">No specific job</option>${crew.jobs.map(jobOption)}`)
   $<HTMLTextAreaElement>('ma-reason')!.value = ''
   say('ma-msg')
@@ -82,7 +83,7 @@ export function previewMissedShift(empty = false): void {
 
 export async function sendMissedShift(): Promise<void> {
   const [date, start, finish, reason] = ['ma-date', 'ma-start', 'ma-end', 'ma-reason'].map(typed) as string[]
-  const shift = missedShift({ date: date!, start: start!, finish: finish!, reason: reason! })
+  const shift = missedShift({ date: date!, start: start!, finish: finish!, reason: reason! }, crew.lunchCfg)
   if ('fault' in shift) return say('ma-msg', shift.fault, 'err')
   await send('ma', async () => {
     const { error } = await supa.rpc('worker_add_missed_shift', {
@@ -99,7 +100,8 @@ export async function sendMissedShift(): Promise<void> {
 
 /** A crew lead corrects the own shift; whether that is allowed is the backend's decision. */
 export async function editOwnShift(id: string): Promise<void> {
-  if (await correctShift(id, { actorId: crew.user.id, jobs: crew.jobs }, 'shift')) void crew.refresh()
+  if (await correctShift(id, { actorId: crew.user.id, jobs: crew.jobs, place: crew.lunchCfg }, 'shift'))
+    void crew.refresh()
 }
 
 const DIALOGS = {

@@ -1,33 +1,27 @@
+import { timeNote, workDate, workTime } from '../../business/calendar'
 import { PP_LABEL } from '../../business/constants'
 import { fmtHrs, hoursSoFar } from '../../business/hours'
-import { cadenceOf, isSalary, paidHours, payPeriodRange, periodPay, totalHours } from '../../business/pay'
-import { fmtDate, fmtTime, money } from '../../core/format'
+import { cadenceOf, isSalary, paidHours, periodPay, totalHours } from '../../business/pay'
+import { isWithin, type Period, payPeriodRange } from '../../business/pay-period'
+import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { crew } from '../context'
 import type { Shift } from '../shift'
-import {
-  attestationOf,
-  correctionIn,
-  lunchNote,
-  mayDispute,
-  type Period,
-  shiftsIn,
-  splitText,
-  statusOf,
-} from './period'
+import { attestationOf, correctionIn, lunchNote, mayDispute, splitText, statusOf } from './period'
 
 export const CADENCES = { weekly: 'weekly', biweekly: 'bi-weekly', semimonthly: 'semi-monthly', monthly: 'monthly' }
 const PILLS = { flagged: 'overdue', pending: 'unpaid' }
 
 /** The pay period that the timesheet shows. */
 export function _mtRange(): Period {
-  return payPeriodRange(cadenceOf(crew.profile), $<HTMLSelectElement>('mt-period')!.value)
+  return payPeriodRange(cadenceOf(crew.profile), $<HTMLSelectElement>('mt-period')!.value, crew.lunchCfg)
 }
 
 /** Its shifts, the newest first. */
 export function _mtInPeriod(): Shift[] {
-  return shiftsIn(_mtRange(), crew.lastTes)
+  const period = _mtRange()
+  return crew.lastTes.filter((shift) => isWithin(period, shift))
 }
 
 export function renderMyTimesheet(): void {
@@ -45,13 +39,15 @@ function sourceNote(): Markup {
   return html`<p class="msg warn">There is no connection, so you see what this phone remembers: your newest shifts. Totals may be missing some.</p>`
 }
 
-function caption({ from, to }: Period): Markup {
-  return html`<p class="muted">${CADENCES[cadenceOf(crew.profile)]} pay period: ${fmtDate(from)} – ${fmtDate(to)}</p>`
+function caption({ firstDay, lastDay }: Period): Markup {
+  const elsewhere = timeNote(crew.lunchCfg)
+  return html`<p class="muted">${CADENCES[cadenceOf(crew.profile)]} pay period: ${fmtDate(firstDay)} – ${fmtDate(lastDay)}</p>
+    ${elsewhere && html`<p class="muted">${elsewhere}</p>`}`
 }
 
 function totals(shifts: Shift[], readable: boolean): Markup {
   const { profile, lunchCfg, otOn } = crew
-  const hours = paidHours(shifts, lunchCfg)
+  const hours = paidHours(crew.lastTes, lunchCfg, _mtRange())
   const salary = isSalary(profile)
   const pay = money(periodPay(profile, hours))
   const tile = (label: string, figure: string | number, known = readable) =>
@@ -74,9 +70,9 @@ function unreadable(): Markup {
 function row(shift: Shift): Markup {
   const { clock_in, clock_out } = shift
   return html`<tr>
-    <td class="date">${fmtDate(clock_in)}</td>
-    <td class="num ac-third">${fmtTime(clock_in)}</td>
-    <td class="num ac-third">${clock_out ? fmtTime(clock_out) : html`<span><span class="pill sent">open</span></span>`}</td>
+    <td class="date">${workDate(clock_in, crew.lunchCfg)}</td>
+    <td class="num ac-third">${workTime(clock_in, crew.lunchCfg)}</td>
+    <td class="num ac-third">${clock_out ? workTime(clock_out, crew.lunchCfg) : html`<span><span class="pill sent">open</span></span>`}</td>
     <td class="num ac-third">${hoursCell(shift)}</td>
     <td><span>${crew.jobName[shift.job_id ?? ''] ?? '—'}${shift.cost_category && html`<small>${shift.cost_category}</small>`}</span></td>
     <td><div class="shift-state">${statusCell(shift)}</div></td>

@@ -1,5 +1,6 @@
 import { fmtHrs } from '../../business/hours'
 import {
+  byWorker,
   earnedToDate,
   isSalary,
   type PaidHours,
@@ -32,7 +33,7 @@ export function balances({ workers, allTes, pays, nameOf }: Team, rules?: PayRul
       const shifts = shiftsOf.get(person.id) ?? []
       const hours = paidHours(shifts, rules)
       // The shifts come newest first.
-      const earned = earnedToDate(person, hours, shifts.at(-1)?.clock_in)
+      const earned = earnedToDate(person, hours, shifts.at(-1)?.clock_in, rules)
       const paid = paidToDate(paysOf.get(person.id) ?? [])
       return {
         person,
@@ -45,16 +46,6 @@ export function balances({ workers, allTes, pays, nameOf }: Team, rules?: PayRul
       }
     })
     .filter(({ person, owing }) => person.active || owing !== 0)
-}
-
-function byWorker<Row extends { worker: string }>(rows: Row[]): Map<string, Row[]> {
-  const groups = new Map<string, Row[]>()
-  for (const row of rows) {
-    const group = groups.get(row.worker)
-    if (group) group.push(row)
-    else groups.set(row.worker, [row])
-  }
-  return groups
 }
 
 export function payrollRows(list: Balance[]): string[][] {

@@ -1,6 +1,8 @@
+import { deviceZone } from '../../business/calendar'
 import type { PayRules } from '../../business/pay'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
+import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
 import { manager, redraw } from '../manager'
 
@@ -9,6 +11,7 @@ export const settings = { wire, draw: drawSettings }
 
 function wire(): void {
   $('auto-lunch')?.addEventListener('change', saveLunch)
+  $('pay-zone')?.addEventListener('change', saveZone)
   for (const id of ['ot-enabled', 'ot-reg', 'ot-double']) $(id)?.addEventListener('change', saveOvertime)
 }
 
@@ -18,6 +21,15 @@ function drawSettings(): void {
   tick('ot-enabled', rules.ot_enabled)
   fill('ot-reg', rules.ot_daily_reg || 8)
   fill('ot-double', rules.ot_daily_double || 12)
+  drawZones(rules.time_zone || deviceZone())
+}
+
+function drawZones(own: string): void {
+  const select = $<HTMLSelectElement>('pay-zone')
+  if (!select || select.value === own) return
+  const zones = [...new Set([...Intl.supportedValuesOf('timeZone'), own])].sort()
+  draw(select, html`${zones.map((zone) => html`<option value="${zone}">${zone.replaceAll('_', ' ')}</option>`)}`)
+  select.value = own
 }
 
 function tick(id: string, on?: boolean | null): void {
@@ -42,6 +54,10 @@ function saveOvertime(): Promise<void> {
     ot_daily_reg: hours('ot-reg', 8),
     ot_daily_double: hours('ot-double', 12),
   })
+}
+
+function saveZone(): Promise<void> {
+  return save('pay-zone-msg', { time_zone: $<HTMLSelectElement>('pay-zone')!.value })
 }
 
 /** The changes that were made, one after the other: the last one stays. */

@@ -96,7 +96,7 @@ function showCrew(): void {
 }
 
 function range(): Range {
-  return daysBetween(day('dateFrom'), day('dateTo'))
+  return daysBetween(day('dateFrom'), day('dateTo'), settingsOf(manager.business))
 }
 
 function day(purpose: 'dateFrom' | 'dateTo'): string {
@@ -109,12 +109,16 @@ function approvePeriod({ currentTarget }: Event): void {
 
 function exportTimesheet(): void {
   if (!lines.length) toast('No time entries to export.')
-  else downloadCSV('wrenfold-timesheet.csv', timesheet(lines, manager.team))
+  else downloadCSV('wrenfold-timesheet.csv', exported())
 }
 
 function printTimesheet(): void {
   if (!lines.length) toast('No time entries in this range to print.')
-  else WF._printTimesheet?.(timesheet(lines, manager.team), day('dateFrom'), day('dateTo'), manager.business)
+  else WF._printTimesheet?.(exported(), day('dateFrom'), day('dateTo'), manager.business)
+}
+
+function exported() {
+  return timesheet(lines, manager.team, settingsOf(manager.business))
 }
 
 /** A button of the same make behind another one, once. */

@@ -1,6 +1,6 @@
+import { dayAfter, instantOf, type Place, workDate, workTime } from '../../business/calendar'
 import { fmtHrs, hoursSoFar, type LunchRule } from '../../business/hours'
 import { isAccepted } from '../../business/pay'
-import { fmtDate, fmtTime, readDate } from '../../core/format'
 import type { Cell } from '../../core/lists/csv'
 import type { Shift, Team } from '../team'
 
@@ -14,17 +14,16 @@ export interface Line {
   counts: boolean
 }
 
-/** The first moment of a range of local days and the first one after it. A missing day leaves its side open. */
+/** The first moment of a range of the business's days and the first one after it. A missing day leaves its side open. */
 export interface Range {
   from?: Date
   until?: Date
 }
 
-export function daysBetween(from: string, to: string): Range {
-  const [first, last] = [readDate(from), readDate(to)]
+export function daysBetween(from: string, to: string, place?: Place): Range {
   return {
-    ...(first && { from: first }),
-    ...(last && { until: new Date(last.getFullYear(), last.getMonth(), last.getDate() + 1) }),
+    ...(from && { from: instantOf(from, place) }),
+    ...(to && { until: instantOf(dayAfter(to), place) }),
   }
 }
 
@@ -81,16 +80,16 @@ function add(sum: Sum, { shift, hours, cost, counts }: Line): void {
 }
 
 /** The shifts as the export and the printed timesheet show them. Hours that don't count yet stay empty. */
-export function timesheet(lines: Line[], { nameOf, rateOf, jobById }: Team): Cell[][] {
+export function timesheet(lines: Line[], { nameOf, rateOf, jobById }: Team, place?: Place): Cell[][] {
   return [
     ['Worker', 'Date', 'Clock in', 'Clock out', 'Hours', 'Rate', 'Cost', 'Job', 'Lat', 'Lng'],
     ...lines.map(({ shift, hours, cost, counts }) => {
       const rate = rateOf.get(shift.worker)
       return [
         nameOf.get(shift.worker) ?? 'Worker',
-        fmtDate(shift.clock_in),
-        fmtTime(shift.clock_in),
-        shift.clock_out ? fmtTime(shift.clock_out) : '',
+        workDate(shift.clock_in, place),
+        workTime(shift.clock_in, place),
+        shift.clock_out ? workTime(shift.clock_out, place) : '',
         counts ? fmtHrs(hours) : '',
         rate || '',
         counts && rate ? cost.toFixed(2) : '',

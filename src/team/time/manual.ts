@@ -1,4 +1,6 @@
+import { instantOf } from '../../business/calendar'
 import { fmtHrs, hrs } from '../../business/hours'
+import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
@@ -66,7 +68,8 @@ async function addEntry(event: SubmitEvent): Promise<void> {
   ) as [string, string, string, string, string]
   if (!worker) return say('mt-msg', 'Add a worker to your team first.', 'err')
   if (!date || !start || !end) return say('mt-msg', 'Date, start and end are required.', 'err')
-  const [from, to] = [new Date(`${date}T${start}`), new Date(`${date}T${end}`)]
+  const place = settingsOf(business)
+  const [from, to] = [instantOf(`${date}T${start}`, place), instantOf(`${date}T${end}`, place)]
   if (!(to > from)) return say('mt-msg', 'End time must be after start time.', 'err')
 
   say('mt-msg', 'Saving…')

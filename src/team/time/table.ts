@@ -1,6 +1,8 @@
+import { workDate, workTime } from '../../business/calendar'
 import { fmtHrs, geoBadge } from '../../business/hours'
+import { settingsOf } from '../../business/settings'
 import { mapLink } from '../../core/device/position'
-import { fmtDate, fmtTime, money } from '../../core/format'
+import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { manager, nameOf } from '../manager'
 import type { Shift } from '../team'
@@ -9,11 +11,12 @@ import type { Line } from './lines'
 /** One shift with what the office has to know of it, and what it can do. */
 export function shiftRow({ shift, hours, cost, counts }: Line): Markup {
   const job = manager.team.jobById.get(shift.job_id ?? '')
+  const place = settingsOf(manager.business)
   return html`<tr class="${shift.flagged_review && 'flagged'}">
     <td><div><b>${nameOf(shift.worker)}</b>${attention(shift)}${remarks(shift)}</div></td>
-    <td class="date">${fmtDate(shift.clock_in)}</td>
-    <td class="time ac-third">${fmtTime(shift.clock_in)}</td>
-    <td class="time ac-third">${shift.clock_out ? fmtTime(shift.clock_out) : html`<span><span class="pill sent">on the clock</span></span>`}</td>
+    <td class="date">${workDate(shift.clock_in, place)}</td>
+    <td class="time ac-third">${workTime(shift.clock_in, place)}</td>
+    <td class="time ac-third">${shift.clock_out ? workTime(shift.clock_out, place) : html`<span><span class="pill sent">on the clock</span></span>`}</td>
     <td class="num ac-third">${fmtHrs(hours)}</td>
     <td class="num cost">${counts && cost ? money(cost) : '—'}</td>
     <td class="job">${job?.name ?? '—'}</td>

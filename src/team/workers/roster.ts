@@ -1,4 +1,6 @@
-import { hourly } from '../../business/pay'
+import { byWorker, hourly, hoursIn } from '../../business/pay'
+import { isWithin, thisWeek } from '../../business/pay-period'
+import { settingsOf } from '../../business/settings'
 import { editTimeCard } from '../../business/time-card'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -38,17 +40,21 @@ function wire(): void {
 }
 
 function drawRoster(): void {
-  const { workers, invites, activeWk } = manager.team
-  const rows = [...workers.map(personRow), ...invites.map(inviteRow)]
+  const { workers, invites, activeWk, allTes } = manager.team
+  const rules = settingsOf(manager.business)
+  const week = thisWeek(rules)
+  const recent = byWorker(allTes.filter((shift) => isWithin(week, shift)))
+  const people = workers.map((person) => personRow(person, hoursIn(week, recent.get(person.id) ?? [], rules)))
+  const rows = [...people, ...invites.map(inviteRow)]
   const empty = html`<tr data-nohit><td colspan="6">No workers yet. Invite one below.</td></tr>`
   draw(element('workers'), rows.length ? html`${rows}` : empty)
   showFigure('count', activeWk.length)
 }
 
-function personRow(person: Person): Markup {
-  const { nameOf, weekHrs, crewBy } = manager.team
+function personRow(person: Person, hours: number): Markup {
+  const { nameOf, crewBy } = manager.team
   const [standing, pill] = wstatus(person)
-  const week = weekLoad(weekHrs.get(person.id), person.capacity_hours)
+  const week = weekLoad(hours, person.capacity_hours)
   const role = crewBy.get(person.id)
   const warehouse =
     role &&
