@@ -12,9 +12,9 @@ beforeAll(async () => {
     [firm],
   )
   await backend.sql(`update private.profiles set pay_rate = 20 where id = $1`, [idOf('crew')])
-  // Thirteen hours last year, which the clock itself doesn't read any more.
+  // Thirteen hours of one day in Calgary last year, which the clock itself doesn't read any more.
   await backend.sql(
-    `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, '2025-03-03T06:00Z', '2025-03-03T19:00Z')`,
+    `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, '2025-03-03T14:00Z', '2025-03-04T03:00Z')`,
     [firm, idOf('crew')],
   )
   await backend.sql(
