@@ -5,7 +5,7 @@ import type { Settings } from './settings'
 export interface Context {
   settings: Settings
   database: Database
-  /** Where the pages are reached from outside: the start of links in mails. */
+  /** Where the pages are reached: the start of links in mails. Each request has the one that it came by. */
   origin: string
   /** Signs and checks the access tokens; 32 random bytes kept in the data folder. */
   secret: Uint8Array
@@ -15,10 +15,12 @@ export interface Context {
   files: string
 }
 
-/** Where a request comes from: the network address, and whether that is the machine the server runs on. */
+/** Where a request comes from. */
 export interface Sender {
+  /** The network address, for limits. */
   address: string
-  here: boolean
+  /** Whether the outbox and the stand-ins that ask for no password open: to visitors on this machine alone. */
+  standIns: boolean
 }
 
 /**

@@ -1,7 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import type { Sender } from './context'
 import { pack, packable, packingFor } from './packing'
 
 /** A refusal with a status and a body of its own; whatever else is thrown becomes a plain 500. */
@@ -56,18 +55,6 @@ export function toRequest(message: IncomingMessage, origin: string): Request {
   const method = message.method ?? 'GET'
   const body = method === 'GET' || method === 'HEAD' ? undefined : (Readable.toWeb(message) as ReadableStream)
   return new Request(new URL(message.url ?? '/', origin), { method, headers, body, duplex: 'half' } as RequestInit)
-}
-
-const LOOPBACK = /^(::ffff:)?127\.|^::1$/
-
-/** A proxy on this machine names the real sender in the last entry of its header. */
-export function senderOf(message: IncomingMessage): Sender {
-  const socket = message.socket.remoteAddress ?? ''
-  const forwarded = String(message.headers['x-forwarded-for'] ?? '').split(',')
-  const address = (LOOPBACK.test(socket) && forwarded.at(-1)?.trim()) || socket
-  // A foreign site can make its own name point to this machine; the name asked for gives that away.
-  const name = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(message.headers.host ?? '')
-  return { address, here: LOOPBACK.test(address) && name }
 }
 
 export async function send(response: Response, to: ServerResponse): Promise<void> {

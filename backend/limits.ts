@@ -1,4 +1,5 @@
 import type { Context } from './context'
+import type { Database } from './database'
 
 /** At most so many uses of the key within so many seconds. */
 export interface Limit {
@@ -11,12 +12,13 @@ interface Uses extends Map<string, { count: number; until: number }> {
   swept?: number
 }
 
-const uses = new WeakMap<Context, Uses>()
+/** By the database: each request has a context of its own. */
+const uses = new WeakMap<Database, Uses>()
 
 /** Counts one more use. Answers the seconds to wait when a limit has been reached, and counts nothing then; else 0. */
-export function spend(context: Context, limits: Limit[], now = Date.now()): number {
-  if (!uses.has(context)) uses.set(context, new Map())
-  const counted = uses.get(context)!
+export function spend({ database }: Context, limits: Limit[], now = Date.now()): number {
+  if (!uses.has(database)) uses.set(database, new Map())
+  const counted = uses.get(database)!
   if (now - (counted.swept ?? 0) > 60_000) {
     for (const [key, { until }] of counted) if (until <= now) counted.delete(key)
     counted.swept = now
@@ -35,9 +37,9 @@ export function spend(context: Context, limits: Limit[], now = Date.now()): numb
 }
 
 /** Takes a use back that turned out harmless. */
-export function refund(context: Context, limits: Limit[]): void {
+export function refund({ database }: Context, limits: Limit[]): void {
   for (const { key } of limits) {
-    const entry = uses.get(context)?.get(key)
+    const entry = uses.get(database)?.get(key)
     if (entry && entry.count > 0) entry.count--
   }
 }

@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import { hashPassword } from './auth/passwords'
 import type { Database } from './database'
 import { plantDemo } from './seed/demo'
+import { networkAddresses } from './sender'
 import { startServer } from './server'
 import { readSettings, type Settings } from './settings'
 import { StartFailure } from './start-failure'
@@ -17,7 +18,7 @@ async function start(): Promise<void> {
   })
   // A fault that no request and no feed has caught is written down; everybody else's work goes on.
   for (const fault of ['uncaughtException', 'unhandledRejection']) process.on(fault, (error) => console.error(error))
-  console.log([`Wrenfold is ready: ${server.url}/app/`, ...signIns].join('\n'))
+  console.log([`Wrenfold is ready: ${server.url}/app/`, ...forOthers(settings, server.url), ...signIns].join('\n'))
 
   let closing = false
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
@@ -28,6 +29,16 @@ async function start(): Promise<void> {
       process.exit(0)
     })
   }
+}
+
+/** Where everybody else finds it: at the address of the settings, or from a phone in the same network. */
+function forOthers({ environment }: Settings, url: string): string[] {
+  if (environment.WRENFOLD_ORIGIN)
+    return [`For everybody else: ${environment.WRENFOLD_ORIGIN.replace(/\/+$/, '')}/app/`]
+  const { port } = new URL(url)
+  return networkAddresses()
+    .filter((address) => !address.startsWith('['))
+    .map((address) => `From a phone in the same network: http://${address}:${port}/app/`)
 }
 
 /** Plants the demo at the first start. The password printed then is kept nowhere; the setting gives a new one any time. */

@@ -72,25 +72,28 @@ function originsOf(addresses: string[]): string {
   return addresses.map((address) => (URL.canParse(address) ? ` ${new URL(address).origin}` : '')).join('')
 }
 
-/** `WRENFOLD_CONFIG`, the deployment's settings as the pages read them. */
-export function configScript(settings: Settings, local: { url: string; key: string } | null): string {
-  const { environment } = settings
-  const service = settings.hosted ?? local
+/** The server that this script came from, whatever the visitor calls it. Pages of the website load it, too. */
+const OWN_SERVER = 'new URL(window.document?.currentScript?.src ?? window.location.href).origin'
+
+/** `WRENFOLD_CONFIG`, the deployment's settings as the pages read them. `localKey`: the pages' key to the local backend. */
+export function configScript(settings: Settings, localKey?: string): string {
+  const { environment, hosted } = settings
   const addresses = addressService(environment)
   const config = {
-    SUPABASE_URL: service?.url ?? '',
-    SUPABASE_ANON_KEY: service?.key ?? '',
-    CLIENT_BASE: environment.CLIENT_BASE ?? local?.url ?? '',
-    APP_BASE: environment.WRENFOLD_ORIGIN ?? local?.url ?? '',
+    SUPABASE_URL: hosted?.url ?? '',
+    SUPABASE_ANON_KEY: hosted?.key ?? localKey ?? '',
+    // Without a setting: the address that the page was opened by.
+    CLIENT_BASE: environment.CLIENT_BASE ?? environment.WRENFOLD_ORIGIN ?? '',
+    APP_BASE: environment.WRENFOLD_ORIGIN ?? '',
     SUPPORT_EMAIL: environment.SUPPORT_EMAIL ?? '',
     SITE_URL: environment.SITE_URL ?? '',
     PHONE_APP_SCHEME: environment.PHONE_APP_SCHEME ?? '',
     GOOGLE_CLIENT_ID: environment.GOOGLE_CLIENT_ID ?? '',
-    MM_URL: environment.MM_URL ?? (local ? '/translation/get' : ''),
+    MM_URL: environment.MM_URL ?? (localKey ? '/translation/get' : ''),
     // Without a key the local stand-in answers, which takes any.
-    ADDRESS_URL: addresses?.url ?? (local ? '/addresses' : ''),
-    ADDRESS_KEY: addresses?.key ?? (local ? 'stand-in' : ''),
-    STREETS_URL: environment.STREETS_URL ?? (local ? '/addresses' : ''),
+    ADDRESS_URL: addresses?.url ?? (localKey ? '/addresses' : ''),
+    ADDRESS_KEY: addresses?.key ?? (localKey ? 'stand-in' : ''),
+    STREETS_URL: environment.STREETS_URL ?? (localKey ? '/addresses' : ''),
     MAP_URL: environment.MAP_URL ?? '',
     PACKAGE_HOSTS: environment.PACKAGE_HOSTS ?? '',
     ADS: {
@@ -101,7 +104,8 @@ export function configScript(settings: Settings, local: { url: string; key: stri
     },
     AD_SCRIPTS: adScripts(environment),
   }
-  return `window.WRENFOLD_CONFIG = ${JSON.stringify(config).replaceAll('<', '\\u003c')}\n`
+  const script = `window.WRENFOLD_CONFIG = ${JSON.stringify(config).replaceAll('<', '\\u003c')}\n`
+  return localKey ? `${script}window.WRENFOLD_CONFIG.SUPABASE_URL = ${OWN_SERVER}\n` : script
 }
 
 interface Page {

@@ -3,11 +3,12 @@ import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
+import { isOwnPage } from './auth/return-address'
 import { auth } from './auth/service'
 import type { Context, Sender, Service } from './context'
 import { type Database, openDatabase } from './database'
 import { functions } from './functions/service'
-import { json, Refusal, send, senderOf, takeRest, toRequest } from './http'
+import { json, Refusal, send, takeRest, toRequest } from './http'
 import { configScript, contentPolicy, pageServer } from './pages'
 import { addresses } from './providers/addresses'
 import { checkoutPage } from './providers/cards-page'
@@ -18,6 +19,7 @@ import { translation } from './providers/translation'
 import { query } from './query/service'
 import { feeds } from './realtime/service'
 import { applySchema } from './schema'
+import { originFor, senderOf } from './sender'
 import type { Settings } from './settings'
 import { StartFailure } from './start-failure'
 import { storage } from './storage/service'
@@ -34,9 +36,18 @@ const SERVICES: Record<string, Service> = {
   '/checkout': checkoutPage,
 }
 
-// Pages of other origins may call the services, as with the hosted ones: what counts is the token, and no cookie is read.
+/**
+ * Pages of other origins may call the services, as with the hosted ones: what counts is the token, and no cookie is
+ * read. Sign-in gives tokens out, some without a password on this machine, so its answers are for our own pages.
+ */
+function sharing(request: Request, prefix: string, context: Context): Record<string, string> {
+  if (prefix !== '/auth/v1') return { ...OPEN, 'access-control-allow-origin': '*' }
+  const page = request.headers.get('origin')
+  const allowed = page && isOwnPage(context, page)
+  return { vary: 'origin', ...(allowed && { ...OPEN, 'access-control-allow-origin': page }) }
+}
+
 const OPEN = {
-  'access-control-allow-origin': '*',
   'access-control-allow-headers': '*, authorization',
   'access-control-allow-methods': 'GET, POST, PUT, PATCH, DELETE, HEAD, OPTIONS',
   'access-control-expose-headers': '*',
@@ -93,7 +104,7 @@ export async function startServer(
     try {
       const answer = await answering
       const request = toRequest(message, url)
-      await send(await answer(request, senderOf(message)).catch(refused), to)
+      await send(await answer(request, senderOf(message, settings)).catch(refused), to)
     } catch (error) {
       // The client went away, or sent what isn't a request.
       if (!to.headersSent) to.writeHead(error instanceof TypeError || error instanceof URIError ? 400 : 500)
@@ -102,7 +113,7 @@ export async function startServer(
     takeRest(message)
   })
   const url = await listen(server, settings.port)
-  const origin = settings.environment.WRENFOLD_ORIGIN?.replace(/\/+$/, '') || url
+  const origin = originOf(settings) ?? url
   const opening = settings.hosted ? Promise.resolve(null) : openContext(settings, origin, prepare)
   const answering = opening.then((context) => answerer(settings, context, pages))
   answering.catch(() => {})
@@ -115,6 +126,11 @@ export async function startServer(
     server.close()
     throw error
   }
+}
+
+/** The address that the settings name. */
+function originOf({ environment }: Settings): string | undefined {
+  return environment.WRENFOLD_ORIGIN?.replace(/\/+$/, '') || undefined
 }
 
 async function listen(server: Server, port: number): Promise<string> {
@@ -137,7 +153,7 @@ async function close(server: Server, context: Context | null, stops: (() => Prom
 
 function answerer(settings: Settings, context: Context | null, pages: string) {
   const page = pageServer(pages, contentPolicy(settings))
-  const config = configScript(settings, context && { url: context.origin, key: context.keys.anon })
+  const config = configScript(settings, context?.keys.anon)
 
   return async (request: Request, sender: Sender): Promise<Response> => {
     const url = new URL(request.url)
@@ -153,14 +169,18 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
     if (url.pathname.startsWith('/app/')) {
       return page(decodeURIComponent(url.pathname.slice(4)), request.headers)
     }
-    if (context && sender.here && /^\/outbox(\/|$)/.test(url.pathname)) return outbox(request, context)
+    if (context && sender.standIns && /^\/outbox(\/|$)/.test(url.pathname)) return outbox(request, context)
     const prefix = context && Object.keys(SERVICES).find((start) => url.pathname.startsWith(`${start}/`))
     if (!prefix) return page(`/nowhere${extname(url.pathname)}`, request.headers)
-    if (request.method === 'OPTIONS') return new Response(null, { status: 204, headers: OPEN })
-    const caller = readCaller(request, context.secret)
-    const path = url.pathname.slice(prefix.length)
-    const response = await SERVICES[prefix]!(request, { path, url, caller, sender, context })
-    for (const [name, value] of Object.entries(OPEN)) response.headers.set(name, value)
+    const own = { ...context, origin: originOf(settings) ?? originFor(request.headers.get('host'), context.origin) }
+    const headers = Object.entries(sharing(request, prefix, own))
+    if (request.method === 'OPTIONS') return new Response(null, { status: 204, headers })
+    const serve = async () => {
+      const caller = readCaller(request, context.secret)
+      return SERVICES[prefix]!(request, { path: url.pathname.slice(prefix.length), url, caller, sender, context: own })
+    }
+    const response = await serve().catch(refused)
+    for (const [name, value] of headers) response.headers.set(name, value)
     // Made for this caller and this moment; stored files say for themselves how long they hold.
     if (!response.headers.has('cache-control')) response.headers.set('cache-control', 'no-store')
     return response
@@ -168,8 +188,8 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
 }
 
 function refused(error: unknown): Response {
-  if (error instanceof Refusal) return json(error.body, error.status, OPEN)
-  if (error instanceof URIError) return json({ message: 'The address is malformed' }, 400, OPEN)
+  if (error instanceof Refusal) return json(error.body, error.status)
+  if (error instanceof URIError) return json({ message: 'The address is malformed' }, 400)
   console.error(error)
-  return json({ message: 'Something went wrong on our side. Please try again.' }, 500, OPEN)
+  return json({ message: 'Something went wrong on our side. Please try again.' }, 500)
 }

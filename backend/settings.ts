@@ -9,6 +9,8 @@ export interface Settings {
   databaseUrl: string | null
   demo: boolean
   demoPassword: string | null
+  /** The outbox and the stand-ins open for everybody who reaches the server. */
+  standIns: boolean
   /** A hosted service: the pages talk to it and no local backend runs. */
   hosted: { url: string; key: string } | null
   environment: Record<string, string | undefined>
@@ -30,6 +32,7 @@ export function readSettings(environment: Record<string, string | undefined> = p
     databaseUrl: environment.DATABASE_URL || null,
     demo: environment.WRENFOLD_DEMO !== '0',
     demoPassword: environment.WRENFOLD_DEMO_PASSWORD || null,
+    standIns: environment.WRENFOLD_STAND_INS === '1',
     hosted: url && key ? { url, key } : null,
     environment,
   }

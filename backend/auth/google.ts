@@ -19,7 +19,7 @@ interface Account {
 
 export async function authorize({ query, sender, context }: AuthCall): Promise<Response> {
   const returnTo = returnAddress(context, query.get('redirect_to'))
-  if (query.get('provider') !== 'google' || !sender.here) return switchedOff(returnTo)
+  if (query.get('provider') !== 'google' || !sender.standIns) return switchedOff(returnTo)
   const state = makeToken(
     {
       returnTo,
@@ -59,7 +59,7 @@ export async function authorize({ query, sender, context }: AuthCall): Promise<R
 
 /** The stand-in's answer: signs the chosen account in and leads back to the page that asked. */
 export async function chooseAccount({ query, sender, context }: AuthCall): Promise<Response> {
-  const state = sender.here && readToken(query.get('state') ?? '', keyOf(context))
+  const state = sender.standIns && readToken(query.get('state') ?? '', keyOf(context))
   if (!state) throw new AuthFailure(400, 'bad_oauth_state', 'This sign-in has expired. Go back and start again.')
   const user = await userOf(context, { email: readEmail(query.get('email')), name: query.get('name') || undefined })
   return arrive(context, user, String(state.returnTo), { challenge: state.challenge as string | null })

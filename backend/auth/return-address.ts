@@ -5,12 +5,21 @@ import type { Context } from '../context'
  * an origin or the link of a phone app. Anything else leads to the start page.
  */
 export function returnAddress(context: Context, asked: unknown, otherwise = '/app/'): string {
-  const { PHONE_APP_SCHEME, WRENFOLD_RETURN_ADDRESSES = '' } = context.settings.environment
-  const phone = PHONE_APP_SCHEME ? `${PHONE_APP_SCHEME}://login-callback` : ''
-  const allowed = [context.origin, phone, ...WRENFOLD_RETURN_ADDRESSES.split(',')]
+  const { PHONE_APP_SCHEME } = context.settings.environment
+  const phone = PHONE_APP_SCHEME ? parse(`${PHONE_APP_SCHEME}://login-callback`) : null
   const address = typeof asked === 'string' ? parse(asked) : null
-  const fits = address && allowed.some((entry) => isWithin(address, parse(entry.trim())))
+  const fits = address && [phone, ...ownAddresses(context)].some((entry) => isWithin(address, entry))
   return fits ? address.href : `${context.origin}${otherwise}`
+}
+
+/** Whether a page of this origin may sign people in. */
+export function isOwnPage(context: Context, origin: string): boolean {
+  return ownAddresses(context).some((entry) => entry?.origin === origin)
+}
+
+function ownAddresses({ origin, settings }: Context): (URL | null)[] {
+  const others = settings.environment.WRENFOLD_RETURN_ADDRESSES ?? ''
+  return [origin, ...others.split(',')].map((entry) => parse(entry.trim()))
 }
 
 /** A session travels in the fragment, which no server sees; a code in the query. */

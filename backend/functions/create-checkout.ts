@@ -17,7 +17,8 @@ interface Owed {
 const MOST_ATTEMPTS = 5
 
 /** Opens a card payment of what is left of the invoice behind a customer's link. */
-export const createCheckout: ServerFunction = async ({ body, context }) => {
+export const createCheckout: ServerFunction = async ({ body, sender, context }) => {
+  if (!sender.standIns) throw new Failure('card payments aren’t switched on here')
   const token = String(body.token ?? '')
   const { id } = await owedFor(context, token)
   // Somebody else may press the button at the same moment. The invoice has one open payment page, the latest.

@@ -17,7 +17,9 @@ interface Asked {
 }
 
 /** Stands in for the card provider's payment page, `/checkout/<id>`. Trial cards only: nobody types a real number here. */
-export const checkoutPage: Service = async (request, { path, context }) => {
+export const checkoutPage: Service = async (request, { path, sender, context }) => {
+  // Whoever opens it pays an invoice without money.
+  if (!sender.standIns) return page('Payment', html`<h1>Card payments aren’t switched on here</h1>`, 404)
   const id = path.slice(1)
   const read = async () =>
     (

@@ -1,0 +1,64 @@
+import type { IncomingMessage } from 'node:http'
+import { hostname, networkInterfaces } from 'node:os'
+import type { Sender } from './context'
+import type { Settings } from './settings'
+
+const LOOPBACK = /^(::ffff:)?127\.|^::1$/
+const LOCAL_NAME = /^(localhost|127\.\d+\.\d+\.\d+|\[::1\])$/
+/** What proxies add to a request. */
+const FORWARDED = /^(forwarded|via|(true-|x-)client-ip|x-real-ip|x-original-.+|x-forwarded-.+|cf-.+)$/
+
+/** Who sent a request, and whether the stand-ins and the outbox open for them. */
+export function senderOf(
+  message: Pick<IncomingMessage, 'headers' | 'httpVersion' | 'socket'>,
+  settings: Settings,
+): Sender {
+  const { headers, httpVersion } = message
+  const socket = message.socket.remoteAddress ?? ''
+  const isNear = LOOPBACK.test(socket)
+  // A proxy on this machine names the real sender in the last entry of its header.
+  const forwarded = String(headers['x-forwarded-for'] ?? '').split(',')
+  const address = (isNear && forwarded.at(-1)?.trim()) || socket
+  const isDirect =
+    isNear &&
+    isLocal(settings.environment.WRENFOLD_ORIGIN || 'http://localhost') &&
+    // A foreign site can make its own name point to this machine; the name asked for gives that away.
+    isLocal(`http://${headers.host}`) &&
+    !Object.keys(headers).some((name) => FORWARDED.test(name)) &&
+    // Browsers speak 1.1 with us. Proxies that add no header and ask for "localhost" mostly speak 1.0.
+    httpVersion !== '1.0'
+  return { address: networkOf(address), standIns: isDirect || settings.standIns }
+}
+
+function isLocal(address: string): boolean {
+  return URL.canParse(address) && LOCAL_NAME.test(new URL(address).hostname)
+}
+
+/** Where the address belongs to: whoever has one of IPv6 has the millions beside it as well. */
+export function networkOf(address: string): string {
+  const plain = address.replace(/^::ffff:(?=\d+\.)/i, '')
+  if (!plain.includes(':')) return plain
+  const [front = [], back = []] = plain.split('::').map((part) => part.split(':').filter(Boolean))
+  const gap = Array(Math.max(0, 8 - front.length - back.length)).fill('0')
+  return `${[...front, ...gap, ...back].slice(0, 4).join(':')}::/64`
+}
+
+/** The addresses by which others in the same network reach this machine. */
+export function networkAddresses(): string[] {
+  return Object.values(networkInterfaces())
+    .flatMap((addresses) => addresses ?? [])
+    .filter(({ internal, address }) => !internal && !address.startsWith('fe80'))
+    .map(({ address, family }) => (family === 'IPv6' ? `[${address}]` : address))
+}
+
+/**
+ * Where links in mails and sign-ins lead when no setting says it: to the name that the visitor called the server by, as
+ * long as that is surely this machine. A stranger can put any name into a request, and with it a reset link would hand
+ * them somebody's account.
+ */
+export function originFor(host: string | null, own: string): string {
+  const asked = URL.canParse(`http://${host}`) ? new URL(`http://${host}`) : null
+  if (!asked || asked.port !== new URL(own).port) return own
+  const names = [hostname(), `${hostname()}.local`, ...networkAddresses()].map((name) => name.toLowerCase())
+  return LOCAL_NAME.test(asked.hostname) || names.includes(asked.hostname) ? asked.origin : own
+}
