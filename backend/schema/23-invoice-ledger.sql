@@ -52,10 +52,11 @@ begin
   perform wf.issue_receipt(p_invoice);
 end $$;
 
--- After a correction an invoice has received what its ledger says.
+-- After a correction an invoice has received what its ledger says, and names its last payment, or none.
 create or replace function wf.sum_payments(invoice uuid) returns void
 language sql security definer set search_path = public as $$
   update invoices i set amount_paid = received,
+    (payment_method, paid_on) = (select method, paid_on from invoice_payments where invoice_id = invoice order by created_at desc limit 1),
     status = case when i.status in ('void', 'cancelled') then i.status when received >= i.amount - 0.005 then 'paid' else 'unpaid' end
   from (select round(coalesce(sum(amount), 0), 2) as received from invoice_payments where invoice_id = invoice) ledger
   where i.id = invoice
@@ -86,10 +87,38 @@ begin
   perform wf.hold_invoice(invoice);
   delete from invoice_payments where id = p_payment;
   perform wf.sum_payments(invoice);
-  -- The customer's paper names the last payment: the one before, or none.
-  update invoices set (payment_method, paid_on) =
-    (select method, paid_on from invoice_payments where invoice_id = invoice order by created_at desc limit 1)
-  where id = invoice;
 end $$;
+
+-- Takes back that an invoice was settled. What its ledger holds was received all the same, so that nobody pays it twice.
+-- Answers the status that follows: an invoice whose payments cover it stays paid.
+create or replace function mark_invoice_unpaid(p_invoice uuid) returns text
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.hold_invoice(p_invoice);
+  perform wf.sum_payments(p_invoice);
+  return (select status from invoices where id = p_invoice);
+end $$;
+
+-- Whoever changes the amount of an invoice changes what is left to pay, and with it whether it is paid.
+create or replace function wf.follow_amount() returns trigger language plpgsql as $$
+begin
+  new.status := case
+    when coalesce(new.amount_paid, 0) < coalesce(new.amount, 0) - 0.005 then 'unpaid'
+    -- An invoice over nothing is sent like any other.
+    when new.amount_paid > 0 then 'paid' else old.status end;
+  return new;
+end $$;
+create or replace trigger follow_amount before update of amount on invoices for each row
+  when (old.amount is distinct from new.amount and old.status = new.status and old.status in ('paid', 'unpaid'))
+  execute function wf.follow_amount();
+
+create or replace function wf.receipt_for_change() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.issue_receipt(new.id);
+  return null;
+end $$;
+create or replace trigger receipt_for_change after update of amount on invoices for each row
+  when (old.status = 'unpaid' and new.status = 'paid') execute function wf.receipt_for_change();
 
 revoke execute on function wf.hold_invoice, wf.sum_payments from public, anon, authenticated;

@@ -96,3 +96,28 @@ test('drafts take no payments, and only who keeps the books records any', async 
   expect((await pay(idOf('nothing'), 10)).error?.message).toContain('no longer exists')
   expect(await stateOf(open)).toMatchObject({ paid: 0, ledger: [] })
 })
+
+test('marked unpaid, an invoice keeps what its customer paid', async () => {
+  const unmark = async (id: string) => (await office.rpc('mark_invoice_unpaid', { p_invoice: id })).data
+  const [byCard, marked] = [await invoice(), await invoice()]
+  await pay(byCard, 100)
+  expect([await unmark(byCard), await stateOf(byCard)]).toMatchObject(['paid', { paid: 100, method: 'Cash' }])
+  await pay(marked, 30)
+  await office.rpc('mark_invoice_paid', { p_invoice: marked, p_method: 'Debit', p_paid_on: '2026-02-04' })
+  expect([await unmark(marked), await stateOf(marked)]).toMatchObject(['unpaid', { paid: 30, method: 'Cash' }])
+})
+
+test.each([
+  ['a paid one raised', 'paid', 100, 120, 'unpaid', 0],
+  ['a part-paid one lowered to what was paid', 'unpaid', 40, 40, 'paid', 1],
+  ['a part-paid one lowered', 'unpaid', 40, 60, 'unpaid', 0],
+  ['a draft', 'draft', 0, 50, 'draft', 0],
+  ['one that nobody paid lowered to nothing', 'unpaid', 0, 0, 'unpaid', 0],
+])(
+  'after a change of the amount the status follows what is left: %s',
+  async (_case, status, paid, amount, then, receipts) => {
+    const id = await invoice({ status, amount_paid: paid })
+    await office.from('invoices').update({ amount }).eq('id', id)
+    expect(await stateOf(id)).toMatchObject({ status: then, paid, receipts })
+  },
+)

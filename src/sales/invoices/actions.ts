@@ -81,10 +81,14 @@ async function markPaid({ id, owner, customer_name, payment_method }: WholeInvoi
 }
 
 async function markUnpaid({ id, number }: WholeInvoice): Promise<boolean> {
-  const title = `Mark invoice ${number ?? ''} unpaid? Recorded payment info will be cleared.`
-  if (!(await openDialog({ title, okText: 'Continue' }))) return false
-  const cleared = { status: 'unpaid', amount_paid: 0, payment_method: null, paid_on: null }
-  await hasChanged(supa.from('invoices').update(cleared).eq('id', id).select('id'))
+  const title = `Mark invoice ${number ?? ''} unpaid?`
+  const note = 'Payments in its history stay, and count towards what is left to pay.'
+  if (!(await openDialog({ title, note, okText: 'Continue' }))) return false
+  const { data: status, error } = await supa.rpc('mark_invoice_unpaid', { p_invoice: id })
+  if (error) throw error
+  if (status === 'paid') {
+    toast('The invoice stays paid: its payments cover it. If one never came, open the invoice and remove it there.')
+  }
   return true
 }
 
