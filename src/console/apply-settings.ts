@@ -3,9 +3,7 @@ import { supa } from '../core/client'
 import { toast } from '../core/toast'
 import { applyHiddenModules } from '../core/views'
 import { run } from '../shell/areas'
-import { MONEY_ENTRIES } from './money-views'
 import type { SettingsAnswer } from './settings-row'
-import type { Permissions } from './tenant'
 
 declare global {
   interface Window {
@@ -17,7 +15,6 @@ declare global {
 /** Gives the console the business's own views, wording and brand. Answers its settings, or nothing when they could not be read. */
 export async function applySettings(
   business: string,
-  { canMoney }: Permissions,
   answer: SettingsAnswer,
 ): Promise<Partial<SettingsRow> | undefined> {
   if (answer.error)
@@ -25,7 +22,7 @@ export async function applySettings(
   const settings: Partial<SettingsRow> = answer.data ?? {}
 
   await run('_setPack', settings.industry_pack)
-  window.__hideBase = [...(settings.hidden_modules ?? []), ...(canMoney ? [] : MONEY_ENTRIES)]
+  window.__hideBase = [...(settings.hidden_modules ?? [])]
   applyHiddenModules([...window.__hideBase, ...(((await run('_packHide')) as string[]) ?? [])])
   run('_applyTerminology')
   run('_applyPackPresets')

@@ -28,6 +28,8 @@ declare module '../core/namespace' {
   interface Namespace {
     /** What the signed-in person may do in the business that the console shows. */
     perm?: Permissions
+    /** Asks a new business for its industry and what else its console needs. */
+    _showOnboarding?: (business: string, profile: Person['profile']) => unknown
   }
 }
 
@@ -83,7 +85,7 @@ async function open(person: Person, place: Place, answer: SettingsAnswer): Promi
   greet(person, business)
   if (place.as === 'owner') mountSwitcher(person, business)
   const [settings] = await Promise.all([
-    applySettings(business, perm, answer),
+    applySettings(business, answer),
     tellWhoActs(person, place),
     askForPayroll(person, business),
   ])

@@ -35,13 +35,6 @@ export interface DialogOptions {
   validate?: (values: Record<string, any>) => string | null | undefined | false
 }
 
-/** Offered by modules that a page may lack. */
-interface Helpers {
-  mountCustomerPicker?: (input: HTMLInputElement, options: Pick<Field, 'owner' | 'onSelect'>) => unknown
-  downscalePhoto?: (file: File) => Promise<string>
-  _attachVoice?: (field: HTMLTextAreaElement) => unknown
-}
-
 const open: HTMLElement[] = []
 
 /**
@@ -170,7 +163,7 @@ function wirePhoto(input: HTMLInputElement, name: string, photos: Map<string, Pr
 
 async function readPhoto(file: File): Promise<string> {
   try {
-    const { downscalePhoto } = WF as Helpers
+    const { downscalePhoto } = WF
     return downscalePhoto ? await downscalePhoto(file) : await dataAddress(file)
   } catch {
     return ''
@@ -178,7 +171,7 @@ async function readPhoto(file: File): Promise<string> {
 }
 
 function mountHelpers(fields: Field[], controlOf: (field: Field) => HTMLElement | null): void {
-  const { mountCustomerPicker, _attachVoice } = WF as Helpers
+  const { mountCustomerPicker, _attachVoice } = WF
   for (const field of fields) {
     const control = controlOf(field)
     try {

@@ -54,6 +54,11 @@ export function randToken(): string {
     .join('')
 }
 
+/** Whether the page has a view for this person. What would lead to another isn't offered. */
+export function hasView(view: string): boolean {
+  return document.querySelector(`#${CSS.escape(view)}:not(:empty)`) !== null
+}
+
 declare global {
   interface Window {
     /** The frame's switch. `fromHash`: the address names the view already. */

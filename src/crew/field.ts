@@ -17,7 +17,7 @@ export const ASSESSMENT = 'Field Level Hazard Assessment'
 
 /** What the industry calls the hazard assessment. */
 export function _flhaTitle(): string {
-  const { _term: term } = WF as { _term?: (word: string) => string }
+  const { _term: term } = WF
   return term?.(ASSESSMENT) || ASSESSMENT
 }
 
@@ -30,10 +30,7 @@ async function _myTasksAll(person: string): Promise<Task[]> {
 
 /** What a hazard is called in the employer's industry. */
 export function _hz(key: string): string {
-  const { _hazardLabels: labels, FLHA_RISKS: risks } = WF as {
-    _hazardLabels?: () => Record<string, string>
-    FLHA_RISKS?: Record<string, string>
-  }
+  const { _hazardLabels: labels, FLHA_RISKS: risks } = WF
   const named = [labels?.(), risks].find((names) => names && Object.hasOwn(names, key))
   return named?.[key] ?? key
 }

@@ -14,8 +14,7 @@ export async function applyIndustry(settings: EmployerSettings | null, employer?
   window.__empSet = settings ?? {}
   if (settings) {
     await run('_setPack', settings.industry_pack)
-    for (const step of ['_applyTerminology', '_applyPackHazardList', '_applyPackSiteSelect', '_applyPackNav'])
-      await run(step)
+    for (const step of ['_applyTerminology', '_applyPackNav'] as const) await run(step)
     document.dispatchEvent(new Event('wf:pack-ready'))
     await run('_applyTenantBrand', settings)
     if (!settings.brand_name && employer) await showReferrersBrand(employer)

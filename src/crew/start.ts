@@ -7,7 +7,7 @@ import { $ } from '../core/page'
 import { personOnDevice, type SignedIn } from '../core/person'
 import { sendWaiting, wireOfflineSync } from '../core/sync/replay'
 import { toast } from '../core/toast'
-import { run } from '../shell/areas'
+import { openViews } from '../core/view'
 import type {} from '../shell/frame'
 import { leaveFor } from '../shell/sign-in/go-home'
 import { askBackend, refresh, showKnown, showOthers } from './clock/refresh'
@@ -54,7 +54,7 @@ export async function initWorker(): Promise<void> {
   if (role === 'client') return leaveFor('dashboard')
   if (active === false) return showSuspended(user)
   learn(user, facts)
-  startAreas()
+  openViews(user.id)
   void applyIndustry(facts.settings, facts.profile.employer)
   if (answered) {
     await answered
@@ -100,23 +100,6 @@ function reveal(): void {
   bar.parentElement!.prepend(bar)
   wireOfflineSync()
   wireAIDrafts()
-}
-
-/** The views of other areas, each where the page has it. */
-function startAreas(): void {
-  const { user, profile, ledJobs, myJobs, myJobIds, jobName, canSignOff } = crew
-  const areas: [element: string, name: string, ...details: unknown[]][] = [
-    ['view-crew', 'initWorkerCrew', profile.employer, user.id, ledJobs],
-    ['flha-list', 'initWorkerFLHA', profile.employer, user.id, ledJobs, [...myJobIds]],
-    ['tasks-list', 'initWorkerTasks', user.id, jobName, canSignOff],
-    ['safety-list', 'initWorkerSafety', user.id, profile.employer, ledJobs, myJobs],
-    ['wh-shift-card', 'initWorkerWarehouse'],
-  ]
-  for (const [element, name, ...details] of areas) {
-    if ($(element) && (name !== 'initWorkerCrew' || ledJobs.length)) void run(name, ...details)
-  }
-  void run('wireMaterialOrders')
-  void run('wireWorkOrders')
 }
 
 /** Punches that wait on the phone can be sent only as their owner: now, or after the next sign-in. */

@@ -13,16 +13,11 @@ export interface Printed {
   label?: string | null
 }
 
-interface Wording {
-  _termText?: (text: string) => string
-  _termHtml?: (markup: string) => string
-}
-
 /** Shows a record's document in a window of its own, in the words of the business's industry. Its reader prints it. */
 export function printDocument(title: string, body: string | Markup, printed?: Printed): void {
-  const { _termText: reworded = (text) => text, _termHtml: rewordedMarkup = (markup) => markup } = WF as Wording
-  const name = reworded(title ?? '')
-  const content = rewordedMarkup(body instanceof Markup ? body.text : body)
+  const text = body instanceof Markup ? body.text : body
+  const name = WF._termText?.(title ?? '') ?? title ?? ''
+  const content = WF._termHtml?.(text) ?? text
   if (printed?.id) logAudit(printed.module || 'document', 'printed', printed.id, printed.label || name)
   const opened = openPaper({
     title: name.replace(/[<>]/g, '') || 'Document',

@@ -1,4 +1,4 @@
-import { WF } from '../core/namespace'
+import { type Namespace, WF } from '../core/namespace'
 import { toast } from '../core/toast'
 
 type Fetch = () => Promise<unknown>
@@ -20,12 +20,23 @@ export function fetchLaterAreas(): Promise<void> {
   return fetched
 }
 
+type Offer = (...details: any) => any
+/** What areas offer each other to call. */
+type Offers = {
+  [Name in keyof Namespace as NonNullable<Namespace[Name]> extends Offer ? Name : never]-?: NonNullable<Namespace[Name]>
+}
+type Answer<Name extends keyof Offers> = Offers[Name] extends (...details: any) => infer Result
+  ? Awaited<Result>
+  : never
+
 /** Runs what an area offers under this name, fetching it if need be. A failure stays with it; a page may lack the area. */
-export async function run(name: string, ...details: unknown[]): Promise<unknown> {
-  const offers = WF as unknown as Record<string, ((...details: unknown[]) => unknown) | undefined>
+export async function run<Name extends keyof Offers>(
+  name: Name,
+  ...details: Offers[Name] extends (...details: infer Details) => any ? Details : never
+): Promise<Answer<Name> | undefined> {
   try {
-    if (!offers[name]) await fetchLaterAreas()
-    return await offers[name]?.(...details)
+    if (!WF[name]) await fetchLaterAreas()
+    return await (WF[name] as Offer | undefined)?.(...details)
   } catch (error) {
     reportError(error)
   }

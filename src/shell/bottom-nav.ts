@@ -1,37 +1,10 @@
 import { draw, html, safe } from '../core/html'
-import { $, showView, T } from '../core/page'
+import { showView, T } from '../core/page'
 import { iconFor } from './icon-for'
 import { drawing } from './icons'
-import { labelOf, markCurrent, offeredLink, sideMenu, toggleDrawer, viewLinks } from './side-menu'
+import { labelOf, markCurrent, offeredLink, offeredViews, sideMenu, toggleDrawer, viewLinks } from './side-menu'
 
 const TABS = 4
-
-/** What people open most, over all roles; each console's menu decides which of these it has. */
-const PREFERRED = [
-  'view-overview',
-  'view-clock',
-  'view-pay',
-  'view-tasks',
-  'view-team-jobs',
-  'view-team-time',
-  'view-visits',
-  'view-invoices',
-  'view-estimates',
-  'view-expenses',
-  'view-team-tasks',
-  'view-timesheet',
-  'view-safety',
-  'view-team-safety',
-  'view-customers',
-  'view-clients',
-  'view-team-workers',
-  'view-workers',
-  'view-deliveries',
-  'view-warehouse',
-  'view-payments',
-  'view-recurring',
-  'view-billtime',
-]
 
 /** On phones: the four most used views and the menu, in reach of the thumb. */
 export function setUpBottomNavigation(): void {
@@ -77,10 +50,12 @@ function openFromBelow(): void {
   if (toggleDrawer()) document.querySelector<HTMLElement>('.sidebar :is(a, button)')?.focus({ preventScroll: true })
 }
 
+/** What people open most, over all roles, comes first. */
 function chooseViews(): string[] {
-  const inMenu = viewLinks().map((link) => link.dataset.view as string)
-  const usable = (view: string) => offeredLink(view) && $(view)
-  return [...new Set([...PREFERRED, ...inMenu])].filter(usable).slice(0, TABS)
+  const inMenu = viewLinks()
+    .map((link) => link.dataset.view!)
+    .filter(offeredLink)
+  return [...new Set([...offeredViews('place').map(({ id }) => id), ...inMenu])].slice(0, TABS)
 }
 
 function tab(view: string) {

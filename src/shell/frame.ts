@@ -1,12 +1,12 @@
 import { keep, recall } from '../core/memory'
 import { WF } from '../core/namespace'
-import { $ } from '../core/page'
+import { $, hasView } from '../core/page'
 import { attempt } from './attempt'
 import { setUpBottomNavigation } from './bottom-nav'
 import { setUpNewMenu } from './new-menu'
 import { showNotice } from './notice'
 import { setUpPalette } from './palette'
-import { drawMenuIcons, markCurrent, toggleDrawer, viewLinks } from './side-menu'
+import { drawMenuIcons, hideDeadLinks, markCurrent, toggleDrawer, viewLinks } from './side-menu'
 import { setUpToday } from './today'
 
 declare global {
@@ -20,6 +20,7 @@ declare global {
 let links: HTMLAnchorElement[] = []
 
 export function setUpMenu(): void {
+  hideDeadLinks()
   drawMenuIcons()
   const found = viewLinks()
   if (!found[0] || found[0].dataset.wired) return
@@ -44,7 +45,7 @@ export function setUpMenu(): void {
 }
 
 function showView(view?: string, fromHash = false): void {
-  const id = view && $(view) ? view : (links[0]?.dataset.view as string)
+  const id = view && hasView(view) ? view : (links[0]?.dataset.view as string)
   for (const section of document.querySelectorAll('.view')) section.classList.toggle('active', section.id === id)
   for (const link of links) markCurrent(link, link.dataset.view === id)
   attempt(() => WF._runViewLoaders?.(id))
@@ -71,7 +72,7 @@ function takeKeyboardTo(view: HTMLElement | null): void {
 /** The view that the address asks for. What follows a "/" is a record that the view itself looks up. */
 function viewFromAddress(): string | undefined {
   const view = window.location.hash.slice(1).split('/')[0]
-  return view && $(view) && links.some((link) => link.dataset.view === view) ? view : undefined
+  return view && hasView(view) && links.some((link) => link.dataset.view === view) ? view : undefined
 }
 
 function nameInAddress(view: string): void {

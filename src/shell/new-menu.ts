@@ -1,30 +1,12 @@
 import { draw, html } from '../core/html'
 import { $, showView } from '../core/page'
 import { drawing } from './icons'
-import { isOffered, sideMenu, viewLinks } from './side-menu'
-
-/** What can be made from anywhere: the view that makes it, its name here, and the words on that view's own add button. */
-const CREATES: [view: string, label: string, words: RegExp][] = [
-  ['view-invoices', 'Invoice', /new invoice/i],
-  ['view-estimates', 'Estimate', /new estimate/i],
-  ['view-expenses', 'Expense', /new expense/i],
-  ['view-receipts', 'Sales receipt', /new receipt/i],
-  ['view-recurring', 'Recurring invoice', /new recurring/i],
-  ['view-customers', 'Customer', /add new|customer/i],
-  ['view-items', 'Item / product', /add new|item/i],
-  ['view-services', 'Recurring service', /new|service|visit|add/i],
-  ['view-team-tasks', 'Task', /task|new|add/i],
-  ['view-team-time', 'Time entry', /log time|time|new|add/i],
-  ['view-team-workers', 'Team member', /invite|worker|new|add/i],
-  ['view-team-materials', 'Material order', /material|order|new|add|purchase|po\b|supplies|supplier/i],
-  ['view-team-workorders', 'Work order', /work order|new|add/i],
-  ['view-support', 'Support request', /request|new|add/i],
-]
+import { offeredViews, sideMenu } from './side-menu'
 
 declare global {
   interface Window {
     /** Shows a view and opens its create form. Missing where the person can create nothing. */
-    __openCreate?: (view: string, words: RegExp) => void
+    __openCreate?: (view: string, words?: RegExp) => void
   }
 }
 
@@ -32,18 +14,13 @@ declare global {
 export function setUpNewMenu(): void {
   const menu = sideMenu()
   if (!menu || window.__openCreate) return
-  const offered = new Set(
-    viewLinks()
-      .filter(isOffered)
-      .map((link) => link.dataset.view),
-  )
-  const creates = CREATES.filter(([view]) => offered.has(view) && $(view))
+  const creates = offeredViews('newPlace')
   if (!creates.length) return
   window.__openCreate = openCreate
   menu.prepend(buildItem(creates))
 }
 
-function openCreate(view: string, words: RegExp): void {
+function openCreate(view: string, words = wordsOf(view)): void {
   showView(view)
   // The view may build its toolbar only now, as it is shown for the first time.
   setTimeout(() => {
@@ -53,14 +30,19 @@ function openCreate(view: string, words: RegExp): void {
   }, 90)
 }
 
-function buildItem(creates: typeof CREATES): HTMLLIElement {
+/** An add button says what it makes: "+ New invoice". */
+function wordsOf(view: string): RegExp {
+  return new RegExp($(view)?.dataset.new ?? '', 'i')
+}
+
+function buildItem(creates: HTMLElement[]): HTMLLIElement {
   const item = document.createElement('li')
   item.className = 'menu-create'
   draw(
     item,
     html`<button type="button" class="menu-new" aria-haspopup="menu" aria-expanded="false">${drawing('add')}New</button>
       <div class="menu" role="menu" aria-label="New" hidden>${creates.map(
-        ([, label]) => html`<button type="button" role="menuitem">${label}</button>`,
+        ({ dataset }) => html`<button type="button" role="menuitem">${dataset.new}</button>`,
       )}</div>`,
   )
   const toggle = item.querySelector('button') as HTMLButtonElement
@@ -81,7 +63,7 @@ function buildItem(creates: typeof CREATES): HTMLLIElement {
     const create = creates[rows.indexOf(event.target as HTMLElement)]
     if (!create) return
     open(false)
-    openCreate(create[0], create[2])
+    openCreate(create.id)
   })
   item.addEventListener('keydown', (event) => {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]

@@ -1,3 +1,4 @@
+import { hasView } from '../core/page'
 import { iconFor } from './icon-for'
 import { drawing } from './icons'
 
@@ -10,6 +11,22 @@ export function viewLinks(): HTMLAnchorElement[] {
   return [...document.querySelectorAll<HTMLAnchorElement>('.side-menu a[data-view]')]
 }
 
+/** Hides the links of views that this page doesn't have for this person, and groups that are left without any. */
+export function hideDeadLinks(): void {
+  for (const link of viewLinks()) if (!hasView(link.dataset.view!)) (link.closest('li') ?? link).hidden = true
+  for (const group of document.querySelectorAll<HTMLElement>('.side-menu .nav-group')) {
+    if (!group.querySelector('li:not([hidden]) > [data-view]')) group.hidden = true
+  }
+}
+
+/** The views that this person is offered, those with a place of this kind in its order. */
+export function offeredViews(place: 'place' | 'newPlace'): HTMLElement[] {
+  const views = [...document.querySelectorAll<HTMLElement>('.view')]
+  return views
+    .filter(({ id, dataset }) => dataset[place] && offeredLink(id))
+    .sort((one, other) => Number(one.dataset[place]) - Number(other.dataset[place]))
+}
+
 /** The first link of a view that this person may see; none when that first link is hidden. */
 export function offeredLink(view: string): HTMLAnchorElement | null {
   const link = document.querySelector<HTMLAnchorElement>(`.side-menu a[data-view="${CSS.escape(view)}"]`)
@@ -18,8 +35,8 @@ export function offeredLink(view: string): HTMLAnchorElement | null {
 
 /** Entries are hidden by their list item, alone or with the whole group. A collapsed group still offers its views. */
 export function isOffered(link: Element): boolean {
-  const items = [link.closest('li'), link.closest('.nav-group')]
-  return items.every((item) => !item || getComputedStyle(item).display !== 'none')
+  const items = [link.closest('li'), link.closest<HTMLElement>('.nav-group')]
+  return items.every((item) => !item || !(item.hidden || item.style.display === 'none'))
 }
 
 /** The words of an entry, without its icon and count. */

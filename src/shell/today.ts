@@ -3,33 +3,10 @@ import { WF } from '../core/namespace'
 import { $, showView } from '../core/page'
 import { firstName, greeting } from './greeting'
 import { drawing, type IconName } from './icons'
-import { labelOf, markCurrent, offeredLink, sideMenu, viewLinks } from './side-menu'
+import { labelOf, markCurrent, offeredLink, offeredViews, sideMenu, viewLinks } from './side-menu'
 
 /** What the page's own views show already; the panel asks the backend nothing. */
 const SOURCES = ['invoices-body', 'recent-invoices', 'clock-status', 'week-hours', 'tasks-list']
-
-const QUICK: [view: string, label: string, words: RegExp, icon: IconName][] = [
-  ['view-invoices', 'New invoice', /new invoice/i, 'receipt'],
-  ['view-estimates', 'New estimate', /new estimate/i, 'doc'],
-  ['view-expenses', 'New expense', /new expense/i, 'card'],
-]
-
-const JUMPS = [
-  'view-overview',
-  'view-team-jobs',
-  'view-team-time',
-  'view-visits',
-  'view-invoices',
-  'view-estimates',
-  'view-expenses',
-  'view-customers',
-  'view-clients',
-  'view-team-workers',
-  'view-deliveries',
-  'view-warehouse',
-  'view-payments',
-  'view-settings',
-]
 
 /** The landing view of whoever has no other: what needs me today? */
 export function setUpToday(): void {
@@ -55,8 +32,7 @@ function addSection(main: Element): HTMLElement {
   section.addEventListener('click', (event) => {
     const { go, create } = (event.target as Element).closest('button')?.dataset ?? {}
     if (go) showView(go)
-    const quick = QUICK.find(([view]) => view === create)
-    if (quick) window.__openCreate?.(quick[0], quick[2])
+    if (create) window.__openCreate?.(create)
   })
   const banner = main.querySelector<HTMLElement>(':scope > #managed-banner')
   if (banner?.checkVisibility()) banner.after(section)
@@ -180,19 +156,21 @@ function tasksCard(): Markup | null {
 }
 
 function quickCard(): Markup | null {
-  const offered = QUICK.filter(([view]) => $(view) && offeredLink(view))
+  const offered = offeredViews('newPlace').filter(({ dataset }) => dataset.newIcon)
   if (!window.__openCreate || !offered.length) return null
   return card(
     'Quick create',
     html`<div class="acts">${offered.map(
-      ([view, label, , icon]) =>
-        html`<button type="button" class="mini" data-create="${view}">${drawing(icon)}${label}</button>`,
+      ({ id, dataset }) =>
+        html`<button type="button" class="mini" data-create="${id}">${drawing(dataset.newIcon as IconName)}New ${dataset.new!.toLowerCase()}</button>`,
     )}</div>`,
   )
 }
 
 function jumpCard(): Markup | null {
-  const chips = JUMPS.map((view) => ({ view, label: labelOf(offeredLink(view)) }))
+  const chips = offeredViews('place')
+    .filter(({ dataset }) => dataset.jump !== undefined)
+    .map(({ id }) => ({ view: id, label: labelOf(offeredLink(id)) }))
     .filter(({ label }) => label)
     .slice(0, 6)
   if (!chips.length) return null

@@ -1,4 +1,6 @@
+import { CLIENT_IDS } from '../business/constants'
 import { publish } from '../core/namespace'
+import { whenShown } from '../core/view'
 import { manageTeam, views } from './manager'
 import { history } from './payroll/history'
 import { payroll } from './payroll/payroll'
@@ -17,5 +19,15 @@ declare module '../core/namespace' {
   }
 }
 
+for (const list of ['workers-list', 'rates-form', 'time-list', 'payroll-list']) whenShown(list, showTeam)
 views.push(invitation, roster, details, entries, payroll, history, settings, rateCards)
+whenShown('mt-form', (id) => initManualTime({ id }))
 publish({ manageTeam, initManualTime })
+
+let shown = ''
+
+/** All of the console's team views are filled by one reading. */
+function showTeam(business: string): void {
+  if (shown !== business) void manageTeam(business, CLIENT_IDS)
+  shown = business
+}

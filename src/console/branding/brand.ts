@@ -38,6 +38,6 @@ function wear({ brand_name, brand_logo_url, brand_color }: TenantBrand): void {
 function workIn({ trade_mode: mode, primary_trade: trade }: TenantBrand): void {
   if (mode === 'gc' || mode === 'single') window.__tradeMode = mode
   window.__primaryTrade = trade || window.__primaryTrade || ''
-  const { _applyTradeMode: apply } = WF as { _applyTradeMode?: () => void }
+  const { _applyTradeMode: apply } = WF
   apply?.()
 }

@@ -37,7 +37,7 @@ export function askForBusiness(): void {
 }
 
 function packs(): [code: string, label: string][] {
-  const { INDUSTRY_PACKS = {} } = WF as { INDUSTRY_PACKS?: Record<string, { name?: string; emoji?: string }> }
+  const { INDUSTRY_PACKS = {} } = WF
   return Object.entries(INDUSTRY_PACKS).map(([code, { name, emoji }]) => [
     code,
     `${emoji ? `${emoji} ` : ''}${name || code}`,

@@ -4,6 +4,7 @@ import { isConnectionLost } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
+import { whenShown } from '../../core/view'
 import { taxLabels } from '../../shell/locale/countries'
 import { readSettings, saveSettings } from '../settings-row'
 import { profileOf, TEXTS } from './profile-row'
@@ -89,4 +90,5 @@ function field(column: string): HTMLInputElement {
   return form().elements.namedItem(column) as HTMLInputElement
 }
 
+whenShown('cset-form', (id) => initClientSettings({ id }))
 publish({ initClientSettings })

@@ -1,7 +1,7 @@
 import { draw, html, type Markup } from '../../core/html'
 import { keep, recall } from '../../core/memory'
 import { WF } from '../../core/namespace'
-import { $ } from '../../core/page'
+import { $, hasView } from '../../core/page'
 import { pause } from '../../core/pause'
 import { toast } from '../../core/toast'
 import type {} from '../../shell/locale'
@@ -65,7 +65,7 @@ function panel(items: Item[], incomplete: boolean): Markup {
 
 function row({ sev, text, cta, view, focus }: Item): Markup {
   return html`<li><i class="dot${sev === 3 && ' red'}"></i><div>${text}</div>
-    <button type="button" class="mini" data-an-goto="${view}"${focus && html` data-an-focus="${focus}"`}>${cta} →</button></li>`
+    ${(view === '__push' || hasView(view)) && html`<button type="button" class="mini" data-an-goto="${view}"${focus && html` data-an-focus="${focus}"`}>${cta} →</button>`}</li>`
 }
 
 async function follow({ target }: MouseEvent, business: string): Promise<void> {

@@ -4,7 +4,7 @@ import { supa } from '../../core/client'
 import { money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
-import { $ } from '../../core/page'
+import { $, hasView } from '../../core/page'
 import { type Books, bestAndWorst, type Change, cockpitFigures, delta, type Figures } from './cockpit-figures'
 import { readAll } from './reading'
 
@@ -83,15 +83,17 @@ function cockpit(figures: Figures): Markup {
 }
 
 function card(view: string, label: string, figure: string | Markup, note: Markup, tone?: string | 0): Markup {
-  return html`<button type="button" class="tile" data-cmdnav="${view}"><span>${label}</span><b class="${tone}">${figure}</b><small>${note}</small></button>`
+  const content = html`<span>${label}</span><b class="${tone}">${figure}</b><small>${note}</small>`
+  if (!hasView(view)) return html`<div class="tile">${content}</div>`
+  return html`<button type="button" class="tile" data-cmdnav="${view}">${content}</button>`
 }
 
 function change({ text, tone }: Change): Markup {
   return html`<span class="${tone}">${text}</span>`
 }
 
-function footer(view: string, label: string): Markup {
-  return html`<button type="button" class="btn bare" data-cmdnav="${view}">${label} →</button>`
+function footer(view: string, label: string): Markup | false {
+  return hasView(view) && html`<button type="button" class="btn bare" data-cmdnav="${view}">${label} →</button>`
 }
 
 function crew(working: Figures['working']): Markup {

@@ -1,7 +1,7 @@
 import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
-import { $, showView } from '../../core/page'
+import { $, hasView, showView } from '../../core/page'
 import { pause } from '../../core/pause'
 import { dollars, type Entry, type Stock, takeStock } from './attention'
 import { onTheClock, readWorking } from './on-the-clock'
@@ -97,8 +97,8 @@ function content(stock: Stock, crew: Markup, seesMoney: boolean, incomplete: boo
       ${!incomplete && html`<p class="calm"><i data-ic=check></i>Nothing needs you right now.${seesMoney && " Invoices are current, today's jobs are assigned, and no request is waiting."}</p>`}
     </section>
     <div class="cards">
-      <a class="tile" href="#view-schedule" data-cc-view="view-schedule"><span>Today's operation</span><b>Schedule and crews →</b><small>${jobs == null ? 'jobs could not be loaded' : `${jobs} ${jobs === 1 ? 'job' : 'jobs'} on the board`}</small></a>
-      ${seesMoney && html`<a class="tile" href="#view-reports" data-cc-view="view-reports"><span>Business pulse</span><b>Revenue, labour, margin →</b><small>reports and job costing</small></a>`}
+      ${hasView('view-schedule') && html`<a class="tile" href="#view-schedule" data-cc-view="view-schedule"><span>Today's operation</span><b>Schedule and crews →</b><small>${jobs == null ? 'jobs could not be loaded' : `${jobs} ${jobs === 1 ? 'job' : 'jobs'} on the board`}</small></a>`}
+      ${seesMoney && hasView('view-reports') && html`<a class="tile" href="#view-reports" data-cc-view="view-reports"><span>Business pulse</span><b>Revenue, labour, margin →</b><small>reports and job costing</small></a>`}
     </div>`
 }
 
@@ -108,7 +108,7 @@ function tile(label: string, figure: string | number, note: string, warn = false
 
 function row({ urgent, further, title, detail, view, action }: Entry): Markup {
   return html`<li${further && html` class="further"`}><i class="dot${urgent && ' red'}"></i><div><b>${title}</b><small>${detail.map((part, at) => html`${at > 0 && ' · '}<span>${part}</span>`)}</small></div>
-    <button type="button" class="mini" data-cc-view="${view}">${action}</button></li>`
+    ${hasView(view) && html`<button type="button" class="mini" data-cc-view="${view}">${action}</button>`}</li>`
 }
 
 /** The panel fills itself wherever it turns up. */

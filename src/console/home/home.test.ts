@@ -167,7 +167,7 @@ test('a new business is led through its first steps and the province is asked fo
   )
   const page = await openPage(backend, `dashboard.html?as=${young}`, { as: 'owner' })
   const steps = page.locator('#onboarding-card')
-  await steps.getByText('1 of 5 done').waitFor()
+  await steps.getByText(/1 of \d done/).waitFor()
   const province = page.locator('#action-needed').getByText("Your province isn't set")
   await province.waitFor()
   expect(await page.getByText('Nothing needs you right now.').isVisible()).toBe(false)

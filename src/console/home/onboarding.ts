@@ -2,7 +2,7 @@ import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { keep, recall } from '../../core/memory'
 import { WF } from '../../core/namespace'
-import { $ } from '../../core/page'
+import { $, hasView } from '../../core/page'
 import { openView } from '../open-view'
 import { firstSteps, type Progress, type Step } from './first-steps'
 
@@ -33,12 +33,13 @@ async function readSteps(business: string, settings: Progress['settings']): Prom
     supa.from('profiles').select('id', count).eq('employer', business).eq('role', 'worker'),
     supa.from('jobs').select('id', count).eq('employer', business),
   ])
-  return firstSteps({
+  const steps = firstSteps({
     settings,
     estimates: estimates.count ?? 0,
     crew: crew.count ?? 0,
     jobs: jobs.count ?? 0,
   })
+  return steps.filter(({ view }) => hasView(view))
 }
 
 function checklist(steps: Step[]): Markup {

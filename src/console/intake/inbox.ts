@@ -8,6 +8,7 @@ import { $, setBadge } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
+import { whenShown } from '../../core/view'
 import { openLeadAsJob } from '../leads/open-as-job'
 import { twice } from '../reading'
 import { copyLink, showLinks } from './links'
@@ -149,4 +150,5 @@ async function reached(write: PromiseLike<{ data: unknown[] | null; error: { mes
   else if (!data?.length) toast('Nothing was changed. You may only look here, or the request is gone.')
 }
 
+whenShown('qr-list', (id) => initQuoteRequests({ id }))
 publish({ initQuoteRequests })

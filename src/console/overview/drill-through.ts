@@ -1,4 +1,4 @@
-import { $ } from '../../core/page'
+import { $, hasView } from '../../core/page'
 import { openView } from '../open-view'
 
 type Way = [element: string, view: string, label: string, filter?: string]
@@ -24,8 +24,7 @@ export function openWhatIsBehind(): void {
 
 function wire([id, view, label, filter]: Way): void {
   const element = $(id)?.closest<HTMLElement>('.tile') ?? $(id)
-  const link = document.querySelector(`.side-menu a[data-view="${view}"]`)
-  if (!element || !link || element.classList.contains('drillable')) return
+  if (!element || !hasView(view) || element.classList.contains('drillable')) return
   element.classList.add('drillable')
   element.setAttribute('role', 'button')
   element.tabIndex = 0

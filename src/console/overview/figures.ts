@@ -14,10 +14,17 @@ export async function fillOverview({ user, perm }: Scope): Promise<void> {
   await figures
 }
 
+declare module '../../core/namespace' {
+  interface Namespace {
+    /** Answers how many invoices it wrote. */
+    processDueRecurring?: (user: Scope['user']) => Promise<number>
+  }
+}
+
 /** Writes the invoices that have come due since somebody last looked. They join the list at once. */
 export async function billRecurring({ user }: Scope): Promise<void> {
   const made = await run('processDueRecurring', user)
-  if (Number(made) > 0) window.__reloadInvoices?.()
+  if (made) window.__reloadInvoices?.()
 }
 
 async function showMoney(user: Scope['user']): Promise<void> {

@@ -49,7 +49,7 @@ const handle = {
   packs: INDUSTRY_PACKS,
   applyPackNav,
   packHide: offers._packHide,
-  onboard: (WF as { _showOnboarding?: unknown })._showOnboarding,
+  onboard: WF._showOnboarding,
   applyBrand: applyTenantBrand,
   applyPresets: applyPackPresets,
   docLabel: termText,

@@ -30,7 +30,7 @@ export function _packChecklist(service?: string | null): string[] | null {
  * name one, the list in use counts.
  */
 export function _hazardLabels(): Labels {
-  const { FLHA_RISKS: ofTrades = {} } = WF as { FLHA_RISKS?: Labels }
+  const { FLHA_RISKS: ofTrades = {} } = WF
   const ofPacks = Object.values(INDUSTRY_PACKS).map(({ hazards }) => hazards)
   return Object.assign({}, ofTrades, ...ofPacks, _packHazards() ?? ofTrades)
 }

@@ -18,7 +18,7 @@ import { updateSyncHud } from './sync-line'
 import { showClock } from './view'
 
 /** Views of other areas that show the person's hours, jobs or pay. */
-const OTHERS = ['renderEarnings', 'renderWallet', 'renderVisits', 'renderPayHistory', 'renderSchedule']
+const OTHERS = ['renderEarnings', 'renderWallet', 'renderPayHistory'] as const
 
 let rounds = 0
 

@@ -19,6 +19,13 @@ import { showClock } from './view'
 
 type Task = Database['public']['Tables']['worker_tasks']['Row']
 
+declare module '../../core/namespace' {
+  interface Namespace {
+    /** Writes the next one of a repeating task. */
+    _spawnTaskRecurrence?: (task: Task) => unknown
+  }
+}
+
 const NOTES_LENGTH = 600
 
 /** What the worker left open, as the dialog offers it. */

@@ -117,5 +117,5 @@ async function confirm(
 
 async function openStub(id: string): Promise<void> {
   const payment = payments.find((one) => one.id === id)
-  await run('_printPayslip', payment, crew.profile.full_name || 'Worker', crew.profile.employer)
+  if (payment) await run('_printPayslip', payment, crew.profile.full_name || 'Worker', payment.employer)
 }

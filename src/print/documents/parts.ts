@@ -58,7 +58,7 @@ interface Classified {
 
 /** The kind of work: as it was called when the document went out, else as it is called now. */
 export function categoryLine({ category_line, trade_key, trade_service_id }: Classified): string {
-  const { workType } = WF as { workType?: { line?: (trade?: string | null, service?: string | null) => string } }
+  const { workType } = WF
   try {
     return category_line || workType?.line?.(trade_key, trade_service_id) || ''
   } catch {

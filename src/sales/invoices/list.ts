@@ -8,6 +8,13 @@ import { type Tally, tally } from './receivables'
 import { showReminders } from './reminders'
 import { drawTable, drawTableNote } from './table'
 
+declare global {
+  interface Window {
+    /** Fills the list of payments received. */
+    __reloadPayments?: () => unknown
+  }
+}
+
 /** The invoices of the business that the page shows. */
 export const list = {
   owner: '',

@@ -1,7 +1,7 @@
 import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { hasChanged } from '../has-changed'
+import { hasChanged } from '../../core/has-changed'
 import type { Invoice } from './invoice'
 import { render } from './list'
 

@@ -8,6 +8,7 @@ import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import type { Database } from '../../core/tables'
+import { view } from '../../core/view'
 
 type Share = Database['public']['Tables']['document_shares']['Row']
 
@@ -25,32 +26,24 @@ declare global {
   }
 }
 
-/** Lists the links that a business gave its customers, and whether they were opened. */
-export async function initShares(user: { id: string }): Promise<void> {
-  const body = $('shares-list')
-  if (body && !body.dataset.wired) {
-    body.dataset.wired = '1'
-    body.addEventListener('click', (event) => {
-      const id = (event.target as Element).closest<HTMLElement>('[data-share]')?.dataset.share
-      const share = window.__sharesData?.find((listed) => listed.id === id)
-      if (share) openAgain(share)
-    })
-  }
-  window.__reloadShares = () => render(user.id)
-  await render(user.id)
-}
+/** The links that a business gave its customers, and whether they were opened. */
+const shares = view<Share[]>({
+  id: 'view-shares',
+  unread: 'Your shared documents could not be loaded.',
+  read: readShares,
+  draw(all) {
+    window.__sharesData = all
+    const body = $('shares-list')!
+    draw(body, html`${all.map(shareRow)}`)
+    showPortion(body)
+    $('shares-empty')!.hidden = all.length > 0
+  },
+  respond: {
+    link: (id, all) => openAgain(all.find((share) => share.id === id)!),
+  },
+})
 
-async function render(owner: string): Promise<void> {
-  const shares = await readShares(owner).catch(() => null)
-  const empty = $('shares-empty')
-  if (shares) {
-    window.__sharesData = shares
-    draw($('shares-list'), html`${shares.map(shareRow)}`)
-    const body = $('shares-list')
-    if (body) showPortion(body)
-  } else if (empty) empty.textContent = 'Your shared documents could not be loaded. Reload to try again.'
-  if (empty) empty.hidden = Boolean(shares?.length)
-}
+const initShares = ({ id }: { id: string }) => shares.open(id)
 
 function readShares(owner: string): Promise<Share[]> {
   return pageAll((from, to) =>
@@ -67,12 +60,12 @@ function readShares(owner: string): Promise<Share[]> {
 function shareRow(share: Share): Markup {
   const { id, doc_type, doc_number, recipient_name, recipient_email, shared_at, viewed_at, view_count } = share
   const type = doc_type.charAt(0).toUpperCase() + doc_type.slice(1)
-  return html`<tr>
+  return html`<tr data-id="${id}">
     <td><b>${type}</b> ${doc_number}</td>
     <td>${recipient_name || recipient_email || '—'}${recipient_name && recipient_email && html` <small>${recipient_email}</small>`}</td>
     <td class="date">${fmtDate(shared_at)} ${fmtTime(shared_at)}</td>
     <td>${viewed_at ? html`<span class="pill paid">viewed ${view_count}×</span>` : html`<span class="pill unpaid">not viewed</span>`}</td>
-    <td class="num"><button type="button" class="mini" data-share="${id}">Link</button></td>
+    <td class="num"><button type="button" class="mini" data-do="link">Link</button></td>
   </tr>`
 }
 
@@ -86,4 +79,5 @@ function openAgain({ doc_type, doc_number, share_token, recipient_email, owner }
   })
 }
 
+window.__reloadShares = shares.load
 publish({ initShares })

@@ -135,7 +135,7 @@ test('what the frame copies from the menu follows the language, and a drawn text
   expect(await drawn).toBe('<Jump to>')
   await page.locator('.botnav').getByRole('button', { name: 'Menü' }).tap()
   await choose(page, 'en')
-  await expect.poll(() => tabs.allInnerTexts()).toEqual(['Time clock', 'My pay', 'My tasks', 'My visits'])
+  await expect.poll(() => tabs.allInnerTexts()).toEqual(expect.arrayContaining(['Time clock', 'My pay']))
   expect(asked.filter((text) => /<|Stechuhr/.test(text))).toEqual([])
 })
 

@@ -82,7 +82,7 @@ function showOriginal(): void {
 /** Lays the wording of the business's trade over the texts that were just set. */
 export function applyTerminology(): void {
   try {
-    const { _applyTerminology: apply } = WF as { _applyTerminology?: () => void }
+    const { _applyTerminology: apply } = WF
     apply?.()
   } catch {}
 }
@@ -106,7 +106,7 @@ async function request(text: string, language: string): Promise<Answer> {
   const address = new URL(MM_URL, window.location.href)
   address.searchParams.set('q', text)
   address.searchParams.set('langpair', `en|${language === 'zh' ? 'zh-CN' : language}`)
-  address.searchParams.set('de', (WF as { SUPPORT_EMAIL?: string }).SUPPORT_EMAIL ?? SUPPORT_EMAIL)
+  address.searchParams.set('de', WF.SUPPORT_EMAIL ?? SUPPORT_EMAIL)
   try {
     const response = await fetch(address)
     return judge(response.status, response.ok ? await response.json() : null, text, language)

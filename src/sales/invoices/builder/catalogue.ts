@@ -75,7 +75,7 @@ export function componentsOf({ item_type, bundle_items }: Item): (DraftLine & { 
 }
 
 function usualLines(): string[] {
-  const { _packInvoiceItems: lines } = WF as { _packInvoiceItems?: () => string[] | null }
+  const { _packInvoiceItems: lines } = WF
   return lines?.() ?? []
 }
 

@@ -1,4 +1,4 @@
-import { toast } from '../core/toast'
+import { toast } from './toast'
 
 type Answer = { data: { id: string }[] | null }
 

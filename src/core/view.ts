@@ -1,0 +1,184 @@
+import { explain } from './failure'
+import { draw, html } from './html'
+import { $ } from './page'
+import { toast } from './toast'
+import { lazyView } from './views'
+
+/**
+ * What a view says of itself. Its markup says the rest, so that menus know it before its code is there:
+ *
+ *   <section class="view" id="view-items" data-needs="money" data-new="Item" data-new-place="7" data-place="9">
+ *
+ * `data-needs`: who may see it; others don't have it. `data-new`: what the "+ New" menu makes with its add button, and
+ * at which place there. `data-place`: its place among what people open most, for the bar on phones; with `data-jump`
+ * the Today panel leads there, too.
+ */
+export interface Declared<Data> {
+  /** The element that holds it: a view of the page, or a panel in one. A page may lack it. */
+  id: string
+  /** Says that nothing could be read: "Your items could not be loaded." */
+  unread: string
+  read(business: string): Promise<Data>
+  draw(data: Data, element: HTMLElement): void
+  /** Takes figures away that would stand for nothing while nothing could be read. */
+  blank?(element: HTMLElement): void
+  /**
+   * What its buttons and selects do, by their `data-do`, with the record of the nearest `data-id`.
+   * One that answers true has changed the record, which is then shown as it is stored.
+   */
+  respond?: Record<string, (id: string, data: Data, control: HTMLElement) => unknown>
+  /** Listens to whatever else happens in it. It runs once. */
+  wire?(element: HTMLElement): void
+  /** Reads one record and draws its row again. Without it all is read. */
+  renew?(id: string, data: Data): Promise<unknown>
+}
+
+export interface View<Data> {
+  /** The business whose records it shows. */
+  readonly business: string
+  /** What the latest load read. */
+  readonly data: Data | undefined
+  /** Shows the records of a business. Consoles do it by themselves, when somebody comes to the view. */
+  open(business: string): Promise<void>
+  /** Reads and draws all of it again. Of several at once the one that began last stays. */
+  load(): Promise<void>
+  /** Draws again what is known. */
+  redraw(): void
+  /** Reads and draws one record again after it was changed. */
+  renew(id: string): Promise<void>
+}
+
+type Open = (business: string) => unknown
+
+/** The business that the console shows, and what waits for it. */
+let shown = ''
+const waiting: [element: string, open: Open][] = []
+
+/**
+ * Opens the views that are declared, and those that will be, for a business: each when it is first shown. The crew's
+ * app opens them for the person.
+ */
+export function openViews(business: string): void {
+  shown = business
+  for (const [element, open] of waiting) lazyView(element, () => open(business))
+}
+
+/** Runs with the console's business when the view that holds an element is first shown: for forms, which list nothing. */
+export function whenShown(element: string, open: Open): void {
+  waiting.push([element, open])
+  if (shown) lazyView(element, () => open(shown))
+}
+
+/**
+ * Declares a view once; reading, failures, late answers and presses are then taken care of.
+ *
+ *   const items = view<Item[]>({
+ *     id: 'view-items',
+ *     unread: 'Your items could not be loaded.',
+ *     read: (business) => readItems(business),
+ *     draw: (all) => draw($('it-list'), html`${all.map(itemRow)}`),
+ *     respond: { delete: (id) => hasChanged(supa.from('items').delete().eq('id', id).select('id')) },
+ *   })
+ */
+export function view<Data>(declared: Declared<Data>): View<Data> {
+  const { id, unread } = declared
+  let business = ''
+  let data: Data | undefined
+  let begun = 0
+  let wired: HTMLElement | null = null
+
+  const self: View<Data> = {
+    get business() {
+      return business
+    },
+    get data() {
+      return data
+    },
+    async open(next) {
+      const element = $(id)
+      if (!element) return
+      if (next !== business) data = undefined
+      business = next
+      if (wired !== element) wire(element)
+      wired = element
+      await self.load()
+    },
+    async load() {
+      const element = $(id)
+      if (!element || !business) return
+      const turn = ++begun
+      element.ariaBusy = data === undefined ? 'true' : null
+      try {
+        const answer = await declared.read(business)
+        if (turn !== begun) return
+        data = answer
+        tell(element, '')
+        self.redraw()
+      } catch (error) {
+        if (turn !== begun) return
+        console.warn(error)
+        if (data === undefined) declared.blank?.(element)
+        tell(element, data === undefined ? unread : `${unread} What you see here may be out of date.`)
+      } finally {
+        if (turn === begun) element.ariaBusy = null
+      }
+    },
+    redraw() {
+      const element = $(id)
+      if (element && data !== undefined) declared.draw(data, element)
+    },
+    async renew(record) {
+      if (!declared.renew || data === undefined) return self.load()
+      await declared.renew(record, data).catch(self.load)
+    },
+  }
+
+  function wire(element: HTMLElement): void {
+    declared.wire?.(element)
+    element.addEventListener('click', answer)
+    element.addEventListener('change', answer)
+  }
+
+  async function answer(event: Event): Promise<void> {
+    const control = (event.target as Element).closest<HTMLElement>('[data-do], [data-read-again]')
+    if (!control || answered.has(event) || control.matches('select, input') !== (event.type === 'change')) return
+    if (control.dataset.readAgain !== undefined) {
+      answered.add(event)
+      return self.load()
+    }
+    const { respond = {} } = declared
+    const act = Object.hasOwn(respond, control.dataset.do!) && respond[control.dataset.do!]
+    if (!act || data === undefined || pressed.has(control)) return
+    answered.add(event)
+    pressed.add(control)
+    const record = control.closest<HTMLElement>('[data-id]')?.dataset.id ?? ''
+    try {
+      if ((await act(record, data, control)) === true) await self.renew(record)
+    } catch (error) {
+      toast(`That didn't work: ${explain((error as Error).message)}`)
+    } finally {
+      pressed.delete(control)
+    }
+  }
+
+  whenShown(id, self.open)
+  return self
+}
+
+/** Presses that a view within another has answered. */
+const answered = new WeakSet<Event>()
+/** What still works on the last press. */
+const pressed = new WeakSet<Element>()
+
+/** Says at the head of the view what could not be read, with a way to try again. */
+function tell(element: HTMLElement, text: string): void {
+  element.querySelector(':scope > .unread')?.remove()
+  if (!text) return
+  const note = document.createElement('p')
+  note.className = 'msg err unread'
+  note.setAttribute('role', 'alert')
+  draw(note, html`${text} <button type="button" class="mini" data-read-again>Try again</button>`)
+  const head = element.querySelector(':scope > header')
+  if (head) head.after(note)
+  else element.prepend(note)
+}
