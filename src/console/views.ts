@@ -1,6 +1,7 @@
 import { renderGlobalBanner } from '../business/branding'
 import { appSettings } from '../business/platform-settings'
 import { setupShareModal } from '../business/share/dialog'
+import { $ } from '../core/page'
 import { wireCameras } from '../core/shims'
 import { openViews } from '../core/view'
 import { run } from '../shell/areas'
@@ -17,6 +18,7 @@ export interface Scope {
 export function wireViews({ user, perm }: Scope): void {
   // A bookmark would open them, with zeros where nothing may be read.
   if (!perm.canMoney) for (const view of document.querySelectorAll('[data-needs="money"]')) view.remove()
+  $('overview-money')!.hidden = !perm.canMoney
   setupShareModal()
   for (const panel of ['renderBudgetAlerts', 'renderActionNeeded', 'renderOnboarding'] as const) run(panel, user.id)
   appSettings().then(renderGlobalBanner)

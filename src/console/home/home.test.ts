@@ -97,8 +97,8 @@ test('the command center counts cash, crew and jobs as the books do', async () =
   expect(await working.innerText()).toContain('Hot water tank leaking')
   expect(await working.getByRole('button').getAttribute('data-chat-dm')).toBe(known.openShift.worker)
   await expectAccessible(page)
-  await page.getByRole('button', { name: 'Full P&L & job costing →' }).click()
-  expect(await page.locator('.view.active').getAttribute('id')).toBe('view-reports')
+  await page.getByRole('button', { name: 'Crew time & approvals →' }).click()
+  expect(await page.locator('.view.active').getAttribute('id')).toBe('view-team-time')
 })
 
 test('what can’t be read is no zero, and takes nothing else with it', async () => {
