@@ -3,6 +3,8 @@ import { mkdir, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { PGlite } from '@electric-sql/pglite'
 import pg from 'pg'
+import { isFull, openFolder } from './disk'
+import { Refusal } from './http'
 import { holdFolder } from './lock'
 import { StartFailure } from './start-failure'
 
@@ -42,7 +44,9 @@ export interface Database extends Connection {
   close(): Promise<void>
 }
 
-const BECOME = `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true), set_config('request.headers', $3, true)`
+/** No request of a caller may hold up the others; the embedded database can't stop a statement and limits what is asked. */
+const BECOME = `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true), set_config('request.headers', $3, true),
+  set_config('statement_timeout', case $1 when 'service_role' then '0' else '10s' end, true)`
 
 function identityOf(caller: Caller): string[] {
   const claims = { ...caller.claims, role: caller.role }
@@ -53,12 +57,21 @@ export async function openDatabase(options: { folder?: string; url?: string | nu
   return options.url ? openServer(options.url) : openEmbedded(options.folder)
 }
 
+const READ_ONLY = '25006'
+const DISK_FULL = {
+  code: '53100',
+  message:
+    'The disk of the server is full, so this wasn’t saved. Tell whoever runs the server, and try again once there is room.',
+  details: null,
+  hint: null,
+}
+
 /** Postgres inside this process: one connection, so transactions wait for each other. */
 async function openEmbedded(folder: string | undefined): Promise<Database> {
   if (folder) await mkdir(dirname(folder), { recursive: true })
   const letGo = folder ? await holdFolder(folder) : async () => {}
   if (folder && !existsSync(folder)) await make(folder)
-  const lite = await PGlite.create(folder)
+  const lite = await (folder ? openFolder(folder) : PGlite.create())
   const connection = (executor: Pick<PGlite, 'query' | 'exec'>): Connection => ({
     async query<T>(sql: string, values?: unknown[]) {
       const { rows, affectedRows } = await executor.query<T>(sql, values as any[])
@@ -66,11 +79,30 @@ async function openEmbedded(folder: string | undefined): Promise<Database> {
     },
     execute: async (sql) => void (await executor.exec(sql)),
   })
+  // Nothing else does it here, and its log would grow for ever.
+  const tidying = setInterval(() => lite.exec('checkpoint').catch(() => {}), 5 * 60_000).unref()
+  // While the disk is full the database only reads, and takes writes again by itself once there is room.
+  let full = false
+  const withRoom = async <T>(work: () => Promise<T>): Promise<T> => {
+    if (folder && isFull(folder) !== full) {
+      full = !full
+      if (full) {
+        await lite.exec('checkpoint')
+        full = isFull(folder)
+      }
+      await lite.exec(`set default_transaction_read_only = ${full}`)
+    }
+    return work().catch((error) => {
+      throw full && error.code === READ_ONLY ? new Refusal(503, DISK_FULL) : error
+    })
+  }
+  const direct = connection(lite)
   const transaction = <T>(work: (connection: Connection) => Promise<T>) =>
-    lite.transaction((executor) => work(connection(executor as any))) as Promise<T>
+    withRoom(() => lite.transaction((executor) => work(connection(executor as any))) as Promise<T>)
   return {
     kind: 'embedded',
-    ...connection(lite),
+    query: (sql, values) => withRoom(() => direct.query(sql, values)),
+    execute: (sql) => withRoom(() => direct.execute(sql)),
     transaction,
     alone: (work) => work(),
     as: (caller, work) =>
@@ -80,6 +112,7 @@ async function openEmbedded(folder: string | undefined): Promise<Database> {
       }),
     listen: (channel, hear) => lite.listen(channel, hear),
     async close() {
+      clearInterval(tidying)
       await lite.close()
       await letGo()
     },
@@ -90,7 +123,7 @@ async function openEmbedded(folder: string | undefined): Promise<Database> {
 async function make(folder: string): Promise<void> {
   const making = `${folder}.new`
   await rm(making, { recursive: true, force: true })
-  await (await PGlite.create(making)).close()
+  await (await openFolder(making)).close()
   await rename(making, folder)
 }
 

@@ -29,6 +29,9 @@ const QUOTED_WHOLE = /"((?:[^"\\]|\\.)*)"(?=[,)]|$)/y
 const NAME = /[^",().:]+/y
 const JUNCTION = /^(not\.)?(and|or)$/
 const DEEPEST = 20
+/** Each row is held against each of them, and looking through a text takes longest. */
+const MOST_CONDITIONS = 50
+const MOST_PATTERNS = 12
 const NO_FILTERS = new Set(['select', 'order', 'limit', 'offset', 'columns', 'on_conflict', 'apikey'])
 
 /** Reads the parameters of an address. Those named in `except` belong to a procedure. */
@@ -38,6 +41,7 @@ export function readAsked(parameters: URLSearchParams, range: string | null, exc
     if (NO_FILTERS.has(name) || except.includes(name)) continue
     conditions.push(JUNCTION.test(name) ? readJunction(name, text) : readFilter(name, text))
   }
+  requireFew(conditions)
   const [, first, last] = range?.match(/^(?:items=)?(\d+)-(\d*)$/) ?? []
   const offset = readNumber(parameters.get('offset')) ?? Number(first ?? 0)
   return {
@@ -47,6 +51,24 @@ export function readAsked(parameters: URLSearchParams, range: string | null, exc
     limit: readNumber(parameters.get('limit')) ?? (last ? Number(last) - Number(first) + 1 : null),
     offset,
   }
+}
+
+function requireFew(conditions: Condition[]): void {
+  const operators = operatorsIn(conditions)
+  const patterns = operators.filter((operator) => operator.endsWith('like'))
+  if (operators.length <= MOST_CONDITIONS && patterns.length <= MOST_PATTERNS) return
+  throw new Refusal(400, {
+    code: '54000',
+    message: `A request can have ${MOST_CONDITIONS} conditions at most, ${MOST_PATTERNS} of them with patterns`,
+    details: null,
+    hint: 'Compare a column with many values by "in".',
+  })
+}
+
+function operatorsIn(conditions: Condition[]): string[] {
+  return conditions.flatMap((condition) =>
+    'column' in condition ? [condition.operator] : operatorsIn(condition.conditions),
+  )
 }
 
 /** The parameters of a procedure in an address: what isn't written as a filter. */

@@ -303,6 +303,17 @@ describe('refusals', () => {
   })
 })
 
+test('a request can’t hold up the others with hundreds of conditions', async () => {
+  const search = (most: number) =>
+    backend
+      .client('owner')
+      .from('customers')
+      .select('id')
+      .or(Array.from({ length: most }, (_, i) => `name.ilike.*${i}*`).join())
+  expect((await search(500)).error?.code).toBe('54000')
+  expect((await search(10)).error).toBeNull()
+})
+
 test('a column made while the server runs can be used at once', async () => {
   expect((await owner.from('vault').select('id, later')).error.code).toBe('42703')
   await backend.sql('alter table vault add column later text')
