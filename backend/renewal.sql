@@ -1,5 +1,6 @@
 -- What holds no data of an older release goes before the new one is made: policies, triggers, views and functions.
--- A renamed policy would stay in force otherwise, and a procedure with new parameters get a twin.
+-- A renamed policy would stay in force otherwise, and a procedure with new parameters get a twin. On a hosted service the
+-- sign-in users and stored files have triggers of the service's own: there only ours go.
 do $$
 declare
   old record;
@@ -7,13 +8,20 @@ begin
   for old in
     select format('drop policy %I on %s', polname, polrelid::regclass) as command
     from pg_policy join pg_class on pg_class.oid = polrelid
-    where relnamespace::regnamespace::text in ('public', 'private', 'storage')
+    where relnamespace::regnamespace::text in ('public', 'private') or polrelid = to_regclass('storage.objects')
     union all
     select format('drop trigger %I on %s', tgname, tgrelid::regclass)
     from pg_trigger join pg_class on pg_class.oid = tgrelid
-    where not tgisinternal and relnamespace::regnamespace::text in ('public', 'private', 'auth', 'storage')
+    join pg_proc on pg_proc.oid = tgfoid
+    where not tgisinternal and (relnamespace::regnamespace::text in ('public', 'private')
+      or relnamespace::regnamespace::text in ('auth', 'storage') and pronamespace::regnamespace::text in ('public', 'wf'))
   loop
-    execute old.command;
+    begin
+      execute old.command;
+    exception when insufficient_privilege then
+      -- a trigger on the service's own table: it is replaced in place
+      if old.command like 'drop policy%' then raise; end if;
+    end;
   end loop;
   for old in
     select format('drop view %s cascade', oid::regclass) as command from pg_class
@@ -24,7 +32,7 @@ begin
   loop
     begin
       execute old.command;
-    exception when dependent_objects_still_exist then null; -- a default or an index asks it: it is replaced in place
+    exception when dependent_objects_still_exist then null; -- a default, an index or the service asks it: it is replaced in place
     end;
   end loop;
 end $$;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { backendForTest } from '../tests/backend'
 import { openDatabase } from './database'
+import renewal from './renewal.sql?raw'
 import { applySchema, schemaFiles } from './schema'
 
 test('a start after an older release keeps the rows and leaves nothing of the old rules', async () => {
@@ -55,10 +56,15 @@ test.runIf(server)('the schema stands on a hosted service, where its role owns n
     alter table storage.objects owner to hosted_schema;`)
   await service.close()
   const schema = await openDatabase({ url: Object.assign(hosted, { username: 'hosted_schema' }).href })
-  for (let release = 1; release <= 2; release++) {
-    for (const [name, sql] of schemaFiles.filter(([name]) => name.startsWith('./schema/'))) {
-      await expect(schema.execute(sql), name).resolves.toBeUndefined()
-    }
+  // As SETUP-PORTAL.md says, with what the first release leaves to the second.
+  const release = [['renewal', renewal] as const, ...schemaFiles.filter(([name]) => name.startsWith('./schema/'))]
+  const older = `
+    create policy "Everybody reads customers" on customers using (true);
+    drop function worker_name;
+    create function worker_name(p_id uuid) returns uuid language sql return p_id;`
+  for (const [name, sql] of [...release, ['older', older] as const, ...release]) {
+    await expect(schema.execute(sql), name).resolves.toBeUndefined()
   }
+  expect((await schema.query(`select from pg_policy where polname = 'Everybody reads customers'`)).rows).toEqual([])
   await schema.close()
 })

@@ -1,4 +1,5 @@
 import { Refusal, readBody } from '../http'
+import type { Query } from './service'
 
 /** What the client sent, as it stands, and the names in it. */
 export interface Given {
@@ -8,13 +9,16 @@ export interface Given {
 
 /** Photos and signatures may lie in a row as text. */
 const LARGEST = 20 * 1024 * 1024
+/** From somebody who isn't signed in: a form, with a signature at most. */
+const LARGEST_FROM_STRANGERS = 512 * 1024
 
 /** Reads an object, or a list of objects that all have the same names unless `listed` says which count. */
 export async function readGiven(
-  request: Request,
+  { request, caller }: Query,
   { many = false, listed = null }: { many?: boolean; listed?: string[] | null } = {},
 ): Promise<Given> {
-  const text = (await readBody(request, LARGEST)).toString('utf8').trim() || '{}'
+  const largest = caller.role === 'anon' ? LARGEST_FROM_STRANGERS : LARGEST
+  const text = (await readBody(request, largest)).toString('utf8').trim() || '{}'
   let body: unknown
   try {
     body = JSON.parse(text)

@@ -314,6 +314,17 @@ test('a request can’t hold up the others with hundreds of conditions', async (
   expect((await search(10)).error).toBeNull()
 })
 
+test('strangers leave a few lines and no more', async () => {
+  const apply = (letters: number) =>
+    backend
+      .client()
+      .from('affiliate_applications')
+      .insert({ full_name: 'Ann', background: 'x'.repeat(letters) })
+  expect((await apply(5000)).error).toBeNull()
+  expect((await apply(50_000)).error?.message).toBe('This is too long to send. Please shorten your text.')
+  expect((await apply(1_000_000)).status).toBe(413)
+})
+
 test('a column made while the server runs can be used at once', async () => {
   expect((await owner.from('vault').select('id, later')).error.code).toBe('42703')
   await backend.sql('alter table vault add column later text')

@@ -8,9 +8,9 @@ import type { Query } from './service'
 import { columnList, columnsOf, type Give, giver, quoted, whereClause } from './sql'
 
 export async function insertRows(query: Query): Promise<Response> {
-  const { request, parameters, prefers } = query
+  const { parameters, prefers } = query
   const listed = parameters.get('columns')
-  const { text, columns } = await readGiven(request, { many: true, listed: listed === null ? null : readNames(listed) })
+  const { text, columns } = await readGiven(query, { many: true, listed: listed === null ? null : readNames(listed) })
   const conflict = readNames(parameters.get('on_conflict') ?? '')
   return change(query, [...columns, ...conflict], (relation, _asked, give) => {
     const rows = `jsonb_array_elements(${give(text.startsWith('[') ? text : `[${text}]`, 'jsonb')}) as element`
@@ -26,7 +26,7 @@ export async function insertRows(query: Query): Promise<Response> {
 }
 
 export async function updateRows(query: Query): Promise<Response> {
-  const { text, columns } = await readGiven(query.request)
+  const { text, columns } = await readGiven(query)
   return change(query, columns, (relation, asked, give) => {
     const where = chosenRows('UPDATE', asked, relation, give)
     // An empty change touches no row, yet is no fault.

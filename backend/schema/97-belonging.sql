@@ -103,3 +103,21 @@ begin
     end if;
   end loop;
 end $$;
+
+-- Whoever isn't signed in writes a few lines at most, wherever that is allowed: long rows would fill the disk.
+create or replace function wf.refuse_long() returns trigger language plpgsql as $$
+begin
+  raise exception 'This is too long to send. Please shorten your text.' using errcode = '22001';
+end $$;
+do $$
+declare
+  place regclass;
+begin
+  for place in
+    select oid from pg_class where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace)
+      and has_any_column_privilege('anon', oid, 'insert, update')
+  loop
+    execute format('create or replace trigger few_lines before insert or update on %s for each row
+      when (current_user = ''anon'' and octet_length(new::text) > 20000) execute function wf.refuse_long()', place);
+  end loop;
+end $$;
