@@ -76,7 +76,7 @@ function originsOf(addresses: string[]): string {
 const OWN_SERVER = 'new URL(window.document?.currentScript?.src ?? window.location.href).origin'
 
 /** `WRENFOLD_CONFIG`, the deployment's settings as the pages read them. `localKey`: the pages' key to the local backend. */
-export function configScript(settings: Settings, localKey?: string): string {
+export function configScript(settings: Settings, localKey?: string, pushKey?: string): string {
   const { environment, hosted } = settings
   const addresses = addressService(environment)
   const config = {
@@ -89,6 +89,7 @@ export function configScript(settings: Settings, localKey?: string): string {
     SITE_URL: environment.SITE_URL ?? '',
     PHONE_APP_SCHEME: environment.PHONE_APP_SCHEME ?? '',
     GOOGLE_CLIENT_ID: environment.GOOGLE_CLIENT_ID ?? '',
+    VAPID_PUBLIC_KEY: pushKey || environment.VAPID_PUBLIC_KEY || '',
     MM_URL: environment.MM_URL ?? (localKey ? '/translation/get' : ''),
     // Without a key the local stand-in answers, which takes any.
     ADDRESS_URL: addresses?.url ?? (localKey ? '/addresses' : ''),

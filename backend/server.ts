@@ -14,7 +14,7 @@ import { addresses } from './providers/addresses'
 import { checkoutPage } from './providers/cards-page'
 import { startSending } from './providers/delivery'
 import { outbox } from './providers/outbox-page'
-import { makePushKeys } from './providers/push'
+import { makePushKeys, pushKeys } from './providers/push'
 import { translation } from './providers/translation'
 import { query } from './query/service'
 import { feeds } from './realtime/service'
@@ -153,7 +153,8 @@ async function close(server: Server, context: Context | null, stops: (() => Prom
 
 function answerer(settings: Settings, context: Context | null, pages: string) {
   const page = pageServer(pages, contentPolicy(settings))
-  const config = configScript(settings, context?.keys.anon)
+  const config = async () =>
+    configScript(settings, context?.keys.anon, context ? (await pushKeys(context))?.publicKey : undefined)
 
   return async (request: Request, sender: Sender): Promise<Response> => {
     const url = new URL(request.url)
@@ -162,7 +163,7 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
     if (outside) return outside
     if (url.pathname === '/app') return leadTo(`/app/${url.search}`)
     if (url.pathname === '/app/config.js') {
-      return new Response(config, {
+      return new Response(await config(), {
         headers: { 'content-type': 'text/javascript; charset=utf-8', 'cache-control': 'no-cache' },
       })
     }

@@ -9,6 +9,7 @@ import { integrationsStatus } from './integrations-status'
 import { ownerAddBusiness } from './owner-add-business'
 import { sendEmail } from './send-email'
 import { sendSms } from './send-sms'
+import { textReports } from './text-reports'
 
 const FUNCTIONS: Record<string, ServerFunction> = {
   'admin-set-secret': adminSetSecret,
@@ -19,6 +20,7 @@ const FUNCTIONS: Record<string, ServerFunction> = {
   'owner-add-business': ownerAddBusiness,
   'send-email': sendEmail,
   'send-sms': sendSms,
+  'text-reports': textReports,
 }
 
 /** Calls a server-side function by its name. Pages read a failure from the answer, so it is no failed request. */

@@ -1,7 +1,9 @@
+import { createECDH, createHmac, randomBytes } from 'node:crypto'
 import { SMTPServer, type SMTPServerOptions } from 'smtp-server'
 import { expect, test } from 'vitest'
 import { backendForTest, idOf, type TestBackend } from '../../tests/backend'
 import { open, outside } from '../../tests/outside'
+import { firm } from '../seed/world'
 import { lookAfter } from './delivery'
 
 const MAIL = { subject: 'Invoice INV-7', html: '<p>Hi <b>Dana</b></p>' }
@@ -112,4 +114,104 @@ test('a service that is down gets the mail when it is back, and again only what 
   state = 'picky'
   await later(backend)
   expect(await bell(backend)).toEqual(['Your email to kim@marlow.test wasn’t delivered'])
+})
+
+test('a text goes out in the form that crosses borders, and never to somebody who answered STOP', async () => {
+  let answer: [number, object] = [201, { sid: 'SM1', status: 'queued' }]
+  const twilio = await outside(() => answer)
+  const backend = await backendForTest({
+    TWILIO_URL: twilio.url,
+    TWILIO_ACCOUNT_SID: 'AC1',
+    TWILIO_AUTH_TOKEN: 'token',
+    TWILIO_FROM: '+16045550100',
+    WRENFOLD_ORIGIN: 'https://wrenfold.example',
+  })
+  await backend.sql('update app_settings set sms_enabled = true')
+  const text = async (to: string) =>
+    (await backend.client('owner').functions.invoke('send-sms', { body: { to, body: 'On our way' } })).data
+  expect(await text('(403) 555-0142')).toEqual({ ok: true, id: 'SM1' })
+  expect(Object.fromEntries(new URLSearchParams(twilio.asked[0]!.body))).toEqual({
+    To: '+14035550142',
+    From: '+16045550100',
+    Body: 'On our way',
+    StatusCallback: 'https://wrenfold.example/functions/v1/text-reports',
+  })
+  answer = [400, { code: 21211, message: 'The number is not valid' }]
+  expect(await text('+1 000')).toMatchObject({ ok: false })
+  expect(await text('+1 000 000 0000')).toEqual({ ok: false, error: 'The number is not valid', code: 21211 })
+
+  const report = async (fields: Record<string, string>, token = 'token') => {
+    const address = 'https://wrenfold.example/functions/v1/text-reports'
+    const signed = Object.keys(fields)
+      .sort()
+      .flatMap((name) => [name, fields[name]])
+    const signature = createHmac('sha1', token)
+      .update(address + signed.join(''))
+      .digest('base64')
+    const headers = { 'x-twilio-signature': signature }
+    return (
+      await fetch(`${backend.url}/functions/v1/text-reports`, {
+        method: 'POST',
+        headers,
+        body: new URLSearchParams(fields),
+      })
+    ).status
+  }
+  expect(await report({ From: '+14035550142', Body: 'STOP' }, 'guessed')).toBe(403)
+  await backend.sql(
+    `insert into customers (owner, name, phone, sms_consent) values ($1, 'Dana', '403-555-0142', true)`,
+    [firm],
+  )
+  expect(await report({ From: '+14035550142', Body: ' Stop ' })).toBe(200)
+  expect(await backend.sql(`select sms_consent from customers where phone = '403-555-0142'`)).toEqual([
+    { sms_consent: false },
+  ])
+  answer = [201, { sid: 'SM2' }]
+  expect(await text('403 555 0142')).toMatchObject({ ok: false, error: expect.stringContaining('STOP') })
+  expect(await report({ From: '+14035550142', Body: 'START' })).toBe(200)
+  expect(await text('403 555 0142')).toMatchObject({ ok: true })
+
+  // Taken by the service, and undeliverable all the same.
+  expect(await report({ MessageSid: 'SM2', MessageStatus: 'undelivered', ErrorCode: '30005' })).toBe(200)
+  expect(await bell(backend)).toEqual(['Your text to 403 555 0142 wasn’t delivered'])
+})
+
+test('what the bell shows reaches the person’s devices, until a device is gone', async () => {
+  let status = 201
+  const service = await outside(() => [status])
+  const backend = await backendForTest()
+  const device = createECDH('prime256v1')
+  const save = (who: 'owner' | 'crew' | undefined, p_endpoint: string) =>
+    backend.client(who).rpc('save_push_subscription', {
+      p_endpoint,
+      p_p256dh: device.generateKeys('base64url'),
+      p_auth: randomBytes(16).toString('base64url'),
+      p_ua: 'x'.repeat(300),
+    })
+  expect((await save('owner', 'http://127.0.0.1/')).error?.message).toContain('no address of a push service')
+  expect((await save(undefined, 'https://push.example/1')).error).toBeTruthy()
+  // Whoever signs in on a shared device takes it over.
+  for (const who of ['owner', 'crew'] as const) expect((await save(who, 'https://push.example/1')).error).toBeNull()
+  await backend.sql('update push_subscriptions set endpoint = $1', [`${service.url}/1`])
+  const ring = async (who: 'owner' | 'crew') => {
+    await backend.sql(`insert into notifications (recipient, title, link) values ($1, 'New task', 'view-tasks')`, [
+      idOf(who),
+    ])
+    await lookAfter(backend.context)
+  }
+  await ring('owner')
+  await ring('crew')
+  expect(service.asked).toHaveLength(1)
+  expect(service.asked[0]!.headers).toMatchObject({
+    'content-encoding': 'aes128gcm',
+    authorization: expect.stringMatching(/^vapid /),
+  })
+  expect(JSON.parse((await backend.sql('select body from local.outbox'))[0]!.body)).toMatchObject({
+    title: 'New task',
+    url: '/app/worker.html?goto=view-tasks',
+  })
+  status = 410
+  await ring('crew')
+  expect(await backend.sql('select from push_subscriptions')).toEqual([])
+  expect(await (await fetch(`${backend.url}/app/config.js`)).text()).toMatch(/"VAPID_PUBLIC_KEY":"[\w-]{87}"/)
 })

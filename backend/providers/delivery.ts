@@ -1,12 +1,14 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Context } from '../context'
+import type { Database } from '../database'
 import { type Carrier, type Message, NotSent, type Outcome } from './carrier'
 import { mailCarrier } from './mail'
 import { pushCarrier } from './push'
+import { textCarrier } from './texts'
 
 const CARRIERS: Record<Message['kind'], (context: Context) => Promise<Carrier | null>> = {
   mail: mailCarrier,
-  text: async () => null,
+  text: textCarrier,
   push: pushCarrier,
 }
 
@@ -26,7 +28,7 @@ interface Tried extends Message {
 const TRIED = '*, id::text, (extract(epoch from now() - created_at) / 3600)::float as age'
 
 /** The tries that a server is making at the moment. */
-const running = new WeakMap<Context, Set<Promise<unknown>>>()
+const running = new WeakMap<Database, Set<Promise<unknown>>>()
 
 /**
  * Puts a message into the outbox, which gets it out: at once if it can, else again and again, over restarts too.
@@ -59,7 +61,7 @@ export function startSending(context: Context): () => Promise<void> {
   })()
   return async () => {
     stop.abort()
-    const ends = Promise.all([looking, ...(running.get(context) ?? [])])
+    const ends = Promise.all([looking, ...(running.get(context.database) ?? [])])
     await Promise.race([ends, wait(10_000, undefined, { ref: false })])
   }
 }
@@ -90,8 +92,8 @@ export async function lookAfter(context: Context): Promise<void> {
 }
 
 function send(context: Context, id: string, carrier: Carrier): Promise<Outcome> {
-  const tries = running.get(context) ?? new Set()
-  running.set(context, tries)
+  const tries = running.get(context.database) ?? new Set()
+  running.set(context.database, tries)
   const attempt = tryOnce(context, id, carrier).catch((error) => {
     console.error(error)
     // It stays marked as being sent, until that has taken too long.
@@ -149,6 +151,15 @@ async function note({ database }: Context, message: Tried, failure: NotSent): Pr
     [id, end.outcome === 'later' ? 'waiting' : end.outcome, end.message, pause, tries],
   )
   return end
+}
+
+/** A service reports that a message which it had taken didn't arrive. */
+export async function failedLater(context: Context, receipt: string, failure: NotSent): Promise<void> {
+  const { rows } = await context.database.query<Message>(
+    `update local.outbox set state = 'refused', reason = $2 where receipt = $1 and state = 'sent' returning *, id::text`,
+    [receipt, failure.message],
+  )
+  for (const message of rows) await tellSender(context, message, failure)
 }
 
 async function tellSender({ database }: Context, message: Message, failure: Outcome): Promise<void> {

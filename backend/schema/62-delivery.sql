@@ -1,0 +1,59 @@
+-- What reaches people outside the application: push messages to their devices, and texts that they may stop.
+
+-- Stores the device's subscription for whoever is signed in there now. Pages do so at every load.
+create or replace function save_push_subscription(p_endpoint text, p_p256dh text, p_auth text, p_ua text) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  me uuid := (select id from private.profiles where id = wf.person());
+begin
+  if me is null then raise exception 'Please sign in first.' using errcode = '42501'; end if;
+  -- The server writes to this address: to push services, not to machines beside it.
+  if p_endpoint !~ '^https://([a-z0-9-]+\.)+[a-z]+/' then raise exception 'This is no address of a push service.'; end if;
+  insert into push_subscriptions (endpoint, user_id, p256dh, auth, user_agent)
+  values (p_endpoint, me, p_p256dh, p_auth, left(p_ua, 180))
+  on conflict (endpoint) do update
+    set user_id = excluded.user_id, p256dh = excluded.p256dh, auth = excluded.auth, user_agent = excluded.user_agent;
+end $$;
+
+-- What the bell shows also goes to the person's devices; a tap there leads to the view it is about.
+create or replace function wf.push_notification() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into local.outbox (kind, recipient, subject, body, state, due_at)
+  select 'push', endpoint, new.title, jsonb_build_object('title', new.title, 'body', coalesce(new.body, ''), 'tag', new.id, 'url',
+    case when new.link ~ '^(/|https?://)' then new.link else '/app/' || case p.role
+      when 'worker' then 'worker' when 'super_admin' then 'boss' when 'admin' then 'admin' when 'worker_admin' then 'admin'
+      else 'dashboard' end || '.html' || coalesce('?goto=' || new.link, '') end)::text, 'waiting', now()
+  from push_subscriptions join private.profiles p on p.id = user_id where user_id = new.recipient;
+  return null;
+exception when others then
+  return null; -- what was filed stays filed, whatever becomes of its push message
+end $$;
+create or replace trigger push_notification after insert on notifications for each row execute function wf.push_notification();
+
+-- Numbers whose owner answered STOP, by their last ten digits. Nobody texts them until they answer START.
+create table if not exists wf.text_stops (
+  phone text primary key,
+  stopped_at timestamptz not null default now()
+);
+
+create or replace function wf.phone_key(phone text) returns text language sql immutable as $$
+  select right(regexp_replace(phone, '\D', '', 'g'), 10)
+$$;
+
+-- Their consent ends with it wherever it was noted; START lets texts through again and gives no new consent.
+create or replace function wf.stop_texts(phone text, stopped boolean) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  key text := wf.phone_key(phone);
+begin
+  if length(key) < 7 then return; end if;
+  if not stopped then
+    delete from wf.text_stops s where s.phone = key;
+    return;
+  end if;
+  insert into wf.text_stops values (key) on conflict do nothing;
+  update customers c set sms_consent = false where c.sms_consent and key in (wf.phone_key(c.phone), wf.phone_key(c.mobile));
+  update private.profiles p set sms_consent = false where p.sms_consent and wf.phone_key(p.phone) = key;
+end $$;
+revoke execute on function wf.push_notification, wf.stop_texts from public, anon, authenticated;
