@@ -1764,6 +1764,7 @@ export interface Database {
       record_invoice_payment: { Args: { p_invoice: string | null; p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       referrer_brand: { Args: { p_user: string | null }; Returns: Json }
       remove_invoice_payment: { Args: { p_payment: string | null }; Returns: undefined }
+      save_push_subscription: { Args: { p_endpoint: string | null; p_p256dh: string | null; p_auth: string | null; p_ua: string | null }; Returns: undefined }
       set_my_churn_reason: { Args: { p_reason: string | null }; Returns: undefined }
       shared_doc_public: { Args: { tok: string | null }; Returns: Json }
       shared_doc_viewed: { Args: { tok: string | null }; Returns: undefined }
