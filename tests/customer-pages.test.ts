@@ -131,11 +131,10 @@ test('somebody asks for a quote, and nothing typed is lost when it can’t be se
   ])
 })
 
-test('besides the backend’s client a customer’s page carries at most 60 KB of script', async () => {
+test('a customer’s page has 8 KB of script to wait for', async () => {
   const markup = await readFile('dist/app/share.html', 'utf8')
   const files = [...markup.matchAll(/(?:src|href)="\/app\/(assets\/[^"]+\.js)"/g)].map(([, path]) => path!)
+  expect(files.length).toBeGreaterThan(0)
   const scripts = await Promise.all(files.map((path) => readFile(join('dist/app', path))))
-  const own = scripts.filter((script) => !script.includes('GoTrueClient'))
-  expect(own).toHaveLength(scripts.length - 1)
-  expect(own.reduce((sum, script) => sum + brotliCompressSync(script).length, 0)).toBeLessThan(60_000)
+  expect(scripts.reduce((sum, script) => sum + brotliCompressSync(script).length, 0)).toBeLessThan(8_000)
 })

@@ -1,10 +1,6 @@
-import { createClient, type SupabaseClient } from '@supabase/supabase-js'
-import type { Configuration } from '../core/client'
 import { draw, html } from '../core/html'
 import { $ } from '../core/page'
-import type { Database } from '../core/tables'
-
-export type CustomerClient = SupabaseClient<Database>
+import { type Answer, type CustomerClient, connect } from './backend'
 
 /** What a page says while it can't show what its link stands for. */
 export interface LinkTexts {
@@ -21,11 +17,11 @@ export const link = new URLSearchParams(window.location.search)
 /** Reads what the link stands for. Without a token, a connection or an answer the page says so, and null comes back. */
 export async function openLink<Found>(
   texts: LinkTexts,
-  read: (client: CustomerClient, token: string) => PromiseLike<{ data: unknown; error: unknown; status?: number }>,
+  read: (client: CustomerClient, token: string) => Promise<Answer<unknown>>,
 ): Promise<{ client: CustomerClient; token: string; found: Found } | null> {
   const token = link.get('t')
   if (!token) return showNotice(texts.invalid)
-  const client = connect()
+  const client = connect(window.WRENFOLD_CONFIG ?? {})
   if (!client) return null
   const { data, error, status } = await read(client, token)
   // Without a status there was no answer at all: the link may well be fine.
@@ -44,13 +40,4 @@ export function showNotice(text: string, { again = false } = {}): null {
   )
   content.querySelector('button')?.addEventListener('click', () => window.location.reload())
   return null
-}
-
-/** Somebody of the office may be signed in on the same device: their session is neither used nor touched. */
-function connect(): CustomerClient | null {
-  const { SUPABASE_URL: url, SUPABASE_ANON_KEY: key }: Configuration = window.WRENFOLD_CONFIG ?? {}
-  if (!url || !key) return null
-  return createClient<Database>(url, key, {
-    auth: { persistSession: false, autoRefreshToken: false, detectSessionInUrl: false, storageKey: 'customer' },
-  })
 }

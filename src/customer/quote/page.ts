@@ -2,8 +2,9 @@ import { cityLine } from '../../business/sender'
 import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { say } from '../../core/page'
+import type { CustomerClient } from '../backend'
 import { type Company, footer, hideBrokenImages, logo, wearAccent } from '../company'
-import { type CustomerClient, content, link, openLink } from '../link'
+import { content, link, openLink } from '../link'
 import { requestOf, TIMES, type Wishes } from './request'
 
 const TEXTS = {

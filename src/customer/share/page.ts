@@ -33,7 +33,7 @@ async function showDocument(): Promise<void> {
   const { client, token, found } = opened
   const { doc_type: type, doc, company } = found
   if (!doc || !['invoice', 'receipt'].includes(type)) return void showNotice(TEXTS.notFound)
-  client.rpc('shared_doc_viewed', { tok: token }).then(undefined, () => {})
+  void client.rpc('shared_doc_viewed', { tok: token })
   wearAccent(company ?? {})
   if (type === 'receipt') return draw(content, receiptView(doc, company ?? {}))
   draw(content, invoiceView(doc, company ?? {}, link.get('paid') === '1'))

@@ -1,6 +1,7 @@
 import { $, say } from '../../core/page'
 import { webAddress } from '../../core/web-address'
-import { type CustomerClient, link } from '../link'
+import type { CustomerClient } from '../backend'
+import { link } from '../link'
 import type { SharedInvoice } from './document'
 
 interface Checkout {
@@ -14,7 +15,7 @@ interface Checkout {
 export async function confirmPayment(client: CustomerClient, token: string): Promise<void> {
   const session_id = link.get('session_id')
   if (link.get('paid') !== '1' || !session_id) return
-  await client.functions.invoke('confirm-checkout', { body: { token, session_id } }).catch(() => {})
+  await client.invoke('confirm-checkout', { token, session_id })
 }
 
 /** Leaves for the payment page: the card provider's, else the one that the business keeps itself. */
@@ -29,9 +30,9 @@ export async function pay(
   say('pay-msg', 'Redirecting to secure checkout…')
   const ownPage = webAddress(invoice.pay_url)
   try {
-    const { data, error } = await client.functions.invoke<Checkout>('create-checkout', { body: { token } })
+    const { data, error, status } = await client.invoke<Checkout>('create-checkout', { token })
     // Nobody answered, which says nothing about whether the business takes cards.
-    if (error?.name === 'FunctionsFetchError') throw error
+    if (!status) throw error
     if (data?.settled) return showAgain()
     const address = data?.url || ownPage
     if (address) return window.location.assign(address)
