@@ -45,7 +45,8 @@ create index if not exists time_entries_newest on time_entries (employer, clock_
 create index if not exists time_entries_worker on time_entries (worker, clock_in desc);
 create index if not exists time_entries_job on time_entries (job_id, clock_in desc);
 create index if not exists time_entries_open on time_entries (employer) where clock_out is null;
-create index if not exists time_entries_all_newest on time_entries (clock_in desc);
+-- An index of all businesses' shifts by time would be taken for "the newest of mine", and read to its end.
+drop index if exists time_entries_all_newest;
 create index if not exists time_entries_invoice on time_entries (billed_invoice) where billed_invoice is not null;
 
 alter table time_entries enable row level security;
