@@ -45,12 +45,15 @@ function newItems(lines: DocumentLine[], known: string[]) {
     const name = String(line.desc || line.name || line.description || '').trim()
     if (!name || taken.has(name.toLowerCase())) return []
     taken.add(name.toLowerCase())
+    const item = { name, rate: Number(line.rate) || 0, tax_pct: Number(line.tax ?? line.tax_pct) || 0 }
+    // Nobody has decided on its taxes yet: the business's own rule goes on to hold for it.
+    if (line.gst === null && line.pst === null) {
+      return { ...item, is_gst_eligible: null, is_pst_eligible: null, tax_mode: null }
+    }
     const gst = Boolean(line.gst ?? line.is_gst_eligible ?? true)
     const pst = Boolean(line.pst ?? line.is_pst_eligible ?? true)
     return {
-      name,
-      rate: Number(line.rate) || 0,
-      tax_pct: Number(line.tax ?? line.tax_pct) || 0,
+      ...item,
       is_gst_eligible: gst,
       is_pst_eligible: pst,
       tax_mode: taxMode(gst, pst),

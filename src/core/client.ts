@@ -1,4 +1,5 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import { recallData } from './memory'
 import { guardMoneyWrites } from './money-guard'
 import { $, say } from './page'
 import type { Database } from './tables'
@@ -24,6 +25,9 @@ declare global {
 const configuration: Configuration = window.WRENFOLD_CONFIG ?? {}
 
 export const configured = isConfigured(configuration)
+
+/** Whether somebody has been signed in since the page opened. */
+let hadPerson = false
 
 /** The page's one client. Missing on a page without a backend: sign-in forms test for it and call `notConfigured`. */
 export const supa = guardMoneyWrites(connect()) as Client
@@ -55,7 +59,36 @@ export function actingFor(query: string): string | null {
 function connect(): Client | null {
   if (!configured) return null
   const business = actingFor(window.location.search)
-  return createClient<Database>(configuration.SUPABASE_URL!, configuration.SUPABASE_ANON_KEY!, {
-    global: business ? { headers: { 'x-wf-as': business } } : {},
+  const client: Client = createClient<Database>(configuration.SUPABASE_URL!, configuration.SUPABASE_ANON_KEY!, {
+    global: {
+      fetch: (input, init) => askAsPerson(client, input, init),
+      ...(business && { headers: { 'x-wf-as': business } }),
+    },
   })
+  hadPerson = isHeld(client)
+  client.auth.onAuthStateChange((_event, session) => {
+    hadPerson ||= session !== null
+  })
+  return client
+}
+
+/**
+ * To a stranger the backend answers that there is nothing. A page that somebody works on must never take that for an
+ * answer about their business: once their session is over, its requests fail.
+ */
+async function askAsPerson(client: Client, input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+  const address = input instanceof Request ? input.url : String(input)
+  const asStranger = new Headers(init?.headers).get('Authorization') === `Bearer ${configuration.SUPABASE_ANON_KEY}`
+  if (!hadPerson || !asStranger || address.includes('/auth/v1/')) return fetch(input, init)
+  // A session that only couldn't be renewed is a matter of the connection.
+  if (isHeld(client)) throw new TypeError('Failed to fetch: the session could not be renewed')
+  const message =
+    'You have been logged out. Log in again in another tab, then repeat this here: nothing you typed is lost.'
+  return Response.json({ message, code: 'logged_out' }, { status: 401 })
+}
+
+/** Whether the device holds somebody's session, be it run out. */
+function isHeld(client: Client): boolean {
+  // biome-ignore lint/complexity/useLiteralKeys: the client keeps the name of its storage to itself
+  return Boolean(recallData(client['storageKey'])?.user)
 }

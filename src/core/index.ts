@@ -7,6 +7,7 @@ import { mountChipFilter } from './lists/chips'
 import { downloadCSV } from './lists/csv'
 import { formPage } from './lists/form-page'
 import { mountListSearch } from './lists/search'
+import { tellOfLogOut } from './log-out'
 import { money2 } from './money'
 import { publish } from './namespace'
 import { watchOverlays } from './overlays'
@@ -62,7 +63,7 @@ declare module './namespace' {
 publish(core)
 // Browsers let people silence the native dialogs of a page; later errors would then be lost.
 window.alert = toast
-for (const install of [keepErrors, watchOverlays, answerMarkedClicks, installTheme]) {
+for (const install of [keepErrors, watchOverlays, answerMarkedClicks, installTheme, tellOfLogOut]) {
   try {
     install()
   } catch (error) {

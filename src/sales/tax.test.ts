@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
+import { firstTax, startsTaxed } from '../business/sales-tax'
 import {
   cents,
   defaultRates,
   lacksProvince,
   type PricedLine,
   profitOf,
-  startsTaxed,
   type TaxSettings,
   type Terms,
   type Totals,
@@ -83,3 +83,10 @@ test.each(SETTINGS)('%o', (settings, gst, pst, asksForProvince, taxed) => {
   expect(defaultRates(settings)).toEqual({ gst, pst })
   expect([lacksProvince(settings), startsTaxed(settings)]).toEqual([asksForProvince, taxed])
 })
+
+test.each([
+  [' Ontario ', 'HST'],
+  ['NS', 'HST'],
+  ['BC', 'GST'],
+  [null, 'GST'],
+])('the first tax in %s is called %s', (province, name) => expect(firstTax(province)).toBe(name))

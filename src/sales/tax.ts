@@ -1,3 +1,5 @@
+import { HARMONISED } from '../business/sales-tax'
+
 /** What the taxes of a document follow from. A rate that isn't set follows from the province. */
 export interface TaxSettings {
   gst_rate?: number | string | null
@@ -52,13 +54,6 @@ const PROVINCIAL: [provinces: RegExp, rate: number][] = [
   [/^(qc|qu[eé]bec)$/, 9.975],
 ]
 
-/** Where one harmonised tax takes the place of both. */
-const HARMONISED: typeof PROVINCIAL = [
-  [/^(on|ontario)$/, 13],
-  [/^(ns|nova scotia)$/, 14],
-  [/^(nb|new brunswick|nl|newfoundland( (and|&) labrador)?|pei?|prince edward island)$/, 15],
-]
-
 /**
  * The money of a document. Each tax is charged on the lines ticked for it, which the discount lowers alike.
  * Each part is rounded by itself and the total is the sum of the rounded parts, as people add up what they see.
@@ -106,11 +101,6 @@ export function defaultRates({ gst_rate, pst_rate, province }: TaxSettings): Rat
     gst: numberIn(gst_rate) ?? rateIn(HARMONISED) ?? 5,
     pst: numberIn(pst_rate) ?? rateIn(PROVINCIAL) ?? 0,
   }
-}
-
-/** Whether a new line starts with the first tax: a business that isn't registered for it charges none. */
-export function startsTaxed({ gst_number, gst_rate }: TaxSettings): boolean {
-  return Boolean(gst_number?.trim()) || Number(gst_rate) > 0
 }
 
 /** Whether the second tax is 0 only because nobody said where the business is. */

@@ -1,4 +1,5 @@
 import { balanceOf, isOwed } from '../../business/owed'
+import { startsTaxed } from '../../business/sales-tax'
 import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { ageOf } from './days'
@@ -19,20 +20,27 @@ type When = string | null
 const s = (count: number) => count !== 1 && 's'
 
 export function taxSetup(
-  settings: { country?: string | null; province?: string | null; gst_rate?: number | null; pst_rate?: number | null },
+  settings: {
+    country?: string | null
+    province?: string | null
+    gst_number?: string | null
+    gst_rate?: number | null
+    pst_rate?: number | null
+  },
   normalize: (country: string) => string = String,
 ): Item[] {
   const stored = settings.country || 'Canada'
   const country = normalize(stored) || stored
   const set = (rate: unknown) => typeof rate === 'number'
   const item = { sev: 3, view: 'view-settings' } as const
+  const charged = startsTaxed(settings)
   if (country !== 'Canada') {
     if (set(settings.gst_rate)) return []
-    const text = html`${sign('🧾')}Your tax rate isn't set, so invoices are charging <b>5% GST</b> — the Canadian default. Set the rate for ${country}.`
+    const text = html`${sign('🧾')}Your tax rate isn't set, so invoices are charging ${charged ? html`<b>5% GST</b> — the Canadian default` : html`<b>no sales tax</b>`}. Set the rate for ${country}.`
     return [{ ...item, age: 9998, text, cta: 'Set tax rate', focus: 'cset-tax1' }]
   }
   if (settings.province?.trim() || set(settings.pst_rate)) return []
-  const text = html`${sign('🧾')}Your province isn't set, so invoices are charging <b>no PST</b> — 5% GST only. Set it and your sales tax is right from the next invoice.`
+  const text = html`${sign('🧾')}Your province isn't set, so invoices are charging ${charged ? html`<b>no PST</b> — 5% GST only` : html`<b>no sales tax</b>`}. Set it and your sales tax is right from the next invoice.`
   return [{ ...item, age: 9999, text, cta: 'Set province', focus: 'cset-province' }]
 }
 

@@ -1,5 +1,6 @@
 import { lineText, type StoredLine } from '../../business/lines'
 import { balanceOf, isOwed } from '../../business/owed'
+import { firstTax } from '../../business/sales-tax'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { type Company, companyBlock, dayText, footer } from '../company'
@@ -157,7 +158,7 @@ export function receiptView(receipt: SharedReceipt, company: Company): Markup {
       <table class="nocard facts">
         <tbody>
           ${(gst || pst) && fact('Subtotal', invMoney(receipt.sub_total))}
-          ${gst && fact(`GST (${receipt.gst_pct ?? 0}%)`, invMoney(gst_amount))}
+          ${gst && fact(`${firstTax(company.province)} (${receipt.gst_pct ?? 0}%)`, invMoney(gst_amount))}
           ${pst && fact(`PST (${receipt.pst_pct ?? 0}%)`, invMoney(tax_2_amount))}
           ${(gst || pst) && receipt.sub_total != null && some(rest) && fact('Discounts and charges', invMoney(rest))}
           <tr class="tot"><td>Amount received</td><td class="num">${invMoney(receipt.amount)}</td></tr>

@@ -32,8 +32,6 @@ declare module '../../core/namespace' {
 }
 
 let signingUp = false
-/** Whether the browser's language named the country. Otherwise the person is asked. */
-let countryKnown = false
 
 /** The front door of the business app: sign in, sign up, continue with Google, ask for a new password. */
 export function initAuth(): void {
@@ -155,9 +153,9 @@ function switchTo(signUpNext: boolean): void {
   say('msg')
 }
 
-/** In Canada the province decides the sales tax. The country is only asked where the browser doesn't tell it. */
+/** The browser's language proposes the country, and the person sees it: currency and taxes follow from it. */
 function showPlace(): void {
-  show('country-field', signingUp && !countryKnown)
+  show('country-field', signingUp)
   show('province-field', signingUp && entered('country') === 'Canada')
 }
 
@@ -177,10 +175,7 @@ function offerCountries(): void {
     postal: 'addr_postal',
     country: 'country',
   })
-  const detected = () => (countryKnown = true)
-  list.addEventListener('change', detected)
   window.WrenfoldGeo?.detectCountry('country')
-  list.removeEventListener('change', detected)
 }
 
 /** The website hands over an address that was typed there, by the tab's memory and never in the page's address. */

@@ -84,14 +84,15 @@ test('a new owner signs up with a province, confirms by mail and lands in the co
 })
 
 test.each([
-  ['en-CA', ['Province (sets up your sales tax)']],
-  ['en-US', []],
-  ['en', ['Country (where your business is based)', 'Province (sets up your sales tax)']],
-])('with a browser in %s the sign-up asks for %j', async (locale, asked) => {
+  ['en-CA', 'Canada', ['Country (where your business is based)', 'Province (sets up your sales tax)']],
+  ['en-US', 'United States', ['Country (where your business is based)']],
+  ['en', 'Canada', ['Country (where your business is based)', 'Province (sets up your sales tax)']],
+])('with a browser in %s the sign-up proposes %s and asks for %j', async (locale, country, asked) => {
   const page = await open('index.html', { locale })
   await page.getByRole('link', { name: 'Create an account' }).click()
   const labels = page.locator('#country-field, #province-field').locator('label:visible')
   expect(await labels.allTextContents()).toEqual(asked)
+  expect(await page.getByLabel('Country (').inputValue()).toBe(country)
   if (locale !== 'en') return
   await page.getByLabel('Country (').selectOption('Ireland')
   expect(await labels.allTextContents()).toEqual(asked.slice(0, 1))

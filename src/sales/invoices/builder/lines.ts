@@ -1,7 +1,7 @@
+import { startsTaxed } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { $ } from '../../../core/page'
 import { type Item, mountItemPicker } from '../../pickers/items'
-import { startsTaxed } from '../../tax'
 import { componentsOf, isKnown, type KnownItem, knownItem, learnItem } from './catalogue'
 import type { DraftLine } from './draft'
 import { writing } from './writing'

@@ -32,8 +32,8 @@ export function soldLines(lines: DraftLine[]): SoldLine[] {
     .filter(({ desc, amount }) => desc || amount)
 }
 
-/** The columns of an invoice that follow from the form alone. */
-export function rowOf(draft: Draft, totals: Totals) {
+/** The columns of an invoice that follow from the form alone. `taxName` is what the business's first tax is called. */
+export function rowOf(draft: Draft, totals: Totals, taxName = 'GST') {
   const { gst, pst, gstRate, pstRate } = totals
   return {
     number: draft.number.trim(),
@@ -55,7 +55,7 @@ export function rowOf(draft: Draft, totals: Totals) {
     discount_amount: totals.disc,
     gst_pct: gstRate,
     gst_amount: gst,
-    tax_name: gst > 0 ? `GST (${gstRate}%)` : null,
+    tax_name: gst > 0 ? `${taxName} (${gstRate}%)` : null,
     tax_2_pct: pstRate,
     tax_2_amount: pst,
     tax_2_name: pst > 0 ? `PST (${pstRate}%)` : null,

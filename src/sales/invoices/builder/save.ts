@@ -1,6 +1,7 @@
 import { logAudit } from '../../../business/audit'
 import { registerItems } from '../../../business/catalogue'
 import { custIdFor } from '../../../business/customers'
+import { firstTax, startsTaxed } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { takeInvoiceNumber } from '../../../business/take-number'
 import { supa } from '../../../core/client'
@@ -74,7 +75,8 @@ async function write(business: string, draft: Draft, totals: Totals): Promise<Sa
   const files = [...($<HTMLInputElement>('ib-files')!.files ?? [])]
   const kind = kindOfWork()
   const { stored, failed } = await storeFiles(business, files)
-  const row = { ...rowOf(draft, totals), ...kind, ...(await billTo(business, draft)), owner: business }
+  const taxName = firstTax(settingsOf(business).province)
+  const row = { ...rowOf(draft, totals, taxName), ...kind, ...(await billTo(business, draft)), owner: business }
   // Without new files an invoice keeps those that it has.
   const attachments = stored.length || !invoice ? { attachments: stored } : {}
   const id = invoice
@@ -82,8 +84,13 @@ async function write(business: string, draft: Draft, totals: Totals): Promise<Sa
     : await add(newId, { ...row, ...attachments })
   tellLost(failed)
   if (!invoice) await readCounter(business)
-  registerItems(business, row.line_items)
-  for (const { desc, rate, gst, pst } of row.line_items) {
+  // Where lines start without a tax, one without says nothing of what it is.
+  const decided = startsTaxed(settingsOf(business))
+  const sold = row.line_items.map((line) =>
+    decided || line.gst || line.pst ? line : { ...line, gst: null, pst: null },
+  )
+  registerItems(business, sold)
+  for (const { desc, rate, gst, pst } of sold) {
     if (!isKnown(desc)) learnItem({ name: desc, rate, is_gst_eligible: gst, is_pst_eligible: pst })
   }
   if (id) logAudit('invoice', invoice ? 'updated' : 'created', id, `Invoice ${textIn('ib-number').trim()}`)
