@@ -1,5 +1,6 @@
+import { ccyForCountry } from '../../src/shell/locale/countries'
 import type { Context } from '../context'
-import { endCheckout, openCheckout } from '../providers/cards'
+import { type Begun, type Cards, cardsOf } from '../providers/cards'
 import { recordCheckout } from './confirm-checkout'
 import { Failure, type ServerFunction } from './function'
 
@@ -8,6 +9,8 @@ interface Owed {
   number: string | null
   business: string | null
   balance: number
+  currency: string | null
+  country: string | null
   settled: boolean
   cancelled: boolean
   /** The business's account with the card provider, once it may take cards. */
@@ -21,43 +24,50 @@ export const createCheckout: ServerFunction = async ({ body, sender, context }) 
   if (!sender.standIns) throw new Failure('card payments aren’t switched on here')
   const token = String(body.token ?? '')
   const { id } = await owedFor(context, token)
+  const cards = await cardsOf(context)
   // Somebody else may press the button at the same moment. The invoice has one open payment page, the latest.
   for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
-    await closeEarlier(context, id)
-    const url = await begin(context, token)
+    await closeEarlier(context, cards, id)
+    const url = await begin(context, cards, token)
     if (url) return { ok: true, url }
   }
   throw new Failure('somebody else is paying this invoice right now')
 }
 
 /** The address of a new payment page, unless another one was opened meanwhile. */
-async function begin(context: Context, token: string): Promise<string | null> {
-  const { id, number, business, balance, settled, cancelled, account } = await owedFor(context, token)
+async function begin(context: Context, cards: Cards, token: string): Promise<string | null> {
+  const { id, number, business, balance, settled, cancelled, account, ...owed } = await owedFor(context, token)
   if (cancelled) throw new Failure('this invoice has been cancelled')
   if (settled) throw new Failure('this invoice is already paid', { settled: true })
   if (!account) throw new Failure('this business doesn’t take cards here')
   const page = `${customerBase(context)}/app/share.html?t=${encodeURIComponent(token)}`
-  const checkout = await openCheckout(context, {
+  const charge = {
     account,
     amount: balance,
+    currency: owed.currency || ccyForCountry(owed.country || 'Canada'),
     business: business || 'the business',
     purpose: ['Invoice', number].filter(Boolean).join(' '),
-    paidAddress: (session) => `${page}&paid=1&session_id=${session}`,
+    paidAddress: (session: string) => `${page}&paid=1&session_id=${session}`,
     cancelAddress: page,
+  }
+  const checkout = await cards.open(charge).catch((error: Error) => {
+    console.error(`The card provider opened no payment: ${error.message}`)
+    throw new Failure('the card provider doesn’t take this payment right now')
   })
   const { rows } = await context.database.query(
     'insert into card_checkouts (id, invoice_id, account) values ($1, $2, $3) on conflict do nothing returning id',
     [checkout.id, id, account],
   )
   if (rows.length > 0) return checkout.url
-  await endCheckout(context, checkout.id)
+  await cards.end({ id: checkout.id, account })
   return null
 }
 
 async function owedFor({ database }: Context, token: string): Promise<Owed> {
   const { rows } = await database.query<Owed>(
     `select i.id, i.number, coalesce(nullif(s.business_name, ''), s.brand_name) as business,
-       round(i.amount - i.amount_paid, 2)::float as balance, i.status = 'paid' or i.amount - i.amount_paid <= 0.005 as settled,
+       round(i.amount - i.amount_paid, 2)::float as balance, s.currency, s.country,
+       i.status = 'paid' or i.amount - i.amount_paid <= 0.005 as settled,
        i.status in ('void', 'cancelled') as cancelled,
        case when s.stripe_charges_enabled then s.stripe_account_id end as account
      from invoices i left join client_settings s on s.client_id = i.owner where i.share_token = $1`,
@@ -71,13 +81,15 @@ async function owedFor({ database }: Context, token: string): Promise<Owed> {
  * One payment page an invoice: an earlier one is closed, and what was paid there counts, also when the customer
  * never came back from it. So nobody pays twice.
  */
-async function closeEarlier(context: Context, invoice: string): Promise<void> {
-  const { rows } = await context.database.query<{ id: string }>(
-    'select id from card_checkouts where invoice_id = $1 and payment_id is null',
+async function closeEarlier(context: Context, cards: Cards, invoice: string): Promise<void> {
+  const { rows } = await context.database.query<Begun>(
+    'select id, account from card_checkouts where invoice_id = $1 and payment_id is null',
     [invoice],
   )
-  for (const { id } of rows) {
-    const checkout = await endCheckout(context, id)
+  for (const begun of rows) {
+    const { id } = begun
+    const checkout = await cards.end(begun)
+    if (checkout?.state === 'open') throw new Failure('a payment of this invoice is on its way')
     if (checkout?.state === 'paid') await recordCheckout(context, id, checkout)
     else await context.database.query('delete from card_checkouts where id = $1 and payment_id is null', [id])
   }

@@ -9,6 +9,8 @@ import { integrationsStatus } from './integrations-status'
 import { ownerAddBusiness } from './owner-add-business'
 import { sendEmail } from './send-email'
 import { sendSms } from './send-sms'
+import { stripeConnect } from './stripe-connect'
+import { stripeWebhook } from './stripe-webhook'
 import { textReports } from './text-reports'
 
 const FUNCTIONS: Record<string, ServerFunction> = {
@@ -20,6 +22,8 @@ const FUNCTIONS: Record<string, ServerFunction> = {
   'owner-add-business': ownerAddBusiness,
   'send-email': sendEmail,
   'send-sms': sendSms,
+  'stripe-connect': stripeConnect,
+  'stripe-webhook': stripeWebhook,
   'text-reports': textReports,
 }
 

@@ -1,11 +1,11 @@
 import { invMoney } from '../../src/core/format'
 import { html, type Markup } from '../../src/core/html'
-import type { Service } from '../context'
+import type { Context, Service } from '../context'
 import { recordCheckout } from '../functions/confirm-checkout'
 import { readBody } from '../http'
-import { moveCheckout } from './cards'
 import styles from './cards.css?inline'
 import { localPage } from './page'
+import { moveCheckout } from './trial-cards'
 
 interface Asked {
   business: string
@@ -21,6 +21,7 @@ export const checkoutPage: Service = async (request, { path, sender, context }) 
   // Whoever opens it pays an invoice without money.
   if (!sender.standIns) return page('Payment', html`<h1>Card payments aren’t switched on here</h1>`, 404)
   const id = path.slice(1)
+  if (id.startsWith('acct_')) return connecting(request, context, id)
   const read = async () =>
     (
       await context.database.query<Asked>(
@@ -45,6 +46,28 @@ export const checkoutPage: Service = async (request, { path, sender, context }) 
   if (asked.state === 'paid') return new Response(null, { status: 303, headers: { location: asked.paid_address } })
   if (asked.state === 'ended') return page('Payment closed', closed(asked), 410)
   return page(`Pay ${asked.business}`, form(asked, declined))
+}
+
+/** Where a business would answer the provider's questions about itself. */
+async function connecting(request: Request, { database }: Context, id: string): Promise<Response> {
+  const { rows } = await database.query<{ back: string | null }>('select back from local.card_accounts where id = $1', [
+    id,
+  ])
+  const back = rows[0]?.back
+  if (!back) return page('Card payments', html`<h1>There is no such account</h1>`, 404)
+  if (request.method === 'POST') {
+    await database.query('update local.card_accounts set enabled = true where id = $1', [id])
+    return new Response(null, { status: 303, headers: { location: back } })
+  }
+  return page(
+    'Connect card payments',
+    html`<h1>Connect card payments</h1>
+    <p>Here the card provider would ask about your business and where to pay its money to.</p>
+    <form method="post">
+      <button class="btn big full">Connect</button>
+      <a class="btn bare full" href="${back}">Cancel and go back</a>
+    </form>`,
+  )
 }
 
 function form({ business, purpose, amount, cancel_address }: Asked, declined: boolean): Markup {

@@ -1,16 +1,25 @@
-import { randomBytes } from 'node:crypto'
 import type { Context } from '../context'
+import { readSecrets } from './secrets'
+import { stripeCards } from './stripe'
+import { trialCards } from './trial-cards'
 
 /** What a customer is asked to pay by card on the provider's own page. */
 export interface Charge {
   /** The business's account with the provider, which the money goes to. */
   account: string
   amount: number
+  currency: string
   business: string
   purpose: string
   /** Where the browser goes afterwards: paid, with the checkout's id, or not. */
   paidAddress: (checkout: string) => string
   cancelAddress: string
+}
+
+/** A payment as it was begun: the provider finds it in the account that it was begun for. */
+export interface Begun {
+  id: string
+  account: string
 }
 
 export interface Checkout {
@@ -19,33 +28,34 @@ export interface Checkout {
   amount: number
 }
 
-export async function openCheckout(context: Context, charge: Charge): Promise<{ id: string; url: string }> {
-  const id = `cs_${randomBytes(20).toString('hex')}`
-  const { account, business, purpose, amount, paidAddress, cancelAddress } = charge
-  await context.database.query(
-    `insert into local.checkouts (id, account, business, purpose, amount, paid_address, cancel_address)
-     values ($1, $2, $3, $4, $5, $6, $7)`,
-    [id, account, business, purpose, amount, paidAddress(id), cancelAddress],
-  )
-  return { id, url: `${context.origin}/checkout/${id}` }
+export interface Account {
+  /** It can take cards. */
+  enabled: boolean
+  /** The business has told the provider all that it asked. */
+  complete: boolean
 }
 
-/** What has become of a checkout. */
-export async function readCheckout(context: Context, id: string): Promise<Checkout | null> {
-  const { rows } = await context.database.query<Checkout>(
-    'select state, account, amount::float from local.checkouts where id = $1',
-    [id],
-  )
-  return rows[0] ?? null
+export interface Owner {
+  name: string | null
+  email: string | null
+  country: string | null
 }
 
-/** Nobody can pay on its page any more, unless somebody already has: the answer tells. */
-export async function endCheckout(context: Context, id: string): Promise<Checkout | null> {
-  await moveCheckout(context, id, 'ended')
-  return readCheckout(context, id)
+/** The service that takes card payments into the businesses' own accounts. */
+export interface Cards {
+  open(charge: Charge): Promise<{ id: string; url: string }>
+  /** What has become of a payment. */
+  read(begun: Begun): Promise<Checkout | null>
+  /** Nobody can pay on its page any more, unless somebody already has: the answer tells. */
+  end(begun: Begun): Promise<Checkout | null>
+  createAccount(owner: Owner): Promise<string>
+  readAccount(account: string): Promise<Account>
+  /** Where the business tells the provider about itself. A page that is too old leads to `again`. */
+  questions(account: string, addresses: { back: string; again: string }): Promise<string>
 }
 
-/** An open checkout is paid or ended, one of the two and once. */
-export async function moveCheckout(context: Context, id: string, state: 'paid' | 'ended'): Promise<void> {
-  await context.database.query(`update local.checkouts set state = $2 where id = $1 and state = 'open'`, [id, state])
+/** Stripe once its key is set, else a page that stands in for it. */
+export async function cardsOf(context: Context): Promise<Cards> {
+  const { STRIPE_SECRET_KEY: key } = await readSecrets(context)
+  return key ? stripeCards(context, key) : trialCards(context)
 }

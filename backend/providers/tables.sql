@@ -44,3 +44,10 @@ create table if not exists local.checkouts (
   state text not null default 'open' check (state in ('open', 'paid', 'ended')),
   created_at timestamptz not null default now()
 );
+
+-- The accounts that businesses would have with it, and where its questions lead back to.
+create table if not exists local.card_accounts (
+  id text primary key,
+  enabled boolean not null default false,
+  back text
+);

@@ -15,6 +15,14 @@ begin
     set user_id = excluded.user_id, p256dh = excluded.p256dh, auth = excluded.auth, user_agent = excluded.user_agent;
 end $$;
 
+-- Rings the bell of those who own a business.
+create or replace function wf.tell_owners(business uuid, title text, body text, link text) returns void
+language sql security definer set search_path = public as $$
+  insert into notifications (recipient, title, body, link)
+  select id, title, body, link from auth.users
+  where id = tell_owners.business or id in (select owner_user from owner_accounts where client_id = tell_owners.business)
+$$;
+
 -- What the bell shows also goes to the person's devices; a tap there leads to the view it is about.
 create or replace function wf.push_notification() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -56,4 +64,4 @@ begin
   update customers c set sms_consent = false where c.sms_consent and key in (wf.phone_key(c.phone), wf.phone_key(c.mobile));
   update private.profiles p set sms_consent = false where p.sms_consent and wf.phone_key(p.phone) = key;
 end $$;
-revoke execute on function wf.push_notification, wf.stop_texts from public, anon, authenticated;
+revoke execute on function wf.tell_owners, wf.push_notification, wf.stop_texts from public, anon, authenticated;

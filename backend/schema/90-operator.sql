@@ -94,6 +94,9 @@ create table if not exists webhook_events (
   created_at timestamptz not null default now()
 );
 create index if not exists webhook_events_newest on webhook_events (created_at desc);
+-- The provider's own name for it: some come more than once.
+alter table webhook_events add column if not exists event text;
+create unique index if not exists webhook_events_once on webhook_events (source, event);
 alter table webhook_events enable row level security;
 revoke all on webhook_events from anon, authenticated;
 

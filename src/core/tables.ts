@@ -254,9 +254,11 @@ export interface Database {
       card_checkouts: Table<{
         account: string
         created_at: string
+        disputed: number
         id: string
         invoice_id: string
         payment_id: string | null
+        refunded: number
       }>
       change_orders: Table<{
         amount: number | null
@@ -1617,6 +1619,7 @@ export interface Database {
       webhook_events: Table<{
         created_at: string
         detail: string | null
+        event: string | null
         id: number
         source: string | null
         status: string | null

@@ -32,7 +32,11 @@ export async function paymentHistory(invoice: Invoice, onChange: () => unknown):
 }
 
 function line(payment: Payment, names: Map<string, string>): Markup {
-  const { id, amount, method, paid_on, created_at, recorded_by } = payment
+  const { id, amount, method, paid_on, created_at, recorded_by, note } = payment
+  // What went back to the customer is the card provider's to correct.
+  if (amount < 0) {
+    return html`<li><div>${fmtDate(paid_on || created_at)}${note && ` · ${note}`}</div><b class="num">−${invMoney(-amount)}</b></li>`
+  }
   const recorder = names.get(recorded_by ?? '')
   return html`<li><div>${fmtDate(paid_on || created_at)}${method && ` · ${method}`}
       ${recorder && html`<small>${pictured(`🧾 ${recorder}`)}</small>`}</div>

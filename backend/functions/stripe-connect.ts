@@ -1,0 +1,112 @@
+import { createHmac } from 'node:crypto'
+import type { Context } from '../context'
+import { type Cards, cardsOf, type Owner } from '../providers/cards'
+import { makeToken, readToken } from '../tokens'
+import { Failure, type FunctionCall, personOf, type ServerFunction } from './function'
+
+/**
+ * Connects a business's own account for card payments: `link` answers where the provider asks its questions; from there
+ * the browser comes back to `return`, or to `again` when the page had become too old.
+ */
+export const stripeConnect: ServerFunction = async (call) => {
+  const action = call.url.searchParams.get('action')
+  if (action === 'link') {
+    return { ok: true, url: await begin(call.context, await placeOf(call)) }
+  }
+  const visit = readToken(call.url.searchParams.get('visit') ?? '', keyOf(call.context))
+  if (!visit || (action !== 'return' && action !== 'again'))
+    throw new Failure('This link has expired. Connect again from the settings.')
+  const place = visit as unknown as Place
+  const address = await (action === 'again' ? begin : arrive)(call.context, place).catch((error) => {
+    console.error(error)
+    return dashboard(call.context, place, 'error')
+  })
+  return new Response(null, { status: 303, headers: { location: address } })
+}
+
+interface Place {
+  business: string
+  /** The console shows it because its address asks for it. */
+  asked: boolean
+}
+
+/**
+ * The business that the console shows. Acting for another one must never end in an account of one's own, so the page's
+ * address counts where the request itself names none, and agents have to say for whom they act.
+ */
+async function placeOf({ caller, context }: FunctionCall): Promise<Place> {
+  await personOf({ caller, context })
+  const { referer = '', ...headers } = caller.headers ?? {}
+  const shown = URL.canParse(referer) && new URL(referer).searchParams.get('as')
+  const asking = { ...caller, headers: { ...(shown && { 'x-wf-as': shown }), ...headers } }
+  const { rows } = await context.database.as(asking, (connection) =>
+    connection.query<{ business: string; asked: string | null; may: boolean; agent: boolean }>(
+      `select business, wf.asked_business() as asked, wf.may(business, 'money') as may,
+         (select count(*) from wf.places()) > 1 and not exists (select from owner_accounts where owner_user = wf.person()) as agent
+       from wf.acting_business() business`,
+    ),
+  )
+  const { business, asked, may, agent } = rows[0]!
+  if (!asked && agent) throw new Failure('Open the business that you want to connect first.')
+  if (!may || (asked && asked !== business)) {
+    throw new Failure('You don’t have the right to connect card payments for this business.')
+  }
+  return { business, asked: asked !== null }
+}
+
+async function begin(context: Context, { business, asked }: Place): Promise<string> {
+  const cards = await cardsOf(context)
+  const visit = makeToken({ business, asked, exp: Math.floor(Date.now() / 1000) + 24 * 3600 }, keyOf(context))
+  const address = (action: string) => `${context.origin}/functions/v1/stripe-connect?action=${action}&visit=${visit}`
+  return cards.questions(await accountOf(context, cards, business), {
+    back: address('return'),
+    again: address('again'),
+  })
+}
+
+/** One account a business, also when the button is pressed twice. */
+async function accountOf({ database }: Context, cards: Cards, business: string): Promise<string> {
+  const { rows } = await database.query<Owner & { account: string | null }>(
+    `select s.stripe_account_id as account, coalesce(nullif(s.business_name, ''), s.brand_name, p.business) as name,
+       coalesce(nullif(s.contact_email, ''), p.email) as email, s.country
+     from private.profiles p left join client_settings s on s.client_id = p.id where p.id = $1`,
+    [business],
+  )
+  if (rows[0]?.account) return rows[0].account
+  const created = await cards.createAccount(rows[0]!)
+  const kept = await database.query<{ account: string }>(
+    `insert into client_settings (client_id, stripe_account_id) values ($1, $2) on conflict (client_id) do update
+       set stripe_account_id = coalesce(client_settings.stripe_account_id, excluded.stripe_account_id)
+     returning stripe_account_id as account`,
+    [business, created],
+  )
+  return kept.rows[0]!.account
+}
+
+async function arrive(context: Context, place: Place): Promise<string> {
+  const { rows } = await context.database.query<{ account: string }>(
+    'select stripe_account_id as account from client_settings where client_id = $1',
+    [place.business],
+  )
+  const { enabled, complete } = await noteAccount(context, rows[0]!.account)
+  // Between the last answer and the first payment the provider may want to check them: that is no end to announce.
+  return dashboard(context, place, enabled ? 'connected' : complete ? 'checking' : 'cancelled')
+}
+
+/** Whether the account can take cards is for the provider to say. */
+export async function noteAccount(context: Context, account: string) {
+  const state = await (await cardsOf(context)).readAccount(account)
+  await context.database.query('update client_settings set stripe_charges_enabled = $2 where stripe_account_id = $1', [
+    account,
+    state.enabled,
+  ])
+  return state
+}
+
+function dashboard({ origin }: Context, { business, asked }: Place, outcome: string): string {
+  return `${origin}/app/dashboard.html?${asked ? `as=${business}&` : ''}stripe=${outcome}`
+}
+
+function keyOf({ secret }: Context): Uint8Array {
+  return createHmac('sha256', secret).update('stripe-connect').digest()
+}

@@ -1,0 +1,167 @@
+import Stripe from 'stripe'
+import { expect, test } from 'vitest'
+import { backendForTest, idOf, type TestBackend } from '../../tests/backend'
+import { outside } from '../../tests/outside'
+import { tokenOf as linkTo } from '../seed/settings'
+import { firm } from '../seed/world'
+
+const SECRET = 'whsec_test'
+const ACCOUNT = 'acct_bowandelbow'
+const token = linkTo('invoice 467')
+
+/** As much of Stripe as Wrenfold asks for. */
+async function stripe() {
+  const state = {
+    session: {} as Record<string, any>,
+    refunded: 0,
+    disputes: [] as { amount: number; status: string }[],
+    account: { id: 'acct_new', charges_enabled: false, details_submitted: false },
+    down: false,
+  }
+  const service = await outside(({ method, path, body }) => {
+    if (state.down) return [500, { error: { type: 'api_error', message: 'Down' } }]
+    const asked = `${method} ${path.replace(/\?.*/, '')}`
+    const list = (data: object[]) => [200, { object: 'list', data, has_more: false }] as [number, object]
+    if (asked === 'POST /v1/checkout/sessions') {
+      const amount = Number(new URLSearchParams(body).get('line_items[0][price_data][unit_amount]'))
+      const fields = {
+        status: 'open',
+        payment_status: 'unpaid',
+        amount_total: amount,
+        currency: 'cad',
+        payment_intent: 'pi_1',
+      }
+      state.session = {
+        id: 'cs_live_1',
+        object: 'checkout.session',
+        url: 'https://checkout.stripe.example/1',
+        ...fields,
+      }
+      return [200, state.session]
+    }
+    if (asked === 'GET /v1/checkout/sessions') return list([state.session])
+    if (asked === 'GET /v1/checkout/sessions/cs_live_1') return [200, state.session]
+    if (asked === 'GET /v1/charges') return list([{ id: 'ch_1', amount_refunded: state.refunded }])
+    if (asked === 'GET /v1/disputes') return list(state.disputes)
+    if (asked === 'POST /v1/accounts' || asked === 'GET /v1/accounts/acct_new') return [200, state.account]
+    if (asked === 'POST /v1/account_links') return [200, { url: 'https://connect.stripe.example/questions' }]
+    return [404, { error: { type: 'invalid_request_error', message: `No ${asked}` } }]
+  })
+  const backend = await backendForTest({
+    STRIPE_URL: service.url,
+    STRIPE_SECRET_KEY: 'sk_test_1',
+    STRIPE_WEBHOOK_SECRET: SECRET,
+  })
+  let events = 0
+  const tell = async (
+    type: string,
+    object: object,
+    { id = `evt_${++events}`, secret = SECRET, account = ACCOUNT } = {},
+  ) => {
+    const payload = JSON.stringify({ id, object: 'event', type, account, data: { object } })
+    const headers = { 'stripe-signature': Stripe.webhooks.generateTestHeaderString({ payload, secret }) }
+    return (await fetch(`${backend.url}/functions/v1/stripe-webhook`, { method: 'POST', headers, body: payload }))
+      .status
+  }
+  return { state, service, backend, tell }
+}
+
+const booked = async (backend: TestBackend) =>
+  (
+    await backend.sql(
+      `select status, (amount - amount_paid)::float as due, array(select p.amount::float from invoice_payments p where invoice_id = i.id
+         order by created_at) as ledger, amount::float as total from invoices i where id = $1`,
+      [idOf('invoice 467')],
+    )
+  )[0]!
+
+test('Stripe takes the exact balance into the business’s account, and its signed word alone counts, once', async () => {
+  const { state, service, backend, tell } = await stripe()
+  const opened = (await backend.client().functions.invoke('create-checkout', { body: { token } })).data
+  expect(opened).toEqual({ ok: true, url: state.session.url })
+  const { total } = await booked(backend)
+  const asked = service.asked[0]!
+  expect(asked.headers['stripe-account']).toBe(ACCOUNT)
+  expect(Object.fromEntries(new URLSearchParams(asked.body))).toMatchObject({
+    'line_items[0][price_data][unit_amount]': String(Math.round(total * 100)),
+    'line_items[0][price_data][currency]': 'CAD',
+    success_url: `${backend.url}/app/share.html?t=${token}&paid=1&session_id={CHECKOUT_SESSION_ID}`,
+  })
+  const done = () => tell('checkout.session.completed', { id: 'cs_live_1', payment_status: 'paid' }, { id: 'evt_done' })
+  // Whatever an event says, Stripe is asked.
+  expect(await tell('checkout.session.completed', { id: 'cs_live_1', payment_status: 'paid' })).toBe(200)
+  expect((await booked(backend)).ledger).toEqual([])
+  Object.assign(state.session, { status: 'complete', payment_status: 'paid' })
+  expect(await tell('checkout.session.completed', { id: 'cs_live_1' }, { secret: 'whsec_guessed' })).toBe(400)
+  expect(await tell('checkout.session.completed', { id: 'cs_live_1' }, { account: 'acct_other' })).toBe(200)
+  state.down = true
+  expect(await done()).toBe(500)
+  expect((await booked(backend)).ledger).toEqual([])
+  state.down = false
+  expect(await Promise.all([done(), done()])).toEqual([200, 200])
+  expect(await done()).toBe(200)
+  expect(await booked(backend)).toMatchObject({ status: 'paid', due: 0, ledger: [total] })
+  expect(
+    await backend.sql(`select status, count(*)::int from webhook_events where event = 'evt_done' group by 1`),
+  ).toEqual([{ status: 'received', count: 1 }])
+})
+
+test('refunds and disputes are noted on the invoice, in whatever order Stripe tells of them', async () => {
+  const { state, backend, tell } = await stripe()
+  await backend.client().functions.invoke('create-checkout', { body: { token } })
+  Object.assign(state.session, { status: 'complete', payment_status: 'paid' })
+  const { total } = await booked(backend)
+  // The refund is told before the payment.
+  state.refunded = 1000
+  const refund = { payment_intent: 'pi_1' }
+  expect(await tell('charge.refunded', refund)).toBe(200)
+  expect(await tell('refund.created', refund)).toBe(200)
+  expect(await tell('checkout.session.completed', { id: 'cs_live_1' })).toBe(200)
+  expect(await booked(backend)).toMatchObject({ status: 'unpaid', due: 10, ledger: [total, -10] })
+  state.disputes = [{ amount: 5000, status: 'needs_response' }]
+  await tell('charge.dispute.created', refund)
+  expect(await booked(backend)).toMatchObject({ due: 60 })
+  state.disputes[0]!.status = 'won'
+  await tell('charge.dispute.closed', refund)
+  expect(await booked(backend)).toMatchObject({ due: 10, ledger: [total, -10, -50, 50] })
+  expect(
+    await backend.sql(
+      `select title from notifications where recipient = $1 and title like '%isput%' order by created_at`,
+      [firm],
+    ),
+  ).toHaveLength(2)
+})
+
+test('a business connects its own account, and nobody somebody else’s', async () => {
+  const { state, service, backend, tell } = await stripe()
+  await backend.sql(
+    'update client_settings set stripe_account_id = null, stripe_charges_enabled = false where client_id = $1',
+    [firm],
+  )
+  const connect = async (who: 'owner' | 'crew' | 'other' | undefined, headers = {}) =>
+    (await backend.client(who).functions.invoke('stripe-connect?action=link', { body: {}, headers })).data
+  for (const [who, headers] of [
+    [undefined, {}],
+    ['crew', {}],
+    ['other', { referer: `${backend.url}/app/dashboard.html?as=${firm}` }],
+  ] as const) {
+    expect(await connect(who, headers)).toEqual({ ok: false, error: expect.any(String) })
+  }
+  expect(service.asked).toEqual([])
+  expect(await connect('owner')).toEqual({ ok: true, url: 'https://connect.stripe.example/questions' })
+  await connect('owner')
+  expect(service.asked.filter(({ path }) => path === '/v1/accounts')).toHaveLength(1)
+  expect(new URLSearchParams(service.asked[0]!.body).get('country')).toBe('CA')
+  const back = new URLSearchParams(service.asked[1]!.body).get('return_url')!
+  const arrive = async (address: string) => (await fetch(address, { redirect: 'manual' })).headers.get('location')
+  expect(await arrive(back)).toBe(`${backend.url}/app/dashboard.html?stripe=cancelled`)
+  expect(await arrive(`${back}x`)).toBeNull()
+  Object.assign(state.account, { charges_enabled: true, details_submitted: true })
+  expect(await arrive(back)).toBe(`${backend.url}/app/dashboard.html?stripe=connected`)
+  const enabled = async () =>
+    (await backend.sql('select stripe_charges_enabled as on from client_settings where client_id = $1', [firm]))[0]!.on
+  expect(await enabled()).toBe(true)
+  state.account.charges_enabled = false
+  await tell('account.updated', { id: 'acct_new', charges_enabled: true }, { account: 'acct_new' })
+  expect(await enabled()).toBe(false)
+})

@@ -1,0 +1,40 @@
+-- What goes back to the customer's card: refunds, and payments that the cardholder disputes.
+
+alter table card_checkouts add column if not exists refunded numeric not null default 0;
+alter table card_checkouts add column if not exists disputed numeric not null default 0;
+
+-- Brings the ledger to what the provider says of a payment now: told twice or in any order, it is noted once.
+create or replace function wf.return_card_payment(checkout text, refunded numeric, disputed numeric) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  begun card_checkouts;
+  owed invoices;
+  change record;
+begin
+  select * into begun from card_checkouts where id = checkout and payment_id is not null for update;
+  if not found then return; end if;
+  update card_checkouts c set refunded = return_card_payment.refunded, disputed = return_card_payment.disputed where id = checkout;
+  select * into owed from invoices where id = begun.invoice_id for update;
+  -- The office has taken the payment out of its books by hand.
+  if not exists (select from invoice_payments where id = begun.payment_id) then return; end if;
+  for change in
+    select * from (values
+      (begun.refunded - refunded, 'Refunded to the card', 'Refund taken back'),
+      (begun.disputed - disputed, 'Disputed by the cardholder', 'Dispute won')) as c (amount, lost, won)
+    where amount <> 0
+  loop
+    insert into invoice_payments (invoice_id, owner, amount, method, paid_on, note)
+    values (owed.id, owed.owner, change.amount, 'Credit card', wf.today(owed.owner),
+      case when change.amount < 0 then change.lost else change.won end);
+    update invoices i set amount_paid = i.amount_paid + change.amount,
+      status = case when i.status in ('void', 'cancelled') then i.status
+        when i.amount_paid + change.amount >= i.amount - 0.005 then 'paid' else 'unpaid' end
+    where i.id = owed.id;
+    perform wf.tell_owners(owed.owner,
+      concat_ws(' ', 'Invoice', owed.number || ':', case when change.amount < 0 then change.lost else change.won end),
+      to_char(abs(change.amount), 'FM999999990.00') || case when change.amount < 0
+        then ' went back, and the invoice is open again. Cancel it if the customer owes nothing more.' else ' came in again.' end,
+      'view-invoices');
+  end loop;
+end $$;
+revoke execute on function wf.return_card_payment from public, anon, authenticated;
