@@ -25,7 +25,7 @@ export async function recordPayment(invoice: Invoice): Promise<boolean> {
   const balance = balanceOf(invoice)
   const entered = await askPayment({
     title: '💵 Record payment',
-    note: `Balance due ${invMoney(balance)}`,
+    note: `${[invoice.number, invoice.customer_name].filter(Boolean).join(' · ')} — Balance due ${invMoney(balance)}`,
     okText: 'Save payment',
     amount: balance,
   })
