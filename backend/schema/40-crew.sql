@@ -28,6 +28,7 @@ create table if not exists time_entries (
   worker_added boolean not null default false,
   attested_at timestamptz,
   attest_signature text,
+  unsigned_at timestamptz,
   approved boolean not null default false,
   approved_by uuid,
   approved_at timestamptz,
@@ -37,6 +38,8 @@ create table if not exists time_entries (
   billed_invoice uuid references invoices on delete set null,
   foreign key (job_id, employer) references private.jobs (id, employer)
 );
+-- When a change of the hours took the signature off, until they are signed again.
+alter table time_entries add column if not exists unsigned_at timestamptz;
 -- Whoever reads hours goes through them as a list.
 alter table time_entries drop constraint if exists breaks_listed;
 alter table time_entries add constraint breaks_listed check (
@@ -74,19 +77,32 @@ drop policy if exists "Crew leads correct and approve the shifts of their people
 create policy "Crew leads correct and approve the shifts of their people" on time_entries for update
   using (employer = (select wf.crew_of()) and worker = any ((select wf.led_crew())::uuid[]));
 
+-- When a shift ended, or will end: one that nobody ends is over after twelve hours.
+create or replace function wf.end_of(shift time_entries) returns timestamptz language sql stable as $$
+  select coalesce(shift.clock_out, shift.clock_in + interval '12 hours')
+$$;
+
+-- Whether somebody ended it. The end of a forgotten one gives way to what its worker's phone says later.
+create or replace function wf.is_ended(shift time_entries) returns boolean language sql stable as $$
+  select shift.clock_out is not null and abs(extract(epoch from shift.clock_out - shift.clock_in) - 12 * 3600) >= 1
+$$;
+
 -- Who may write which part of a shift. What the crew's device sends later never undoes what the office decided.
 create or replace function wf.guard_shift() returns trigger language plpgsql as $$
 declare
   changed text[];
   corrected boolean;
+  first time_entries;
   by_office boolean := coalesce(wf.may(new.employer, 'payroll'), false);
 begin
   if tg_op = 'INSERT' then
     if not by_office then
       new.approved := false; new.approved_by := null; new.approved_at := null;
       new.edited_by := null; new.edited_at := null; new.correction_notes := null;
-      new.attested_at := null; new.attest_signature := null; new.worker_added := false;
+      new.attested_at := null; new.attest_signature := null; new.unsigned_at := null; new.worker_added := false;
       new.billed := false; new.billed_invoice := null;
+    elsif new.edited_at is not null then
+      new.edited_by := auth.uid();
     end if;
     return new;
   end if;
@@ -105,10 +121,21 @@ begin
       new.clock_in := old.clock_in;
       if old.edited_at is not null then new.job_id := old.job_id; new.cost_category := old.cost_category; end if;
       new.edited_by := old.edited_by; new.edited_at := old.edited_at;
+      -- A device that still shows a shift as open doesn't end it again: the first end stays, with what was said at both.
+      if wf.is_ended(old) and new.clock_out is distinct from old.clock_out then
+        first := case when new.clock_out < old.clock_out then new else old end;
+        if position(coalesce(new.task_notes, '') in coalesce(old.task_notes, '')) = 0 then
+          first.task_notes := concat_ws(' · ', old.task_notes, new.task_notes);
+        end if;
+        first.injured := old.injured or new.injured;
+        first.flagged_review := old.flagged_review or new.flagged_review;
+        new := first;
+      end if;
     end if;
     new.approved := old.approved; new.approved_by := old.approved_by; new.approved_at := old.approved_at;
     new.correction_notes := old.correction_notes;
-    new.attested_at := old.attested_at; new.attest_signature := old.attest_signature; new.worker_added := old.worker_added;
+    new.attested_at := old.attested_at; new.attest_signature := old.attest_signature; new.unsigned_at := old.unsigned_at;
+    new.worker_added := old.worker_added;
     new.billed := old.billed; new.billed_invoice := old.billed_invoice;
   elsif wf.crew_of() is null or not changed <@ '{clock_in, clock_out, job_id, cost_category, task_notes, breaks, flagged_review,
     correction_notes, approved, approved_by, approved_at, edited_by, edited_at}'
@@ -122,11 +149,6 @@ begin
 end $$;
 create or replace trigger guard before insert or update on time_entries for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_shift();
-
--- When a shift ended, or will end: one that nobody ends is over after twelve hours.
-create or replace function wf.end_of(shift time_entries) returns timestamptz language sql stable as $$
-  select coalesce(shift.clock_out, shift.clock_in + interval '12 hours')
-$$;
 
 -- A phone's clock may be wrong, and two devices may both be on the clock. Nobody punched later than now, or in 1970, where
 -- an empty battery leaves a phone. The office looks at what ended before it began and at hours that would be paid twice.
@@ -152,6 +174,28 @@ create or replace trigger times before insert or update on time_entries for each
   when (current_user = 'authenticated' and (new.clock_in > now() or new.clock_out > now() or new.clock_out < new.clock_in
     or new.clock_in < '2020-01-01' or new.clock_out is not null and new.worker = auth.uid()))
   execute function wf.doubt_times();
+
+-- A signature holds for the hours that it was given for, whoever changes them.
+create or replace function wf.unsign() returns trigger language plpgsql as $$
+begin
+  new.attested_at := null;
+  new.attest_signature := null;
+  new.unsigned_at := now();
+  return new;
+end $$;
+create or replace trigger unsign before update on time_entries for each row
+  when (old.attested_at is not null
+    and (old.clock_in, old.clock_out, old.breaks) is distinct from (new.clock_in, new.clock_out, new.breaks))
+  execute function wf.unsign();
+
+-- While a phone had no signal, the office may have deleted the job. The hours count all the same.
+create or replace function wf.without_lost_job() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if not exists (select from private.jobs where id = new.job_id) then new.job_id := null; end if;
+  return new;
+end $$;
+create or replace trigger without_lost_job before insert or update of job_id on time_entries for each row
+  when (new.job_id is not null and new.worker = auth.uid()) execute function wf.without_lost_job();
 
 -- A piece of work for one person: from the office, a crew lead, a recurring service or a customer's request, which
 -- waits as `triage` until somebody is sent.

@@ -33,7 +33,7 @@ declare
 begin
   if p_from > p_to then raise exception 'The period ends before it begins.' using errcode = '22023'; end if;
   if coalesce(trim(p_sig), '') = '' then raise exception 'Type your full name to sign.' using errcode = '22023'; end if;
-  update time_entries set attested_at = now(), attest_signature = trim(p_sig)
+  update time_entries set attested_at = now(), attest_signature = trim(p_sig), unsigned_at = null
   where worker = any ((select wf.selves())::uuid[]) and clock_out is not null and not approved and flagged_review is not true
     and attested_at is null and (clock_in at time zone zone)::date between p_from and p_to;
   get diagnostics signed = row_count;

@@ -84,7 +84,8 @@ end $$;
 create or replace function list_time_entries(p_employer uuid) returns json language sql stable as $$
   select coalesce(json_agg(listed), '[]') from (
     select id, worker, job_id, clock_in, clock_out, breaks, in_lat, in_lng, geo_flag, geo_distance, injured, hours_accurate,
-      breaks_taken, flagged_review, correction_notes, task_notes, worker_added, edited_at, edited_by, approved, approved_by, approved_at
+      breaks_taken, flagged_review, correction_notes, note, task_notes, worker_added, attested_at, unsigned_at, edited_at, edited_by,
+      approved, approved_by, approved_at
     from time_entries where employer = p_employer order by clock_in desc, id) listed
 $$;
 
@@ -93,12 +94,12 @@ create or replace function list_worker_payments(p_employer uuid) returns json la
   select coalesce(json_agg(p order by paid_on desc, id), '[]') from worker_payments p where employer = p_employer
 $$;
 
--- Approves many closed shifts at once. One that was reopened or grew past 16 hours in the meantime waits for a look of its own.
+-- Approves many closed shifts at once, which answers what they were flagged for. One that was reopened or grew past 16 hours in the meantime waits for a look of its own.
 create or replace function approve_time_entries(p_ids uuid[]) returns integer language plpgsql as $$
 declare
   approved_now integer;
 begin
-  update time_entries set approved = true, approved_by = auth.uid(), approved_at = now(), flagged_review = flagged_review and not worker_added
+  update time_entries set approved = true, approved_by = auth.uid(), approved_at = now(), flagged_review = false
   where id = any (p_ids) and not approved and clock_out - clock_in <= interval '16 hours';
   get diagnostics approved_now = row_count;
   return approved_now;

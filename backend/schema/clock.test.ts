@@ -159,6 +159,72 @@ test('the office looks at hours that two devices of a person counted twice', asy
   expect(await punch('the next job', '2026-03-02T19:05Z', '2026-03-02T22:00Z')).toBe(false)
 })
 
+test('a shift ends once, whatever a second device still shows', async () => {
+  const { clock_in, ...rest } = {
+    id: idOf('ended'),
+    employer: firm,
+    worker: idOf('crew'),
+    clock_in: '2026-04-13T13:00Z',
+  }
+  const end = async (clock_out: string, more = {}) => {
+    const row = { ...rest, clock_in, clock_out, breaks: [], flagged_review: false, ...more }
+    await backend.client('crew').from('time_entries').upsert(row, { onConflict: 'id' })
+    const { clock_out: ended, task_notes, injured, breaks } = await stored(rest.id)
+    return [ended.toISOString().slice(11, 16), task_notes, injured, breaks.length]
+  }
+  const lunch = [{ start_time: '2026-04-13T17:00Z', end_time: '2026-04-13T17:30Z' }]
+  expect(await end('2026-04-13T21:00Z', { breaks: lunch, task_notes: 'Hung the boiler' })).toEqual([
+    '21:00',
+    'Hung the boiler',
+    null,
+    1,
+  ])
+  const again = ['21:00', 'Hung the boiler · Cut my hand', true, 1]
+  expect(await end('2026-04-13T23:30Z', { task_notes: 'Cut my hand', injured: true })).toEqual(again)
+  expect(await end('2026-04-13T23:30Z', { task_notes: 'Cut my hand', injured: true })).toEqual(again)
+  // The first end may arrive last, from a phone without signal.
+  expect((await end('2026-04-13T20:00Z'))[0]).toBe('20:00')
+
+  const forgotten = await shift('forgotten again', '2026-04-14T13:00Z', '2026-04-15T01:00Z', { flagged_review: true })
+  const late = { id: forgotten, employer: firm, worker: idOf('crew'), clock_in: '2026-04-14T13:00Z' }
+  await backend
+    .client('crew')
+    .from('time_entries')
+    .upsert({ ...late, clock_out: '2026-04-15T02:00Z' })
+  expect(await stored(forgotten)).toMatchObject({ clock_out: new Date('2026-04-15T02:00Z') })
+})
+
+test('a change of hours takes the signature off, and nothing else does', async () => {
+  const signed = { attested_at: '2026-04-21T08:00Z', attest_signature: 'Attested by Sam Okafor' }
+  const id = await shift('signed', '2026-04-20T13:00Z', '2026-04-20T21:00Z', signed)
+  const office = async (change: object) => {
+    expect((await backend.client('office').from('time_entries').update(change).eq('id', id)).error).toBeNull()
+    return stored(id)
+  }
+  expect(await office({ approved: true, clock_out: '2026-04-20T21:00Z' })).toMatchObject({ unsigned_at: null })
+  expect(await office({ clock_out: '2026-04-20T20:00Z' })).toMatchObject({
+    attested_at: null,
+    attest_signature: null,
+    unsigned_at: expect.any(Date),
+  })
+})
+
+test('hours on a job that was deleted meanwhile are saved without it', async () => {
+  const row = { id: idOf('lost job'), employer: firm, worker: idOf('crew'), clock_in: '2026-04-27T13:00Z' }
+  const punch = { ...row, job_id: idOf('deleted while offline') }
+  const { error } = await backend.client('crew').from('time_entries').upsert(punch, { onConflict: 'id' })
+  expect(error).toBeNull()
+  expect(await stored(row.id)).toMatchObject({ job_id: null })
+  expect(
+    (
+      await backend
+        .client('office')
+        .from('time_entries')
+        .insert({ ...punch, id: idOf('by office') })
+    ).error?.code,
+  ).toBe('23503')
+})
+
 test('a lead corrects the own shift and never approves it', async () => {
   const id = await shift('of lead', '2026-07-06T13:00Z', '2026-07-06T21:00Z', { worker: idOf('lead') })
   const change = (row: object) => backend.client('lead').from('time_entries').update(row).eq('id', id)

@@ -2,10 +2,12 @@ import { supa } from '../core/client'
 import { uuid } from '../core/device/ids'
 import { openDialog } from '../core/dialog'
 import { lacksColumn } from '../core/missing-column'
+import { personOnDevice } from '../core/person'
 import { saveNew } from '../core/save-new'
 import type { Database } from '../core/tables'
 import { toast } from '../core/toast'
 import { instantOf, localTime, type Place } from './calendar'
+import { nameOf } from './names'
 import { settingsOf } from './settings'
 
 type TimeEntry = Database['public']['Tables']['time_entries']['Row']
@@ -23,6 +25,8 @@ export interface TimeCardOptions {
 }
 
 const NOTES_LENGTH = 1000
+const SIGNATURE_OFF =
+  'The hours have changed, so the worker’s signature under them is off. The worker is asked to sign them again.'
 const UNREACHED = "The shift was deleted meanwhile, or you don't have the right to change it."
 
 /**
@@ -30,7 +34,8 @@ const UNREACHED = "The shift was deleted meanwhile, or you don't have the right 
  * answer, or with null when nothing was written. Whether the save is allowed is the backend's decision.
  */
 export async function editTimeCard(entry: Partial<TimeEntry> | null, options: TimeCardOptions = {}) {
-  const { jobs = [], workerId, employer, workerName, actorId, actorName } = options
+  const { jobs = [], workerId, employer, workerName, actorName } = options
+  const actorId = options.actorId || window.__auditActor || personOnDevice()?.id
   const isNew = Boolean(options.isNew || !entry?.id)
   const unlisted = jobs.some(({ id }) => id === entry?.job_id) ? null : entry?.job_id
   const id = uuid()
@@ -83,7 +88,10 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
 
   // A time left alone stays as it is by now: with its seconds, which the field doesn't show, and with a clock-out that
   // came while the card was open.
-  const current = isNew ? entry : await reread(entry!)
+  const [current, actor] = await Promise.all([
+    isNew ? entry : reread(entry!),
+    actorName ?? nameOf(actorId).catch(() => null),
+  ])
   const instant = (name: 'in' | 'out', column: 'clock_in' | 'clock_out') => {
     if (!isNew && values[name] === before[name]) return current![column] ?? null
     return values[name] ? instantOf(values[name], place).toISOString() : null
@@ -93,15 +101,16 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
     clock_out: instant('out', 'clock_out'),
     job_id: values.job || null,
     cost_category: values.cost.trim() || null,
-    task_notes: stampedNotes(current?.task_notes, { isNew, actorName, reason: values.reason }),
+    task_notes: stampedNotes(current?.task_notes, { isNew, actorName: actor, reason: values.reason }),
     flagged_review: false,
-    edited_by: actorId || window.__auditActor || null,
+    edited_by: actorId ?? null,
     edited_at: new Date().toISOString(),
     ...(isNew && { worker: workerId!, ...(employer && { employer }) }),
   }
   const write = async (content: Partial<TimeEntry>) => {
     if (isNew) return saveNew('time_entries', { id, ...content }, { workerId, ...values })
-    const answer = await supa.from('time_entries').update(content).eq('id', entry!.id!).select('id')
+    const answer = await supa.from('time_entries').update(content).eq('id', entry!.id!).select('attested_at')
+    if (entry!.attested_at && answer.data?.[0]?.attested_at === null) toast(SIGNATURE_OFF)
     // To the database it is no error when a change reaches nothing.
     return answer.data?.length === 0 ? { ...answer, error: { message: UNREACHED } } : answer
   }
@@ -120,14 +129,14 @@ export async function correctShift(id: string, options: TimeCardOptions, called 
   return Boolean(result)
 }
 
-/** What approving a shift writes. `settled`: what the shift was flagged for has been answered by it. */
-export function approvalBy(person: string | null | undefined, settled: boolean): Partial<TimeEntry> {
+/** What approving a shift writes. It answers whatever the shift was flagged for. */
+export function approvalBy(person: string | null | undefined) {
   return {
     approved: true,
     approved_by: person ?? null,
     approved_at: new Date().toISOString(),
-    ...(settled && { flagged_review: false }),
-  }
+    flagged_review: false,
+  } satisfies Partial<TimeEntry>
 }
 
 async function reread(entry: Partial<TimeEntry>): Promise<Partial<TimeEntry>> {

@@ -1,6 +1,7 @@
 import { supa } from '../../core/client'
 import { clearOpenShift } from '../../core/device/open-shift'
 import { getLoc } from '../../core/device/position'
+import { fmtTime } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
 import { distanceText } from '../../core/point'
@@ -27,6 +28,8 @@ declare module '../../core/namespace' {
 }
 
 const NOTES_LENGTH = 600
+/** Phones are ahead of the office by some minutes now and then. */
+const CLOCKS_DIFFER = 15 * 60_000
 
 /** What the worker left open, as the dialog offers it. */
 let openTasks: Task[] = []
@@ -75,8 +78,10 @@ export async function confirmSignOff(): Promise<void> {
     injured: ticked('co-injured'),
     hours_accurate: ticked('co-accurate'),
   }
+  let ended: Shift['clock_out']
   try {
     const row = await endOf(shift, answers)
+    ended = row.clock_out
     const { error } = await savePunch(row)
     if (error) {
       // The office may have ended it meanwhile.
@@ -95,8 +100,17 @@ export async function confirmSignOff(): Promise<void> {
       "Thanks — because you reported an injury, this shift is flagged so your supervisor follows up. If it's serious, tell your foreman now.",
     )
   }
-  void crew.refresh()
+  void crew.refresh().then(() => tellEndedBefore(shift.id, ended))
   await offerDailyReport(shift.job_id)
+}
+
+/** Somebody may have forgotten that they clocked out on another phone, which counts. */
+function tellEndedBefore(id: string, ended: string | null | undefined): void {
+  const stored = crew.lastTes.find((shift) => shift.id === id)?.clock_out
+  if (!ended || !stored || Date.parse(stored) > Date.parse(ended) - CLOCKS_DIFFER) return
+  toast(
+    `You had already clocked out at ${fmtTime(stored)}, so that time counts. If it's wrong, ask for a fix in My timesheet.`,
+  )
 }
 
 async function endOf(

@@ -6,7 +6,7 @@ import type { Shift } from '../shift'
 
 const SHIFT =
   'id, worker, job_id, clock_in, clock_out, breaks, approved, flagged_review, injured, hours_accurate, breaks_taken, ' +
-  'task_notes, correction_notes, worker_added, in_lat, in_lng, geo_distance, geo_flag'
+  'note, task_notes, correction_notes, unsigned_at, worker_added, in_lat, in_lng, geo_distance, geo_flag'
 const MOST = 200
 
 export interface CrewTime {

@@ -63,14 +63,14 @@ function summaryText({ pending, total, review, open }: ReturnType<typeof summary
 }
 
 function row(shift: Shift): Markup {
-  const { id, clock_in, clock_out, approved, flagged_review, correction_notes, task_notes } = shift
+  const { id, clock_in, clock_out, approved, flagged_review, correction_notes, task_notes, note, unsigned_at } = shift
   return html`<tr class="${flagged_review && 'flagged'}">
     <td class="date">${workDate(clock_in, crew.lunchCfg)}</td>
     <td><div><b>${nameOf(shift)}</b>${flags(shift)}${
       flagged_review &&
       correction_notes &&
       html`<small class="wish" title="The worker asked you to fix this shift. Tap Edit to correct it — that resolves the flag.">Worker asked to fix: ${correction_notes}</small>`
-    }</div></td>
+    }${unsigned_at && html`<small class="wish">Hours changed after the worker signed them</small>`}${note && html`<small class="said">${pictured(note)}</small>`}</div></td>
     <td><span>${pictured(task_notes?.trim() || '—')}</span></td>
     <td class="num ac-third">${workTime(clock_in, crew.lunchCfg)}</td>
     <td class="num ac-third">${clock_out ? workTime(clock_out, crew.lunchCfg) : html`<span><span class="pill sent">open</span></span>`}</td>
@@ -125,11 +125,9 @@ async function approve(id: string): Promise<void> {
 }
 
 async function setApproved(shifts: Shift[]): Promise<void> {
-  // What somebody added for themselves was flagged for this very approval.
-  const settled = shifts.every(({ worker_added }) => worker_added)
   const { error } = await supa
     .from('time_entries')
-    .update(approvalBy(crew.user.id, settled))
+    .update(approvalBy(crew.user.id))
     .in(
       'id',
       shifts.map(({ id }) => id),

@@ -9,7 +9,8 @@ test.each([
   [{ clock_out: null }, 'pending', false],
   [{ approved: true }, 'approved', false],
   [signed, 'pending', false],
-  [{ flagged_review: true }, 'flagged', false],
+  [{ flagged_review: true }, 'flagged', true],
+  [{ flagged_review: true, correction_notes: 'Left at four' }, 'flagged', false],
   [{ flagged_review: true, approved: true }, 'flagged', false],
 ])('a shift with %j is %s; may be disputed: %s', (more, status, disputable) => {
   expect([statusOf(shift(more)), mayDispute(shift(more))]).toEqual([status, disputable])

@@ -32,9 +32,10 @@ export function lunchNote(shift: Shift, rules: LunchRule): string {
   return off > 0.01 ? `${fmtHrs(worked)} − ${fmtHrs(off)} lunch` : ''
 }
 
-/** Only a closed shift that nobody has settled or signed can be disputed. */
-export function mayDispute(shift: Shift): boolean {
-  return Boolean(shift.clock_out) && !shift.approved && !shift.attested_at && !shift.flagged_review
+/** Only a closed shift that nobody has settled or signed can be disputed, once. Of one that ended by itself nobody else knows the end. */
+export function mayDispute({ clock_out, approved, attested_at, flagged_review, correction_notes }: Shift): boolean {
+  const isAsked = flagged_review && correction_notes
+  return Boolean(clock_out) && !approved && !attested_at && !isAsked
 }
 
 /** What the notes of a corrected shift say about it: of long ones the newest correction, whose reason stands last. */

@@ -86,8 +86,18 @@ function hoursCell(shift: Shift): Markup {
 
 function statusCell(shift: Shift): Markup {
   const status = statusOf(shift)
-  const { id, approved, approved_at, attested_at, edited_at, task_notes, correction_notes, clock_out, worker_added } =
-    shift
+  const {
+    id,
+    approved,
+    approved_at,
+    attested_at,
+    edited_at,
+    task_notes,
+    correction_notes,
+    clock_out,
+    worker_added,
+    unsigned_at,
+  } = shift
   const added = worker_added && !approved
   const asked = status === 'flagged' && correction_notes && !added
   return html`${status !== 'approved' && html`<span class="pill ${PILLS[status]}">${status}</span>`}
@@ -96,6 +106,7 @@ function statusCell(shift: Shift): Markup {
     ${asked && html`<span class="pill unpaid" title="You asked the office to fix this shift — waiting on them.">fix requested</span>`}
     ${mayDispute(shift) && html`<button type="button" class="mini" data-fix="${id}">fix</button>`}
     ${crew.ledJobs.length > 0 && clock_out && html`<button type="button" class="mini" data-edit="${id}">Edit</button>`}
+    ${unsigned_at && html`<small class="wish">These hours changed after you signed them${approved ? '' : ' — please sign again'}.</small>`}
     ${added && html`<small>You added this shift. It counts toward your pay once the office approves it.</small>`}
     ${edited_at && status !== 'flagged' && html`<small title="The office corrected this shift.">Office adjusted ${fmtDate(edited_at)}${task_notes && ` · ${correctionIn(task_notes)}`}</small>`}`
 }

@@ -15,7 +15,7 @@ export function onShiftClick({ target }: Event): void {
 async function approve(id: string): Promise<void> {
   const { data: shift, error } = await supa
     .from('time_entries')
-    .select('clock_in, clock_out, correction_notes, worker_added')
+    .select('clock_in, clock_out, correction_notes')
     .eq('id', id)
     .maybeSingle()
   if (error || !shift) {
@@ -29,7 +29,7 @@ async function approve(id: string): Promise<void> {
   await supa
     .from('time_entries')
     .update({
-      ...approvalBy(window.__auditActor, Boolean(reason) || shift.worker_added),
+      ...approvalBy(window.__auditActor),
       ...(reason && { correction_notes: [shift.correction_notes, reason].filter(Boolean).join(' · ') }),
     })
     .eq('id', id)

@@ -42,11 +42,15 @@ function attention({ injured, hours_accurate, breaks_taken, flagged_review, work
 }
 
 function remarks(shift: Shift): Markup {
-  const { correction_notes: wish, edited_at, edited_by, task_notes } = shift
+  const { correction_notes: wish, note, unsigned_at, edited_at, edited_by, task_notes } = shift
   const editor = manager.team.nameOf.get(edited_by ?? '')
-  return html`${request(shift, wish)}
+  const asked = request(shift, wish)
+  return html`${asked}
+    ${unsigned_at && html`<small class="wish" title="A signature holds for the hours that it was given for. The worker is asked to sign again.">Hours changed after the worker signed them</small>`}
+    ${wish && !asked && html`<small class="said" title="What was asked and answered about this shift">${wish}</small>`}
+    ${note && html`<small class="said" title="What was said when this shift began or was entered">${note}</small>`}
     ${edited_at && html`<small title="This entry was manually adjusted by the office.">edited${editor && ` by ${editor}`} · ${fmtDate(edited_at)}</small>`}
-    ${task_notes && html`<small class="brief" title="Worker notes / adjustment reasons">${task_notes}</small>`}`
+    ${task_notes && html`<small class="said" title="Worker notes / adjustment reasons">${task_notes}</small>`}`
 }
 
 function request({ worker_added, approved, flagged_review }: Shift, wish: string | null): Markup | null {
