@@ -39,7 +39,7 @@ export async function openPage(backend: TestBackend, path: string, options: Open
   const context = await (await browser()).newContext({
     viewport: { width: 1280, height: 800 },
     locale: 'en-CA',
-    // A worker that takes over reloads the page once, in the middle of whatever a test does.
+    // It fetches the whole crew app in advance, which only tests without signal need.
     serviceWorkers: 'block',
     ...rest,
   })

@@ -1,13 +1,17 @@
 import { wireAIDrafts } from '../business/ai/drafts'
 import { applyBranding, renderGlobalBanner } from '../business/branding'
 import { supa } from '../core/client'
+import { openDialog } from '../core/dialog'
 import { draw, html } from '../core/html'
 import { portal, publish } from '../core/namespace'
 import { $ } from '../core/page'
 import { personOnDevice, type SignedIn } from '../core/person'
-import { sendWaiting, wireOfflineSync } from '../core/sync/replay'
+import { isOwn } from '../core/sync/queue'
+import { isOffline, sendWaiting, wireOfflineSync } from '../core/sync/replay'
+import { ZBQ } from '../core/sync/store'
 import { toast } from '../core/toast'
 import { openViews } from '../core/view'
+import { run } from '../shell/areas'
 import type {} from '../shell/frame'
 import { leaveFor } from '../shell/sign-in/go-home'
 import { askBackend, refresh, showKnown, showOthers } from './clock/refresh'
@@ -34,7 +38,7 @@ declare module '../core/namespace' {
 export async function initWorker(): Promise<void> {
   if (!supa) return leaveFor('index')
   const user = personOnDevice() ?? (await supa.auth.getSession()).data.session?.user
-  if (!user) return leaveFor('index')
+  if (!user) return leaveForSignIn()
   $('logout')?.addEventListener('click', () => logOut(user))
   void applyBranding()
   crew.refresh = refresh
@@ -49,12 +53,13 @@ export async function initWorker(): Promise<void> {
   const answered = kept && askBackend()
   const facts = await readFacts(user, kept)
   const { role, active } = facts.profile
-  if (!personOnDevice()) return leaveFor('index')
+  if (!personOnDevice()) return leaveForSignIn()
   if (role === 'admin') return leaveFor('admin')
   if (role === 'client') return leaveFor('dashboard')
   if (active === false) return showSuspended(user)
   learn(user, facts)
   openViews(user.id)
+  if (crew.ledJobs.length) void run('initWorkerCrew')
   void applyIndustry(facts.settings, facts.profile.employer)
   if (answered) {
     await answered
@@ -64,6 +69,15 @@ export async function initWorker(): Promise<void> {
     await refresh()
     reveal()
   }
+}
+
+/**
+ * Without signal the businesses' sign-in page may be out of reach, and this page is shown in its place: it would send
+ * people there for ever. The crew's own sign-in page lies on the phone.
+ */
+function leaveForSignIn(): void {
+  const standsIn = !window.location.pathname.includes('/worker')
+  leaveFor(isOffline() || standsIn ? 'worker-login' : 'index')
 }
 
 function learn(user: SignedIn, facts: Facts): void {
@@ -105,10 +119,25 @@ function reveal(): void {
 /** Punches that wait on the phone can be sent only as their owner: now, or after the next sign-in. */
 async function logOut(user: SignedIn): Promise<void> {
   await within(sendWaiting(), undefined)
+  const left = (await ZBQ.all()).filter((write) => isOwn(write, user.id)).length
+  if (left && !(await askWhetherToLeave(left))) return
   const { error } = await supa.auth.signOut()
   if (error) return toast('You are still logged in, because the connection dropped. Try again.')
   forgetFacts(user.id)
   leaveFor('index')
+}
+
+async function askWhetherToLeave(left: number): Promise<boolean> {
+  const what = left === 1 ? '1 entry has' : `${left} entries have`
+  const answer = await openDialog({
+    title: `${what} not reached the office yet`,
+    note:
+      'What you did without a connection stays on this phone and is sent when you sign in here again. ' +
+      'If you use another phone from now on, tell your office about it.',
+    okText: 'Log out anyway',
+    cancelText: 'Stay logged in',
+  })
+  return Boolean(answer)
 }
 
 function showSuspended(user: SignedIn): void {

@@ -79,6 +79,8 @@ test('a new release reloads the page once, and never over what somebody is doing
     await page.waitForTimeout(300)
   }
   const nextTab = () => page.evaluate(() => sessionStorage.clear())
+  // The device's first worker takes over, too, and brings nothing new.
+  await release()
   await page.locator('#company').focus()
   await release()
   await page.locator('#company').blur()

@@ -8,11 +8,19 @@ declare global {
 const DONE = 'wf_sw_reloaded'
 const TYPED = 'textarea, select, input:not([type="checkbox"], [type="radio"], [type="button"], [type="submit"])'
 
-/** Moves an open page to a new release: one reload a tab, and none over what somebody is doing. */
+/**
+ * Moves an open page to a new release: one reload a tab, and none over what somebody is doing. The worker that comes
+ * with a device's first visit takes over as well, and brings nothing new.
+ */
 export function followReleases(): void {
   if (window.__wfSwWatch || !navigator.serviceWorker) return
   window.__wfSwWatch = true
+  let isFirst = !navigator.serviceWorker.controller
   navigator.serviceWorker.addEventListener('controllerchange', () => {
+    if (isFirst) {
+      isFirst = false
+      return
+    }
     try {
       if (sessionStorage.getItem(DONE)) return
       const busy = isBusy()

@@ -19,12 +19,13 @@ declare module '../core/namespace' {
   }
 }
 
-for (const list of ['workers-list', 'rates-form', 'time-list', 'payroll-list']) whenShown(list, showTeam)
 views.push(invitation, roster, details, entries, payroll, history, settings, rateCards)
-whenShown('mt-form', (id) => initManualTime({ id }))
 publish({ manageTeam, initManualTime })
 
 let shown = ''
+// What is showing already opens at once, so everything stands before this.
+for (const list of ['workers-list', 'rates-form', 'time-list', 'payroll-list']) whenShown(list, showTeam)
+whenShown('mt-form', (id) => initManualTime({ id }))
 
 /** All of the console's team views are filled by one reading. */
 function showTeam(business: string): void {

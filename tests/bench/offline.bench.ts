@@ -75,8 +75,6 @@ async function cachedPages(context: BrowserContext) {
   const folder = `${server.url}/app/`
   const page = await context.newPage()
   await page.addInitScript(() => {
-    // Otherwise the page reloads as soon as the worker takes over.
-    sessionStorage.setItem('wf_sw_reloaded', '1')
     const jobs = Array.from({ length: 200 }, (_, id) => ({ id: String(id), name: `Job ${id}`, lat: 51, lng: -114 }))
     const shifts = jobs
       .slice(0, 30)

@@ -1,4 +1,5 @@
 import { openDialog } from '../dialog'
+import { fmtDate, fmtTime } from '../format'
 import { draw, html, type Markup } from '../html'
 import { $, noticeBoard } from '../page'
 import { openedFor, personOnDevice } from '../person'
@@ -20,7 +21,7 @@ export async function updateSyncBadge(): Promise<void> {
   const waiting = writes.length - refused
   const entries = refused > 1 ? 'entries were' : 'entry was'
   const refusedText = html`<i data-ic="warn"></i><span class="pic">⚠ </span>${refused} saved-offline ${entries} refused — tap to see why`
-  const waitingText = html`<i data-ic="clock"></i><span class="pic">⏳ </span>${waiting} saved offline — will sync when online`
+  const waitingText = html`<i data-ic="clock"></i><span class="pic">⏳ </span>${waiting} saved offline — ${personOnDevice() ? 'will sync when online' : 'sign in again to send'}`
   show('sync-refused', 'button', refused, refusedText)
   show('sync-badge', 'div', waiting, waitingText)
 }
@@ -42,11 +43,15 @@ function show(id: string, kind: 'button' | 'div', count: number, text: Markup): 
   noticeBoard('sync-badges').append(badge)
 }
 
+/** The person has to tell the office about it, which can't look it up. */
+function whatIs({ table, payload: { clock_in, clock_out }, ts }: QueuedWrite): string {
+  if (table !== 'time_entries') return `${table} of ${fmtDate(ts)}, ${fmtTime(ts)}`
+  return `Time entry of ${fmtDate(clock_in)}, ${fmtTime(clock_in)}${clock_out ? ` – ${fmtTime(clock_out)}` : ''}`
+}
+
 async function explainRefused(): Promise<void> {
   const refused = (await ownWrites()).filter((write) => !isWaiting(write))
-  const reasons = refused.map(
-    ({ table, rejected }) => `• ${table === 'time_entries' ? 'Time entry' : table} — ${rejected?.message}`,
-  )
+  const reasons = refused.map((write) => `• ${whatIs(write)} — ${write.rejected?.message}`)
   const confirmed = await openDialog({
     title: "These weren't saved",
     note: `${reasons.join('\n')}\n\nThey did NOT reach the office. Tell your office, then remove them from this phone.`,

@@ -11,6 +11,8 @@ const PATIENCE = 120_000
 const RENEWAL_PAUSE = 60_000
 /** The status of an answer to somebody whom the backend doesn't know. */
 const UNKNOWN = 401
+const NO_RIGHT = '42501'
+const SWITCHED_OFF: Failure = { message: 'This account is switched off. What it saved waits until it is on again.' }
 const NOT_SIGNED_IN: Failure = { message: 'The person who made this is not signed in.' }
 
 /**
@@ -42,12 +44,15 @@ export async function deliver(id: string, row: string): Promise<Outcome> {
 export async function send(write: NewWrite): Promise<Failure | null> {
   const signal = AbortSignal.timeout(PATIENCE)
   try {
-    const { error, status } = await upsert(write, signal)
-    if (status !== UNKNOWN) return error
+    let answer = await upsert(write, signal)
     // What a stranger may not write is no refusal of what this person wrote.
-    if (!(await renewSession(signal))) return NOT_SIGNED_IN
-    const again = await upsert(write, signal)
-    return again.status === UNKNOWN ? NOT_SIGNED_IN : again.error
+    if (answer.status === UNKNOWN) {
+      if (!(await renewSession(signal))) return NOT_SIGNED_IN
+      answer = await upsert(write, signal)
+      if (answer.status === UNKNOWN) return NOT_SIGNED_IN
+    }
+    const isBarred = answer.error?.code === NO_RIGHT && (await isSwitchedOff(write.user, signal))
+    return isBarred ? SWITCHED_OFF : answer.error
   } catch (error) {
     return { message: String(error) }
   }
@@ -63,6 +68,18 @@ async function upsert({ table, payload, conflict, user }: NewWrite, signal: Abor
     write.setHeader('Authorization', `Bearer ${token}`)
   }
   return write
+}
+
+/** Then everything is refused, though nothing is wrong with it. Where that can't be found out, nothing is given up either. */
+async function isSwitchedOff(person: string | undefined, signal: AbortSignal): Promise<boolean> {
+  if (!person) return false
+  const { data, error } = await supa
+    .from('profiles')
+    .select('active')
+    .eq('id', person)
+    .abortSignal(signal)
+    .maybeSingle()
+  return Boolean(error) || data?.active === false
 }
 
 let renewed = Number.NEGATIVE_INFINITY

@@ -12,6 +12,11 @@ declare global {
 
 let running: Promise<boolean> | null = null
 
+/** A server that failed may be well again soon, or in an hour, and the app stays open for days. */
+const [FIRST_PAUSE, LONGEST_PAUSE] = [20_000, 600_000]
+let untilNextTry = FIRST_PAUSE
+let nextTry: number | undefined
+
 export function isOffline(): boolean {
   return navigator.onLine === false
 }
@@ -22,6 +27,18 @@ export async function flushSync(): Promise<void> {
   running = replay()
   if (await running) tellSettled()
   void updateSyncBadge()
+  if (due(await ZBQ.all(), personOnDevice()?.id, new Set()).length) tryAgainLater()
+  else untilNextTry = FIRST_PAUSE
+}
+
+/** Sends what a failing server didn't take, after pauses that grow. Without a connection its return is the next try. */
+export function tryAgainLater(): void {
+  if (nextTry) return
+  nextTry = window.setTimeout(() => {
+    nextTry = undefined
+    untilNextTry = Math.min(untilNextTry * 2, LONGEST_PAUSE)
+    void sendWaiting()
+  }, untilNextTry)
 }
 
 /** Sends what waits now and after every time without a connection. */

@@ -129,7 +129,7 @@ test('a refused write is told at once, or kept and shown when it was made withou
     .toBe('⚠ 1 saved-offline entry was refused — tap to see why')
   expect((await shifts(line)).map(({ id }) => id)).toEqual([idOf('tuesday')])
   await page.click('#sync-refused')
-  expect(await page.textContent('.dlg .note')).toContain(`• Time entry — ${answer.error.message}\n\nThey did NOT reach`)
+  expect(await page.textContent('.dlg .note')).toContain(` — ${answer.error.message}\n\nThey did NOT reach`)
   await page.click('text=Keep for now')
   await call(page, 'flushSync')
   expect(await call(page, 'ZBQ.count')).toBe(1)
@@ -138,6 +138,27 @@ test('a refused write is told at once, or kept and shown when it was made withou
   await page.click('text=Remove from this phone')
   await expect.poll(() => page.locator('#sync-refused').count()).toBe(0)
   expect(await call(page, 'ZBQ.count')).toBe(0)
+})
+
+test('what a failing server or a switched-off account didn’t take is sent as soon as it can be, while the app stays open', async () => {
+  const line = await lineForTest()
+  const page = await open(line)
+  await page.clock.install()
+  line.cut()
+  expect(await save(page, shift('monday'))).toEqual(QUEUED)
+  line.mend()
+  await page.clock.fastForward(20_000)
+  await expect.poll(() => call(page, 'ZBQ.count')).toBe(0)
+
+  const switchTo = (active: boolean) =>
+    line.backend.sql('update private.profiles set active = $2 where id = $1', [idOf('crew'), active])
+  await line.backend.sql(`drop policy "Test crew" on time_entries`)
+  await switchTo(false)
+  expect(await save(page, shift('tuesday'))).toEqual(QUEUED)
+  await switchTo(true)
+  await page.clock.fastForward(60_000)
+  await expect.poll(() => call(page, 'ZBQ.count')).toBe(0)
+  expect(await shifts(line)).toHaveLength(2)
 })
 
 test('the next person on the same phone neither sends nor loses what the first one did', async () => {

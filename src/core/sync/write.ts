@@ -4,7 +4,7 @@ import { openedFor, personOnDevice } from '../person'
 import { keepOffBadge, updateSyncBadge } from './badges'
 import { deliver, type Outcome, send } from './delivery'
 import { type Failure, isRefusal, maker, type NewWrite, type Row, rowOf } from './queue'
-import { flushSync, isOffline, tellSettled } from './replay'
+import { flushSync, isOffline, tellSettled, tryAgainLater } from './replay'
 import { append, remove } from './store'
 import { inTurn } from './turns'
 
@@ -75,7 +75,10 @@ function settled(outcome: Outcome): Saved {
     return { error: null, online: true }
   }
   void updateSyncBadge()
-  if ('waits' in outcome) return kept()
+  if ('waits' in outcome) {
+    tryAgainLater()
+    return kept()
+  }
   const { message, code } = outcome.refused
   return { error: { message: message || "This couldn't be saved.", code }, refused: true }
 }

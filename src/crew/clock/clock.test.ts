@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
@@ -242,22 +242,24 @@ test('today’s briefing and assessment are signed at the clock-in, which then g
 })
 
 test('a clock-in that the office’s system refuses later locks nobody out', async () => {
-  const job = idOf('job that goes')
-  await backend.sql(`insert into private.jobs (id, employer, name) values ($1, $2, 'Cancelled')`, [job, firm])
   const page = await openClock({ expectedErrors: LOST })
   await page.context().setOffline(true)
-  await page.locator('#job-select').selectOption(job)
+  await page.locator('#job-select').selectOption('')
+  await page.locator('#cost-cat').selectOption('Underground')
   await page.locator('#clock-btn').click()
-  await status(page, 'Cancelled')
-  await backend.sql('delete from private.jobs where id = $1', [job])
+  await status(page, 'On the clock since')
+  await backend.sql(
+    `alter table time_entries add constraint no_tunnels check (cost_category is distinct from 'Underground') not valid`,
+  )
+  onTestFinished(() => void backend.sql('alter table time_entries drop constraint no_tunnels'))
   await page.context().setOffline(false)
   await page.locator('.toast', { hasText: "didn't take your clock-in" }).waitFor()
   await status(page, "You're clocked out.")
   await page.getByRole('button', { name: '1 saved-offline entry was refused' }).waitFor()
-  await page.locator('#job-select').selectOption('')
+  await page.locator('#cost-cat').selectOption('General')
   await page.locator('#clock-btn').click()
   await page.getByText('Synced to office').waitFor()
-  expect(await shifts()).toMatchObject([{ job_id: null, clock_out: null }])
+  expect(await shifts()).toMatchObject([{ cost_category: 'General', clock_out: null }])
 })
 
 test('what still waits on the phone is sent before its owner logs out', async () => {
@@ -273,6 +275,30 @@ test('what still waits on the phone is sent before its owner logs out', async ()
   await page.getByRole('button', { name: 'Log out' }).click()
   await page.waitForURL('**/app/index.html')
   expect(await shifts()).toHaveLength(1)
+})
+
+test('whoever logs out with punches on the phone, or is signed out, is told that the office doesn’t have them', async () => {
+  const page = await openClock({ expectedErrors: LOST })
+  await page.route('**/rest/v1/time_entries*', (route) => route.abort())
+  await page.locator('#clock-btn').click()
+  await page.getByText('1 saved offline').waitFor()
+  await page.locator('#menu-toggle').click()
+  await page.getByRole('button', { name: 'Log out' }).click()
+  const warning = page.getByRole('dialog', { name: '1 entry has not reached the office yet' })
+  await warning.getByRole('button', { name: 'Stay logged in' }).click()
+  await warning.waitFor({ state: 'detached' })
+  await page.evaluate(() => window.WF.supa.auth.signOut({ scope: 'local' }))
+  await page.getByText("doesn't reach the office until you sign in again").waitFor()
+  expect(new URL(page.url()).pathname).toBe('/app/worker.html')
+})
+
+test('a phone without signal and sign-in opens the crew’s sign-in page', async () => {
+  const page = await openPage(backend, 'worker-login.html', { ...PHONE, serviceWorkers: 'allow', expectedErrors: LOST })
+  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
+  await page.context().setOffline(true)
+  await page.goto(new URL('worker.html', page.url()).href)
+  await page.waitForURL('**/app/worker-login.html')
+  await page.getByRole('heading', { name: 'Worker sign in' }).waitFor()
 })
 
 test('a forgotten shift ends after twelve hours and goes to the office', async () => {

@@ -1,5 +1,7 @@
-import { draw, html } from '../../core/html'
+import { supa } from '../../core/client'
+import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
+import { personOnDevice } from '../../core/person'
 import { isOffline } from '../../core/sync/replay'
 import { crew } from '../context'
 import { ownPunches } from '../hours'
@@ -13,23 +15,24 @@ declare global {
 /** Whether the office has the punches yet. */
 export async function updateSyncHud(): Promise<void> {
   const waiting = (await ownPunches()).filter(({ rejected }) => !rejected).length
+  draw($('sync-hud'), syncState(waiting))
+}
+
+function syncState(waiting: number): Markup {
   const late = (text: string) => html`<span class="pill unpaid line">${text}</span>`
-  draw(
-    $('sync-hud'),
-    isOffline()
-      ? late("Saved on this device — will sync when you're back online")
-      : waiting
-        ? late(`Saving ${waiting} punch${waiting > 1 ? 'es' : ''}…`)
-        : crew.openEntry
-          ? html`<span class="pill paid line"><span class="pic">✓ </span>Synced to office</span>`
-          : html``,
-  )
+  if (personOnDevice()?.id !== crew.user.id) {
+    return html`<span class="msg err">Your sign-in on this phone has ended. What you punch is kept here, but doesn't reach the office until you <a href="worker-login.html">sign in again</a>.</span>`
+  }
+  if (isOffline()) return late("Saved on this device — will sync when you're back online")
+  if (waiting) return late(`Saving ${waiting} punch${waiting > 1 ? 'es' : ''}…`)
+  return html`${crew.openEntry && html`<span class="pill paid line"><span class="pic">✓ </span>Synced to office</span>`}`
 }
 
 export function followConnection(): void {
   if (window.__tcSyncWired) return
   window.__tcSyncWired = true
   window.addEventListener('online', updateSyncHud)
+  supa.auth.onAuthStateChange((event) => void (event === 'SIGNED_OUT' && updateSyncHud()))
   window.addEventListener('offline', updateSyncHud)
   // What waited here is now at the office, or was refused: either may change which shift is open.
   window.addEventListener('wrenfold:synced', () => crew.refresh())

@@ -142,7 +142,9 @@ test('a wrong password, an unknown address, a lost connection and a new release 
   await page.getByRole('button', { name: 'Sign in' }).click()
   await page.getByText('Something went wrong. Check your connection').waitFor()
   await page.context().setOffline(false)
-  await page.evaluate(() => void navigator.serviceWorker.dispatchEvent(new Event('controllerchange')))
+  // The first visit's worker takes over, then that of a new release.
+  for (const _worker of ['first', 'next'])
+    await page.evaluate(() => void navigator.serviceWorker.dispatchEvent(new Event('controllerchange')))
   await page.waitForTimeout(300)
   expect(await page.getByLabel('Email').inputValue()).toBe('nobody@demo.test')
   expect(await page.getByLabel('Password', { exact: true }).inputValue()).toBe('not-the-one')
