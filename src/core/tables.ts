@@ -1549,6 +1549,7 @@ export interface Database {
         out_lng: number | null
         task_id: string | null
         task_notes: string | null
+        unsigned_at: string | null
         worker: string
         worker_added: boolean
       }>
