@@ -5,6 +5,10 @@ import { downloadCSV } from './csv'
 import { isShown, showPortion } from './portion'
 import { type ListHandle, mark, mountOnList, recordRows } from './rows'
 
+/** Rows that take a phone a moment to look through. That is done when the typing pauses, not at every key. */
+const MANY = 100
+const PAUSE = 200
+
 export interface SearchOptions {
   listId: string
   placeholder?: string
@@ -39,11 +43,25 @@ export function mountListSearch(options: SearchOptions): ListHandle | undefined 
       const nothing = query && !recordRows(body).some(isShown)
       note.textContent = nothing ? `Nothing in this list matches “${query}”.` : ''
     })
-    input.addEventListener('input', () => {
+    const look = () => {
+      // Whoever draws only a part of the records adds what is asked for.
+      body.dispatchEvent(new Event('searched'))
       filter()
       showPortion(body, true)
+    }
+    let typing: ReturnType<typeof setTimeout> | undefined
+    const settle = () => {
+      clearTimeout(typing)
+      typing = undefined
+      look()
+    }
+    input.addEventListener('input', () => {
+      clearTimeout(typing)
+      if (body.childElementCount > MANY) typing = setTimeout(settle, PAUSE)
+      else settle()
     })
     bar.querySelector('button')?.addEventListener('click', () => {
+      if (typing) settle()
       downloadCSV(`${exportName}-${today10()}.csv`, shownCells(body))
     })
     return filter

@@ -41,9 +41,7 @@ function wire(form: HTMLFormElement): void {
   lazyView('c-exp-form', () => offerJobs(list.owner))
   $('exp-list')!.addEventListener('click', answerRow)
   const panel = $('exp-list')!.closest('.panel')!
-  panel.addEventListener('input', ({ target }) => {
-    if ((target as Element).matches('input[type="search"]')) findOlder()
-  })
+  $('exp-list')!.addEventListener('searched', findOlder)
   panel.addEventListener('click', ({ target }) => {
     if (!(target as Element).closest('.cat-add')) return
     // An edit that was given up must not turn the next new expense into a change of the old one.

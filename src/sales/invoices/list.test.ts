@@ -82,7 +82,7 @@ test('of many invoices the latest are drawn, and older ones when they are asked 
   )
   expect(await page.textContent('#ag-4')).toBe('$20.00')
   await page.getByRole('searchbox').fill('old-2')
-  expect((await shown(page))[0]).toBe('OLD-2')
+  await expect.poll(async () => (await shown(page))[0]).toBe('OLD-2')
   await page.getByRole('searchbox').fill('')
   await page.locator('#inv-tiles').getByText('Overdue').click()
   expect((await shown(page)).slice(0, 2).sort()).toEqual(['OLD-1', 'OLD-2'])

@@ -69,9 +69,7 @@ export function mountTools(): void {
     placeholder: 'Search invoices — number, customer, subject…',
     exportName: 'invoices',
   })
-  panel.addEventListener('input', (event) => {
-    if ((event.target as Element).matches('input[type="search"]')) findOlder()
-  })
+  $('invoices-body')!.addEventListener('searched', findOlder)
   filterBar = mountOnList('status', 'invoices-body', (body, bar) => {
     bar.className = 'cat-toolbar no-print'
     draw(
