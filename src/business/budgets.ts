@@ -1,7 +1,8 @@
+import { busy } from '../core/busy'
 import { supa } from '../core/client'
 import { draw, html } from '../core/html'
 import { pictured } from '../core/label'
-import { hideOnCancel, mindOverlay } from '../core/overlays'
+import { showModal } from '../core/modal'
 import { $, say } from '../core/page'
 
 /** What the budget is divided into. */
@@ -12,7 +13,7 @@ let opened = 0
 
 /** Opens the labour budget of a job: estimated hours for each cost code. */
 export async function openJobBudgets(jobId: string, name?: string | null): Promise<void> {
-  const modal = $('jb-modal')
+  const modal = $<HTMLDialogElement>('jb-modal')
   const save = $<HTMLButtonElement>('jb-save')
   if (!modal || !save) return
   wire(modal, save)
@@ -22,7 +23,7 @@ export async function openJobBudgets(jobId: string, name?: string | null): Promi
   draw($('jb-rows'), html``)
   say('jb-msg', 'Loading…')
   save.disabled = true
-  modal.hidden = false
+  showModal(modal)
 
   const { data, error } = await supa.from('jobs').select('budget_by_code').eq('id', jobId).single()
   if (opening !== opened) return
@@ -58,28 +59,24 @@ function drawRows(saved: Record<string, number>): void {
   )
 }
 
-function wire(modal: HTMLElement, save: HTMLButtonElement): void {
+function wire(modal: HTMLDialogElement, save: HTMLButtonElement): void {
   if (modal.dataset.wired) return
   modal.dataset.wired = '1'
-  mindOverlay(modal)
-  hideOnCancel(modal)
-  save.addEventListener('click', () => store(modal, save))
+  save.addEventListener('click', () => busy(save, () => store(modal)))
 }
 
-async function store(modal: HTMLElement, save: HTMLButtonElement): Promise<void> {
+async function store(modal: HTMLDialogElement): Promise<void> {
   const jobId = modal.dataset.job!
   const opening = opened
   const inputs = [...modal.querySelectorAll<HTMLInputElement>('#jb-rows input')]
   const budget = budgetOf(Object.fromEntries(inputs.map((input) => [input.dataset.code, input.value])))
-  save.disabled = true
   say('jb-msg', 'Saving…')
   const { data, error } = await supa.from('jobs').update(budget).eq('id', jobId).select('id')
   if (opening !== opened) return
-  save.disabled = false
   // To the database it is no error when a change reaches nothing.
   const fault =
     error?.message ?? (data?.length === 0 && "the job was deleted meanwhile, or you don't have the right to change it.")
   if (fault) return say('jb-msg', `Couldn't save: ${fault}`, 'err')
   say('jb-msg', `Saved ✓ — ${budget.budget_hours ?? 0} h total. Burn shows in the job-costing report.`, 'ok')
-  setTimeout(() => opening === opened && (modal.hidden = true), 1000)
+  setTimeout(() => opening === opened && modal.close(), 1000)
 }

@@ -69,33 +69,75 @@ test('the dialog keeps the keyboard, says what is missing and gives the focus ba
   }
 })
 
-test('an overlay of a module behaves like a dialog', async () => {
+test('markup with behaviour of its own behaves like a dialog', async () => {
   const page = await workbench(backend, { ...PHONE, markup: '<button id="opener">Open</button>' })
   const add = (content: string) =>
-    page.evaluate((inside) => {
+    page.evaluate(async (inside) => {
+      const { showModal } = await load('/src/core/modal.ts')
+      const { safe } = await load('/src/core/html.ts')
       document.getElementById('opener')!.focus()
-      const overlay = document.createElement('div')
-      overlay.id = 'sheet'
-      overlay.style.cssText = 'position:fixed;inset:0'
-      overlay.innerHTML = inside
-      overlay.querySelector('button')?.addEventListener('click', () => overlay.remove())
-      document.body.append(overlay)
+      const dialog = showModal(safe(inside))
+      dialog.id = 'sheet'
+      dialog.querySelector('button')?.addEventListener('click', () => dialog.close())
     }, content)
   const focused = () => page.evaluate(() => document.activeElement?.id)
-  await page.evaluate(async () => void (await load('/src/business/index.ts')))
 
-  await add('<input id="first"><button>Close</button>')
-  await expect.poll(focused).toBe('sheet')
-  expect(await page.getByRole('dialog').count()).toBe(1)
+  await add('<h2>Photo</h2><input id="first"><button>Close</button>')
+  expect(await focused()).toBe('sheet')
+  expect(await page.getByRole('dialog', { name: 'Photo' }).count()).toBe(1)
   await page.keyboard.press('Shift+Tab')
   await page.keyboard.press('Tab')
   expect(await focused()).toBe('first')
   await page.keyboard.press('Escape')
-  await expect.poll(focused).toBe('opener')
-  expect(await page.locator('#sheet').count()).toBe(0)
+  expect(await focused()).toBe('opener')
+  await expect.poll(() => page.locator('#sheet').count()).toBe(0)
 
   await add('<button>Save</button>')
-  await expect.poll(focused).toBe('sheet')
+  expect(await focused()).toBe('sheet')
+  for (const _press of [1, 2, 3]) await page.keyboard.press('Escape')
+  await page.mouse.click(5, 5)
+  expect(await page.locator('#sheet').isVisible()).toBe(true)
+
+  // What the page says meanwhile lies over the dialog, can be pressed away there and outlives it.
+  await page.evaluate(async () => {
+    const { toast } = await load('/src/core/toast.ts')
+    toast('Saved')
+    toast('Sent')
+  })
+  await page.click('text=Saved')
+  await page.click('#sheet button')
+  await expect.poll(() => page.locator('#sheet').count()).toBe(0)
+  expect(await page.locator('.toast:visible').allInnerTexts()).toEqual(['Sent'])
+})
+
+test('a form that saves keeps what was typed until that has worked, and saves once', async () => {
+  const page = await workbench(backend)
+  await page.evaluate(async () => {
+    const { openDialog } = await load('/src/core/dialog.ts')
+    const sent: string[] = []
+    const fields = [{ name: 'name', value: 'Ana' }]
+    const save = async ({ name }: Record<string, string>) => {
+      sent.push(name!)
+      await new Promise((go) => Object.assign(window, { go }))
+      if (sent.length === 2) throw new Error('Failed to fetch')
+      return sent.length === 1 && 'That name is taken.'
+    }
+    Object.assign(window, { sent })
+    openDialog({ title: 'New client', fields, save }).then((answer) => Object.assign(window, { answer }))
+  })
+  const goOn = () => page.evaluate(() => (window as any).go())
+  const message = () => page.textContent('.dlg .msg')
+  await page.dblclick('.dlg-ok')
   await page.keyboard.press('Escape')
-  expect(await page.locator('#sheet').count()).toBe(1)
+  expect(await page.getAttribute('.dlg-ok', 'aria-busy')).toBe('true')
+  expect(await page.evaluate(() => (window as any).sent)).toEqual(['Ana'])
+  await goOn()
+  await expect.poll(message).toBe('That name is taken.')
+  await page.fill('#dlg-name', 'Ana R')
+  await page.keyboard.press('Enter')
+  await goOn()
+  await expect.poll(message).toContain('the connection dropped')
+  await page.click('.dlg-ok')
+  await goOn()
+  await expect.poll(() => page.evaluate(() => (window as any).answer)).toEqual({ name: 'Ana R' })
 })

@@ -1,3 +1,4 @@
+import { inFront } from './front'
 import { missingColumn } from './missing-column'
 import { $ } from './page'
 
@@ -142,7 +143,7 @@ function showFailure(table: string, operation: string, error: Answer['error']): 
   banner.setAttribute('role', 'alert')
   banner.textContent = `That change did not save (${table.replaceAll('_', ' ')}): ${message}`
   banner.addEventListener('click', () => banner.remove())
-  document.body.append(banner)
+  inFront().append(banner)
   // Toasts move up by this much, or they would lie beneath it.
   document.body.style.setProperty('--money-err', `${banner.offsetHeight}px`)
   setTimeout(() => banner.remove(), 8000)

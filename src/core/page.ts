@@ -1,3 +1,4 @@
+import { inFront } from './front'
 import { draw, html, type Markup } from './html'
 
 export function $<Kind extends HTMLElement = HTMLElement>(id: string): Kind | null {
@@ -25,14 +26,14 @@ export function say(
   draw(element, html`${message}`)
 }
 
-/** Where notices of one kind stand at the end of the page, read out as they come. Made when it is first needed. */
+/** Where notices of one kind stand, over whatever the page shows, read out as they come. Made when it is first needed. */
 export function noticeBoard(id: string): HTMLElement {
   const existing = $(id)
   if (existing) return existing
   const made = document.createElement('div')
   made.id = id
   made.setAttribute('role', 'status')
-  document.body.append(made)
+  inFront().append(made)
   return made
 }
 
@@ -57,6 +58,12 @@ export function randToken(): string {
 /** Whether the page has a view for this person. What would lead to another isn't offered. */
 export function hasView(view: string): boolean {
   return document.querySelector(`#${CSS.escape(view)}:not(:empty)`) !== null
+}
+
+/** Opens another page. Whoever waits for it, such as a busy button, does so until this one has gone. */
+export function leaveFor(address: string): Promise<never> {
+  window.location.assign(address)
+  return new Promise(() => {})
 }
 
 declare global {

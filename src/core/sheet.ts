@@ -1,5 +1,6 @@
-import { draw, html, type Markup } from './html'
+import { html, type Markup } from './html'
 import { pictured } from './label'
+import { showModal } from './modal'
 
 export interface SheetAction {
   label: string
@@ -10,30 +11,32 @@ export interface SheetAction {
   apart?: boolean
 }
 
-/** Offers what can be done with one record, from the foot of the screen. It closes before the chosen action runs. */
-export function openSheet(title: string | Markup, actions: (SheetAction | false | null | undefined)[]): HTMLElement {
+/**
+ * Offers what can be done with one record, from the foot of the screen; it closes before the chosen action runs.
+ * What isn't offered may be left as `false`. What takes something away comes last.
+ *
+ *   openSheet(`Invoice ${number}`, [
+ *     { label: '💵 Record payment', run: () => recordPayment(invoice) },
+ *     mayDelete && { label: '🗑 Delete', run: () => remove(invoice), danger: true, apart: true },
+ *   ])
+ */
+export function openSheet(
+  title: string | Markup,
+  actions: (SheetAction | false | null | undefined)[],
+): HTMLDialogElement {
   const offered = actions.filter((action): action is SheetAction => Boolean(action))
-  const opener = document.activeElement as HTMLElement | null
-  const scrim = document.createElement('div')
-  scrim.className = 'scrim'
-  draw(
-    scrim,
-    html`<section class="sheet">
-      <header><h2>${title}</h2><button type="button" class="btn bare" data-ovclose><i data-ic=close></i>Close</button></header>
-      ${offered.map(
-        ({ label, danger, apart }, place) => html`${apart && html`<hr>`}
-          <button type="button" class="${danger && 'danger'}" data-action="${place}">${pictured(label)}</button>`,
-      )}
-    </section>`,
-  )
-  scrim.addEventListener('click', (event) => {
-    const target = event.target as Element
-    const chosen = target.closest<HTMLElement>('[data-action]')
-    if (!chosen && target !== scrim && !target.closest('[data-ovclose]')) return
-    scrim.remove()
-    opener?.focus()
-    if (chosen) offered[Number(chosen.dataset.action)]!.run()
+  const dialog = showModal(html`<section class="sheet">
+    <header><h2>${title}</h2><button type="button" class="btn bare" data-cancel><i data-ic=close></i>Close</button></header>
+    ${offered.map(
+      ({ label, danger, apart }, place) => html`${apart && html`<hr>`}
+        <button type="button" class="${danger && 'danger'}" data-action="${place}">${pictured(label)}</button>`,
+    )}
+  </section>`)
+  dialog.addEventListener('click', ({ target }) => {
+    const chosen = (target as Element).closest<HTMLElement>('[data-action]')
+    if (!chosen) return
+    dialog.close()
+    offered[Number(chosen.dataset.action)]!.run()
   })
-  document.body.append(scrim)
-  return scrim
+  return dialog
 }

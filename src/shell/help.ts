@@ -1,8 +1,8 @@
 import { html, type Markup } from '../core/html'
+import { showModal } from '../core/modal'
 import { publish, WF } from '../core/namespace'
 import { $ } from '../core/page'
 import { topicsFor } from './help-topics'
-import { showModal } from './modal'
 
 declare module '../core/namespace' {
   interface Namespace {
@@ -15,13 +15,12 @@ addButton()
 /** Short answers to what most often goes wrong for this person, and the one way to reach somebody. */
 export function openHelp(): void {
   if (document.querySelector('.help-sheet')) return
-  const dialog = showModal('Help', sheet(WF.SUPPORT_EMAIL))
-  dialog.querySelector<HTMLElement>('[data-ovclose]')?.focus()
+  showModal(sheet(WF.SUPPORT_EMAIL))
 }
 
 function sheet(address: string): Markup {
   return html`<section class="sheet help-sheet">
-    <header><h2>Help</h2><button type="button" class="btn bare" data-ovclose aria-label="Close">×</button></header>
+    <header><h2>Help</h2><button type="button" class="btn bare" data-cancel autofocus aria-label="Close">×</button></header>
     <p>The things that most often go wrong, and how to fix them.</p>
     ${topicsFor(viewer()).map(({ q, a }) => html`<details><summary>${q}</summary><div>${a}</div></details>`)}
     <section>

@@ -1,7 +1,7 @@
 import { draw, html } from '../core/html'
+import { showModal } from '../core/modal'
 import { showView } from '../core/page'
 import { drawing } from './icons'
-import { openModal } from './modal'
 import { isOffered, labelOf, sideMenu, viewLinks } from './side-menu'
 
 const MOST = 60
@@ -40,8 +40,7 @@ export function setUpPalette(): void {
     pages = readMenu()
     input.value = ''
     filter()
-    openModal(dialog)
-    setTimeout(() => input.focus(), 10)
+    showModal(dialog)
   }
   const filter = () => {
     results = findPages(pages, input.value)
@@ -86,7 +85,6 @@ export function setUpPalette(): void {
   dialog.addEventListener('click', (event) => {
     const row = (event.target as Element).closest('[role="option"]')
     if (row) choose(results[[...list.children].indexOf(row)])
-    else if (event.target === dialog) dialog.close()
   })
   document.addEventListener('keydown', (event) => {
     if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'k') return
@@ -100,12 +98,11 @@ export function setUpPalette(): void {
 
 function buildDialog(): HTMLDialogElement {
   const dialog = document.createElement('dialog')
-  dialog.className = 'scrim'
   dialog.setAttribute('aria-label', 'Command palette')
   draw(
     dialog,
     html`<section class="palette">
-      <label>${drawing('search')}<input placeholder="Search or jump to a page…" aria-label="Search pages" role="combobox" aria-expanded="true" aria-controls="cmdk-list" aria-autocomplete="list" autocomplete="off" spellcheck="false"></label>
+      <label>${drawing('search')}<input autofocus placeholder="Search or jump to a page…" aria-label="Search pages" role="combobox" aria-expanded="true" aria-controls="cmdk-list" aria-autocomplete="list" autocomplete="off" spellcheck="false"></label>
       <div role="listbox" id="cmdk-list" aria-label="Pages" data-no-tr></div>
       <p class="none" role="status" hidden>No matching pages</p>
       <footer><span>↑ ↓ navigate</span><span>↵ open</span><span>esc close</span></footer>

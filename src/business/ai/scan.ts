@@ -1,14 +1,15 @@
+import { busy } from '../../core/busy'
 import { uuid } from '../../core/device/ids'
 import { today10 } from '../../core/format'
 import { callFunction } from '../../core/functions'
 import { html } from '../../core/html'
 import { makeButton, pictured } from '../../core/label'
+import { showModal } from '../../core/modal'
 import { $, say, showView } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
 import { takeInvoiceNumber } from '../take-number'
 import { type Bill, expenseFields, invoiceLines } from './bill'
-import { closeOverlay, showOverlay } from './overlay'
 import { aiPicture } from './picture'
 import { reviewMarkup } from './review'
 
@@ -51,46 +52,42 @@ function pictureInput(): HTMLInputElement {
 async function read(photo: File): Promise<void> {
   if (window.__aiScanBusy) return
   window.__aiScanBusy = true
+  const reading = showModal(html`<section class="dlg ai-scan-panel">
+    <h2>${pictured('📷 Reading the invoice…')}</h2>
+    <p class="note" role="status">Extracting vendor, line items and totals — a few seconds.</p>
+  </section>`)
   try {
-    showOverlay(html`<section class="dlg ai-scan-panel">
-      <h2>${pictured('📷 Reading the invoice…')}</h2>
-      <p class="note" role="status">Extracting vendor, line items and totals — a few seconds.</p>
-    </section>`)
     const { dataUrl, mime } = await aiPicture(photo, 1600)
     const { answer, failure } = await callFunction('ai-assist', { task: 'extract_invoice', image: dataUrl, mime })
+    reading.close()
     if (answer?.ok === true && answer.data) review(answer.data, answer.notice)
     else showUnreadable(answer?.error || failure || 'Try a clearer, flatter photo.')
   } catch (error) {
-    closeOverlay()
     toast(`Scan failed: ${(error as Error).message}`)
   } finally {
+    reading.close()
     window.__aiScanBusy = false
   }
 }
 
 function showUnreadable(reason: string): void {
-  const overlay = showOverlay(html`<section class="dlg ai-scan-panel">
+  showModal(html`<section class="dlg ai-scan-panel">
     <h2>Couldn’t read it</h2>
     <p class="msg err" role="alert">${reason}</p>
-    <footer><button type="button" class="btn" data-ovclose>OK</button></footer>
+    <footer><button type="button" class="btn" data-cancel>OK</button></footer>
   </section>`)
-  overlay.onclick = (event) => void ((event.target as Element).closest('[data-ovclose]') && closeOverlay())
 }
 
 function review(bill: Bill, notice?: string): void {
-  const overlay = showOverlay(reviewMarkup(bill, notice))
-  let saving = false
+  const dialog = showModal(reviewMarkup(bill, notice))
+  dialog.id = 'ai-scan-modal'
+  dialog.querySelector('[data-make="expense"]')!.addEventListener('click', () => {
+    dialog.close()
+    fillExpense(bill)
+  })
   const draft = { id: uuid(), number: '' }
-  overlay.onclick = async (event) => {
-    const action = (event.target as Element).closest<HTMLElement>('[data-make], [data-cancel]')
-    if (!action || saving) return
-    if (action.dataset.make !== 'invoice') closeOverlay()
-    if (action.dataset.make === 'expense') fillExpense(bill)
-    if (action.dataset.make !== 'invoice') return
-    saving = true
-    await makeInvoice(bill, draft, overlay.querySelector<HTMLElement>('[role="status"]')!)
-    saving = false
-  }
+  const button = dialog.querySelector<HTMLElement>('[data-make="invoice"]')!
+  button.addEventListener('click', () => busy(button, () => makeInvoice(bill, draft, dialog)))
 }
 
 /** Fills the expense form from the bill. The person checks it and saves. */
@@ -119,7 +116,12 @@ function fillExpense(bill: Bill): void {
 }
 
 /** Saves the bill's lines as a draft invoice without a customer. */
-async function makeInvoice(bill: Bill, draft: { id: string; number: string }, message: HTMLElement): Promise<void> {
+async function makeInvoice(
+  bill: Bill,
+  draft: { id: string; number: string },
+  dialog: HTMLDialogElement,
+): Promise<void> {
+  const message = dialog.querySelector('[role="status"]')
   const owner = window.__shareOwner || window.__auditActor
   if (!owner) return say(message, "Couldn't determine your account.", 'err')
   const { lines, subtotal } = invoiceLines(bill)
@@ -147,7 +149,7 @@ async function makeInvoice(bill: Bill, draft: { id: string; number: string }, me
     status: 'draft',
   })
   if (error) return say(message, `Couldn't create invoice: ${error.message}`, 'err')
-  closeOverlay()
+  dialog.close()
   showView('view-invoices')
   window.__reloadInvoices?.()
   toast(`Draft invoice ${draft.number} created from the photo — open it in Invoices to set the customer & send.`)

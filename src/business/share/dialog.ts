@@ -1,8 +1,9 @@
+import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { copyText } from '../../core/copy'
 import { callFunction } from '../../core/functions'
 import { html } from '../../core/html'
-import { hideOnCancel, mindOverlay } from '../../core/overlays'
+import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { myAlias } from '../messages'
 
@@ -20,7 +21,7 @@ export interface Share {
 
 /** Shows a link in the share dialog. False on a page without it. */
 export function showShareDialog(share: Share): boolean {
-  const modal = $('share-modal')
+  const modal = $<HTMLDialogElement>('share-modal')
   if (!modal) return false
   put('share-doc-label', share.label)
   $<HTMLInputElement>('share-link')!.value = share.link
@@ -36,7 +37,7 @@ export function showShareDialog(share: Share): boolean {
       : 'Anyone with this link can view this document — no login needed.',
   )
   say('share-msg')
-  modal.hidden = false
+  showModal(modal)
   return true
 }
 
@@ -45,14 +46,12 @@ export function setupShareModal(): void {
   const modal = $('share-modal')
   if (!modal || modal.dataset.wired) return
   modal.dataset.wired = '1'
-  mindOverlay(modal)
-  hideOnCancel(modal)
   const actions: Record<string, () => unknown> = {
     'share-charge': () => window.location.assign(link()),
     'share-copy': copy,
     'share-text': text,
     'share-mailto': openMail,
-    'share-send': send,
+    'share-send': () => busy($('share-send'), send),
   }
   for (const [id, action] of Object.entries(actions)) $(id)?.addEventListener('click', action)
 }
@@ -83,10 +82,7 @@ async function send(): Promise<void> {
     $('share-email')?.focus()
     return
   }
-  const button = $<HTMLButtonElement>('share-send')!
-  const token = $('share-modal')!.dataset.token
-  button.setAttribute('aria-busy', 'true')
-  button.disabled = true
+  const { token } = $('share-modal')!.dataset
   say('share-msg', 'Sending…')
   try {
     await keepRecipient()
@@ -104,9 +100,6 @@ async function send(): Promise<void> {
     window.__reloadInvoices?.()
   } catch (error) {
     say('share-msg', `Send failed: ${(error as Error).message}`, 'err')
-  } finally {
-    button.removeAttribute('aria-busy')
-    button.disabled = false
   }
 }
 

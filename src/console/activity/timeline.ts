@@ -1,7 +1,7 @@
 import { supa } from '../../core/client'
 import { fmtDate, fmtTime } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
-import { showModal } from '../../shell/modal'
+import { showModal } from '../../core/modal'
 import { actionLabel, actionTone, detailText, roleLabel } from './entry'
 
 interface Entry {
@@ -15,14 +15,11 @@ interface Entry {
 /** Shows who did what to a record, and when. */
 export async function activityTimeline(module: string, recordId: string, label?: string | null): Promise<void> {
   if (!supa || !recordId) return
-  const dialog = showModal(
-    'Activity history',
-    html`<section class="sheet activity">
-      <header><h2><i data-ic=clock></i> Activity history</h2><button type="button" class="btn bare icon-only" data-ovclose aria-label="Close"><i data-ic=close></i></button>
+  const dialog = showModal(html`<section class="sheet activity">
+      <header><h2><i data-ic=clock></i> Activity history</h2><button type="button" class="btn bare icon-only" data-cancel aria-label="Close"><i data-ic=close></i></button>
         <p class="muted">${label && `${label} · `}${module || 'record'} — who did what, and when.</p></header>
       <div class="body" aria-live="polite"><p class="muted">Loading…</p></div>
-    </section>`,
-  )
+    </section>`)
   draw(dialog.querySelector('.body'), await history(recordId))
 }
 

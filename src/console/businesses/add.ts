@@ -1,39 +1,30 @@
+import { busy } from '../../core/busy'
 import { callFunction } from '../../core/functions'
-import { draw, html } from '../../core/html'
+import { html } from '../../core/html'
+import { showModal } from '../../core/modal'
 import { WF } from '../../core/namespace'
-import { $, say } from '../../core/page'
+import { $, leaveFor, say } from '../../core/page'
 import { addressOf } from '../address'
 
 /** Asks for the name and the work of a further business on the same login, makes it and opens it. */
 export function askForBusiness(): void {
   if ($('add-business')) return
-  const scrim = document.createElement('div')
-  scrim.className = 'scrim'
-  scrim.id = 'add-business'
-  draw(
-    scrim,
-    html`<form class="dlg" novalidate>
-      <h2>Add another business</h2>
-      <p class="note">A separate business on this same login — its own work type, customers and books. Switch between them anytime from the menu.</p>
-      <div class="field"><label for="ab-name">Business name</label><input id="ab-name" placeholder="e.g. Harbour Street Cleaning" autocomplete="off"></div>
-      <div class="field"><label for="ab-pack">Type of work</label><select id="ab-pack">${packs().map(
-        ([code, label]) => html`<option value="${code}">${label}</option>`,
-      )}</select></div>
-      <p class="msg" role="status"></p>
-      <footer><button type="button" class="btn quiet" data-ovclose>Cancel</button><button class="btn">Create business</button></footer>
-    </form>`,
-  )
-  scrim.addEventListener('click', (event) => {
-    const target = event.target as Element
-    if (target === scrim || target.closest('[data-ovclose]')) scrim.remove()
-  })
-  scrim.querySelector('form')!.addEventListener('submit', (event) => {
+  const dialog = showModal(html`<form class="dlg" novalidate>
+    <h2>Add another business</h2>
+    <p class="note">A separate business on this same login — its own work type, customers and books. Switch between them anytime from the menu.</p>
+    <div class="field"><label for="ab-name">Business name</label><input id="ab-name" autofocus placeholder="e.g. Harbour Street Cleaning" autocomplete="off"></div>
+    <div class="field"><label for="ab-pack">Type of work</label><select id="ab-pack">${packs().map(
+      ([code, label]) => html`<option value="${code}">${label}</option>`,
+    )}</select></div>
+    <p class="msg" role="status"></p>
+    <footer><button type="button" class="btn quiet" data-cancel>Cancel</button><button class="btn">Create business</button></footer>
+  </form>`)
+  dialog.id = 'add-business'
+  dialog.querySelector('form')!.addEventListener('submit', (event) => {
     event.preventDefault()
-    create(scrim)
+    const button = dialog.querySelector<HTMLElement>('footer .btn:not(.quiet)')
+    busy(button, () => create(dialog.querySelector('.msg')!), 'Creating…')
   })
-  document.body.append(scrim)
-  // After the page has made a dialog of it.
-  setTimeout(() => $('ab-name')?.focus())
 }
 
 function packs(): [code: string, label: string][] {
@@ -44,26 +35,20 @@ function packs(): [code: string, label: string][] {
   ])
 }
 
-async function create(scrim: Element): Promise<void> {
-  const button = scrim.querySelector<HTMLButtonElement>('footer .btn:not(.quiet)')!
+async function create(line: Element): Promise<void> {
   const name = $<HTMLInputElement>('ab-name')!
-  const line = scrim.querySelector('.msg')
   const business_name = name.value.trim()
   name.toggleAttribute('aria-invalid', !business_name)
   if (!business_name) {
     say(line, 'Enter a business name.', 'err')
     return name.focus()
   }
-  button.disabled = true
-  button.textContent = 'Creating…'
   say(line, 'Setting up your new business…')
   const industry_pack = $<HTMLSelectElement>('ab-pack')!.value
   const { answer, failure } = await callFunction('owner-add-business', { business_name, industry_pack })
   if (answer?.ok === true) {
     say(line, 'Created ✓ Opening it…', 'ok')
-    return window.location.assign(addressOf(answer.client_id))
+    return leaveFor(addressOf(answer.client_id))
   }
   say(line, answer?.error || failure || 'Could not create the business.', 'err')
-  button.disabled = false
-  button.textContent = 'Create business'
 }

@@ -1,5 +1,6 @@
 import { supa } from '../../core/client'
-import { draw, html } from '../../core/html'
+import { html } from '../../core/html'
+import { showModal } from '../../core/modal'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 
@@ -29,35 +30,29 @@ async function churnSurvey(): Promise<void> {
 }
 
 function ask(): void {
-  const scrim = document.createElement('div')
-  scrim.id = 'churn-survey'
-  scrim.className = 'scrim'
-  draw(
-    scrim,
-    html`<form class="dlg">
-      <h2>Sorry to see you go</h2>
-      <p class="note">Your subscription was canceled. Mind telling us why? It genuinely helps us improve.</p>
-      <fieldset class="field reasons"><legend class="sr">Reason</legend>
-        ${REASONS.map((reason) => html`<label class="tick"><input type="radio" name="reason" value="${reason}"> ${reason}</label>`)}
-      </fieldset>
-      <div class="field"><label for="churn-more">Anything else? (optional)</label>
-        <textarea id="churn-more" name="more" rows="3" maxlength="1500"></textarea></div>
-      <footer><button type="button" class="btn quiet" data-cancel>Skip</button><button class="btn">Send</button></footer>
-    </form>`,
-  )
+  const dialog = showModal(html`<form class="dlg">
+    <h2>Sorry to see you go</h2>
+    <p class="note">Your subscription was canceled. Mind telling us why? It genuinely helps us improve.</p>
+    <fieldset class="field reasons"><legend class="sr">Reason</legend>
+      ${REASONS.map((reason) => html`<label class="tick"><input type="radio" name="reason" value="${reason}"> ${reason}</label>`)}
+    </fieldset>
+    <div class="field"><label for="churn-more">Anything else? (optional)</label>
+      <textarea id="churn-more" name="more" rows="3" maxlength="1500"></textarea></div>
+    <footer><button type="button" class="btn quiet" data-cancel>Skip</button><button class="btn">Send</button></footer>
+  </form>`)
+  dialog.id = 'churn-survey'
   const answer = (reason: string) => {
-    scrim.remove()
+    dialog.close()
     // Nobody waits until it is kept; if it gets lost, the next visit asks again.
     supa.rpc('set_my_churn_reason', { p_reason: reason }).then()
   }
-  scrim.querySelector('[data-cancel]')!.addEventListener('click', () => answer('(declined to say)'))
-  scrim.querySelector('form')!.addEventListener('submit', (event) => {
+  dialog.querySelector('[data-cancel]')!.addEventListener('click', () => answer('(declined to say)'))
+  dialog.querySelector('form')!.addEventListener('submit', (event) => {
     event.preventDefault()
     const given = new FormData(event.target as HTMLFormElement)
     const parts = [given.get('reason'), String(given.get('more')).trim()]
     answer(parts.filter(Boolean).join(' — ') || '(no reason given)')
   })
-  document.body.append(scrim)
 }
 
 publish({ _churnSurvey: churnSurvey })

@@ -1,5 +1,6 @@
 import { openDialog } from '../dialog'
-import { draw, html } from '../html'
+import { html } from '../html'
+import { showModal } from '../modal'
 import { toast } from '../toast'
 
 interface Detector {
@@ -45,35 +46,30 @@ async function typeCode(): Promise<string | null> {
 }
 
 function watch(camera: MediaStream, detector: Detector): Promise<string | null> {
-  const scanner = document.createElement('div')
-  scanner.className = 'scanner'
-  draw(
-    scanner,
-    html`<p>Point the camera at a barcode or QR code…</p>
+  const dialog = showModal(html`<section class="scanner">
+    <h2>Point the camera at a barcode or QR code…</h2>
     <video muted playsinline autoplay></video>
-    <button type="button" class="btn quiet" data-cancel>Cancel</button>`,
-  )
-  const video = scanner.querySelector('video')!
+    <button type="button" class="btn quiet" data-cancel>Cancel</button>
+  </section>`)
+  const video = dialog.querySelector('video')!
   // The attribute alone doesn't mute a video that a script made, and phones play only muted ones.
   video.muted = true
   video.srcObject = camera
-  scanner.addEventListener('keydown', (event) => event.stopPropagation())
-  document.body.append(scanner)
   void video.play().catch(() => {})
   return new Promise((resolve) => {
     let timer = 0
     const end = (code: string | null) => {
       clearTimeout(timer)
-      scanner.remove()
       resolve(code)
+      dialog.close()
     }
     const look = async () => {
       const [first] = await detector.detect(video).catch(() => [])
-      if (!scanner.isConnected) return
+      if (!dialog.open) return
       if (first?.rawValue) end(first.rawValue.trim())
       else timer = window.setTimeout(look, NEXT_LOOK)
     }
     timer = window.setTimeout(look, FIRST_LOOK)
-    scanner.querySelector('button')!.addEventListener('click', () => end(null))
+    dialog.addEventListener('close', () => end(null))
   })
 }

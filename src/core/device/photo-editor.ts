@@ -1,4 +1,5 @@
-import { draw, html } from '../html'
+import { html } from '../html'
+import { showModal } from '../modal'
 import { loadPicture } from '../picture'
 import { drawWith } from './pen'
 
@@ -7,31 +8,25 @@ export async function openPhotoMarkup(photo: string): Promise<string> {
   if (!photo) return photo
   const picture = await loadPicture(photo).catch(() => null)
   if (!picture) return photo
-  const editor = document.createElement('div')
-  editor.className = 'photo-editor'
-  draw(
-    editor,
-    html`<h2>Draw on the photo (optional) — circle or arrow the issue</h2>
+  const editor = showModal(html`<section class="photo-editor">
+    <h2>Draw on the photo (optional) — circle or arrow the issue</h2>
     <div class="photo-frame"><canvas width="${picture.naturalWidth}" height="${picture.naturalHeight}"></canvas></div>
     <footer class="acts">
       <button type="button" class="btn quiet" value="clear"><i data-ic="refresh"></i><span class="pic">↺ </span>Clear</button>
       <button type="button" class="btn quiet" value="original">Use original</button>
       <button type="button" class="btn" value="marked"><i data-ic="check"></i><span class="pic">✓ </span>Use this photo</button>
-    </footer>`,
-  )
+    </footer>
+  </section>`)
   const surface = editor.querySelector('canvas')!
   const repaint = () => surface.getContext('2d')!.drawImage(picture, 0, 0)
   repaint()
   drawWith(surface, { color: '#ff2d2d', width: penWidth(surface.width) })
-  // A dialog below must not take the keys.
-  editor.addEventListener('keydown', (event) => event.stopPropagation())
-  document.body.append(editor)
   return new Promise((resolve) => {
     editor.addEventListener('click', ({ target }) => {
       const choice = (target as Element).closest('button')?.value
       if (choice === 'clear') repaint()
       if (choice !== 'original' && choice !== 'marked') return
-      editor.remove()
+      editor.close()
       resolve(choice === 'marked' ? exported(surface, photo) : photo)
     })
   })

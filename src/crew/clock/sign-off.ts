@@ -3,6 +3,7 @@ import { clearOpenShift } from '../../core/device/open-shift'
 import { getLoc } from '../../core/device/position'
 import { fmtTime } from '../../core/format'
 import { draw, html } from '../../core/html'
+import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { distanceText } from '../../core/point'
 import { isOffline } from '../../core/sync/replay'
@@ -43,7 +44,7 @@ export function openSignOff(): void {
   void _loadCoTasks()
   // The phone looks for itself while the questions are answered, so that the end needn't wait for it.
   void getLoc()
-  $('clockout-modal')!.hidden = false
+  showModal($<HTMLDialogElement>('clockout-modal')!)
 }
 
 async function _loadCoTasks(): Promise<void> {
@@ -68,7 +69,7 @@ async function _loadCoTasks(): Promise<void> {
 export async function confirmSignOff(): Promise<void> {
   const shift = crew.openEntry
   const button = $<HTMLButtonElement>('co-confirm')!
-  const close = () => void ($('clockout-modal')!.hidden = true)
+  const close = () => $<HTMLDialogElement>('clockout-modal')!.close()
   if (!shift) return close()
   if (button.disabled) return
   button.disabled = true

@@ -1,6 +1,7 @@
 import { attachSigPad } from '../../core/device/signature'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
+import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { qUpsert } from '../../core/sync/write'
 import { crew } from '../context'
@@ -27,7 +28,7 @@ export function openPaper(next: Paper, why: string): void {
   const { kind, title, parts, ppe } = next
   draw(
     $('paper-modal'),
-    html`<section class="dlg" role="dialog" aria-modal="true" aria-labelledby="paper-kind">
+    html`<section class="dlg">
       <h2 id="paper-kind">${kind}</h2>
       <p class="note">${pictured(why)}</p>
       <section class="paper"><h3>${title}</h3>${parts.map(partMarkup)}</section>
@@ -40,7 +41,7 @@ export function openPaper(next: Paper, why: string): void {
       <button type="button" class="btn" id="paper-sign">Sign off</button></footer>
     </section>`,
   )
-  $('paper-modal')!.hidden = false
+  showModal($<HTMLDialogElement>('paper-modal')!)
   attachSigPad($<HTMLCanvasElement>('paper-pad'), $('paper-clear'))
   // What was missing lies over the place where it is put right. It goes once the finger is up, so that nothing moves below it.
   for (const id of ['paper-ppe', 'paper-pad']) $(id)?.addEventListener('click', () => say('paper-msg'))
@@ -57,7 +58,7 @@ function partMarkup({ heading, text, list }: Paper['parts'][number]): Markup {
 export async function signPaper(): Promise<boolean> {
   const fault = paper && (await sign(paper))
   say('paper-msg', fault ?? '', 'err')
-  $('paper-modal')!.hidden = !fault
+  if (!fault) $<HTMLDialogElement>('paper-modal')!.close()
   return !fault
 }
 

@@ -2,6 +2,7 @@ import { uuid } from '../../core/device/ids'
 import { clearOpenShift, setOpenShift } from '../../core/device/open-shift'
 import { getLoc } from '../../core/device/position'
 import { draw, html } from '../../core/html'
+import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { distanceText } from '../../core/point'
 import { crew } from '../context'
@@ -22,7 +23,7 @@ export function openSwitch(): void {
   $<HTMLSelectElement>('sw-job')!.value = next?.id ?? crew.jobs[0]?.id ?? ''
   $<HTMLSelectElement>('sw-cost')!.value = shift.cost_category ?? ''
   say('sw-msg')
-  $('switch-modal')!.hidden = false
+  showModal($<HTMLDialogElement>('switch-modal')!)
   void _swGeoCheck()
 }
 
@@ -36,7 +37,7 @@ export async function confirmSwitch(): Promise<void> {
   try {
     const fault = await switchTo(job, crew.openEntry)
     if (fault) return say('sw-msg', fault, 'err')
-    $('switch-modal')!.hidden = true
+    $<HTMLDialogElement>('switch-modal')!.close()
   } catch (error) {
     say('sw-msg', `Couldn't switch: ${(error as Error).message}`, 'err')
   } finally {

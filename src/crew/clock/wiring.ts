@@ -1,6 +1,5 @@
 import { openShiftKey } from '../../core/device/open-shift'
 import { attachVoice } from '../../core/device/voice'
-import { hideOnCancel, mindOverlay } from '../../core/overlays'
 import { $ } from '../../core/page'
 import { crew } from '../context'
 import { punchBreak } from './breaks'
@@ -21,7 +20,6 @@ export function wireClock(): void {
     'switch-job-btn': openSwitch,
     'wk-dr-btn': () => _workerDailyReport(crew.openEntry?.job_id),
     'co-confirm': confirmSignOff,
-    'co-cancel': () => ($('clockout-modal')!.hidden = true),
     'sw-confirm': confirmSwitch,
   }
   for (const [id, act] of Object.entries(actions)) $(id)!.addEventListener('click', act)
@@ -34,8 +32,6 @@ export function wireClock(): void {
     // The signature opens the way to the clock-in that it held up.
     if ((target as Element).closest('#paper-sign') && (await signPaper())) void clockIn()
   })
-  for (const id of ['clockout-modal', 'switch-modal', 'paper-modal']) mindOverlay($(id)!)
-  for (const id of ['switch-modal', 'paper-modal']) hideOnCancel($(id)!)
   attachVoice($<HTMLTextAreaElement>('co-notes'))
   followConnection()
   window.addEventListener('wrenfold:langchange', () => crew.refresh())

@@ -6,6 +6,7 @@ import { openDialog } from '../../core/dialog'
 import { isConnectionLost } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { lacksProcedure } from '../../core/missing-column'
+import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { isOffline } from '../../core/sync/replay'
 import { crew } from '../context'
@@ -43,13 +44,13 @@ export async function attest(): Promise<void> {
 export function openCorrection(id: string): void {
   const shift = crew.lastTes.find((one) => one.id === id)
   if (!shift) return
-  const modal = $('mt-corr-modal')!
+  const modal = $<HTMLDialogElement>('mt-corr-modal')!
   modal.dataset.shift = id
   $('mt-corr-shift')!.textContent =
     `Shift on ${workDate(shift.clock_in, crew.lunchCfg)} · ${crew.jobName[shift.job_id ?? ''] ?? '—'}`
   $<HTMLTextAreaElement>('mt-corr-note')!.value = ''
   say('mt-corr-msg')
-  modal.hidden = false
+  showModal(modal)
 }
 
 export async function sendCorrection(): Promise<void> {
@@ -70,7 +71,7 @@ export function openMissedShift(): void {
   $<HTMLTextAreaElement>('ma-reason')!.value = ''
   say('ma-msg')
   previewMissedShift(true)
-  $('mt-add-modal')!.hidden = false
+  showModal($<HTMLDialogElement>('mt-add-modal')!)
 }
 
 export function previewMissedShift(empty = false): void {
@@ -121,7 +122,7 @@ async function send(dialog: keyof typeof DIALOGS, request: () => Promise<string 
   say(`${dialog}-msg`, sent, 'ok')
   button.disabled = true
   setTimeout(() => {
-    $(modal)!.hidden = true
+    $<HTMLDialogElement>(modal)!.close()
     button.disabled = false
     void crew.refresh()
   }, stays)

@@ -1,4 +1,3 @@
-import { hideOnCancel, mindOverlay } from '../../core/overlays'
 import { $ } from '../../core/page'
 import { run } from '../../shell/areas'
 import { exportPeriod } from './export'
@@ -26,8 +25,4 @@ export function wireTimesheet(): void {
   $('mt-attest')!.addEventListener('click', ({ target }) => {
     if ((target as Element).closest('#mt-attest-btn')) void requests.attest()
   })
-  for (const modal of [$('mt-corr-modal')!, $('mt-add-modal')!]) {
-    mindOverlay(modal)
-    hideOnCancel(modal)
-  }
 }

@@ -44,7 +44,7 @@ test('a payment adds to what came in while its dialog was open, and the history 
   await backend.sql(`select wf.record_payment($1, 30, 'Credit card')`, [id])
   await page.fill('#dlg-amount', '0')
   await press('Save payment')
-  expect(await page.locator('.dlg-scrim .msg').innerText()).toBe('Enter an amount greater than 0.')
+  expect(await page.locator('.dlg .msg').innerText()).toBe('Enter an amount greater than 0.')
   await page.fill('#dlg-amount', '70')
   await press('Save payment')
   await page.locator('#invoices-body .pill.paid').waitFor()

@@ -1,0 +1,28 @@
+/**
+ * Shows that a button is at work until `work` has ended, however it ends. Its text stays readable, or says what
+ * happens meanwhile; pressing it again does nothing.
+ *
+ *   button.addEventListener('click', () => busy(button, save, 'Saving…'))
+ */
+export async function busy<Result>(
+  button: HTMLElement | null | undefined,
+  work: () => Result | Promise<Result>,
+  meanwhile?: string,
+): Promise<Result | undefined> {
+  if (!button) return work()
+  if (isBusy(button)) return undefined
+  const label = [...button.childNodes]
+  button.setAttribute('aria-busy', 'true')
+  if (meanwhile) button.textContent = meanwhile
+  try {
+    return await work()
+  } finally {
+    button.removeAttribute('aria-busy')
+    // Unless it says something else by now.
+    if (meanwhile && button.textContent === meanwhile) button.replaceChildren(...label)
+  }
+}
+
+export function isBusy(button: HTMLElement): boolean {
+  return button.getAttribute('aria-busy') === 'true'
+}

@@ -1,0 +1,92 @@
+import { html, type Markup } from './html'
+import { WF } from './namespace'
+import { dataAddress } from './picture'
+
+type Choice = string | number | { value: string | number | null; label: string }
+
+export interface Field {
+  name: string
+  label?: string
+  /** checkbox, select, textarea, custpicker, photo, or any kind of single-line input; text unless given. */
+  type?: string
+  value?: unknown
+  placeholder?: string
+  hint?: string
+  step?: string | number
+  options?: Choice[]
+  required?: boolean
+  /** For the customer picker: whose customers it offers, and who hears of the choice. */
+  owner?: string
+  onSelect?: (customer: any) => void
+}
+
+export function fieldMarkup(field: Field): Markup {
+  const { name, type = 'text', value, placeholder, step, options = [], required } = field
+  const id = `dlg-${name}`
+  const hint = field.hint ? html` <small>${field.hint}</small>` : ''
+  const label = html`<label for="${id}" class="${required && 'req'}">${field.label || name}${hint}</label>`
+  const text = value == null ? '' : String(value)
+  if (type === 'checkbox') {
+    const ticked = value && value !== '0' ? html` checked` : ''
+    return html`<label class="tick"><input type="checkbox" id="${id}"${ticked}> <span class="${required && 'req'}">${field.label || name}${hint}</span></label>`
+  }
+  if (type === 'select') {
+    const choices = options.map((option) => {
+      const choice = typeof option === 'object' ? option : { value: option, label: String(option) }
+      const chosen = String(choice.value ?? '') === text ? html` selected` : ''
+      return html`<option value="${choice.value}"${chosen}>${choice.label}</option>`
+    })
+    return html`<div class="field">${label}<select id="${id}">${choices}</select></div>`
+  }
+  if (type === 'textarea') {
+    return html`<div class="field">${label}<textarea id="${id}" rows="3" placeholder="${placeholder}">${text}</textarea></div>`
+  }
+  if (type === 'photo') {
+    return html`<div class="field">${label}<input type="file" id="${id}" accept="image/*" capture="environment">
+      <img class="dlg-photo" alt="" hidden></div>`
+  }
+  const picker = type === 'custpicker'
+  const hintInside = placeholder ?? (picker ? 'Search a client or add new…' : '')
+  return html`<div class="field">${label}<input type="${picker ? 'text' : type}" id="${id}" value="${text}"
+    placeholder="${hintInside}"${step == null ? '' : html` step="${step}"`}${picker ? html` autocomplete="off"` : ''}></div>`
+}
+
+export function enteredIn(field: Field, control: HTMLInputElement | null): string | boolean {
+  return field.type === 'checkbox' ? Boolean(control?.checked) : (control?.value ?? '')
+}
+
+export function wirePhoto(input: HTMLInputElement, name: string, photos: Map<string, Promise<string>>): void {
+  input.addEventListener('change', async () => {
+    const file = input.files?.[0]
+    const reading = file ? readPhoto(file) : Promise.resolve('')
+    photos.set(name, reading)
+    const preview = input.nextElementSibling as HTMLImageElement
+    const picture = await reading
+    preview.hidden = !picture
+    if (picture) preview.src = picture
+  })
+}
+
+async function readPhoto(file: File): Promise<string> {
+  try {
+    const { downscalePhoto } = WF
+    return downscalePhoto ? await downscalePhoto(file) : await dataAddress(file)
+  } catch {
+    return ''
+  }
+}
+
+export function mountHelpers(fields: Field[], controlOf: (field: Field) => HTMLElement | null): void {
+  const { mountCustomerPicker, _attachVoice } = WF
+  for (const field of fields) {
+    const control = controlOf(field)
+    try {
+      if (control instanceof HTMLTextAreaElement) _attachVoice?.(control)
+      else if (field.type === 'custpicker') {
+        mountCustomerPicker?.(control as HTMLInputElement, { owner: field.owner, onSelect: field.onSelect })
+      }
+    } catch {
+      // The field works without its helper.
+    }
+  }
+}
