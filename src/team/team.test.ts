@@ -175,7 +175,7 @@ test('people come with and without the app, step back and return', async () => {
   await page.getByText('Pay rate must be a positive number.').waitFor()
   await page.fill('#dlg-rate', '')
   await page.click('.dlg-ok')
-  await page.locator('.dlg').waitFor({ state: 'detached' })
+  await page.locator('dialog[open]').waitFor({ state: 'detached' })
   await page.getByText('Ada Moss added ✓').waitFor()
   await page.click('#view-team-workers .cat-back')
   await rows('Ada Moss').getByText('Actions').click()

@@ -10,6 +10,7 @@ import { toast } from '../../core/toast'
 import { duplicateInvoice } from './duplicate'
 import type { Invoice, WholeInvoice } from './invoice'
 import { render } from './list'
+import { called } from './naming'
 import { recordPayment } from './payments'
 import { wholeInvoice } from './reading'
 import { remind } from './reminders'
@@ -80,11 +81,11 @@ async function markPaid({ id, owner, customer_name, payment_method }: WholeInvoi
   return true
 }
 
-async function markUnpaid({ id, number }: WholeInvoice): Promise<boolean> {
-  const title = `Mark invoice ${number ?? ''} unpaid?`
+async function markUnpaid(invoice: WholeInvoice): Promise<boolean> {
+  const title = `Mark ${called(invoice)} unpaid?`
   const note = 'Payments in its history stay, and count towards what is left to pay.'
-  if (!(await openDialog({ title, note, okText: 'Continue' }))) return false
-  const { data: status, error } = await supa.rpc('mark_invoice_unpaid', { p_invoice: id })
+  if (!(await openDialog({ title, note, okText: 'Mark unpaid' }))) return false
+  const { data: status, error } = await supa.rpc('mark_invoice_unpaid', { p_invoice: invoice.id })
   if (error) throw error
   if (status === 'paid') {
     toast('The invoice stays paid: its payments cover it. If one never came, open the invoice and remove it there.')
@@ -92,8 +93,11 @@ async function markUnpaid({ id, number }: WholeInvoice): Promise<boolean> {
   return true
 }
 
-async function deleteInvoice({ id, number }: WholeInvoice): Promise<boolean> {
-  if (!(await openDialog({ title: `Delete invoice ${number ?? ''}?`, okText: 'Delete' }))) return false
-  await hasChanged(supa.from('invoices').delete().eq('id', id).select('id'))
+/** False when the person thinks better of it. */
+export async function deleteInvoice(invoice: WholeInvoice): Promise<boolean> {
+  const title = `Delete ${called(invoice)}?`
+  const note = "This can't be undone — any recorded payments are removed with it."
+  if (!(await openDialog({ title, note, okText: 'Delete invoice', danger: true }))) return false
+  await hasChanged(supa.from('invoices').delete().eq('id', invoice.id).select('id'))
   return true
 }

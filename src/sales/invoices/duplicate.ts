@@ -7,14 +7,15 @@ import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
 import { dueDate } from './builder/due-date'
 import type { WholeInvoice } from './invoice'
+import { called } from './naming'
 
 /** Copies that are not known to be stored, by what they are copied from. Tried again, each keeps its number. */
 const begun = new Map<string, { id: string; number: string }>()
 
 /** Writes the same invoice again as a new draft. */
 export async function duplicateInvoice(invoice: WholeInvoice): Promise<void> {
-  const title = `Duplicate invoice ${invoice.number ?? ''} as a new draft?`
-  if (!(await openDialog({ title, okText: 'Continue' }))) return
+  const title = `Copy ${called(invoice)} as a new draft?`
+  if (!(await openDialog({ title, okText: 'Copy invoice' }))) return
   const copy = begun.get(invoice.id) ?? { id: uuid(), number: await takeInvoiceNumber(invoice.owner) }
   begun.set(invoice.id, copy)
   const { error } = await saveNew('invoices', { ...copied(invoice), ...copy })

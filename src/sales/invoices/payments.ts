@@ -8,6 +8,7 @@ import { invMoney, today10 } from '../../core/format'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import type { Invoice } from './invoice'
+import { called } from './naming'
 
 export type Payment = Database['public']['Tables']['invoice_payments']['Row']
 
@@ -25,7 +26,7 @@ export async function recordPayment(invoice: Invoice): Promise<boolean> {
   const balance = balanceOf(invoice)
   const entered = await askPayment({
     title: '💵 Record payment',
-    note: `${[invoice.number, invoice.customer_name].filter(Boolean).join(' · ')} — Balance due ${invMoney(balance)}`,
+    note: `${[invoice.number, invoice.customer_name].filter(Boolean).join(' · ')}\nBalance due ${invMoney(balance)}`,
     okText: 'Save payment',
     amount: balance,
   })
@@ -74,8 +75,9 @@ export async function editPayment(invoice: Invoice, payment: Payment): Promise<b
 
 export async function deletePayment(invoice: Invoice, payment: Payment): Promise<boolean> {
   const amount = invMoney(payment.amount)
-  const title = `Delete this ${amount} payment?\nThe invoice balance goes back up by that amount.`
-  if (!(await openDialog({ title, okText: 'Delete' }))) return false
+  const title = `Delete the ${amount} payment on ${called(invoice)}?`
+  const note = 'The invoice balance goes back up by that amount.'
+  if (!(await openDialog({ title, note, okText: 'Delete payment', danger: true }))) return false
   const { error } = await supa.rpc('remove_invoice_payment', { p_payment: payment.id })
   if (error) {
     toast(`Couldn't delete the payment: ${explain(error.message)}`)

@@ -1,14 +1,14 @@
 import { effStatus } from '../../business/owed'
-import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup, safe } from '../../core/html'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
+import { deleteInvoice } from './actions'
 import { paymentHistory } from './history'
 import type { Invoice, WholeInvoice } from './invoice'
 import { render } from './list'
+import { called } from './naming'
 import { showForm, showList, showPreviewPane } from './pane'
 import { recordPayment } from './payments'
 import { wholeInvoice } from './reading'
@@ -32,8 +32,8 @@ export async function editInvoice(id: string, warning: string): Promise<void> {
   const invoice = await open(id)
   if (!invoice) return
   const sent = invoice.status && invoice.status !== 'draft'
-  const title = 'This invoice was already sent to the client.'
-  if (sent && !(await openDialog({ title, note: warning, okText: 'Continue' }))) return
+  const title = `Edit ${called(invoice)}? It was already sent to the client.`
+  if (sent && !(await openDialog({ title, note: warning, okText: 'Edit invoice' }))) return
   showForm(invoice)
 }
 
@@ -67,7 +67,7 @@ const ACTIONS: Record<string, (id: string) => unknown> = {
   edit: (id) =>
     editInvoice(
       id,
-      'Editing it here changes your copy — it may no longer match the invoice they received. Its status and any recorded payments are kept. Continue?',
+      'Editing it here changes your copy — it may no longer match the invoice they received. Its status and any recorded payments are kept.',
     ),
   send: async (id) => {
     const invoice = await open(id)
@@ -84,10 +84,8 @@ const ACTIONS: Record<string, (id: string) => unknown> = {
     render()
   },
   delete: async (id) => {
-    const title = 'Delete this invoice permanently?'
-    const note = "This can't be undone — any recorded payments are removed with it."
-    if (!(await openDialog({ title, note, okText: 'Delete' }))) return
-    if (!(await hasChanged(supa.from('invoices').delete().eq('id', id).select('id')))) return
+    const invoice = await open(id)
+    if (!invoice || !(await deleteInvoice(invoice))) return
     showList()
     render()
   },

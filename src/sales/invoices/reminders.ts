@@ -59,7 +59,7 @@ export async function remindAllOverdue(invoices: Invoice[]): Promise<boolean> {
   if (!rows.length) return false
   const customers = rows.length === 1 ? 'customer' : 'customers'
   const title = `Email a payment reminder to ${rows.length} overdue ${customers}?`
-  if (!(await openDialog({ title, okText: 'Continue' }))) return false
+  if (!(await openDialog({ title, okText: 'Send reminders' }))) return false
   const button = $('inv-remind-all')?.querySelector('button')
   if (button) {
     button.disabled = true

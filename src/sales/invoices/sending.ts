@@ -4,17 +4,19 @@ import { openDialog } from '../../core/dialog'
 import { hasChanged } from '../../core/has-changed'
 import type { Invoice } from './invoice'
 import { render } from './list'
+import { called } from './naming'
 
 /** Makes a draft an invoice that is waiting to be paid. False when nothing was changed. */
 export async function markSent(invoice: Invoice): Promise<boolean> {
-  const title = `Mark invoice ${invoice.number ?? ''} as sent? You can record payments once it's sent.`
-  if (!(await openDialog({ title, okText: 'Continue' }))) return false
+  const title = `Mark ${called(invoice)} as sent?`
+  const note = "You can record payments once it's sent."
+  if (!(await openDialog({ title, note, okText: 'Mark sent' }))) return false
   // Somebody else may have sent it by now, and the customer paid.
   const draft = supa.from('invoices').update({ status: 'unpaid' }).eq('id', invoice.id).eq('status', 'draft')
   if (!(await hasChanged(draft.select('id')))) return false
   await render()
   const next = 'Sent ✓ — open the share link to send it to your customer now?'
-  if (await openDialog({ title: next, okText: 'Continue' })) shareInvoice(invoice)
+  if (await openDialog({ title: next, okText: 'Open share link', cancelText: 'Not now' })) shareInvoice(invoice)
   return true
 }
 

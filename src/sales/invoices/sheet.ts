@@ -25,6 +25,6 @@ export function openInvoiceSheet(invoice: Invoice): void {
 function run(action: string, invoice: Invoice): unknown {
   if (action === 'view') return showPreview(invoice.id)
   if (action !== 'edit') return invRowAction(action, invoice)
-  const warning = 'Editing changes your copy — its status and recorded payments are kept. Continue?'
+  const warning = 'Editing changes your copy — its status and recorded payments are kept.'
   return editInvoice(invoice.id, warning)
 }
