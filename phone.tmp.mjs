@@ -1,5 +1,6 @@
 import { chromium } from 'playwright-core'
 import { findChromium } from '/work/wt/hours/scripts/tools.mjs'
+
 const base = process.argv[2]
 const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true, locale: 'en-CA' }
@@ -21,7 +22,16 @@ const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch:
   page.on('framenavigated', () => visits++)
   await page.goto(`${base}/app/worker.html`).catch((e) => console.log(e.message.slice(0, 80)))
   await page.waitForTimeout(6000)
-  console.log('signed out without signal: navigations', visits, page.url(), (await page.locator('h1').first().innerText().catch(() => '?')))
+  console.log(
+    'signed out without signal: navigations',
+    visits,
+    page.url(),
+    await page
+      .locator('h1')
+      .first()
+      .innerText()
+      .catch(() => '?'),
+  )
   await page.screenshot({ path: process.argv[3] }).catch(() => {})
   await context.close()
 }

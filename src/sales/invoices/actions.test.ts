@@ -51,6 +51,13 @@ test('a payment adds to what came in while its dialog was open, and the history 
   expect(await stateOf(id)).toMatchObject({ paid: 100, status: 'paid', payment_method: 'E-transfer', receipts: 1 })
 
   await act('PART-1', 'View')
+  await page.locator('#inv-detail [data-do=receipt]').click()
+  const link = await page.locator('#share-modal input[readonly]').first().inputValue()
+  const customer = await page.context().newPage()
+  await customer.goto(link)
+  await customer.getByText('#RCPT-PART-1').waitFor()
+  await customer.close()
+  await page.keyboard.press('Escape')
   const payments = page.locator('#inv-detail li')
   await payments.first().waitFor()
   expect(await payments.allInnerTexts()).toEqual([expect.stringContaining('$30.00'), expect.stringContaining('$70.00')])

@@ -1,4 +1,6 @@
 import { effStatus } from '../../business/owed'
+import { openShare } from '../../business/share/share'
+import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { draw, html, type Markup, safe } from '../../core/html'
 import { $ } from '../../core/page'
@@ -58,6 +60,7 @@ function actionBar(invoice: Invoice): Markup {
         : html`<button type="button" class="btn quiet" data-do="share"><i data-ic=link></i>Share</button>`
     }
     ${!draft && status !== 'paid' && html`<button type="button" class="btn" data-do="pay"><i data-ic=money></i>Record payment</button>`}
+    ${status === 'paid' && html`<button type="button" class="btn quiet" data-do="receipt"><i data-ic=doc></i>Receipt</button>`}
     <button type="button" class="btn danger end" data-do="delete"><i data-ic=trash></i>Delete</button>
   </div>`
 }
@@ -76,6 +79,13 @@ const ACTIONS: Record<string, (id: string) => unknown> = {
   share: async (id) => {
     const invoice = await open(id)
     if (invoice) shareInvoice(invoice)
+  },
+  receipt: async (id) => {
+    const receipts = supa.from('sales_receipts').select('id, number, customer_name').eq('source_invoice_id', id)
+    const { data, error } = await receipts.maybeSingle()
+    if (error) return toast('The receipt could not be opened. Check your connection, then try again.')
+    if (!data) return toast('This invoice has no receipt.')
+    openShare('receipt', data.id, data.number, data.customer_name)
   },
   pay: async (id) => {
     const invoice = await open(id)
