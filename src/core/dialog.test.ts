@@ -123,7 +123,7 @@ test('a form that saves keeps what was typed until that has worked, and saves on
       return sent.length === 1 && 'That name is taken.'
     }
     Object.assign(window, { sent })
-    openDialog({ title: 'New client', fields, save }).then((answer) => Object.assign(window, { answer }))
+    openDialog({ title: 'New client', fields, save }).then((answer: unknown) => Object.assign(window, { answer }))
   })
   const goOn = () => page.evaluate(() => (window as any).go())
   const message = () => page.textContent('.dlg .msg')
