@@ -1,6 +1,7 @@
 import { resolve } from 'node:path'
 import { hashPassword } from './auth/passwords'
 import type { Database } from './database'
+import { describeServices } from './providers/services'
 import { plantDemo } from './seed/demo'
 import { networkAddresses } from './sender'
 import { startServer } from './server'
@@ -18,7 +19,9 @@ async function start(): Promise<void> {
   })
   // A fault that no request and no feed has caught is written down; everybody else's work goes on.
   for (const fault of ['uncaughtException', 'unhandledRejection']) process.on(fault, (error) => console.error(error))
-  console.log([`Wrenfold is ready: ${server.url}/app/`, ...forOthers(settings, server.url), ...signIns].join('\n'))
+  const services = server.context ? await describeServices(server.context) : []
+  const lines = [...forOthers(settings, server.url), ...services, ...signIns]
+  console.log([`Wrenfold is ready: ${server.url}/app/`, ...lines].join('\n'))
 
   let closing = false
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {

@@ -1,22 +1,43 @@
 import { spend } from '../limits'
-import { type DraftTask, draftText, readBill } from '../providers/ai'
-import { Failure, personOf, type ServerFunction } from './function'
+import { draftText, isDraftTask, readBill } from '../providers/ai'
+import { NotSent } from '../providers/carrier'
+import { Failure, type FunctionCall, personOf, type ServerFunction } from './function'
 
-const DRAFTS: DraftTask[] = ['draft_pro', 'draft_flha', 'draft_daily_log', 'draft_change_order']
 const LONGEST_INPUT = 10_000
 
 /** Turns rough words into a clean text, or a photographed bill into its figures. It writes nothing. */
 export const aiAssist: ServerFunction = async (call) => {
   const { task, input, image } = call.body
+  await limitQuestions(call)
+  if (task === 'extract_invoice') return { ok: true, ...(await inWords(readBill(call.context, photoIn(image)))) }
+  return draft(call, task, input)
+}
+
+/** Tidies up the note of a crew member for the customer. */
+export const aiPolish: ServerFunction = async (call) => {
+  await limitQuestions(call)
+  return draft(call, call.body.kind, call.body.text)
+}
+
+async function limitQuestions(call: FunctionCall): Promise<void> {
   const person = await personOf(call)
   if (spend(call.context, [{ key: `ai of ${person.id}`, most: 120, seconds: 3600 }]) > 0) {
     throw new Failure('That was a lot in one hour. Wait a while, then try again.')
   }
-  if (task === 'extract_invoice') return { ok: true, ...(await readBill(photoIn(image))) }
-  if (!DRAFTS.includes(task as DraftTask)) throw new Failure('This kind of text can’t be drafted.')
+}
+
+async function draft({ context }: FunctionCall, task: unknown, input: unknown) {
+  if (!isDraftTask(task)) throw new Failure('This kind of text can’t be drafted.')
   if (typeof input !== 'string' || !input.trim()) throw new Failure('There are no words to start from.')
   if (input.length > LONGEST_INPUT) throw new Failure('The text is too long to draft at once.')
-  return { ok: true, ...(await draftText(task as DraftTask, input.trim())) }
+  return { ok: true, ...(await inWords(draftText(context, task, input.trim()))) }
+}
+
+/** Why there is no answer is for the page to say. */
+function inWords<T>(answer: Promise<T>): Promise<T> {
+  return answer.catch((error) => {
+    throw error instanceof NotSent ? new Failure(error.message) : error
+  })
 }
 
 function photoIn(image: unknown): Buffer {

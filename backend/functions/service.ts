@@ -1,7 +1,7 @@
 import type { Service } from '../context'
 import { json, readBody } from '../http'
 import { adminSetSecret } from './admin-set-secret'
-import { aiAssist } from './ai-assist'
+import { aiAssist, aiPolish } from './ai-assist'
 import { confirmCheckout } from './confirm-checkout'
 import { createCheckout } from './create-checkout'
 import { Failure, type ServerFunction } from './function'
@@ -16,6 +16,7 @@ import { textReports } from './text-reports'
 const FUNCTIONS: Record<string, ServerFunction> = {
   'admin-set-secret': adminSetSecret,
   'ai-assist': aiAssist,
+  'ai-polish': aiPolish,
   'confirm-checkout': confirmCheckout,
   'create-checkout': createCheckout,
   'integrations-status': integrationsStatus,
