@@ -52,9 +52,10 @@ test('a payment adds to what came in while its dialog was open, and the history 
 
   await act('PART-1', 'View')
   await page.locator('#inv-detail [data-do=receipt]').click()
-  const link = await page.locator('#share-modal input[readonly]').first().inputValue()
+  const link = () => page.locator('#share-modal input[readonly]').first().inputValue()
+  await expect.poll(link).toContain('?t=')
   const customer = await page.context().newPage()
-  await customer.goto(link)
+  await customer.goto(await link())
   await customer.getByText('#RCPT-PART-1').waitFor()
   await customer.close()
   await page.keyboard.press('Escape')
