@@ -15,15 +15,17 @@ export interface Line {
   onWrite?: (row: any) => Promise<boolean> | boolean
 }
 
-/** A backend whose pages reach it over a line that tests can listen to, cut and mend. */
+/** A backend whose pages reach it over a line that tests can listen to, cut and mend. The pages themselves always arrive. */
 export async function lineForTest(environment?: Record<string, string>): Promise<Line> {
   const writes: { table: string; row: any }[] = []
   let isCut = false
+  let direct = ''
   const server = createServer(async (message, to) => {
     try {
-      if (isCut) return message.socket.destroy()
-      const request = toRequest(message, line.backend.url)
+      const request = toRequest(message, direct)
       const { pathname } = new URL(request.url)
+      const isPage = pathname.startsWith('/app/')
+      if (isCut && !isPage) return message.socket.destroy()
       const body = request.body ? await readBody(request, 50_000_000) : undefined
       let lost = false
       if (request.method === 'POST' && /^\/rest\/v1\/\w+$/.test(pathname)) {
@@ -33,8 +35,13 @@ export async function lineForTest(environment?: Record<string, string>): Promise
       }
       const headers = new Headers(request.headers)
       for (const name of ['host', 'connection', 'content-length', 'transfer-encoding']) headers.delete(name)
-      const answer = await fetch(request.url, { method: request.method, headers, body: body as BodyInit })
-      if (lost || isCut) return message.socket.destroy()
+      const answer = await fetch(request.url, {
+        method: request.method,
+        headers,
+        body: body as BodyInit,
+        redirect: 'manual',
+      })
+      if (lost || (isCut && !isPage)) return message.socket.destroy()
       const content = await answer.arrayBuffer()
       const kept = new Headers(answer.headers)
       for (const name of ['connection', 'content-encoding', 'content-length', 'transfer-encoding']) kept.delete(name)
@@ -49,8 +56,10 @@ export async function lineForTest(environment?: Record<string, string>): Promise
     server.close()
   })
   const origin = `http://localhost:${(server.address() as AddressInfo).port}`
+  const backend = await backendForTest({ ...environment, WRENFOLD_ORIGIN: origin })
+  direct = backend.url
   const line: Line = {
-    backend: await backendForTest({ ...environment, WRENFOLD_ORIGIN: origin }),
+    backend: { ...backend, url: origin },
     written: (table) => writes.filter((write) => write.table === table).map(({ row }) => row),
     cut() {
       isCut = true

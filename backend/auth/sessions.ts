@@ -12,8 +12,8 @@ const GRACE = '10 seconds'
 export interface Session {
   access_token: string
   token_type: 'bearer'
+  /** In seconds. The moment is left to the device: its clock may be hours off. */
   expires_in: number
-  expires_at: number
   refresh_token: string
   user: Record<string, unknown>
 }
@@ -86,7 +86,6 @@ function describeSession(context: Context, user: User, id: string, generation: n
     access_token: makeToken(claims, context.secret),
     token_type: 'bearer',
     expires_in: LIFETIME,
-    expires_at: claims.exp,
     refresh_token: `${id}.${generation}.${signatureOf(context, id, generation)}`,
     user: describeUser(user),
   }

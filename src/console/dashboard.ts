@@ -66,6 +66,7 @@ export async function initDashboard(): Promise<void> {
     await open(person, place, place.business === likely ? early : await readSettings(place.business))
   } catch (error) {
     console.warn(error)
+    if (await hasEnded()) return leaveFor('index')
     showInstead(
       'Your account could not be loaded',
       'Nothing is lost. Check your connection, then try again.',
@@ -111,6 +112,14 @@ async function signedIn(): Promise<User | undefined> {
   // Without a connection an old session can't be renewed, but it isn't over.
   if (error?.name === 'AuthRetryableFetchError') throw error
   return data.session?.user
+}
+
+/** Whether the session was ended from elsewhere, by a new password for instance. Only the backend itself can say so. */
+async function hasEnded(): Promise<boolean> {
+  const { error } = await inTime(supa.auth.getUser()).catch(() => ({ error: null }))
+  if (![401, 403].includes(error?.status ?? 0) && error?.name !== 'AuthSessionMissingError') return false
+  await supa.auth.signOut({ scope: 'local' })
+  return true
 }
 
 async function logOut(): Promise<void> {

@@ -2,6 +2,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { recallData } from './memory'
 import { guardMoneyWrites } from './money-guard'
 import { $, say } from './page'
+import { renewing } from './renewal'
 import type { Database } from './tables'
 import { toast } from './toast'
 
@@ -59,9 +60,10 @@ export function actingFor(query: string): string | null {
 function connect(): Client | null {
   if (!configured) return null
   const business = actingFor(window.location.search)
+  const send = renewing(() => client.auth)
   const client: Client = createClient<Database>(configuration.SUPABASE_URL!, configuration.SUPABASE_ANON_KEY!, {
     global: {
-      fetch: (input, init) => askAsPerson(client, input, init),
+      fetch: (input, init) => askAsPerson(client, send, input, init),
       ...(business && { headers: { 'x-wf-as': business } }),
     },
   })
@@ -76,10 +78,15 @@ function connect(): Client | null {
  * To a stranger the backend answers that there is nothing. A page that somebody works on must never take that for an
  * answer about their business: once their session is over, its requests fail.
  */
-async function askAsPerson(client: Client, input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+async function askAsPerson(
+  client: Client,
+  send: typeof fetch,
+  input: RequestInfo | URL,
+  init?: RequestInit,
+): Promise<Response> {
   const address = input instanceof Request ? input.url : String(input)
   const asStranger = new Headers(init?.headers).get('Authorization') === `Bearer ${configuration.SUPABASE_ANON_KEY}`
-  if (!hadPerson || !asStranger || address.includes('/auth/v1/')) return fetch(input, init)
+  if (!hadPerson || !asStranger || address.includes('/auth/v1/')) return send(input, init)
   // A session that only couldn't be renewed is a matter of the connection.
   if (isHeld(client)) throw new TypeError('Failed to fetch: the session could not be renewed')
   const message =

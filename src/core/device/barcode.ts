@@ -38,7 +38,9 @@ export async function scanBarcode(): Promise<string | null> {
 async function typeCode(): Promise<string | null> {
   const entered = await openDialog({
     title: 'Enter code',
-    note: "Live scanning isn't supported on this device. Type or paste the barcode.",
+    note: window.isSecureContext
+      ? "Live scanning isn't supported on this device. Type or paste the barcode."
+      : 'Browsers open the camera only on https addresses, and this page came over http. Type or paste the barcode.',
     fields: [{ name: 'code', label: 'Barcode / code', type: 'text', required: true }],
     okText: 'Use code',
   })

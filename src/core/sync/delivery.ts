@@ -8,7 +8,6 @@ export type Outcome = { sent: true } | { refused: Failure } | { waits: Failure }
 
 /** A connection that accepts a request and never answers counts as none. */
 const PATIENCE = 120_000
-const RENEWAL_PAUSE = 60_000
 /** The status of an answer to somebody whom the backend doesn't know. */
 const UNKNOWN = 401
 const NO_RIGHT = '42501'
@@ -44,15 +43,11 @@ export async function deliver(id: string, row: string): Promise<Outcome> {
 export async function send(write: NewWrite): Promise<Failure | null> {
   const signal = AbortSignal.timeout(PATIENCE)
   try {
-    let answer = await upsert(write, signal)
+    const { error, status } = await upsert(write, signal)
     // What a stranger may not write is no refusal of what this person wrote.
-    if (answer.status === UNKNOWN) {
-      if (!(await renewSession(signal))) return NOT_SIGNED_IN
-      answer = await upsert(write, signal)
-      if (answer.status === UNKNOWN) return NOT_SIGNED_IN
-    }
-    const isBarred = answer.error?.code === NO_RIGHT && (await isSwitchedOff(write.user, signal))
-    return isBarred ? SWITCHED_OFF : answer.error
+    if (status === UNKNOWN) return NOT_SIGNED_IN
+    const isBarred = error?.code === NO_RIGHT && (await isSwitchedOff(write.user, signal))
+    return isBarred ? SWITCHED_OFF : error
   } catch (error) {
     return { message: String(error) }
   }
@@ -80,16 +75,6 @@ async function isSwitchedOff(person: string | undefined, signal: AbortSignal): P
     .abortSignal(signal)
     .maybeSingle()
   return Boolean(error) || data?.active === false
-}
-
-let renewed = Number.NEGATIVE_INFINITY
-
-/** A session can run out long before it does by the phone's clock, which somebody may have set back. */
-async function renewSession(signal: AbortSignal): Promise<boolean> {
-  // Hundreds of writes may wait for the same answer.
-  if (performance.now() - renewed < RENEWAL_PAUSE) return false
-  renewed = performance.now()
-  return Boolean(await Promise.race([supa.auth.refreshSession(), aborted(signal)]))
 }
 
 async function tokenOf(person: string): Promise<string | null> {

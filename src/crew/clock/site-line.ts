@@ -49,7 +49,7 @@ async function showDistance(line: string, job: string | null, texts: Texts, want
   const position = await getLoc()
   // Meanwhile another job may have been chosen, or the shift may have begun.
   if (!wanted()) return crew.openEntry ? show(html``) : undefined
-  if (!position) return show(grey(texts.noPosition))
+  if (!position) return show(grey(window.isSecureContext ? texts.noPosition : "No location over http — can't check"))
   const { distance, offSite } = checkSite(site, position, crew.geoRadius)
   if (distance === null) return show(html``)
   const text = distanceText(distance)

@@ -1,5 +1,6 @@
 import { applyBranding } from '../../business/branding'
 import { supa } from '../../core/client'
+import { tab } from '../../core/memory'
 import { portal } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { brokenLink, describe, on } from './form'
@@ -21,30 +22,46 @@ const RETURN_PAGES = new Map([
   ['deliveries', 'deliveries-app'],
 ])
 
+const ADVICE = 'Go back to sign in and ask for a new one.'
+const NO_LINK = `A new password can only be chosen from the link in your email. ${ADVICE}`
 const LINE = 'reset-msg'
+/** In this tab's memory: whose link led here. Reloading the page takes the link out of the address. */
+const OPENED_FOR = 'wf_reset_for'
 
 /** Where the mailed link lands: a new password, then back to the sign-in page it was asked from. */
 export async function initReset(): Promise<void> {
   applyBranding()
   if (!supa) return say(LINE, 'Portal not connected.', 'err')
   const page = RETURN_PAGES.get(new URLSearchParams(window.location.search).get('role') ?? '') ?? 'index'
-  const broken = brokenLink('Go back to sign in and ask for a new one.')
-  if (broken) say(LINE, broken, 'err')
-  else nameAccount()
-  on('reset-form', 'submit', (event) => {
+  const linked = new URLSearchParams(window.location.hash.slice(1)).get('access_token')
+  const broken = brokenLink(ADVICE)
+  if (broken) tab.forget(OPENED_FOR)
+  const ready = nameAccount(linked).then((named) => {
+    if (!named) say(LINE, broken ?? NO_LINK, 'err')
+  })
+  on('reset-form', 'submit', async (event) => {
     event.preventDefault()
-    // Without the link's own session the change would hit whoever else is signed in on this device.
-    if (broken) say(LINE, broken, 'err')
-    else change(page)
+    await ready
+    if (await isOpenedFor()) change(page)
+    else say(LINE, broken ?? NO_LINK, 'err')
   })
 }
 
 portal.initReset = initReset
 
-/** Password managers then know which of their entries changes. */
-async function nameAccount(): Promise<void> {
-  const { data } = await supa.auth.getSession()
-  $<HTMLInputElement>('account')!.value = data.session?.user.email ?? ''
+/** Password managers then know which of their entries changes. Answers false when no link has led here. */
+async function nameAccount(linked: string | null): Promise<boolean> {
+  const { session } = (await supa.auth.getSession()).data
+  if (linked && session?.access_token === linked) tab.keep(OPENED_FOR, session.user.id)
+  const opened = await isOpenedFor()
+  if (opened) $<HTMLInputElement>('account')!.value = session?.user.email ?? ''
+  return opened
+}
+
+/** Without the link's own session the change would hit whoever else is signed in on this device. */
+async function isOpenedFor(): Promise<boolean> {
+  const { session } = (await supa.auth.getSession()).data
+  return Boolean(session) && session!.user.id === tab.recall(OPENED_FOR)
 }
 
 async function change(returnPage: string): Promise<void> {
@@ -60,6 +77,7 @@ async function change(returnPage: string): Promise<void> {
     button.disabled = false
     return say(LINE, describe(error), 'err')
   }
+  tab.forget(OPENED_FOR)
   say(LINE, 'Password updated — redirecting to sign in…', 'ok')
   setTimeout(() => window.location.replace(`${returnPage}.html`), 1500)
 }

@@ -163,6 +163,9 @@ test('a forgotten password is reset by mail, and leads back to the page that ask
   await page.goto(link)
   await page.waitForURL('**/app/reset.html?role=worker**')
   await expectAccessible(page)
+  // The link is gone from the address by now, and still counts after a reload.
+  await expect.poll(() => page.getByLabel('New password').evaluate(() => window.location.hash)).toBe('')
+  await page.reload()
   await page.getByLabel('New password').fill('12345')
   await page.getByRole('button', { name: 'Update password' }).click()
   await page.getByText('Use at least 6 characters.').waitFor()
@@ -178,8 +181,12 @@ test('a forgotten password is reset by mail, and leads back to the page that ask
   // A used link changes nobody's password, whoever is signed in here.
   await page.goto(link)
   await page.getByText('Email link is invalid or has expired').waitFor()
-  await page.getByLabel('New password').fill('somebody-elses')
-  await page.getByRole('button', { name: 'Update password' }).click()
+  for (const said of ['Email link is invalid or has expired', 'only be chosen from the link in your email']) {
+    await page.getByLabel('New password').fill('somebody-elses')
+    await page.getByRole('button', { name: 'Update password' }).click()
+    await page.getByText(said).waitFor()
+    await page.reload()
+  }
   const other = await open('worker-login.html')
   await signIn(other, 'lead@demo.test', 'steel-toes')
   await other.waitForURL('**/app/worker.html')

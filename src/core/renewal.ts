@@ -1,0 +1,50 @@
+import type { SupabaseClient } from '@supabase/supabase-js'
+
+type Auth = SupabaseClient['auth']
+
+/** The status of an answer to a token that doesn't hold. */
+const UNKNOWN = 401
+/** Hundreds of writes may wait for the same answer. */
+const PAUSE = 60_000
+
+/**
+ * The pages' way to the backend. The client renews a session by the device's clock, which somebody may have set back:
+ * then the backend refuses the token first, and the request goes once more with a new one.
+ */
+export function renewing(auth: () => Auth): typeof fetch {
+  return async (input, init) => {
+    const answer = await fetch(input, init)
+    if (answer.status !== UNKNOWN || String(input).includes('/auth/v1/')) return answer
+    const headers = new Headers(init?.headers)
+    const refused = headers.get('authorization')?.replace('Bearer ', '') ?? ''
+    const token = await Promise.race([newToken(auth(), refused), aborted(init?.signal)])
+    if (!token) return answer
+    headers.set('authorization', `Bearer ${token}`)
+    return fetch(input, { ...init, headers })
+  }
+}
+
+let renewed = Number.NEGATIVE_INFINITY
+
+/** Another one for the same person. */
+async function newToken(auth: Auth, refused: string): Promise<string | null> {
+  const held = (await auth.getSession()).data.session
+  if (!held) return null
+  // Another request has renewed it by now, or somebody else has signed in.
+  if (held.access_token !== refused) return personIn(refused) === held.user.id ? held.access_token : null
+  if (performance.now() - renewed < PAUSE) return null
+  renewed = performance.now()
+  return (await auth.refreshSession()).data.session?.access_token ?? null
+}
+
+function personIn(token: string): string | null {
+  try {
+    return JSON.parse(atob(token.split('.')[1]!.replaceAll('-', '+').replaceAll('_', '/'))).sub ?? null
+  } catch {
+    return null
+  }
+}
+
+function aborted(signal?: AbortSignal | null): Promise<null> {
+  return new Promise((resolve) => signal?.addEventListener('abort', () => resolve(null)))
+}
