@@ -39,7 +39,11 @@ function made(content: Markup): HTMLDialogElement {
   const dialog = document.createElement('dialog')
   draw(dialog, content)
   document.body.append(dialog)
-  dialog.addEventListener('close', () => dialog.remove())
+  dialog.addEventListener('close', () => {
+    // Notices that came meanwhile stay on the page.
+    changeFront(dialog)
+    dialog.remove()
+  })
   return dialog
 }
 
