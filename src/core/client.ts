@@ -60,18 +60,21 @@ export function actingFor(query: string): string | null {
 function connect(): Client | null {
   if (!configured) return null
   const business = actingFor(window.location.search)
-  const send = renewing(() => client.auth)
-  const client: Client = createClient<Database>(configuration.SUPABASE_URL!, configuration.SUPABASE_ANON_KEY!, {
+  let client: Client | null = null
+  const send = renewing(() => client!.auth)
+  const made: Client = createClient<Database>(configuration.SUPABASE_URL!, configuration.SUPABASE_ANON_KEY!, {
     global: {
-      fetch: (input, init) => askAsPerson(client, send, input, init),
+      // Whoever comes by a link from a mail signs in while the client is still being made.
+      fetch: (input, init) => (client ? askAsPerson(client, send, input, init) : fetch(input, init)),
       ...(business && { headers: { 'x-wf-as': business } }),
     },
   })
-  hadPerson = isHeld(client)
-  client.auth.onAuthStateChange((_event, session) => {
+  client = made
+  hadPerson = isHeld(made)
+  made.auth.onAuthStateChange((_event, session) => {
     hadPerson ||= session !== null
   })
-  return client
+  return made
 }
 
 /**
