@@ -7,6 +7,9 @@ const HOUR = 3_600_000
 /** Hours after which a shift usually lacks its clock-out, so that somebody has to look at it. */
 export const LONG_SHIFT = 16
 
+/** Hours after which a shift that nobody ends ends by itself. */
+export const FORGOTTEN = 12
+
 export interface Break {
   start_time?: string | null
   end_time?: string | null
@@ -53,6 +56,11 @@ export function netHoursOf(shift: Shift, rule?: LunchRule | null): number {
 /** The same, or the hours so far while somebody is still on the clock. */
 export function hoursSoFar(shift: Shift, rule?: LunchRule | null, now = new Date()): number {
   return shift.clock_out ? netHoursOf(shift, rule) : hrs(shift.clock_in, now.toISOString())
+}
+
+/** Whether a shift ended because nobody had ended it: only its worker knows when that should have been. */
+export function endedItself({ clock_in, clock_out }: Shift): boolean {
+  return Math.abs(hrs(clock_in, clock_out) - FORGOTTEN) < 1 / 3600
 }
 
 function paidOf(gross: number, shift: Shift, rule?: LunchRule | null): number {

@@ -3,7 +3,7 @@ import { draw, html } from '../core/html'
 import { WF } from '../core/namespace'
 import { $ } from '../core/page'
 import { type RateCards, readRates } from './rates/cards'
-import { readTeam } from './reading'
+import { readTeam, rereadShift } from './reading'
 import { nobody, type Team } from './team'
 
 declare global {
@@ -29,6 +29,8 @@ export interface TeamView {
   wire?(): void
   /** Draws what the latest load read. */
   draw(): void
+  /** Draws what is new about one shift; without it all is drawn. */
+  renew?(shift: string): void
 }
 
 /** The business whose team the page shows. The operator opens one after another, so whoever acts asks here, then. */
@@ -65,12 +67,30 @@ export async function load(): Promise<void> {
 
 /** Draws every view from what the latest load read. */
 export function redraw(): void {
-  for (const view of views) {
-    try {
-      view.draw()
-    } catch (error) {
-      reportError(error)
-    }
+  for (const view of views) drawing(() => view.draw())
+}
+
+/** Shows a shift as it is stored after a change. There may be thousands of others, which nobody has to read again for it. */
+export async function renewShift(id: string): Promise<void> {
+  const { team } = manager
+  try {
+    await rereadShift(team, id)
+  } catch {
+    return load()
+  }
+  if (team !== manager.team) return
+  for (const view of views) if (view.renew) drawing(() => view.renew?.(id))
+  // What else shows hours stands in other views, and can wait until the press has been answered.
+  setTimeout(() => {
+    for (const view of views) if (!view.renew && team === manager.team) drawing(() => view.draw())
+  })
+}
+
+function drawing(draw: () => void): void {
+  try {
+    draw()
+  } catch (error) {
+    reportError(error)
   }
 }
 

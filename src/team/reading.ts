@@ -45,6 +45,24 @@ export async function readTeam(business: string): Promise<Team> {
   return team
 }
 
+/** What `list_time_entries` answers of each shift. */
+const SHIFT =
+  'id, worker, job_id, clock_in, clock_out, breaks, in_lat, in_lng, geo_flag, geo_distance, injured, hours_accurate, ' +
+  'breaks_taken, flagged_review, correction_notes, note, task_notes, worker_added, attested_at, unsigned_at, edited_at, ' +
+  'edited_by, approved, approved_by, approved_at'
+
+/** Reads one shift again into its place among the others. A deleted one leaves it. */
+export async function rereadShift(team: Team, id: string): Promise<void> {
+  const { data, error } = await supa.from('time_entries').select(SHIFT).eq('id', id).maybeSingle()
+  if (error) throw new Error(error.message)
+  const others = team.allTes.filter((shift) => shift.id !== id)
+  const shift = data as unknown as Shift | null
+  const older = shift ? others.findIndex(({ clock_in }) => Date.parse(clock_in) < Date.parse(shift.clock_in)) : -1
+  if (shift) others.splice(older < 0 ? others.length : older, 0, shift)
+  team.allTes = others
+  if (shift) await nameOthers({ ...team, allTes: [shift], pays: [] })
+}
+
 /** A list that is too long for a page, in one answer. */
 async function readWhole<Row>(
   procedure: 'list_time_entries' | 'list_worker_payments',

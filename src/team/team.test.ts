@@ -59,8 +59,13 @@ test('the office approves shifts one by one, a long one with a reason, and never
   await page.getByText('Reason for approving a 17.0-hour shift is required.').waitFor()
   expect(await shift(long)).toMatchObject({ approved: false })
   await page.fill('#dlg-reason', ' night pour ')
+  // Of thousands of shifts one has changed.
+  await page.route('**/rpc/list_time_entries', (route) => route.abort())
   await page.click('text=Approve anyway')
-  await page.locator('#te-roster').waitFor()
+  await page
+    .locator('#time-list tr', { hasText: '✔ Approved 17.0h shift — night pour' })
+    .getByText('by Maren Holt')
+    .waitFor()
   expect(await shift(long)).toMatchObject({
     approved: true,
     approved_by: firm,
@@ -78,7 +83,7 @@ test('a correction answers what the worker asked for and keeps the job', async (
   await page.fill('#dlg-out', (await page.inputValue('#dlg-in')).replace(/T.+/, 'T16:15'))
   await page.fill('#dlg-reason', 'Left at 4:15')
   await page.click('text=Save changes')
-  await page.locator('#te-roster').waitFor()
+  await page.locator('#time-list tr', { hasText: /Adjusted by Maren Holt .*: Left at 4:15/ }).waitFor()
   expect(await shift(id)).toMatchObject({ job_id, flagged_review: false, approved: false, edited_by: firm })
 })
 
@@ -96,6 +101,7 @@ test('a whole period is approved and exported', async () => {
   await page.click('text=Bulk approve period')
   await page.getByText('Approve 2 time entries?').waitFor()
   await page.getByText('⚠ 1 shift over 16 h were SKIPPED — review those individually.').waitFor()
+  await page.getByText('Lena Fuchs: 1 shift, 7.50 h').waitFor()
   await page.click('.dlg-ok')
   await expect.poll(() => page.innerText('#team-hours')).toBe('35.50')
   const approved = await backend.sql(

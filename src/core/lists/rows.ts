@@ -1,3 +1,4 @@
+import { draw, type Markup } from '../html'
 import { $ } from '../page'
 import { showPortion } from './portion'
 
@@ -12,6 +13,15 @@ const handles = new WeakMap<Element, Map<string, ListHandle>>()
 
 export function recordRows(body: HTMLElement): HTMLElement[] {
   return [...body.children].filter((row): row is HTMLElement => !row.matches(FIXED))
+}
+
+/** Draws the row of one record again in its place. Answers false when the list has none. */
+export function redrawRow(body: Element | null | undefined, id: string, row: Markup): boolean {
+  const old = body?.querySelector(`:scope > [data-id="${CSS.escape(id)}"]`)
+  const made = document.createElement('template')
+  draw(made, row)
+  old?.replaceWith(made.content)
+  return Boolean(old)
 }
 
 /** Writes the mark only where it changes: each write costs the browser a new layout. */

@@ -1,7 +1,7 @@
+import { FORGOTTEN } from '../../business/hours'
 import type { Punch, Shift } from '../shift'
 
-/** A shift that nobody ended ends by itself after so long. */
-export const LONGEST_SHIFT = 12 * 3_600_000
+export const LONGEST_SHIFT = FORGOTTEN * 3_600_000
 
 export function isOverdue({ clock_in }: Pick<Shift, 'clock_in'>, now: number): boolean {
   return now - Date.parse(clock_in) > LONGEST_SHIFT

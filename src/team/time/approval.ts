@@ -1,9 +1,12 @@
+import { workDate, workTime } from '../../business/calendar'
 import { hrs, LONG_SHIFT } from '../../business/hours'
+import { settingsOf } from '../../business/settings'
 import { approvalBy, correctShift } from '../../business/time-card'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { hasChanged } from '../../core/has-changed'
 import { toast } from '../../core/toast'
-import { load, manager } from '../manager'
+import { manager, nameOf, renewShift } from '../manager'
 
 export function onShiftClick({ target }: Event): void {
   const { dataset } = (target as Element).closest<HTMLElement>('[data-approve], [data-edit], [data-del]') ?? {}
@@ -22,18 +25,16 @@ async function approve(id: string): Promise<void> {
     return toast("The shift wasn't approved, because its length could not be checked. Nothing has changed — try again.")
   }
   // Somebody reopened it in the meantime.
-  if (!shift.clock_out) return load()
+  if (!shift.clock_out) return renewShift(id)
   const length = hrs(shift.clock_in, shift.clock_out)
   const reason = length > LONG_SHIFT ? await askWhy(length) : null
   if (length > LONG_SHIFT && !reason) return
-  await supa
-    .from('time_entries')
-    .update({
-      ...approvalBy(window.__auditActor),
-      ...(reason && { correction_notes: [shift.correction_notes, reason].filter(Boolean).join(' · ') }),
-    })
-    .eq('id', id)
-  load()
+  const change = {
+    ...approvalBy(window.__auditActor),
+    ...(reason && { correction_notes: [shift.correction_notes, reason].filter(Boolean).join(' · ') }),
+  }
+  await hasChanged(supa.from('time_entries').update(change).eq('id', id).select('id'))
+  await renewShift(id)
 }
 
 /** The note that says why a shift of so many hours is right, or nothing. */
@@ -49,16 +50,20 @@ async function askWhy(length: number): Promise<string | null> {
 }
 
 async function edit(id: string): Promise<void> {
-  if (await correctShift(id, { actorId: window.__auditActor, jobs: manager.team.jobs })) load()
+  if (await correctShift(id, { actorId: window.__auditActor, jobs: manager.team.jobs })) await renewShift(id)
 }
 
 async function remove(id: string): Promise<void> {
+  const shift = manager.team.allTes.find((one) => one.id === id)!
+  const place = settingsOf(manager.business)
+  const end = shift.clock_out ? workTime(shift.clock_out, place) : 'now'
+  const which = `${nameOf(shift.worker)}, ${workDate(shift.clock_in, place)}, ${workTime(shift.clock_in, place)} – ${end}.`
   const sure = await openDialog({
     title: 'Delete this time entry permanently?',
-    note: "This can't be undone — it affects the worker's hours and payroll.",
+    note: `${which} This can't be undone — it affects the worker's hours and payroll.`,
     okText: 'Delete',
   })
   if (!sure) return
-  await supa.from('time_entries').delete().eq('id', id)
-  load()
+  await hasChanged(supa.from('time_entries').delete().eq('id', id).select('id'))
+  await renewShift(id)
 }

@@ -1,10 +1,12 @@
 import { hrs, LONG_SHIFT } from '../../business/hours'
+import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
 import type { Range } from './lines'
+import { whatIsApproved } from './what-is-approved'
 
 /**
  * Approves every closed shift of the range but the long ones, which need a reason each. `listed` is the person whose
@@ -23,11 +25,13 @@ export async function bulkApprove(range: Range, button: HTMLButtonElement, liste
       `All ${long} ${long === 1 ? 'entry is' : 'entries are'} over 16 hours (likely missed clock-outs). Approve those one at a time with a reason.`,
     )
   }
+  const { team, business } = manager
+  const rules = settingsOf(business)
   const skipped = `⚠ ${long} shift${long === 1 ? '' : 's'} over 16 h were SKIPPED — review those individually. `
   const everybody = `These are the shifts of the whole crew, not only of ${listed}. `
   const sure = await openDialog({
     title: `Approve ${fine.length} time ${fine.length === 1 ? 'entry' : 'entries'}?`,
-    note: `${long ? skipped : ''}${listed ? everybody : ''}This can't be bulk-undone.`,
+    note: `${long ? skipped : ''}${listed ? everybody : ''}This can't be bulk-undone.\n\n${whatIsApproved(fine, team.nameOf, rules)}`,
     okText: 'Approve',
   })
   if (!sure) return
@@ -43,7 +47,9 @@ function unapproved(business: string, { from, until }: Range) {
   return pageAll((first, last) => {
     let read = supa
       .from('time_entries')
-      .select('id, clock_in, clock_out')
+      .select(
+        'id, worker, clock_in, clock_out, breaks, flagged_review, correction_notes, injured, hours_accurate, worker_added',
+      )
       .eq('employer', business)
       .not('clock_out', 'is', null)
       .eq('approved', false)

@@ -4,6 +4,7 @@ import { money } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { makeButton } from '../../core/label'
 import { downloadCSV } from '../../core/lists/csv'
+import { redrawRow } from '../../core/lists/rows'
 import { mountListSearch } from '../../core/lists/search'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
@@ -19,7 +20,7 @@ import { shiftRow } from './table'
  * The shifts of a range of days. A console with a crew list begins there and shows the shifts of whoever is chosen;
  * the others list everybody's.
  */
-export const entries = { wire, draw: drawEntries }
+export const entries = { wire, draw: drawEntries, renew }
 
 /** Whose shifts are listed; nobody chosen means everybody's. */
 let chosen: string | null = null
@@ -75,6 +76,18 @@ function choose(worker: string | null): void {
 
 /** Works out the range anew: the table, its totals and what is exported. */
 function renderTime(): void {
+  workOut()
+  if ($('te-roster') && !chosen) showCrew()
+  else drawShifts()
+}
+
+function renew(id: string): void {
+  workOut()
+  const line = lines.find(({ shift }) => shift.id === id)
+  if (!line || !redrawRow(element('time'), id, shiftRow(line))) renderTime()
+}
+
+function workOut(): void {
   const { team, business } = manager
   const all = linesOf(team, range(), settingsOf(business))
   lines = chosen ? all.filter(({ shift }) => shift.worker === chosen) : all
@@ -82,8 +95,6 @@ function renderTime(): void {
   showFigure('hours', fmtHrs(hours))
   showFigure('cost', money(cost))
   showFigure('onclock', open)
-  if ($('te-roster') && !chosen) showCrew()
-  else drawShifts()
 }
 
 function drawShifts(): void {

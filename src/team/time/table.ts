@@ -12,7 +12,7 @@ import type { Line } from './lines'
 export function shiftRow({ shift, hours, cost, counts }: Line): Markup {
   const job = manager.team.jobById.get(shift.job_id ?? '')
   const place = settingsOf(manager.business)
-  return html`<tr class="${shift.flagged_review && 'flagged'}">
+  return html`<tr data-id="${shift.id}" class="${shift.flagged_review && 'flagged'}">
     <td><div><b>${nameOf(shift.worker)}</b>${attention(shift)}${remarks(shift)}</div></td>
     <td class="date">${workDate(shift.clock_in, place)}</td>
     <td class="time ac-third">${workTime(shift.clock_in, place)}</td>

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import type { Shift } from '../team'
+import { whatIsApproved } from './what-is-approved'
+
+const nameOf = new Map([
+  ['sam', 'Sam Okafor'],
+  ['lena', 'Lena Fuchs'],
+])
+const shift = (day: number, hours: number, more: Partial<Shift> = {}) => {
+  const start = Date.UTC(2026, 2, day, 14)
+  const clock_out = new Date(start + hours * 3_600_000).toISOString()
+  return { worker: 'sam', clock_in: new Date(start).toISOString(), clock_out, breaks: [], ...more } as Shift
+}
+
+test('a bulk approval says whose hours it approves, and what nobody has looked at yet', () => {
+  const shifts = [
+    shift(2, 8),
+    shift(3, 12, { flagged_review: true }),
+    shift(4, 8, { flagged_review: true, correction_notes: 'I left at noon' }),
+    shift(2, 8.5, { worker: 'lena', injured: true, flagged_review: true }),
+    shift(3, 4, { worker: 'lena', flagged_review: true }),
+  ]
+  expect(whatIsApproved(shifts, nameOf, { auto_lunch: true, time_zone: 'America/Edmonton' }).split('\n')).toEqual([
+    'Lena Fuchs: 2 shifts, 12.00 h',
+    'Sam Okafor: 3 shifts, 26.50 h',
+    '',
+    'Look at these first — approving settles them:',
+    expect.stringMatching(/^⚠ Sam Okafor, Mar 3, 2026: closed automatically after 12 hours$/),
+    expect.stringMatching(/a fix was asked for: “I left at noon”$/),
+    expect.stringMatching(/^⚠ Lena Fuchs, .*: an injury was reported$/),
+    expect.stringMatching(/flagged for review$/),
+  ])
+})
