@@ -103,6 +103,7 @@ export function openDialog(options: DialogOptions): Promise<Record<string, any> 
     dialog.addEventListener('close', () => resolve(null))
     mountHelpers(fields, controlOf)
     const first = fields[0] && controlOf(fields[0])
-    ;(first ?? ok).focus()
+    // Enter never deletes anything by itself.
+    ;(first ?? (danger ? cancel : ok)).focus()
   })
 }

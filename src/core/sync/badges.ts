@@ -56,6 +56,7 @@ async function explainRefused(): Promise<void> {
     title: "These weren't saved",
     note: `${reasons.join('\n')}\n\nThey did NOT reach the office. Tell your office, then remove them from this phone.`,
     okText: 'Remove from this phone',
+    danger: true,
     cancelText: 'Keep for now',
   })
   if (!confirmed) return

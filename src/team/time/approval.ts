@@ -62,6 +62,7 @@ async function remove(id: string): Promise<void> {
     title: 'Delete this time entry permanently?',
     note: `${which} This can't be undone — it affects the worker's hours and payroll.`,
     okText: 'Delete',
+    danger: true,
   })
   if (!sure) return
   await hasChanged(supa.from('time_entries').delete().eq('id', id).select('id'))
