@@ -1,3 +1,4 @@
+import { timeNote } from '../../business/calendar'
 import { fmtHrs } from '../../business/hours'
 import { settingsOf } from '../../business/settings'
 import { money } from '../../core/format'
@@ -47,6 +48,10 @@ function drawEntries(): void {
   if (bulk && WF._printTimesheet) {
     buttonAfter(bulk, `${manager.ids.csvBtn}-print`, '📄 Open timesheet', printTimesheet)
   }
+  const elsewhere = timeNote(settingsOf(manager.business))
+  const note = $('te-zone')
+  if (note) note.textContent = elsewhere
+  if (note) note.hidden = !elsewhere
   showRoster()
 }
 
