@@ -146,7 +146,7 @@ async function note({ database }: Context, message: Tried, failure: NotSent): Pr
   // Soon at first, then ever more rarely: 15 seconds, half a minute, a minute … at most half an hour.
   const pause = Math.min(15 * 2 ** (tries - 1), 1800)
   await database.query(
-    `update local.outbox set state = $2, reason = $3, due_at = now() + $4 * interval '1 second'
+    `update local.outbox set state = $2, reason = $3, due_at = case $2 when 'waiting' then now() + $4 * interval '1 second' end
      where id = $1 and state = 'sending' and tries = $5`,
     [id, end.outcome === 'later' ? 'waiting' : end.outcome, end.message, pause, tries],
   )
