@@ -36,7 +36,14 @@ export function readCaller(request: Request, secret: Uint8Array): Caller {
   if (!token) return { role: 'anon', claims: {}, headers }
   const caller = callerOf(token, secret)
   if (!caller)
-    throw new Refusal(401, { code: 'PGRST301', message: 'JWT expired or invalid', details: null, hint: null })
+    throw new Refusal(401, {
+      code: 'PGRST301',
+      message: 'JWT expired or invalid',
+      details: null,
+      hint: null,
+      // What pages show that call a function by themselves.
+      error: 'Your session has ended. Sign in again.',
+    })
   return { ...caller, headers }
 }
 

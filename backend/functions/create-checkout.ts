@@ -1,6 +1,6 @@
 import { ccyForCountry } from '../../src/shell/locale/countries'
 import type { Context } from '../context'
-import { type Begun, type Cards, cardsOf } from '../providers/cards'
+import { type Begun, type Cards, cardsFor } from '../providers/cards'
 import { recordCheckout } from './confirm-checkout'
 import { Failure, type ServerFunction } from './function'
 
@@ -24,7 +24,8 @@ export const createCheckout: ServerFunction = async ({ body, sender, context }) 
   if (!sender.standIns) throw new Failure('card payments aren’t switched on here')
   const token = String(body.token ?? '')
   const { id } = await owedFor(context, token)
-  const cards = await cardsOf(context)
+  const cards = await cardsFor(context, sender)
+  if (!cards) throw new Failure('this business doesn’t take cards here')
   // Somebody else may press the button at the same moment. The invoice has one open payment page, the latest.
   for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
     await closeEarlier(context, cards, id)

@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto'
 import type { Context } from '../context'
-import { type Cards, cardsOf, type Owner } from '../providers/cards'
+import { type Cards, cardsFor, cardsOf, type Owner } from '../providers/cards'
 import { makeToken, readToken } from '../tokens'
 import { Failure, type FunctionCall, personOf, type ServerFunction } from './function'
 
@@ -11,7 +11,11 @@ import { Failure, type FunctionCall, personOf, type ServerFunction } from './fun
 export const stripeConnect: ServerFunction = async (call) => {
   const action = call.url.searchParams.get('action')
   if (action === 'link') {
-    return { ok: true, url: await begin(call.context, await placeOf(call)) }
+    const place = await placeOf(call)
+    if (!(await cardsFor(call.context, call.sender))) {
+      throw new Failure('Stripe Connect isn’t set up yet. Ask the admin to finish Connect setup.')
+    }
+    return { ok: true, url: await begin(call.context, place) }
   }
   const visit = readToken(call.url.searchParams.get('visit') ?? '', keyOf(call.context))
   if (!visit || (action !== 'return' && action !== 'again'))
@@ -72,13 +76,15 @@ async function accountOf({ database }: Context, cards: Cards, business: string):
      from private.profiles p left join client_settings s on s.client_id = p.id where p.id = $1`,
     [business],
   )
-  if (rows[0]?.account) return rows[0].account
+  const known = rows[0]!.account
+  if (known && cards.knows(known)) return known
   const created = await cards.createAccount(rows[0]!)
   const kept = await database.query<{ account: string }>(
     `insert into client_settings (client_id, stripe_account_id) values ($1, $2) on conflict (client_id) do update
-       set stripe_account_id = coalesce(client_settings.stripe_account_id, excluded.stripe_account_id)
+       set stripe_account_id = case when client_settings.stripe_account_id is distinct from $3
+         then client_settings.stripe_account_id else excluded.stripe_account_id end
      returning stripe_account_id as account`,
-    [business, created],
+    [business, created, known],
   )
   return kept.rows[0]!.account
 }

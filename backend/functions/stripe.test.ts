@@ -106,6 +106,20 @@ test('Stripe takes the exact balance into the business’s account, and its sign
   ).toEqual([{ status: 'received', count: 1 }])
 })
 
+test('without Stripe, strangers get neither trial cards nor a trial account', async () => {
+  const backend = await backendForTest()
+  const call = async (name: string, who: 'owner' | undefined, body: object) =>
+    (await backend.client(who).functions.invoke(name, { body, headers: { 'x-forwarded-for': '203.0.113.9' } })).data
+  expect(await call('create-checkout', undefined, { token })).toEqual({
+    ok: false,
+    error: expect.stringContaining('cards'),
+  })
+  expect(await call('stripe-connect?action=link', 'owner', {})).toEqual({
+    ok: false,
+    error: expect.stringContaining('isn’t set up'),
+  })
+})
+
 test('refunds and disputes are noted on the invoice, in whatever order Stripe tells of them', async () => {
   const { state, backend, tell } = await stripe()
   await backend.client().functions.invoke('create-checkout', { body: { token } })
@@ -135,7 +149,7 @@ test('refunds and disputes are noted on the invoice, in whatever order Stripe te
 test('a business connects its own account, and nobody somebody else’s', async () => {
   const { state, service, backend, tell } = await stripe()
   await backend.sql(
-    'update client_settings set stripe_account_id = null, stripe_charges_enabled = false where client_id = $1',
+    `update client_settings set stripe_account_id = 'acct_trial_1', stripe_charges_enabled = false where client_id = $1`,
     [firm],
   )
   const connect = async (who: 'owner' | 'crew' | 'other' | undefined, headers = {}) =>
@@ -148,6 +162,9 @@ test('a business connects its own account, and nobody somebody else’s', async 
     expect(await connect(who, headers)).toEqual({ ok: false, error: expect.any(String) })
   }
   expect(service.asked).toEqual([])
+  const expired = { method: 'POST', headers: { authorization: 'Bearer undefined' } }
+  const refused = await fetch(`${backend.url}/functions/v1/stripe-connect?action=link`, expired)
+  expect(await refused.json()).toMatchObject({ error: expect.stringContaining('Sign in') })
   expect(await connect('owner')).toEqual({ ok: true, url: 'https://connect.stripe.example/questions' })
   await connect('owner')
   expect(service.asked.filter(({ path }) => path === '/v1/accounts')).toHaveLength(1)

@@ -1,4 +1,4 @@
-import type { Context } from '../context'
+import type { Context, Sender } from '../context'
 import { readSecrets } from './secrets'
 import { stripeCards } from './stripe'
 import { trialCards } from './trial-cards'
@@ -43,6 +43,8 @@ export interface Owner {
 
 /** The service that takes card payments into the businesses' own accounts. */
 export interface Cards {
+  /** Whether an account can be one of its own: those made with a stand-in are of no use to the real service. */
+  knows(account: string): boolean
   open(charge: Charge): Promise<{ id: string; url: string }>
   /** What has become of a payment. */
   read(begun: Begun): Promise<Checkout | null>
@@ -54,8 +56,14 @@ export interface Cards {
   questions(account: string, addresses: { back: string; again: string }): Promise<string>
 }
 
-/** Stripe once its key is set, else a page that stands in for it. */
+/** Stripe once its key is set, else pages that stand in for it. */
 export async function cardsOf(context: Context): Promise<Cards> {
   const { STRIPE_SECRET_KEY: key } = await readSecrets(context)
   return key ? stripeCards(context, key) : trialCards(context)
+}
+
+/** The same for a visitor; nothing when Stripe isn't connected and the visitor may not see what stands in for it. */
+export async function cardsFor(context: Context, visitor: Sender): Promise<Cards | null> {
+  const real = (await readSecrets(context)).STRIPE_SECRET_KEY !== undefined
+  return real || visitor.standIns ? cardsOf(context) : null
 }

@@ -1,6 +1,7 @@
 import Stripe from 'stripe'
 import type { Context } from '../context'
-import type { Cards, Checkout } from './cards'
+import type { Begun, Cards, Checkout } from './cards'
+import { TRIAL_ACCOUNT } from './trial-cards'
 import { fromUnits, toUnits } from './units'
 
 export function stripeClient({ settings }: Context, key: string): Stripe {
@@ -21,7 +22,19 @@ export function stripeClient({ settings }: Context, key: string): Stripe {
 export function stripeCards(context: Context, key: string): Cards {
   const stripe = stripeClient(context, key)
   const { sessions } = stripe.checkout
+  const read = async ({ id, account }: Begun): Promise<Checkout | null> => {
+    try {
+      return describe(await sessions.retrieve(id, {}, { stripeAccount: account }), account)
+    } catch (error) {
+      // Begun with the stand-in, or in an account that has been disconnected.
+      const { code, statusCode } = error as Stripe.errors.StripeError
+      if (code === 'resource_missing' || code === 'account_invalid' || statusCode === 403) return null
+      throw error
+    }
+  }
   return {
+    knows: (account) => !account.startsWith(TRIAL_ACCOUNT),
+    read,
     async open({ account, amount, currency, purpose, paidAddress, cancelAddress }) {
       const product = { currency, unit_amount: toUnits(amount, currency), product_data: { name: purpose } }
       const { id, url } = await sessions.create(
@@ -37,17 +50,12 @@ export function stripeCards(context: Context, key: string): Cards {
       )
       return { id, url: url! }
     },
-    async read({ id, account }) {
-      return describe(await sessions.retrieve(id, {}, { stripeAccount: account }), account)
-    },
-    async end({ id, account }) {
-      const options = { stripeAccount: account }
-      const session = await sessions.expire(id, {}, options).catch((error) => {
-        // Only an open one can be ended; what it has become instead is what counts.
-        if (error instanceof Stripe.errors.StripeInvalidRequestError) return sessions.retrieve(id, {}, options)
-        throw error
+    async end(begun) {
+      // Only an open one can be ended; what it has become instead is what counts.
+      await sessions.expire(begun.id, {}, { stripeAccount: begun.account }).catch((error) => {
+        if (!(error instanceof Stripe.errors.StripeError) || (error.statusCode ?? 500) >= 500) throw error
       })
-      return describe(session, account)
+      return read(begun)
     },
     async createAccount({ name, email, country }) {
       const { id } = await stripe.accounts.create({

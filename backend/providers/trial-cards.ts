@@ -2,6 +2,8 @@ import { randomBytes } from 'node:crypto'
 import type { Context } from '../context'
 import type { Cards, Checkout } from './cards'
 
+export const TRIAL_ACCOUNT = 'acct_trial_'
+
 /** Stands in for the card provider: its pages are under `/checkout/`, and no money moves. */
 export function trialCards(context: Context): Cards {
   const { database, origin } = context
@@ -9,6 +11,7 @@ export function trialCards(context: Context): Cards {
     (await database.query<Checkout>('select state, account, amount::float from local.checkouts where id = $1', [id]))
       .rows[0] ?? null
   return {
+    knows: () => true,
     read,
     async open({ account, business, purpose, amount, paidAddress, cancelAddress }) {
       const id = `cs_${randomBytes(20).toString('hex')}`
@@ -24,7 +27,7 @@ export function trialCards(context: Context): Cards {
       return read(begun)
     },
     async createAccount() {
-      const id = `acct_${randomBytes(8).toString('hex')}`
+      const id = `${TRIAL_ACCOUNT}${randomBytes(8).toString('hex')}`
       await database.query('insert into local.card_accounts (id) values ($1)', [id])
       return id
     },
