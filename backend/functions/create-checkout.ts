@@ -21,11 +21,10 @@ const MOST_ATTEMPTS = 5
 
 /** Opens a card payment of what is left of the invoice behind a customer's link. */
 export const createCheckout: ServerFunction = async ({ body, sender, context }) => {
-  if (!sender.standIns) throw new Failure('card payments aren’t switched on here')
   const token = String(body.token ?? '')
   const { id } = await owedFor(context, token)
   const cards = await cardsFor(context, sender)
-  if (!cards) throw new Failure('this business doesn’t take cards here')
+  if (!cards) throw new Failure('card payments aren’t switched on here')
   // Somebody else may press the button at the same moment. The invoice has one open payment page, the latest.
   for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
     await closeEarlier(context, cards, id)

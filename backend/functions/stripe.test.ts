@@ -66,6 +66,9 @@ async function stripe() {
   return { state, service, backend, tell }
 }
 
+/** Customers and their browsers are elsewhere. */
+const AFAR = { 'x-forwarded-for': '203.0.113.9' }
+
 const booked = async (backend: TestBackend) =>
   (
     await backend.sql(
@@ -77,7 +80,7 @@ const booked = async (backend: TestBackend) =>
 
 test('Stripe takes the exact balance into the business’s account, and its signed word alone counts, once', async () => {
   const { state, service, backend, tell } = await stripe()
-  const opened = (await backend.client().functions.invoke('create-checkout', { body: { token } })).data
+  const opened = (await backend.client().functions.invoke('create-checkout', { body: { token }, headers: AFAR })).data
   expect(opened).toEqual({ ok: true, url: state.session.url })
   const { total } = await booked(backend)
   const asked = service.asked[0]!
@@ -109,10 +112,10 @@ test('Stripe takes the exact balance into the business’s account, and its sign
 test('without Stripe, strangers get neither trial cards nor a trial account', async () => {
   const backend = await backendForTest()
   const call = async (name: string, who: 'owner' | undefined, body: object) =>
-    (await backend.client(who).functions.invoke(name, { body, headers: { 'x-forwarded-for': '203.0.113.9' } })).data
+    (await backend.client(who).functions.invoke(name, { body, headers: AFAR })).data
   expect(await call('create-checkout', undefined, { token })).toEqual({
     ok: false,
-    error: expect.stringContaining('cards'),
+    error: expect.stringContaining('aren’t switched on'),
   })
   expect(await call('stripe-connect?action=link', 'owner', {})).toEqual({
     ok: false,
@@ -122,7 +125,7 @@ test('without Stripe, strangers get neither trial cards nor a trial account', as
 
 test('refunds and disputes are noted on the invoice, in whatever order Stripe tells of them', async () => {
   const { state, backend, tell } = await stripe()
-  await backend.client().functions.invoke('create-checkout', { body: { token } })
+  await backend.client().functions.invoke('create-checkout', { body: { token }, headers: AFAR })
   Object.assign(state.session, { status: 'complete', payment_status: 'paid' })
   const { total } = await booked(backend)
   // The refund is told before the payment.
@@ -153,7 +156,11 @@ test('a business connects its own account, and nobody somebody else’s', async 
     [firm],
   )
   const connect = async (who: 'owner' | 'crew' | 'other' | undefined, headers = {}) =>
-    (await backend.client(who).functions.invoke('stripe-connect?action=link', { body: {}, headers })).data
+    (
+      await backend
+        .client(who)
+        .functions.invoke('stripe-connect?action=link', { body: {}, headers: { ...AFAR, ...headers } })
+    ).data
   for (const [who, headers] of [
     [undefined, {}],
     ['crew', {}],
