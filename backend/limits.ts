@@ -6,6 +6,8 @@ export interface Limit {
   key: string
   most: number
   seconds: number
+  /** How much one use counts; 1 where nothing is said. */
+  cost?: number
 }
 
 interface Uses extends Map<string, { count: number; until: number }> {
@@ -30,10 +32,21 @@ export function spend({ database }: Context, limits: Limit[], now = Date.now()):
   const wait = Math.max(0, ...current.map(({ count, until }, i) => (count >= limits[i]!.most ? until - now : 0)))
   if (wait > 0) return Math.ceil(wait / 1000)
   for (const [i, entry] of current.entries()) {
-    entry.count++
+    entry.count += limits[i]!.cost ?? 1
     counted.set(limits[i]!.key, entry)
   }
   return 0
+}
+
+/** Counts one more use by the first of several sets of limits that has room; else answers the seconds to wait. */
+export function spendFirst(context: Context, sets: Limit[][]): { spent: Limit[] | null; wait: number } {
+  const waits: number[] = []
+  for (const limits of sets) {
+    const wait = spend(context, limits)
+    if (wait === 0) return { spent: limits, wait }
+    waits.push(wait)
+  }
+  return { spent: null, wait: Math.min(...waits) }
 }
 
 /** Takes a use back that turned out harmless. */

@@ -3,8 +3,10 @@ import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { isOwnPage } from './auth/return-address'
 import { auth } from './auth/service'
+import { isOver } from './auth/sessions'
 import type { Context, Sender, Service } from './context'
 import { type Database, openDatabase } from './database'
 import { functions } from './functions/service'
@@ -16,6 +18,7 @@ import { startSending } from './providers/delivery'
 import { outbox } from './providers/outbox-page'
 import { makePushKeys, pushKeys } from './providers/push'
 import { translation } from './providers/translation'
+import { isUnreachable } from './query/errors'
 import { query } from './query/service'
 import { feeds } from './realtime/service'
 import { applySchema } from './schema'
@@ -23,7 +26,7 @@ import { originFor, senderOf } from './sender'
 import type { Settings } from './settings'
 import { StartFailure } from './start-failure'
 import { storage } from './storage/service'
-import { makeToken, readCaller } from './tokens'
+import { makeToken, readCaller, refusedToken } from './tokens'
 import { leadTo, website } from './website'
 
 const SERVICES: Record<string, Service> = {
@@ -53,6 +56,9 @@ const OPEN = {
   'access-control-expose-headers': '*',
   'access-control-max-age': '86400',
 }
+
+/** Milliseconds after which a database that says nothing counts as down. */
+const PATIENCE = 5000
 
 export interface RunningServer {
   url: string
@@ -158,7 +164,7 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
 
   return async (request: Request, sender: Sender): Promise<Response> => {
     const url = new URL(request.url)
-    if (url.pathname === '/health') return json({ ok: true })
+    if (url.pathname === '/health') return health(context)
     const outside = website(url, settings.environment.SITE_URL)
     if (outside) return outside
     if (url.pathname === '/app') return leadTo(`/app/${url.search}`)
@@ -178,6 +184,8 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
     if (request.method === 'OPTIONS') return new Response(null, { status: 204, headers })
     const serve = async () => {
       const caller = readCaller(request, context.secret)
+      // Sign-in tells for itself what has become of a session.
+      if (prefix !== '/auth/v1' && (await isOver(context, caller))) throw refusedToken()
       return SERVICES[prefix]!(request, { path: url.pathname.slice(prefix.length), url, caller, sender, context: own })
     }
     const response = await serve().catch(refused)
@@ -188,8 +196,21 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
   }
 }
 
+/** Whether the server can do its work, for whatever watches over it. */
+async function health(context: Context | null): Promise<Response> {
+  const asked = context?.database.query('select 1').then(
+    () => true,
+    () => false,
+  )
+  const ok = await Promise.race([asked ?? true, wait(PATIENCE, false, { ref: false })])
+  return json({ ok }, ok ? 200 : 503, { 'cache-control': 'no-store' })
+}
+
 function refused(error: unknown): Response {
   if (error instanceof Refusal) return json(error.body, error.status)
+  if (isUnreachable(error)) {
+    return json({ message: 'Wrenfold can’t reach its database right now. Please try again in a minute.' }, 503)
+  }
   if (error instanceof URIError) return json({ message: 'The address is malformed' }, 400)
   console.error(error)
   return json({ message: 'Something went wrong on our side. Please try again.' }, 500)

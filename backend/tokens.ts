@@ -35,16 +35,19 @@ export function readCaller(request: Request, secret: Uint8Array): Caller {
   const headers = Object.fromEntries(request.headers)
   if (!token) return { role: 'anon', claims: {}, headers }
   const caller = callerOf(token, secret)
-  if (!caller)
-    throw new Refusal(401, {
-      code: 'PGRST301',
-      message: 'JWT expired or invalid',
-      details: null,
-      hint: null,
-      // What pages show that call a function by themselves.
-      error: 'Your session has ended. Sign in again.',
-    })
+  if (!caller) throw refusedToken()
   return { ...caller, headers }
+}
+
+export function refusedToken(): Refusal {
+  return new Refusal(401, {
+    code: 'PGRST301',
+    message: 'JWT expired or invalid',
+    details: null,
+    hint: null,
+    // What pages show that call a function by themselves.
+    error: 'Your session has ended. Sign in again.',
+  })
 }
 
 /** Whom a token stands for; nobody when it isn't valid. Clients may send anything in its place. */

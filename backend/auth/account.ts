@@ -3,7 +3,7 @@ import type { Caller } from '../database'
 import { json } from '../http'
 import { type AuthCall, AuthFailure } from './call'
 import { addressOf, issueToken } from './links'
-import { mailEmailChange } from './mails'
+import { mailEmailChange, mailKnownAccount } from './mails'
 import { limitMails, readChallenge } from './password'
 import { checkPassword, hashPassword } from './passwords'
 import { returnAddress } from './return-address'
@@ -21,9 +21,6 @@ export async function changeAccount(call: AuthCall): Promise<Response> {
   const user = await signedIn(caller, context)
   const email = body.email == null ? user.email : readEmail(body.email)
   const password = body.password == null ? null : readNewPassword(body.password)
-  if (email !== user.email && (await userByEmail(context.database, email))) {
-    throw new AuthFailure(422, 'email_exists', 'A user with this email address has already been registered')
-  }
   if (password && (await checkPassword(password, user.encrypted_password))) {
     throw new AuthFailure(422, 'same_password', 'New password should be different from the old password.')
   }
@@ -44,7 +41,9 @@ export async function changeAccount(call: AuthCall): Promise<Response> {
       session_id: sessionOf(caller),
     })
     const returnTo = returnAddress(context, query.get('redirect_to'))
-    await mailEmailChange(context, email, addressOf(context, token, 'email_change', returnTo))
+    // The answer is the same for an address that has an account: only a mail to it tells.
+    if (await userByEmail(context.database, email)) await mailKnownAccount(context, email)
+    else await mailEmailChange(context, email, addressOf(context, token, 'email_change', returnTo))
   }
   const changed = describeUser((await userById(context.database, user.id)) as User)
   return json(email === user.email ? changed : { ...changed, new_email: email, email_change_sent_at: new Date() })

@@ -15,7 +15,7 @@ export function mailConfirmation(context: Context, to: string, address: string) 
   })
 }
 
-/** The page answers a sign-up alike whether the address is known or not; its owner learns here what happened. */
+/** The page answers alike whether an address is known or not; its owner learns here what happened. */
 export function mailKnownAccount(context: Context, to: string) {
   return sendMail(context, {
     to,
@@ -23,7 +23,7 @@ export function mailKnownAccount(context: Context, to: string) {
     text: {
       text: [
         'Hi,',
-        'Somebody tried to create a Wrenfold account with this email address, and it already has one. Nothing was changed.',
+        'Somebody tried to use this email address for a Wrenfold account, and it already has one. Nothing was changed.',
         'If it was you, sign in as usual. If you don’t remember your password, choose “Forgot password?” there.',
       ],
       button: { label: 'Go to sign-in', address: `${context.origin}/app/` },

@@ -1,14 +1,16 @@
-import { createHmac } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
 import type { Context } from '../context'
 import { json } from '../http'
-import { type Limit, refund, spend } from '../limits'
+import { type Limit, refund, spendFirst } from '../limits'
 import { type AuthCall, AuthFailure } from './call'
 import { addressOf, issueToken, type Purpose } from './links'
 import { mailConfirmation, mailKnownAccount, mailPasswordReset } from './mails'
 import { checkPassword, hashPassword } from './passwords'
 import { returnAddress } from './return-address'
 import { openSession, type Session } from './sessions'
-import { createUser, describeUser, readEmail, readNewPassword, readUserData, type User, userByEmail } from './users'
+import { createUser, describeUser, readEmail, readNewPassword, readUserData, userByEmail } from './users'
+
+const LONGEST_ADDRESS = 254
 
 /** Signing up is answered alike whether the address has an account or not: only a mail to it tells. */
 export async function signUp(call: AuthCall): Promise<Response> {
@@ -30,14 +32,14 @@ export async function signUp(call: AuthCall): Promise<Response> {
     const returnTo = returnAddress(context, query.get('redirect_to'))
     await mailConfirmation(context, email, addressOf(context, token, 'signup', returnTo))
   }
-  return json(describeSignUp(context, user, email, data))
+  return json(describeSignUp(email, data))
 }
 
 export async function signInWithPassword({ body, sender, context }: AuthCall): Promise<Session> {
-  const email = typeof body.email === 'string' ? body.email.trim().toLowerCase() : ''
+  const email = typeof body.email === 'string' ? body.email.trim().toLowerCase().slice(0, LONGEST_ADDRESS) : ''
   const password = typeof body.password === 'string' ? body.password : ''
-  const limits = guesses(sender.address, email)
-  if (spend(context, limits) > 0) throw tooManyRequests()
+  const limits = guess(context, sender.address, email)
+  if (!limits) throw tooManyRequests()
   const user = await userByEmail(context.database, email)
   const right = await checkPassword(password, user?.encrypted_password ?? null)
   if (user && right && user.email_confirmed_at) {
@@ -73,12 +75,11 @@ export async function recover(call: AuthCall): Promise<Response> {
   return json({})
 }
 
-/** A known account shows the same as a new one, and an id that says nothing. */
-function describeSignUp(context: Context, user: User, email: string, data: Record<string, unknown>) {
-  const hidden = createHmac('sha256', context.secret).update(`sign-up ${email}`).digest('hex')
+/** A known account shows the same as a new one. The id stands for nobody: a real one would tell them apart. */
+function describeSignUp(email: string, data: Record<string, unknown>) {
   const now = new Date()
   const shown = describeUser({
-    id: user.email_confirmed_at ? hidden.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12}).*/, '$1-$2-4$3-8$4-$5') : user.id,
+    id: randomUUID(),
     email,
     encrypted_password: null,
     email_confirmed_at: null,
@@ -97,11 +98,15 @@ export function readChallenge(body: Record<string, unknown>): string | null {
   return `${method} ${body.code_challenge}`
 }
 
-/** Mails to one address come at human pace, and one caller cannot write to the whole world. */
+/**
+ * Mails to one address come at human pace, and one caller cannot write to the whole world. Somebody who keeps asking for
+ * a foreign address doesn't keep its owner from getting a mail.
+ */
 export function limitMails({ context, sender }: AuthCall, purpose: Purpose, email: string): void {
-  const wait = spend(context, [
-    { key: `mail ${purpose} ${email}`, most: 3, seconds: 300 },
-    { key: `mails of ${sender.address}`, most: 60, seconds: 3600 },
+  const all = { key: `mails of ${sender.address}`, most: 60, seconds: 3600 }
+  const { wait } = spendFirst(context, [
+    [{ key: `mail ${purpose} ${email}`, most: 3, seconds: 300 }, all],
+    [{ key: `mail ${purpose} ${email} of ${sender.address}`, most: 1, seconds: 300 }, all],
   ])
   if (wait === 0) return
   const message = `For security purposes, you can only request this after ${wait} seconds.`
@@ -109,15 +114,18 @@ export function limitMails({ context, sender }: AuthCall, purpose: Purpose, emai
 }
 
 /**
- * Failed sign-ins. The tight limit holds for one address from one place, so nobody can lock a person out from elsewhere;
- * the last one slows down guessing from many places at once.
+ * Counts a sign-in as a guess until it turns out right; answers what it was counted by, or nothing when there were too
+ * many. Limits hold for one place, so that nobody can lock a person out from elsewhere. Where many places guess at one
+ * address together, each of them has only a few tries left, which are enough for the person themselves.
  */
-function guesses(sender: string, email: string): Limit[] {
-  return [
+export function guess(context: Context, sender: string, email: string): Limit[] | null {
+  const here = [
     { key: `guesses of ${sender} for ${email}`, most: 10, seconds: 300 },
     { key: `guesses of ${sender}`, most: 50, seconds: 300 },
-    { key: `guesses for ${email}`, most: 300, seconds: 3600 },
   ]
+  const together = [...here, { key: `guesses for ${email}`, most: 300, seconds: 3600 }]
+  const spare = [...here, { key: `spare guesses of ${sender} for ${email}`, most: 3, seconds: 3600 }]
+  return spendFirst(context, [together, spare]).spent
 }
 
 function tooManyRequests(): AuthFailure {

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import WebSocket from 'ws'
 import { backendForTest, PASSWORD, type TestBackend } from '../../tests/backend'
 import { googleToken } from './google'
+import { guess } from './password'
 
 /** The official client as a page makes it, with a memory of its own. */
 function device(backend: TestBackend, flowType: 'implicit' | 'pkce' = 'implicit'): SupabaseClient {
@@ -42,7 +43,7 @@ test('a new owner signs up, confirms by mail and signs in', async () => {
   const arrived = await followMail(backend, 'new@firm.test')
   expect(arrived.href).toContain(`${backend.url}/app/#access_token=`)
   const signedIn = await auth.signInWithPassword(credentials)
-  expect(signedIn.data.user).toMatchObject({ id: data.user!.id, user_metadata: { full_name: 'Nia New' } })
+  expect(signedIn.data.user).toMatchObject({ user_metadata: { full_name: 'Nia New' } })
   expect((await auth.getUser()).data.user?.email).toBe('new@firm.test')
 })
 
@@ -57,6 +58,7 @@ test('nothing tells whether an address has an account, except a mail to it', asy
     const after = await auth.signInWithPassword({ email, password: 'guessed-2' })
     const shape = JSON.stringify(data, (name, value) => (/_at$|id$|sub|email/.test(name) ? typeof value : value))
     answers.push([wrong.error?.message, asked, error, shape, after.error?.message])
+    expect(await backend.sql('select from auth.users where id = $1', [data.user!.id])).toEqual([])
   }
   expect(answers[0]).toEqual(answers[1])
   expect(await backend.sql(`select subject from local.outbox where recipient = 'owner@demo.test' order by id`)).toEqual(
@@ -79,7 +81,10 @@ test('who signs up first with a foreign address has no way in after its owner co
 test('a forgotten password is reset by mail, once, and other devices are signed out', async () => {
   const backend = await backendForTest()
   const [phone, desk] = [device(backend).auth, device(backend).auth]
-  await phone.signInWithPassword(OWNER)
+  const lost = (await phone.signInWithPassword(OWNER)).data.session!
+  const reads = async (token: string) =>
+    (await fetch(`${backend.url}/rest/v1/jobs?limit=1`, { headers: { authorization: `Bearer ${token}` } })).status
+  expect(await reads(lost.access_token)).toBe(200)
   await desk.resetPasswordForEmail(OWNER.email, { redirectTo: `${backend.url}/app/reset.html?role=worker` })
   const arrived = await followMail(backend, OWNER.email)
   expect(`${arrived.pathname}${arrived.search}`).toBe('/app/reset.html?role=worker')
@@ -92,6 +97,8 @@ test('a forgotten password is reset by mail, once, and other devices are signed 
   })
   expect((await desk.updateUser({ password: PASSWORD })).error).toMatchObject({ code: 'same_password' })
   expect((await desk.updateUser({ password: 'a-new-one' })).error).toBeNull()
+  expect(await reads(lost.access_token)).toBe(401)
+  expect(await reads((await desk.getSession()).data.session!.access_token)).toBe(200)
   expect((await phone.refreshSession()).error?.message).toContain('Invalid Refresh Token')
   expect((await phone.signInWithPassword(OWNER)).error).toMatchObject(INVALID)
   expect((await phone.signInWithPassword({ ...OWNER, password: 'a-new-one' })).error).toBeNull()
@@ -103,7 +110,6 @@ test('a new e-mail address counts from its confirmation on', async () => {
   const backend = await backendForTest()
   const { auth } = device(backend)
   await auth.signInWithPassword(OWNER)
-  expect((await auth.updateUser({ email: 'crew@demo.test' })).error).toMatchObject({ code: 'email_exists' })
   const changed = await auth.updateUser({ email: 'maren@holt.test' })
   expect(changed.data.user).toMatchObject({ email: OWNER.email, new_email: 'maren@holt.test' })
   await followMail(backend, 'maren@holt.test')
@@ -118,6 +124,22 @@ test('a new e-mail address counts from its confirmation on', async () => {
   expect((await followMail(backend, 'thief@evil.test')).hash).toContain('otp_expired')
   await followMail(backend, 'office@holt.test')
   expect((await auth.getUser()).data.user?.email).toBe('office@holt.test')
+})
+
+test('nobody finds out by changing their own address who has an account', async () => {
+  const backend = await backendForTest()
+  const { auth } = device(backend)
+  await auth.signInWithPassword(OWNER)
+  const answers = []
+  for (const email of ['crew@demo.test', 'nobody@demo.test']) {
+    const { data, error } = await auth.updateUser({ email })
+    answers.push([error, { ...data.user, new_email: data.user?.new_email === email, email_change_sent_at: '' }])
+  }
+  expect(answers[0]).toEqual(answers[1])
+  expect(await backend.sql('select recipient, subject from local.outbox order by id')).toEqual([
+    { recipient: 'crew@demo.test', subject: 'You already have a Wrenfold account' },
+    { recipient: 'nobody@demo.test', subject: 'Confirm your new email for Wrenfold' },
+  ])
 })
 
 test('a refresh token is good once; a lost answer and two tabs are forgiven, a copied token ends the session', async () => {
@@ -210,6 +232,16 @@ test('guessing is slowed down, and only for the one who guesses', async () => {
   expect(guesses.filter((status) => status === 429)).toHaveLength(2)
   expect(await signIn(PASSWORD, '203.0.113.9')).toBe(429)
   expect(await signIn(PASSWORD, '198.51.100.4')).toBe(200)
+})
+
+test('a thousand places that guess together are slowed down, and the person still gets in from anywhere', () => {
+  const context = { database: {} } as any
+  const places = Array.from({ length: 1000 }, (_, at) => `place ${at}`)
+  const tries = (place: string) => Array.from({ length: 20 }, () => guess(context, place, OWNER.email)).filter(Boolean)
+  const all = places.flatMap(tries)
+  expect(all.length).toBeLessThan(300 + 3 * places.length)
+  expect(tries('a hotel')).toHaveLength(3)
+  expect(guess(context, 'place 1', 'somebody@else.test')).toBeTruthy()
 })
 
 test('the backend itself creates and invites people', async () => {

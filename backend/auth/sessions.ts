@@ -1,11 +1,15 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
 import type { Context } from '../context'
+import type { Caller, Database } from '../database'
 import { makeToken } from '../tokens'
 import { AuthFailure } from './call'
 import { describeUser, type User, userById } from './users'
 
 /** Seconds that an access token is good for. */
 const LIFETIME = 3600
+/** Milliseconds that a session counts as open without being looked up. Only one that another server ends lasts so long. */
+const REMEMBERED = 10_000
+const MOST_REMEMBERED = 10_000
 /** Tabs that wake up together send the same refresh token within moments. */
 const GRACE = '10 seconds'
 
@@ -52,6 +56,7 @@ export async function renewSession(context: Context, token: unknown): Promise<Se
   if (!user) throw missing
   if (renewed.count === 0 && !session.fresh && generation < session.generation - 1) {
     await database.query('delete from auth.sessions where id = $1', [id])
+    open.delete(database)
     throw new AuthFailure(400, 'refresh_token_already_used', 'Invalid Refresh Token: Already Used')
   }
   return describeSession(context, user, id, session.generation)
@@ -68,6 +73,23 @@ export async function endSessions(
      and ($3 = 'global' or ($3 = 'local' and id = $2) or ($3 = 'others' and id is distinct from $2::uuid))`,
     [userId, sessionId, which],
   )
+  open.delete(context.database)
+}
+
+const open = new WeakMap<Database, Map<string, number>>()
+
+/** Whether the session behind an access token was ended: by a new password, a sign-out or the end of the account. */
+export async function isOver({ database }: Context, { claims }: Caller): Promise<boolean> {
+  const { session_id: id } = claims
+  if (typeof id !== 'string') return false
+  // Sessions that end while the database is asked leave a new map behind.
+  const known = open.get(database) ?? new Map<string, number>()
+  open.set(database, known)
+  if ((known.get(id) ?? 0) > Date.now()) return false
+  const { count } = await database.query('select from auth.sessions where id = $1', [id])
+  if (known.size >= MOST_REMEMBERED) known.clear()
+  if (count > 0) known.set(id, Date.now() + REMEMBERED)
+  return count === 0
 }
 
 function describeSession(context: Context, user: User, id: string, generation: number): Session {

@@ -10,7 +10,7 @@ export interface Given {
 /** Photos and signatures may lie in a row as text. */
 const LARGEST = 20 * 1024 * 1024
 /** From somebody who isn't signed in: a form, with a signature at most. */
-const LARGEST_FROM_STRANGERS = 512 * 1024
+export const LARGEST_FROM_STRANGERS = 512 * 1024
 
 /** Reads an object, or a list of objects that all have the same names unless `listed` says which count. */
 export async function readGiven(

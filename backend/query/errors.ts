@@ -23,6 +23,7 @@ const STATUSES: [string, number][] = [
   ['53', 503],
   ['54', 500],
   ['55', 500],
+  ['57P', 503],
   ['57', 500],
   ['58', 500],
   ['F0', 500],
@@ -32,10 +33,22 @@ const STATUSES: [string, number][] = [
   ['XX', 500],
 ]
 
+const LOST =
+  /^(08...|57P..|53300|ECONNREFUSED|ECONNRESET|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|EAI_AGAIN|EPIPE)$/
+
+/** Whether the database is down or out of reach, which passes. */
+export function isUnreachable(error: unknown): boolean {
+  const { code = '', message = '' } = (error ?? {}) as { code?: string; message?: string }
+  return (
+    LOST.test(code) || /^(Connection terminated|Client has encountered|timeout exceeded|PGlite is closed)/.test(message)
+  )
+}
+
 /** What the database refused, with the status that goes with its code. Anything else is a fault of ours. */
 export function refusalOf(error: unknown, caller: Caller): unknown {
   const { code, message, detail, hint } = error as Record<string, string | undefined>
-  if (error instanceof Refusal || !/^[0-9A-Z]{5}$/.test(code ?? '')) return error
+  // Faults of the connection have codes of letters alone.
+  if (error instanceof Refusal || !/^(?=.*\d)[0-9A-Z]{5}$/.test(code ?? '')) return error
   const status =
     code === '42501'
       ? caller.role === 'anon'

@@ -1,5 +1,6 @@
 import type { Server } from 'node:http'
 import { type WebSocket, WebSocketServer } from 'ws'
+import { isOver } from '../auth/sessions'
 import type { Context } from '../context'
 import { callerOf } from '../tokens'
 import { type Change, type Channel, expired, feedsOf, openChannel } from './channel'
@@ -96,11 +97,13 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
 
   /** A change goes to those who listen for it and may read the row. */
   async function deliver(change: Change): Promise<void> {
-    const listening = [...connections].flatMap((connection) =>
+    const interested = [...connections].flatMap((connection) =>
       [...connection.channels.values()]
         .map((channel) => ({ connection, channel, caller: channel.caller, ids: feedsOf(channel, change) }))
         .filter(({ caller, ids }) => ids.length && caller && !expired(caller)),
     )
+    const over = await Promise.all(interested.map(({ caller }) => isOver(context, caller!)))
+    const listening = interested.filter((_one, at) => !over[at])
     if (!listening.length) return
     const callers = listening.map(({ caller }, id) => ({ id, role: caller!.role, claims: caller!.claims }))
     const gone = change.type === 'DELETE'
