@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Context } from '../context'
 import { json } from '../http'
 import { type Limit, refund, spendFirst } from '../limits'
@@ -11,6 +12,8 @@ import { openSession, type Session } from './sessions'
 import { createUser, describeUser, readEmail, readNewPassword, readUserData, userByEmail } from './users'
 
 const LONGEST_ADDRESS = 254
+/** Milliseconds, more than it takes to write a mail. */
+const ANSWER_TIME = 200
 
 /** Signing up is answered alike whether the address has an account or not: only a mail to it tells. */
 export async function signUp(call: AuthCall): Promise<Response> {
@@ -57,11 +60,15 @@ export async function signInWithPassword({ body, sender, context }: AuthCall): P
   throw new AuthFailure(400, 'invalid_credentials', 'Invalid login credentials')
 }
 
-/** Asks for a reset mail; whether there is such an account isn't said. */
+/** Asks for a reset mail; whether there is such an account isn't said, nor told by the time that the answer takes. */
 export async function recover(call: AuthCall): Promise<Response> {
-  const { body, query, context } = call
-  const email = readEmail(body.email)
+  const email = readEmail(call.body.email)
   limitMails(call, 'recovery', email)
+  await Promise.all([sendReset(call, email), pause(ANSWER_TIME)])
+  return json({})
+}
+
+async function sendReset({ body, query, context }: AuthCall, email: string): Promise<void> {
   const user = await userByEmail(context.database, email)
   if (user) {
     const token = await issueToken(context, {
@@ -72,7 +79,6 @@ export async function recover(call: AuthCall): Promise<Response> {
     const returnTo = returnAddress(context, query.get('redirect_to'))
     await mailPasswordReset(context, email, addressOf(context, token, 'recovery', returnTo))
   }
-  return json({})
 }
 
 /** A known account shows the same as a new one. The id stands for nobody: a real one would tell them apart. */

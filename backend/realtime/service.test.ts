@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import WebSocket from 'ws'
 import { type Client, idOf, startBackend, type TestBackend, tokenOf } from '../../tests/backend'
+import { endSessions } from '../auth/sessions'
 import type { Demo } from '../seed/world'
 import { makeToken } from '../tokens'
 
@@ -118,6 +119,23 @@ test('a token that ran out and a suspension silence a channel', async () => {
   await expect.poll(() => heardBy('new token')).toBe(true)
   await backend.sql('update profiles set active = false where id = $1', [idOf('office')])
   expect(await heardBy('suspended')).toBe(false)
+})
+
+test('a session that was ended elsewhere hears nothing more', async () => {
+  const [{ id: session }] = (await backend.sql('insert into auth.sessions (user_id) values ($1) returning id', [
+    idOf('lead'),
+  ])) as [any]
+  const client = backend.client()
+  const claims = { sub: idOf('lead'), role: 'authenticated', session_id: session }
+  await client.realtime.setAuth(makeToken(claims, backend.context.secret))
+  const lead = await listen(client, { event: '*', table: 'notifications' })
+  const witness = await listen(await ready('lead'), { event: '*', table: 'notifications' })
+  await notify(idOf('lead'), 'before')
+  await expect.poll(() => lead).toHaveLength(1)
+  await endSessions(backend.context, idOf('lead'), null, 'others')
+  await notify(idOf('lead'), 'after')
+  await expect.poll(() => witness).toHaveLength(2)
+  expect(lead).toHaveLength(1)
 })
 
 test('nobody speaks on a channel whose name they know', async () => {
