@@ -15,7 +15,7 @@ test('an invoice written in the van is mailed, paid by card on the customer’s 
   await van.fill('#ib-date', '2026-03-02')
   await van.fill('#ib-subject', 'Hot water tank replaced')
   await van.fill('.ib-d', 'hot water tank, 40')
-  await van.locator('.cp-dd:visible [data-at]').first().tap()
+  await van.locator('.suggestions [data-at]').first().tap()
   await van.setInputFiles('#ib-files', { name: 'tank.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('photo') })
   expect(await van.innerText('#ib-total')).toBe('$1538.25')
   await van.tap('#ib-save')

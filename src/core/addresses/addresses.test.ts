@@ -11,7 +11,7 @@ const FORM = `<form><input id="cu-address"><input id="cu-city"><input id="cu-pro
 
 test('an address picked from the suggestions fills the fields around it', async () => {
   const { page, asked } = await open(FORM)
-  const list = page.locator('#addr-suggestions')
+  const list = page.locator('.suggestions')
   await type(page, '#cu-address', '24 alder row')
   await expect.poll(() => list.getByRole('option').count()).toBe(1)
   await page.keyboard.press('ArrowDown')
@@ -50,22 +50,22 @@ test('the list obeys the keyboard and leaves the form and the dialog around it a
     WF._dlg({ title: 'New visit', fields: [{ name: 'address', label: 'Address' }] })
   })
   await type(page, '#dlg-address', 'calgary')
-  const chosen = () => page.locator('#addr-suggestions [aria-selected=true]').getAttribute('data-at')
-  await page.locator('#addr-suggestions').waitFor()
+  const chosen = () => page.locator('.suggestions [aria-selected=true]').getAttribute('data-at')
+  await page.locator('.suggestions').waitFor()
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowUp']) await page.keyboard.press(key)
   expect(await chosen()).toBe('0')
   for (let press = 0; press < 7; press++) await page.keyboard.press('ArrowDown')
   expect(await chosen()).toBe('5')
   await page.keyboard.press('Escape')
-  expect(await page.locator('#addr-suggestions').isVisible()).toBe(false)
+  expect(await page.locator('.suggestions').isVisible()).toBe(false)
   expect(await page.locator('.dlg').count()).toBe(1)
 
   // As when a phone's keyboard leaves no room below.
   await page.setViewportSize({ width: 390, height: 330 })
   await type(page, '#dlg-address', 'elbow')
-  await page.locator('#addr-suggestions').waitFor()
+  await page.locator('.suggestions').waitFor()
   const [list, field] = await Promise.all(
-    ['#addr-suggestions', '#dlg-address'].map((place) => page.locator(place).boundingBox()),
+    ['.suggestions', '#dlg-address'].map((place) => page.locator(place).boundingBox()),
   )
   expect(list!.y).toBeGreaterThanOrEqual(0)
   expect(list!.y + list!.height).toBe(field!.y - 4)
@@ -120,7 +120,7 @@ test('the sign-up form finds streets and the country of the browser', async () =
   expect(await page.inputValue('#country')).toBe('Canada')
   await page.selectOption('#country', 'Mexico')
   await type(page, '#street', '5 queen street toronto')
-  const row = page.locator('.street-list > *')
+  const row = page.locator('.suggestions [role=option]')
   await row.waitFor()
   expect(await row.textContent()).toBe('5 Queen Street E, Toronto, Ontario, Canada')
   await row.click()

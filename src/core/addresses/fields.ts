@@ -20,7 +20,7 @@ const LISTED = [
 ]
 
 /** Every field that takes an address, also those that dialogs and rows bring later. */
-const SERVED = [
+export const ADDRESS_FIELDS = [
   ...LISTED.map((id) => `input#${id}`),
   'input[data-address]',
   ...['id', 'name'].flatMap((attribute) => [
@@ -30,10 +30,6 @@ const SERVED = [
 ].join()
 
 const HOOKS = ['city', 'state', 'zip', 'lat', 'lng'] as const
-
-export function servedField(target: EventTarget | null): TextField | null {
-  return target instanceof Element && target.matches(SERVED) ? (target as TextField) : null
-}
 
 /**
  * Puts a picked address into its field and the fields around it: first those that ask for a part, then those that

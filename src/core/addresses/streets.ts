@@ -1,6 +1,5 @@
-import { draw, html } from '../html'
 import { $ } from '../page'
-import { delayed } from '../pause'
+import { suggest } from '../suggestions'
 import { COUNTRY_NAMES } from './countries'
 
 /** Ids of the fields of one address. */
@@ -49,41 +48,20 @@ declare global {
   }
 }
 
-const TYPING_PAUSE = 300
 const FEWEST_LETTERS = 4
 
 window.WrenfoldGeo = { attach, detectCountry }
 
-/** Suggests addresses under a street field and fills the fields beside it. */
+/** Suggests addresses for a street field and fills the fields beside it. */
 function attach(fields: AddressFields): void {
   const street = inputOf(fields.street)
-  const frame = street?.parentElement
-  if (!street || !frame) return
-  const list = document.createElement('div')
-  list.className = 'menu places street-list'
-  list.hidden = true
-  frame.classList.add('street-frame')
-  frame.append(list)
-  street.autocomplete = 'off'
-
-  let found: StreetResult[] = []
-  const search = async () => {
-    const text = street.value.trim()
-    const answer = text.length < FEWEST_LETTERS ? [] : await findStreets(text)
-    // An answer that comes late belongs to other letters, or to an address that has been picked.
-    if (street.value.trim() !== text) return
-    found = answer
-    draw(list, html`${found.map((result, at) => html`<div data-at="${at}">${labelOf(result)}</div>`)}`)
-    list.hidden = found.length === 0
-  }
-  street.addEventListener('input', delayed(search, TYPING_PAUSE))
-  street.addEventListener('blur', () => setTimeout(() => (list.hidden = true), 160))
-  list.addEventListener('mousedown', (event) => event.preventDefault())
-  list.addEventListener('click', ({ target }) => {
-    const picked = found[Number((target as HTMLElement).dataset.at)]
-    if (!picked) return
-    list.hidden = true
-    fill(fields, picked)
+  if (!street) return
+  suggest<StreetResult>(street, {
+    label: 'Addresses',
+    pause: 300,
+    find: async (text) => (text.length < FEWEST_LETTERS ? null : findStreets(text)),
+    option: labelOf,
+    choose: (found) => fill(fields, found),
   })
 }
 

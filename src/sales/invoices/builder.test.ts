@@ -69,7 +69,7 @@ test('an invoice is written by keyboard alone, and a name that is new is confirm
   const { keyboard } = page
   const pick = async (text: string) => {
     await keyboard.type(text)
-    await page.locator('.cp-dd:visible [data-at]').first().waitFor()
+    await page.locator('.suggestions [data-at]').first().waitFor()
     await keyboard.press('ArrowDown')
     await keyboard.press('Enter')
   }
@@ -212,7 +212,7 @@ test('a package brings its lines, a customer their jobs and address, but never o
   const page = await openForm({ province: 'BC' })
   const pick = async (field: string, text: string) => {
     await page.fill(field, text)
-    await page.locator('.cp-dd:visible [data-at]', { hasText: text }).click()
+    await page.locator('.suggestions [data-at]', { hasText: text }).click()
   }
   await pick('#ib-customer', 'Uma One')
   await pick('#ib-customer', 'Uma Two')
@@ -390,7 +390,7 @@ test('on the operator’s form the account decides about number, rates, texts an
   const shown = () => values(page, 'ib-number', 'ib-pst-rate', 'ib-notes', 'ib-customer')
   await page.selectOption('#ib-client', 'Sorensen')
   await page.fill('#ib-customer', 'Ivy Oak')
-  await page.locator('.cp-dd:visible [data-at]').click()
+  await page.locator('.suggestions [data-at]').click()
   expect(await shown()).toEqual(['INV-000008', '7', 'Cheers', 'Ivy Oak'])
   await page.locator('#ib-job option', { hasText: 'Back yard' }).waitFor({ state: 'attached' })
   await page.selectOption('#ib-job', 'Back yard')

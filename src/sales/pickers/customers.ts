@@ -5,9 +5,10 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { html } from '../../core/html'
 import { saveNew } from '../../core/save-new'
+import { factsLine, suggest } from '../../core/suggestions'
 import { toast } from '../../core/toast'
+import { attempt } from '../../shell/attempt'
 import { anywhereIn, businessOf, type Owner } from './search'
-import { attempt, factsLine, typeAhead } from './type-ahead'
 
 const COLUMNS =
   'id, name, email, phone, mobile, address, city, province, postal_code, ship_address, ship_city, ship_province, ship_postal'
@@ -21,16 +22,12 @@ export interface CustomerPickerOptions {
 
 export type Customer = NonNullable<Awaited<ReturnType<typeof customerNamed>>>
 
-const mounted = new WeakSet<HTMLInputElement>()
-
 /**
  * Lets a text field find the business's customers, or add one without leaving the form.
  * The id of the customer meant lies in the field's `data-cust-id`, empty while nobody in particular is.
  */
 export function mountCustomerPicker(input: HTMLInputElement | null | undefined, options: CustomerPickerOptions = {}) {
-  if (!input || mounted.has(input)) return null
-  mounted.add(input)
-  input.dataset.custId ??= ''
+  if (!input) return null
   const business = () => businessOf(options.owner)
 
   const link = (customer: Customer) => {
@@ -38,7 +35,7 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
     attempt(() => options.onSelect?.(customer))
   }
   const choose = (customer: Customer) => {
-    list.close()
+    list?.close()
     input.value = customer.name
     link(customer)
   }
@@ -46,9 +43,10 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
     const customer = await askForCustomer(business(), name)
     if (customer) choose(customer)
   }
-  const list = typeAhead<Customer>(input, {
+  const list = suggest<Customer>(input, {
     label: 'Customers',
     pause: 150,
+    searchOnEntry: true,
     onSearch: () => (input.dataset.custId = ''),
     onText: () => attempt(() => options.onType?.()),
     find: (text) => findCustomers(business(), text),
@@ -58,6 +56,8 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
     choose,
     add: addNew,
   })
+  if (!list) return null
+  input.dataset.custId ??= ''
 
   let timer = 0
   let entered = { name: '', id: '' }

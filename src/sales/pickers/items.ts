@@ -6,11 +6,12 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { html } from '../../core/html'
 import { saveNew } from '../../core/save-new'
+import { factsLine, suggest } from '../../core/suggestions'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
+import { attempt } from '../../shell/attempt'
 import { itemFacts, TREATMENTS } from './item-facts'
 import { anywhereIn, businessOf, type Owner } from './search'
-import { attempt, factsLine, typeAhead } from './type-ahead'
 
 export type Item = Partial<Database['public']['Tables']['items']['Row']>
 
@@ -25,16 +26,13 @@ export interface ItemPickerOptions {
 
 const MOST_SHOWN = 8
 
-const mounted = new WeakSet<HTMLInputElement>()
-
 /** Lets a text field find the items of the business's catalogue, or add one without leaving the form. */
 export function mountItemPicker(input: HTMLInputElement | null | undefined, options: ItemPickerOptions = {}) {
-  if (!input || mounted.has(input)) return null
-  mounted.add(input)
+  if (!input) return null
   const business = () => businessOf(options.owner)
 
   const choose = (item: Item) => {
-    list.close()
+    list?.close()
     input.value = item.name ?? ''
     attempt(() => options.onSelect?.(item))
   }
@@ -44,9 +42,10 @@ export function mountItemPicker(input: HTMLInputElement | null | undefined, opti
     attempt(() => options.onCreated?.(item))
     choose(item)
   }
-  const list = typeAhead<Item>(input, {
+  const list = suggest<Item>(input, {
     label: 'Items',
     pause: 130,
+    searchOnEntry: true,
     find: (text) => findItems(business(), text),
     option: (item) => html`<b>${item.name}</b>${factsLine(itemFacts(item))}`,
     addLabel: (text, items) =>
@@ -56,7 +55,7 @@ export function mountItemPicker(input: HTMLInputElement | null | undefined, opti
     choose,
     add: addNew,
   })
-  return { close: list.close, addNew }
+  return list && { close: list.close, addNew }
 }
 
 async function findItems(business: string, text: string): Promise<Item[] | null> {

@@ -42,7 +42,7 @@ async function openPickers(): Promise<Page> {
   return page
 }
 
-const rows = (page: Page) => page.locator('.cp-dd:visible [role=option]')
+const rows = (page: Page) => page.locator('.suggestions [role=option]')
 const heard = (page: Page) => page.evaluate(() => (window as any).heard)
 const customerId = (page: Page) => page.getAttribute('#who', 'data-cust-id')
 const idOf = async (name: string) =>
