@@ -3,11 +3,13 @@ import { resolve } from 'node:path'
 import { defineConfig } from 'vite'
 import { includes } from './build/includes.ts'
 import { serviceWorker } from './build/service-worker.ts'
+import { sharedFiles } from './build/shared-files.ts'
 
 const root = resolve(import.meta.dirname, 'public')
 const pages = readdirSync(root).filter((name) => name.endsWith('.html'))
 
-const website = resolve(import.meta.dirname, 'src/pages/website.ts')
+const entries = resolve(import.meta.dirname, 'src/pages')
+const website = resolve(entries, 'website.ts')
 
 // The pages: every .html in public/ becomes one, served under /app/. What lies in public/static/ is served as it is.
 export default defineConfig({
@@ -26,6 +28,17 @@ export default defineConfig({
       input: [...pages.map((name) => resolve(root, name)), website],
       output: {
         entryFileNames: ({ facadeModuleId }) => (facadeModuleId === website ? '[name].js' : 'assets/[name]-[hash].js'),
+        codeSplitting: {
+          // From the smallest pages to the largest, so that none loads what only larger ones need.
+          groups: sharedFiles(entries, {
+            customers: (needs) => needs('share'),
+            icons: (needs) => needs('quote'),
+            website: (needs) => needs('website') && (needs('index') || needs('dashboard')),
+            staff: (needs) => needs('index') || needs('worker-login') || needs('reset') || needs('missing'),
+            consoles: (needs) => needs('dashboard') && needs('worker'),
+            field: (needs, module) => needs('worker') && /src.(core|safety)./.test(module),
+          }),
+        },
       },
     },
   },

@@ -18,7 +18,7 @@ import { billRecurring, fillOverview } from './overview/figures'
 import { inTime, twice } from './reading'
 import { keepTimeZone, readSettings, type SettingsAnswer } from './settings-row'
 import { type Permissions, type Place, placeOf } from './tenant'
-import { wireViews } from './views'
+import { type Scope, wireViews } from './views'
 import { type Person, readPerson } from './visitor'
 
 declare module '../core/namespace' {
@@ -95,16 +95,19 @@ async function open(person: Person, place: Place, answer: SettingsAnswer): Promi
   if (place.as === 'owner' && settings && !settings.industry_pack) run('_showOnboarding', business, person.profile)
 
   const scope = { user: business === person.id ? person.user : { id: business, email: person.email }, perm }
+  const figures = fillOverview(scope)
   wireViews(scope)
-  // Figures that come quickly stand there from the start; slow ones don't hold up the console.
-  await Promise.race([fillOverview(scope), pause(500)])
   $('loading')!.hidden = true
   $('content')!.hidden = false
   window.__setupMenu?.()
-  setTimeout(async () => {
-    await fetchLaterAreas()
-    if (perm.canMoney) billRecurring(scope)
-  }, 500)
+  void completeAfter(figures, scope)
+}
+
+/** The code of the other views waits for the first figures, but not for ever. */
+async function completeAfter(figures: Promise<void>, scope: Scope): Promise<void> {
+  await Promise.race([figures, pause(5000)])
+  await fetchLaterAreas()
+  if (scope.perm.canMoney) billRecurring(scope)
 }
 
 async function signedIn(): Promise<User | undefined> {

@@ -59,7 +59,6 @@ export async function initWorker(): Promise<void> {
   if (active === false) return showSuspended(user)
   learn(user, facts)
   openViews(user.id)
-  if (crew.ledJobs.length) void run('initWorkerCrew')
   void applyIndustry(facts.settings, facts.profile.employer)
   if (answered) {
     await answered
@@ -69,6 +68,7 @@ export async function initWorker(): Promise<void> {
     await refresh()
     reveal()
   }
+  if (crew.ledJobs.length) void run('initWorkerCrew')
 }
 
 /**

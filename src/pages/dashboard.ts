@@ -8,7 +8,8 @@ import { initDashboard } from '../console/dashboard'
 import { laterAreas } from '../shell/areas'
 import '../shell/locale'
 
-// The first view does without these. They come once it stands, or with the first view that needs them.
+// A new area is added here, by its index.ts. Areas below are loaded when the first screen stands, or as soon as somebody
+// opens another view. What they declare with `view()` and `publish()` joins the page by itself.
 laterAreas([
   () => import('../core/sync'),
   () => import('../core/device'),

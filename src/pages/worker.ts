@@ -10,7 +10,8 @@ import { offerInstallation } from '../crew/install'
 import { initWorker } from '../crew/start'
 import { laterAreas } from '../shell/areas'
 
-// The clock does without these. They come once it stands, or with the first view that needs them.
+// A new area is added here, by its index.ts. Areas below are loaded when the clock stands, or as soon as somebody opens
+// another view. What they declare with `view()` and `publish()` joins the page by itself.
 laterAreas([
   () => import('../crew/lead'),
   () => import('../crew/pay'),

@@ -1,6 +1,9 @@
 import { type Namespace, WF } from '../core/namespace'
 import { toast } from '../core/toast'
 
+/** What the consoles open with. The code of other views may still have to come. */
+export const FIRST_VIEWS = ['view-today', 'view-overview', 'view-clock']
+
 type Fetch = () => Promise<unknown>
 
 let fetches: Fetch[] = []

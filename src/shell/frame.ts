@@ -1,6 +1,7 @@
 import { keep, recall } from '../core/memory'
 import { WF } from '../core/namespace'
 import { $, hasView } from '../core/page'
+import { FIRST_VIEWS, fetchLaterAreas } from './areas'
 import { attempt } from './attempt'
 import { setUpBottomNavigation } from './bottom-nav'
 import { setUpNewMenu } from './new-menu'
@@ -49,6 +50,7 @@ function showView(view?: string, fromHash = false): void {
   for (const section of document.querySelectorAll('.view')) section.classList.toggle('active', section.id === id)
   for (const link of links) markCurrent(link, link.dataset.view === id)
   attempt(() => WF._runViewLoaders?.(id))
+  if (!FIRST_VIEWS.includes(id)) void fetchLaterAreas()
   const group = links.find((link) => link.dataset.view === id)?.closest('.nav-group')
   if (group) collapse(group, false)
   toggleDrawer(false)

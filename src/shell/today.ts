@@ -1,6 +1,7 @@
 import { draw, html, type Markup } from '../core/html'
 import { WF } from '../core/namespace'
 import { $, showView } from '../core/page'
+import { FIRST_VIEWS } from './areas'
 import { firstName, greeting } from './greeting'
 import { drawing, type IconName } from './icons'
 import { labelOf, markCurrent, offeredLink, offeredViews, sideMenu, viewLinks } from './side-menu'
@@ -60,7 +61,7 @@ function addLink(menu: Element, section: Element): void {
 
 /** Consoles with a home of their own open there, the others here; an address that names another view is left alone. */
 function land(): void {
-  if (!['', 'view-today', 'view-overview', 'view-clock'].includes(window.location.hash.slice(1))) return
+  if (!['', ...FIRST_VIEWS].includes(window.location.hash.slice(1))) return
   const own = document.querySelector<HTMLElement>('.app-shell')?.dataset.landing
   showView(own && $(own) ? own : 'view-today')
 }
