@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { firm } from '../backend/seed/world'
+import { firm, otherFirm } from '../backend/seed/world'
 import { backendForTest } from './backend'
 import { openPage, PHONE } from './browser'
 
@@ -23,6 +23,8 @@ test('an invited crew member signs up through the mailed link and lands in the c
   await office.getByText(`Invited ✓ — emailed sign-up instructions to ${email}`).waitFor()
   expect(await office.getAttribute('#txtinv a', 'href')).toContain(encodeURIComponent(`Sign in with ${email} here: `))
 
+  // A later invitation of somebody else's changes nothing: the link names its own.
+  await backend.client('other').from('worker_invites').insert({ employer: otherFirm, email })
   const phone = await openPage(backend, await mailedLink(/worker-login/), PHONE)
   await phone.click('#toggle')
   await phone.getByLabel('Your name').fill('Ana Ruiz')

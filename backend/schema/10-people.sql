@@ -72,6 +72,7 @@ create table if not exists owner_accounts (
   client_id uuid not null references private.profiles on delete cascade,
   primary key (owner_user, client_id)
 );
+create index if not exists owner_accounts_business on owner_accounts (client_id);
 
 -- An agent's client businesses: the link gives access to their books.
 create table if not exists agency_relationships (
@@ -103,6 +104,7 @@ create table if not exists agency_staff_clients (
   client_id uuid not null references private.profiles on delete cascade,
   primary key (staff_id, client_id)
 );
+create index if not exists agency_staff_clients_business on agency_staff_clients (client_id);
 
 -- Invitations, claimed by a sign-up with the invited address.
 create table if not exists staff_invites (
@@ -112,7 +114,9 @@ create table if not exists staff_invites (
   staff_role text not null,
   created_at timestamptz not null default now()
 );
-create index if not exists staff_invites_email on staff_invites (lower(email));
+drop index if exists staff_invites_email;
+create index if not exists staff_invites_address on staff_invites (lower(trim(email)));
+create index if not exists staff_invites_business on staff_invites (employer, created_at desc);
 
 create table if not exists worker_invites (
   id uuid primary key default gen_random_uuid(),
@@ -123,4 +127,6 @@ create table if not exists worker_invites (
   pay_rate numeric,
   created_at timestamptz not null default now()
 );
-create index if not exists worker_invites_email on worker_invites (lower(email));
+drop index if exists worker_invites_email;
+create index if not exists worker_invites_address on worker_invites (lower(trim(email)));
+create index if not exists worker_invites_business on worker_invites (employer, created_at desc);

@@ -119,7 +119,7 @@ create or replace function wf.currency_of(country text) returns text language sq
   ) known (currency, countries) where lower(trim(country)) = any (countries)), 'USD')
 $$;
 
--- The invitation that counts is the newest, and when it was made is the database's to tell.
+-- Of a business's own invitations the newest counts, and when it was made is the database's to tell.
 create or replace function wf.date_invitation() returns trigger language plpgsql as $$
 begin
   new.created_at := clock_timestamp();
@@ -154,12 +154,32 @@ begin
   return true;
 end $$;
 
+-- The invitation that somebody takes up. Anybody can invite any address, so it is the one whose link they came by. Crew who
+-- typed the address of their door are found without, as long as a single business invites them. Whoever signs up as the
+-- owner of a firm, at the owners' door, which asks for its name, or through Google, is nobody else's.
+create or replace function wf.invitation_of(person auth.users) returns table (
+  employer uuid, role text, staff_role text, trade text, level text, pay_rate numeric
+) language sql stable security definer set search_path = public as $$
+  with waiting as (
+    select id, i.employer, 'worker' as role, null as staff_role, i.trade, i.level, i.pay_rate, created_at
+    from worker_invites i where lower(trim(email)) = lower(person.email)
+    union all
+    select id, i.employer, 'staff', i.staff_role, null, null, null, created_at
+    from staff_invites i where lower(trim(email)) = lower(person.email)
+  ), judged as (
+    select *, id::text is not distinct from person.raw_user_meta_data ->> 'invitation' as named from waiting
+  )
+  select j.employer, j.role, j.staff_role, j.trade, j.level, j.pay_rate from judged j
+  where named or not coalesce(person.raw_user_meta_data ? 'business', false)
+    and coalesce(person.raw_app_meta_data ->> 'provider', 'email') = 'email'
+    and (select count(distinct w.employer) from waiting w) = 1
+  order by named desc, j.role desc, created_at desc limit 1
+$$;
+
 -- Gives a person with a confirmed address their profile: as invited crew or office of a business, else as the owner of a
--- new one. An invitation is claimed by the address alone, so an unconfirmed one gets nothing; role, employer and pay come
--- from the invitation and never from what the sign-up says of itself. Anybody can invite any address, so whoever signs up
--- as the owner of a firm stays that: who names one, and for the crew who came through the owners' door, which asks for the
--- name or is Google's. Runs again at each sign-in, so that nobody stays without, and who was invited after signing up
--- joins then; it must never stand in the way of signing up or in.
+-- new one. Role, employer and pay come from the invitation and never from what the sign-up says of itself. Runs again at
+-- each sign-in, so that nobody stays without, and who was invited after signing up joins then; it must never stand in the
+-- way of signing up or in.
 create or replace function wf.welcome() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   given jsonb := coalesce(new.raw_user_meta_data, '{}');
@@ -167,39 +187,25 @@ declare
   business text := left(nullif(trim(given ->> 'business'), ''), 200);
   country text := left(coalesce(nullif(trim(given ->> 'country'), ''), 'Canada'), 100);
   known boolean := exists (select from private.profiles where id = new.id);
-  crew worker_invites;
-  office staff_invites;
+  invited record;
 begin
   if new.email_confirmed_at is null then return null; end if;
   if known and tg_op = 'UPDATE' and new.email is distinct from old.email then
     update private.profiles set email = new.email where id = new.id;
   end if;
 
-  if business is null then
-    if not given ? 'business' and coalesce(new.raw_app_meta_data ->> 'provider', 'email') = 'email' then
-      select * into crew from worker_invites where lower(trim(email)) = lower(new.email) order by created_at desc limit 1;
-    end if;
-    if crew.id is null then
-      select * into office from staff_invites where lower(trim(email)) = lower(new.email) order by created_at desc limit 1;
-    end if;
-  end if;
-  if known then
-    if coalesce(crew.id, office.id) is null or not wf.never_used(new.id) then return null; end if;
+  select * into invited from wf.invitation_of(new);
+  if known and (invited.employer is null or not wf.never_used(new.id)) then
+    null;
+  elsif invited.employer is not null then
     delete from client_settings where client_id = new.id;
-  end if;
-
-  if crew.id is not null then
-    insert into private.profiles (id, role, employer, email, full_name, country, trade, level, pay_rate)
-    values (new.id, 'worker', crew.employer, new.email, full_name, country, crew.trade, crew.level, crew.pay_rate)
-    on conflict (id) do update set role = excluded.role, employer = excluded.employer, trade = excluded.trade,
-      level = excluded.level, pay_rate = excluded.pay_rate, review_status = null;
-    delete from worker_invites where employer = crew.employer and lower(trim(email)) = lower(new.email);
-  elsif office.id is not null then
-    insert into private.profiles (id, role, employer, staff_role, email, full_name, country)
-    values (new.id, 'staff', office.employer, office.staff_role, new.email, full_name, country)
+    insert into private.profiles (id, role, employer, staff_role, email, full_name, country, trade, level, pay_rate)
+    values (new.id, invited.role, invited.employer, invited.staff_role, new.email, full_name, country, invited.trade, invited.level,
+      invited.pay_rate)
     on conflict (id) do update set role = excluded.role, employer = excluded.employer, staff_role = excluded.staff_role,
-      review_status = null;
-    delete from staff_invites where employer = office.employer and lower(trim(email)) = lower(new.email);
+      trade = excluded.trade, level = excluded.level, pay_rate = excluded.pay_rate, review_status = null;
+    delete from worker_invites where employer = invited.employer and lower(trim(email)) = lower(new.email);
+    delete from staff_invites where employer = invited.employer and lower(trim(email)) = lower(new.email);
   else
     insert into private.profiles (id, role, email, full_name, business, country, review_status)
     values (new.id, 'client', new.email, full_name, business, country, 'pending');
@@ -213,8 +219,8 @@ exception when others then
   raise warning 'No profile for user %: %', new.id, sqlerrm;
   return null;
 end $$;
-create or replace trigger welcome after insert or update of email, email_confirmed_at, last_sign_in_at on auth.users
-  for each row execute function wf.welcome();
+create or replace trigger welcome after insert or update of email, email_confirmed_at, last_sign_in_at, raw_user_meta_data
+  on auth.users for each row execute function wf.welcome();
 
 -- The further businesses of the caller, oldest first.
 create or replace function my_owner_accounts() returns table (client_id uuid, business_name text)

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startBackend, type TestBackend } from '../../tests/backend'
 import { type Demo, firm, idOf, otherFirm } from '../seed/world'
@@ -115,10 +116,11 @@ test('a request stays inside the business it names, if the caller has a place th
   })
 })
 
-const signUp = async (email: string, confirmed: boolean, metadata: object = {}) => {
+const signUp = async (email: string, confirmed: boolean, metadata: object = {}, provider = 'email') => {
   const [user] = await backend.sql(
-    `insert into auth.users (email, email_confirmed_at, raw_user_meta_data) values ($1, case when $2 then now() end, $3) returning id`,
-    [email, confirmed, JSON.stringify(metadata)],
+    `insert into auth.users (email, email_confirmed_at, raw_user_meta_data, raw_app_meta_data)
+     values ($1, case when $2 then now() end, $3, $4) returning id`,
+    [email, confirmed, JSON.stringify(metadata), JSON.stringify({ provider })],
   )
   return async () => (await backend.sql('select * from private.profiles where id = $1', [user!.id]))[0]
 }
@@ -167,26 +169,56 @@ test('a sign-up is welcomed once its address is confirmed', async () => {
   ])
 })
 
-test('an invitation can neither be dated ahead nor take a new firm, and finds who signed up before it', async () => {
-  const invite = (who: Demo, employer: string, email: string, more = {}) =>
-    backend
+test('whoever is invited joins the business whose link they came by, and founders of a firm join nobody', async () => {
+  const invite = async (who: Demo, table: 'worker_invites' | 'staff_invites', email: string) => {
+    const id = randomUUID()
+    const employer = who === 'owner' ? firm : otherFirm
+    const terms = table === 'worker_invites' ? { pay_rate: 30 } : { staff_role: 'bookkeeper' }
+    const { error } = await backend
       .client(who)
-      .from('worker_invites')
-      .insert({ employer, email, ...more })
-  const stranger = [otherFirm, 'hire@example.com', { created_at: '2099-01-01', pay_rate: 1 }] as const
-  expect((await invite('other', ...stranger)).error).toBeNull()
-  expect((await invite('owner', firm, 'hire@example.com', { pay_rate: 30 })).error).toBeNull()
-  expect(await (await signUp('hire@example.com', true))()).toMatchObject({ employer: firm, pay_rate: '30' })
+      .from(table)
+      .insert({ id, employer, email, ...terms } as any)
+    expect(error).toBeNull()
+    return id
+  }
+  const signInAgain = () =>
+    backend.sql(`update auth.users set last_sign_in_at = now() where email like '%@example.com'`)
+  const follow = (email: string, invitation: string) =>
+    backend.sql(`update auth.users set raw_user_meta_data = raw_user_meta_data || $2 where email = $1`, [
+      email,
+      JSON.stringify({ invitation }),
+    ])
+  const nobodys = { role: 'client', employer: null }
 
-  await invite('other', otherFirm, 'founder@example.com')
-  const founder = await signUp('founder@example.com', true, { business: 'Founder Electric' })
+  const real = await invite('owner', 'worker_invites', 'hire@example.com')
+  const later = await invite('other', 'worker_invites', 'hire@example.com')
+  expect(await (await signUp('hire@example.com', true, { invitation: real }))()).toMatchObject({ employer: firm })
+
+  // Two businesses claim somebody who typed the address of the door: the link decides.
+  await invite('other', 'worker_invites', 'typed@example.com')
+  const mailed = await invite('owner', 'worker_invites', 'typed@example.com')
+  const typed = await signUp('typed@example.com', true, { full_name: 'Typed' })
+  expect(await typed()).toMatchObject(nobodys)
+  await follow('typed@example.com', mailed)
+  expect(await typed()).toMatchObject({ role: 'worker', employer: firm, full_name: 'Typed', pay_rate: '30' })
+
+  for (const table of ['worker_invites', 'staff_invites'] as const) {
+    for (const name of ['founder', 'unnamed', 'google']) await invite('other', table, `${name}@example.com`)
+  }
+  const founder = await signUp('founder@example.com', true, { business: 'Founder Electric', invitation: later })
   const unnamed = await signUp('unnamed@example.com', true, { business: '' })
+  const google = await signUp('google@example.com', true, {}, 'google')
+  await signInAgain()
+  for (const owner of [founder, unnamed, google]) expect(await owner()).toMatchObject(nobodys)
+  await follow('unnamed@example.com', await invite('owner', 'staff_invites', 'unnamed@example.com'))
+  expect(await unnamed()).toMatchObject({ role: 'staff', employer: firm, staff_role: 'bookkeeper' })
+  await follow('founder@example.com', await invite('owner', 'staff_invites', 'founder@example.com'))
+  expect(await founder()).toMatchObject({ ...nobodys, business: 'Founder Electric' })
+
   const early = await signUp('early@example.com', true, { full_name: 'Early Bird' })
-  expect(await early()).toMatchObject({ role: 'client', employer: null })
-  for (const email of ['unnamed@example.com', 'early@example.com']) await invite('owner', firm, email)
-  await backend.sql(`update auth.users set last_sign_in_at = now() where email like '%@example.com'`)
-  expect(await founder()).toMatchObject({ role: 'client', employer: null, business: 'Founder Electric' })
-  expect(await unnamed()).toMatchObject({ role: 'client', employer: null })
+  expect(await early()).toMatchObject(nobodys)
+  await invite('owner', 'worker_invites', 'early@example.com')
+  await signInAgain()
   expect(await early()).toMatchObject({ role: 'worker', employer: firm, full_name: 'Early Bird' })
 })
 

@@ -18,8 +18,8 @@ test('mails name the sender’s private address for replies, invitations lead to
       address,
       [
         await notifyEmail('', 'Nobody', 'hears'),
-        await sendInviteEmail('sam@crew.test', 'Holt & Sons <b>'),
-        await sendInviteEmail('tom@books.test', 'Holt', 'bookkeeper'),
+        await sendInviteEmail('sam@crew.test', 'Holt & Sons <b>', 'worker', '7a'),
+        await sendInviteEmail('tom@books.test', 'Holt', 'bookkeeper', '7b'),
       ],
     ] as const
   })
@@ -32,8 +32,9 @@ test('mails name the sender’s private address for replies, invitations lead to
     subject: expect.stringContaining('Holt & Sons <b>'),
   })
   expect(crew!.body).toContain('<b>Holt &amp; Sons &lt;b&gt;</b> has invited you')
-  expect(crew!.body).toContain(`href="${backend.url}/app/worker-login.html"`)
-  expect(books!.body).toContain(`href="${backend.url}/app/"`)
+  const { origin, host } = new URL(page.url())
+  expect(crew!.body).toContain(`href="${origin}/app/worker-login.html?invite=7a"`)
+  expect(books!.body).toContain(`href="${origin}/app/?invite=7b">${host}/app<`)
   expect(books!.body).not.toContain('time-clock')
   expect(await page.locator('.alias-fill').innerText()).toContain('✓ Using your private Wrenfold address')
 })

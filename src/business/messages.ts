@@ -88,21 +88,29 @@ export async function mountAliasFill(inputId: string): Promise<void> {
 
 const ROLES: Record<string, string> = { bookkeeper: ' as their bookkeeper', staff: ' as a team member' }
 
-/** Invites a crew member ("worker"), office staff or a bookkeeper to the business. */
+/**
+ * Invites a crew member ("worker"), office staff ("staff") or a bookkeeper to the business. The link names the stored
+ * invitation by its id: others may have invited the same address.
+ */
 export async function sendInviteEmail(
   to: string | null | undefined,
-  business?: string | null,
-  kind = 'worker',
+  business: string | null | undefined,
+  kind: string,
+  invitation: string,
 ): Promise<SendResult> {
   if (!to) return { ok: false }
   const name = business || 'Your employer'
-  return notifyEmail(to, `You're invited to join ${name} on Wrenfold`, inviteMessage(to, name, kind))
+  return notifyEmail(to, `You're invited to join ${name} on Wrenfold`, inviteMessage(to, name, kind, invitation))
 }
 
-function inviteMessage(to: string, business: string, kind: string): Markup {
+export function crewInvitation(id: string): string {
+  return `${APP_BASE}/app/worker-login.html?invite=${id}`
+}
+
+function inviteMessage(to: string, business: string, kind: string, invitation: string): Markup {
   const crew = !Object.hasOwn(ROLES, kind)
-  const address = `${APP_BASE}/app/${crew ? 'worker-login.html' : ''}`
-  const shown = address.replace(/^https?:\/\//, '').replace(/\/$/, '')
+  const address = crew ? crewInvitation(invitation) : `${APP_BASE}/app/?invite=${invitation}`
+  const shown = address.replace(/^https?:\/\/|\/?\?.*$/g, '')
   return html`<p>Hi,</p>
 <p><b>${business}</b> has invited you to join them on <b>Wrenfold</b>${ROLES[kind] ?? ' to their crew'}.</p>
 ${crew && html`<p>You'll get a mobile <b>time-clock</b> to clock in &amp; out right at the jobsite.</p>`}

@@ -22,6 +22,7 @@ import {
   write,
 } from './form'
 import { gotoHome } from './go-home'
+import { invitation, takeUpInvitation } from './invitation'
 import { judgeSession } from './session-gate'
 import { signUp } from './sign-up'
 
@@ -77,6 +78,7 @@ async function welcomeBack(): Promise<void> {
   tellOfBrokenLink()
   const { data } = (await supa?.auth.getSession()) ?? {}
   if (!data?.session) return showForm()
+  await takeUpInvitation()
   const verdict = await judgeSession(data.session.user).catch(() => 'allowed')
   if (verdict === 'allowed') return enter()
   await supa.auth.signOut({ scope: 'local' }).catch(() => {})
@@ -94,6 +96,7 @@ async function welcomeBack(): Promise<void> {
 async function signIn(): Promise<boolean> {
   const { data, error } = await supa.auth.signInWithPassword(credentials())
   if (error) throw error
+  await takeUpInvitation()
   const { data: profile } = await supa.from('profiles').select('role').eq('id', data.user.id).maybeSingle()
   if (profile?.role !== 'worker') return true
   await supa.auth.signOut({ scope: 'local' }).catch(() => {})
@@ -144,7 +147,7 @@ function switchTo(signUpNext: boolean): void {
   write('submit-btn', signingUp ? 'Create account' : 'Sign in')
   write('toggle-text', signingUp ? 'Already have an account?' : 'New here?')
   write('toggle', signingUp ? 'Sign in' : 'Create an account')
-  show('business-field', signingUp)
+  show('business-field', foundsBusiness())
   show('agree-field', signingUp)
   $<HTMLInputElement>('agree')!.checked = false
   $<HTMLInputElement>('password')!.autocomplete = signingUp ? 'new-password' : 'current-password'
@@ -155,13 +158,18 @@ function switchTo(signUpNext: boolean): void {
 
 /** The browser's language proposes the country, and the person sees it: currency and taxes follow from it. */
 function showPlace(): void {
-  show('country-field', signingUp)
-  show('province-field', signingUp && entered('country') === 'Canada')
+  show('country-field', foundsBusiness())
+  show('province-field', foundsBusiness() && entered('country') === 'Canada')
+}
+
+/** Who comes by an invitation joins a business that is there already. */
+function foundsBusiness(): boolean {
+  return signingUp && !invitation()
 }
 
 function showReferral(open: boolean): void {
   show('ref-field', open)
-  show('ref-toggle', signingUp && !open)
+  show('ref-toggle', foundsBusiness() && !open)
 }
 
 function offerCountries(): void {

@@ -19,6 +19,7 @@ import {
   write,
 } from './form'
 import { gotoHome, leaveFor } from './go-home'
+import { invitation, takeUpInvitation } from './invitation'
 
 declare global {
   interface Window {
@@ -70,8 +71,9 @@ async function welcomeBack(): Promise<void> {
   const person = personOnDevice()
   if (person && (!navigator.onLine || isCrewHere(person.id))) return leaveFor('worker')
   const { data } = (await supa?.auth.getSession()) ?? {}
-  if (data?.session) await gotoHome()
-  else showForm()
+  if (!data?.session) return showForm()
+  await takeUpInvitation()
+  await gotoHome()
 }
 
 function isCrewHere(person: string): boolean {
@@ -81,6 +83,7 @@ function isCrewHere(person: string): boolean {
 async function signIn(): Promise<boolean> {
   const { data, error } = await supa.auth.signInWithPassword(credentials())
   if (error) throw error
+  await takeUpInvitation()
   const { data: profile } = await supa.from('profiles').select('role, is_agency').eq('id', data.user.id).maybeSingle()
   const elsewhere = ['client', 'admin', 'super_admin'].includes(profile?.role ?? '') || profile?.is_agency
   if (!elsewhere) return true
@@ -99,7 +102,7 @@ async function signUp(): Promise<boolean> {
   const { error } = await supa.auth.signUp({
     ...credentials(),
     options: {
-      data: { full_name: entered('full_name'), country },
+      data: { full_name: entered('full_name'), country, invitation: invitation() },
       emailRedirectTo: `${window.location.origin}/app/worker-login.html`,
     },
   })

@@ -229,6 +229,34 @@ test('an invited crew member creates an account and comes to the time clock', as
   await page.waitForURL('**/app/worker.html')
 })
 
+test('who is invited to an office joins it by the link, with a password or through Google', async () => {
+  const invite = async (email: string) => {
+    const sql = `insert into staff_invites (employer, email, staff_role) values ($1, $2, 'bookkeeper') returning id`
+    return (await backend.sql(sql, [idOf('owner'), email]))[0]!.id
+  }
+  const place = (email: string) => backend.sql('select employer, staff_role from profiles where email = $1', [email])
+  const bookkeeper = [{ employer: idOf('owner'), staff_role: 'bookkeeper' }]
+
+  const page = await open(`?invite=${await invite('una@books.test')}`)
+  await page.getByRole('link', { name: 'Create an account' }).click()
+  // Only the founder of a business is asked about it.
+  for (const asked of ['Business name', 'Country (', 'Province ('])
+    expect(await page.getByLabel(asked).isVisible()).toBe(false)
+  await page.getByLabel(/I agree/).check()
+  await signIn(page, 'una@books.test', 'green-pipes')
+  await page.getByText('Account created — check your email to confirm, then sign in.').waitFor()
+  await page.goto(await mailedLink('una@books.test'))
+  await page.waitForURL('**/app/dashboard.html')
+  expect(await place('una@books.test')).toEqual(bookkeeper)
+
+  const other = await open(`?invite=${await invite('finn@google.test')}`)
+  await other.getByRole('button', { name: 'Continue with Google' }).click()
+  await other.getByLabel('Email').fill('finn@google.test')
+  await other.getByRole('button', { name: 'Continue' }).click()
+  await other.waitForURL('**/app/dashboard.html')
+  expect(await place('finn@google.test')).toEqual(bookkeeper)
+})
+
 test('Google signs a known person in, and sets up a new business', async () => {
   const page = await open('index.html')
   await page.getByRole('button', { name: 'Continue with Google' }).click()

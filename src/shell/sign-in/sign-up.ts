@@ -5,6 +5,7 @@ import { cleanCode } from '../referral/code'
 import { storeTypedCode } from '../referral/store'
 import { firstSettings } from './first-settings'
 import { credentials, entered } from './form'
+import { invitation } from './invitation'
 
 /** Makes the account and signs it in; false while something is missing or the e-mail waits for its confirmation. */
 export async function signUp(): Promise<boolean> {
@@ -20,10 +21,11 @@ export async function signUp(): Promise<boolean> {
   if (code) storeTypedCode(code)
 
   const business = entered('business')
+  const firm = { full_name: entered('full_name') || null, business, country, province: province || entered('region') }
   const { data, error } = await supa.auth.signUp({
     ...credentials(),
     options: {
-      data: { full_name: entered('full_name') || null, business, country, province: province || entered('region') },
+      data: invitation() ? { invitation: invitation() } : firm,
       emailRedirectTo: `${window.location.origin}/app/`,
     },
   })
@@ -36,7 +38,7 @@ export async function signUp(): Promise<boolean> {
     return false
   }
   // For an address that had an account already the answer names nobody: its settings stay as they are.
-  if (data.user?.id === signedIn.data.user.id) {
+  if (data.user?.id === signedIn.data.user.id && !invitation()) {
     const settings = firstSettings(signedIn.data.user.id, {
       business_name: business,
       country,
@@ -57,7 +59,7 @@ function missing(country: string, province: string): { field: string; text: stri
       text: 'Please agree to the Terms of Service and Privacy Policy to create your account.',
     }
   }
-  if (country === 'Canada' && !province) {
+  if (country === 'Canada' && !province && !invitation()) {
     return {
       field: 'province',
       text: 'Please choose your province — it sets up your GST/PST so your first invoice is right.',

@@ -1,7 +1,6 @@
 import { LEVELS, TRADES } from '../../business/constants'
-import { sendInviteEmail } from '../../business/messages'
+import { crewInvitation, sendInviteEmail } from '../../business/messages'
 import { settingsOf } from '../../business/settings'
-import { APP_BASE } from '../../core/client'
 import { copyText } from '../../core/copy'
 import { uuid } from '../../core/device/ids'
 import { draw, html } from '../../core/html'
@@ -60,10 +59,11 @@ async function invite(event: SubmitEvent): Promise<void> {
   const form = event.target as HTMLFormElement
   const button = form.querySelector<HTMLButtonElement>('.btn')!
   const email = entered('email')
+  const id = uuid()
   say(element('inviteMsg'), 'Saving…')
   button.disabled = true
   const { error } = await saveNew('worker_invites', {
-    id: uuid(),
+    id,
     employer: business,
     email,
     trade: entered('trade') || null,
@@ -75,8 +75,8 @@ async function invite(event: SubmitEvent): Promise<void> {
   form.reset()
   load()
   const name = settingsOf(business).business_name || 'Your employer'
-  const { ok } = await sendInviteEmail(email, name, 'worker')
-  _offerTextInvite(email, name)
+  const { ok } = await sendInviteEmail(email, name, 'worker', id)
+  _offerTextInvite(email, name, id)
   const host = window.location.host
   say(
     element('inviteMsg'),
@@ -88,8 +88,8 @@ async function invite(event: SubmitEvent): Promise<void> {
 }
 
 /** A ready-made text message that the office sends from its own phone: crews read those sooner than e-mails. */
-function _offerTextInvite(email: string, business: string): void {
-  const message = `${business} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with ${email} here: ${APP_BASE}/app/worker-login.html`
+function _offerTextInvite(email: string, business: string, invitation: string): void {
+  const message = `${business} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with ${email} here: ${crewInvitation(invitation)}`
   $('txtinv')?.remove()
   const box = document.createElement('div')
   box.id = 'txtinv'
