@@ -33,6 +33,15 @@ test('a start after an older release keeps the rows and leaves nothing of the ol
   expect(await rows()).toEqual(rowsBefore)
 })
 
+test('every table finds the rows of one business without reading those of all', async () => {
+  const backend = await backendForTest()
+  const scanned = await backend.sql(`
+    select relname from pg_class join pg_attribute on attrelid = pg_class.oid and attname = wf.business_column(pg_class.oid)
+    where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace)
+      and not exists (select from pg_index where indrelid = attrelid and indkey[0] = attnum)`)
+  expect(scanned).toEqual([])
+})
+
 // There the sign-in users, the stored files and the roles belong to the service; the schema's own role may use them only.
 const server = process.env.TEST_DATABASE_URL
 test.runIf(server)('the schema stands on a hosted service, where its role owns nothing but the schema', async () => {

@@ -115,6 +115,9 @@ declare
   moved jsonb := '{}';
 begin
   if p_from = p_to then raise exception 'Pick two different workers.' using errcode = '22023'; end if;
+  if wf.employer_for(p_from, 'payroll') <> firm then
+    raise exception 'These two people don''t work for the same business.' using errcode = '42501';
+  end if;
   perform wf.require_pay(p_to, firm);
   -- only the owner retires office users
   if exists (select from private.profiles where id = p_from and employer = firm and role = 'staff') then perform wf.require(firm, 'own'); end if;

@@ -202,6 +202,7 @@ create table if not exists purchase_order_lines (
 );
 create index if not exists purchase_order_lines_order on purchase_order_lines (po_id, created_at);
 create index if not exists purchase_order_lines_material on purchase_order_lines (material_id);
+create index if not exists purchase_order_lines_business on purchase_order_lines (employer);
 
 alter table purchase_order_lines enable row level security;
 drop policy if exists "The office reads order lines" on purchase_order_lines;

@@ -1,5 +1,6 @@
 -- Whoever reads a row reaches what it names: a person's name, a job, a paper. So callers name only what belongs to the
--- business that the row belongs to. Every table is covered by itself, by its foreign keys and the names of its columns.
+-- business that the row belongs to, also where a procedure writes what they gave it. Every table is covered by itself, by
+-- its foreign keys and the names of its columns.
 
 -- The column that says whose the rows of a table are.
 create or replace function wf.business_column(held_in regclass) returns name language sql stable as $$
@@ -97,7 +98,7 @@ begin
       and (place.names = 'private.profiles'::regclass or wf.business_column(place.names) is not null)
     then
       execute format('create or replace trigger %I after insert or update of %I, %I on %s for each row
-        when (new.%2$I is not null and current_user in (''anon'', ''authenticated'')) execute function wf.within_business(%2$L, %5$L, %3$L, %6$L)',
+        when (new.%2$I is not null and auth.role() in (''anon'', ''authenticated'')) execute function wf.within_business(%2$L, %5$L, %3$L, %6$L)',
         'own_' || place.name, place.name, place.business, place.held_in,
         (select relnamespace::regnamespace || '.' || relname from pg_class where oid = place.names), wf.business_column(place.names));
     end if;

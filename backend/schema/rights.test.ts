@@ -66,6 +66,11 @@ interface Relation {
   columns: Column[]
 }
 
+interface Procedure {
+  name: string
+  parameters: { name: string; type: string }[]
+}
+
 const stranger = idOf('stranger')
 let backend: TestBackend
 let relations: Relation[]
@@ -133,13 +138,7 @@ test('the crew reads no prices, pay or keys of its employer', async () => {
 test('no row of a business names what belongs to another', async () => {
   await withRowsOf(stranger, stranger, async (connection) => {
     const tables = relations.filter(({ view }) => !view)
-    for (const business of [firm, stranger]) {
-      for (const table of tables.filter(({ name }) => !KEPT.includes(name) && !name.startsWith('affiliate_'))) {
-        const id = table.columns.filter(({ name, type }) => name === 'id' && type === 'uuid')
-        const columns = [...new Set([...id, ...filled(table)])]
-        await connection.query(insertInto(table, columns, business, business))
-      }
-    }
+    for (const business of [firm, stranger]) await fill(connection, business)
     const naming = (id: string) =>
       tables.flatMap((table) => {
         const business = businessOf(table)
@@ -159,6 +158,34 @@ test('no row of a business names what belongs to another', async () => {
     expect(await reachedBy(connection, stranger, stranger, foreign, 'takes')).toEqual([])
   })
 })
+
+test.each(['owner', 'crew'] as const)(
+  'no procedure opens a foreign business to the %s who passes its id',
+  async (who) => {
+    await withRowsOf(stranger, stranger, async (connection) => {
+      for (const business of [firm, stranger]) await fill(connection, business)
+      await connection.query(`set local session_replication_role = origin`)
+      await connection.query(`select set_config('request.jwt.claims', $1, true)`, [
+        JSON.stringify({ sub: idOf(who), role: 'authenticated' }),
+      ])
+      const { rows: procedures } = await connection.query<Procedure>(PROCEDURES)
+      const calls = procedures.flatMap(({ name, parameters }) =>
+        parameters
+          .filter(({ type }) => type.startsWith('uuid'))
+          .map((foreign) => {
+            const values = parameters.map((parameter) => passed(parameter, parameter === foreign))
+            return { found: `${name} ${foreign.name}`, sql: `select json_agg(t) from ${name}(${values.join(', ')}) t` }
+          }),
+      )
+      expect(calls.length).toBeGreaterThan(20)
+      const { rows } = await connection.query<{ found: string }>(
+        `select found from jsonb_to_recordset($1) as t (found text, sql text) where local.opens(sql, $2)`,
+        [JSON.stringify(calls), stranger],
+      )
+      expect(rows.map(({ found }) => found)).toEqual([])
+    })
+  },
+)
 
 const isOpen = (found: string) => {
   const [action, table] = found.split(' ') as [Action, string]
@@ -190,6 +217,15 @@ async function withRowsOf(
     .catch((error) => {
       if (error !== undo) throw error
     })
+}
+
+/** One more row of a business in every table, which has the business's id itself. */
+async function fill(connection: Connection, business: string): Promise<void> {
+  const tables = relations.filter(({ name, view }) => !view && !KEPT.includes(name) && !name.startsWith('affiliate_'))
+  for (const table of tables) {
+    const id = table.columns.filter(({ name, type }) => name === 'id' && type === 'uuid')
+    await connection.query(insertInto(table, [...new Set([...id, ...filled(table)])], business, business))
+  }
 }
 
 interface Try {
@@ -245,10 +281,19 @@ function insertInto(relation: Relation, columns: Column[], business: string, per
 
 function madeUp(column: Column, relation: Relation, business: string, person: string): string {
   if (column.type === 'uuid') return `'${column.profile && column.name !== businessOf(relation) ? person : business}'`
-  if (column.word !== null) return `'${column.word}'`
-  if (column.type.endsWith('[]')) return `'{}'`
+  return column.word !== null ? `'${column.word}'` : madeUpValue(column.type)
+}
+
+function madeUpValue(type: string): string {
+  if (type.endsWith('[]')) return `'{}'`
   const simple: Record<string, string> = { jsonb: `'[]'`, boolean: 'false', date: 'current_date' }
-  return simple[column.type] ?? (column.type.startsWith('timestamp') ? 'now()' : `'1'`)
+  return simple[type] ?? (type.startsWith('timestamp') ? 'now()' : `'1'`)
+}
+
+function passed({ name, type }: Procedure['parameters'][number], foreign: boolean): string {
+  if (!type.startsWith('uuid')) return `${madeUpValue(type)}::${type}`
+  const own = /worker|from|to$/.test(name) ? idOf('crew') : firm
+  return `'{${foreign ? stranger : own}}'::uuid[]${type === 'uuid' ? '[1]' : ''}`
 }
 
 /** The column that makes a row somebody's: by its name, or the person it is for where it hangs on nothing else. */
@@ -281,7 +326,39 @@ const CATALOGUE = `
     and (c.relkind = 'r' or to_regclass('private.' || c.relname) is null)
   group by c.oid order by c.relname`
 
+const PROCEDURES = `
+  select p.oid::regproc::text as name, (select coalesce(json_agg(json_build_object('name', p.proargnames[n], 'type', format_type(type, null))
+    order by n), '[]') from unnest(p.proargtypes) with ordinality given (type, n)) as parameters
+  from pg_proc p where pronamespace = 'public'::regnamespace and prorettype <> 'trigger'::regtype
+    and has_function_privilege('authenticated', p.oid, 'execute')`
+
 const PREPARE = `
+  -- Whether a call answers with an id, or changes what the rows that hold it say. Nothing of it stays.
+  create function local.holding(id text) returns text language plpgsql as $$
+  declare
+    place regclass;
+    held text;
+    everything text := '';
+  begin
+    for place in select oid from pg_class where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace) loop
+      execute format('select string_agg(t::text, '' '' order by t::text) from %s t where strpos(t::text, $1) > 0', place) into held using id;
+      everything := concat(everything, place, held);
+    end loop;
+    return everything;
+  end $$;
+  create function local.opens(call text, id text) returns boolean language plpgsql as $$
+  declare
+    before text := local.holding(id);
+    answer text;
+  begin
+    perform set_config('role', 'authenticated', true);
+    execute call into answer;
+    perform set_config('role', 'none', true);
+    raise exception using errcode = 'ZZ000', message = strpos(answer, id) > 0 or local.holding(id) <> before;
+  exception
+    when sqlstate 'ZZ000' then return sqlerrm::boolean;
+    when others then return false;
+  end $$;
   -- Whether a statement touches a row; nothing of it stays. A refusal by a constraint means that it got that far.
   create function local.reaches(who text, statement text) returns boolean language plpgsql as $$
   declare
