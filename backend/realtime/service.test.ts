@@ -182,6 +182,29 @@ test('bad input is refused and harms nobody', async () => {
   ).rejects.toThrow('not understood')
 })
 
+test('strangers hold few connections, and not for long', async () => {
+  const address = `${backend.url.replace('http', 'ws')}/realtime/v1/websocket?vsn=2.0.0&apikey=`
+  const connect = () =>
+    new Promise<WebSocket | string>((done) => {
+      const socket = new WebSocket(address + backend.context.keys.anon)
+      socket.on('open', () => done(socket)).on('error', ({ message }) => done(message))
+    })
+  const sockets: (WebSocket | string)[] = []
+  while (typeof sockets.at(-1) !== 'string') sockets.push(await connect())
+  expect(sockets.pop()).toContain('429')
+  expect(sockets.length).toBeLessThanOrEqual(30)
+  const first = sockets[0] as WebSocket
+  const closed = new Promise((done) => first.on('close', done))
+  for (const socket of sockets.slice(1)) (socket as WebSocket).terminate()
+  // Whoever is signed in and listens stays.
+  const heard = await listen(await ready('owner'), { event: '*', table: 'notifications' })
+  vi.setSystemTime(Date.now() + 61_000)
+  await closed
+  vi.useRealTimers()
+  await notify(idOf('owner'), 'Still there')
+  await expect.poll(() => heard).toHaveLength(1)
+}, 60_000)
+
 test.runIf(process.env.TEST_DATABASE_URL)('the feeds go on after the database dropped their line', async () => {
   const heard = await listen(await ready('owner'), { event: '*', table: 'notifications' })
   await backend.sql(`select pg_terminate_backend(pid) from pg_stat_activity

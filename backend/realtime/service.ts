@@ -2,6 +2,7 @@ import type { Server } from 'node:http'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { isOver } from '../auth/sessions'
 import type { Context } from '../context'
+import { senderOf } from '../sender'
 import { callerOf } from '../tokens'
 import { type Change, type Channel, expired, feedsOf, openChannel } from './channel'
 import { type Frame, readFrame, writeFrame } from './frames'
@@ -10,12 +11,18 @@ const PATH = '/realtime/v1/websocket'
 const MOST_CHANNELS = 100
 /** Clients send a heartbeat every 25 seconds, hidden pages at least once a minute. */
 const SILENCE = 150_000
+/** Pages join a channel as soon as they are connected. Whoever isn't signed in can't: such connections are few and short. */
+const IDLE = 60_000
+const MOST_IDLE = 30
 
 interface Connection {
   socket: WebSocket
   /** The key of the connection: whom a channel speaks for when it brings no token of its own. */
   key: string
+  /** The network address that it comes from. */
+  place: string
   channels: Map<string, Channel>
+  opened: number
   heard: number
 }
 
@@ -33,11 +40,17 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
       socket.end(`HTTP/1.1 ${path === PATH ? '401 Unauthorized' : '404 Not Found'}\r\nconnection: close\r\n\r\n`)
       return
     }
-    sockets.handleUpgrade(request, socket, head, (opened) => welcome(opened, key))
+    const place = senderOf(request, context.settings).address
+    if ([...connections].filter((other) => other.place === place && isIdle(other)).length >= MOST_IDLE) {
+      socket.end('HTTP/1.1 429 Too Many Requests\r\nconnection: close\r\n\r\n')
+      return
+    }
+    sockets.handleUpgrade(request, socket, head, (opened) => welcome(opened, key, place))
   })
 
-  function welcome(socket: WebSocket, key: string): void {
-    const connection: Connection = { socket, key, channels: new Map(), heard: Date.now() }
+  function welcome(socket: WebSocket, key: string, place: string): void {
+    const now = Date.now()
+    const connection: Connection = { socket, key, place, channels: new Map(), opened: now, heard: now }
     connections.add(connection)
     socket.on('close', () => connections.delete(connection))
     socket.on('error', () => socket.terminate())
@@ -137,7 +150,10 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
     last = last.then(() => deliver(JSON.parse(notice))).catch((error) => console.error(error))
   })
   const sweep = setInterval(() => {
-    for (const { socket, heard } of connections) if (Date.now() - heard > SILENCE) socket.terminate()
+    for (const connection of connections) {
+      const { socket, heard, opened } = connection
+      if (Date.now() - heard > SILENCE || (isIdle(connection) && Date.now() - opened > IDLE)) socket.terminate()
+    }
   }, 30_000)
 
   return async () => {
@@ -147,6 +163,10 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
     for (const { socket } of connections) socket.terminate()
     sockets.close()
   }
+}
+
+function isIdle({ channels }: Connection): boolean {
+  return channels.size === 0
 }
 
 function send({ socket }: Connection, frame: Frame): void {
