@@ -18,7 +18,7 @@ interface Uses extends Map<string, { count: number; until: number }> {
 const uses = new WeakMap<Database, Uses>()
 
 /** Counts one more use. Answers the seconds to wait when a limit has been reached, and counts nothing then; else 0. */
-export function spend({ database }: Context, limits: Limit[], now = Date.now()): number {
+export function spend({ database }: Pick<Context, 'database'>, limits: Limit[], now = Date.now()): number {
   if (!uses.has(database)) uses.set(database, new Map())
   const counted = uses.get(database)!
   if (now - (counted.swept ?? 0) > 60_000) {

@@ -29,6 +29,7 @@ export async function readGiven(
   if (!rows.every((row) => row !== null && typeof row === 'object' && !Array.isArray(row))) {
     throw refuse(many ? 'The body is neither an object nor a list of objects' : 'The body is not an object')
   }
+  if (caller.role === 'anon' && rows.length > 1) throw refuse('Sign in to send more than one row at once')
   if (listed) return { text, columns: listed }
   const columns = Object.keys(rows[0] ?? {})
   const alike = rows.every((row) => {

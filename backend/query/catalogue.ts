@@ -22,6 +22,7 @@ export interface Procedure {
   parameters: { name: string; type: string; required: boolean }[]
   answers: 'nothing' | 'value' | 'row'
   many: boolean
+  writes: boolean
   row: Relation
 }
 
@@ -91,6 +92,7 @@ function procedureOf(name: string, row: any): Procedure {
     parameters: inputs.map(({ name, type }, at) => ({ name, type, required: at < inputs.length - row.defaults })),
     answers: row.type === 'void' ? 'nothing' : columns.size ? 'row' : 'value',
     many: row.many,
+    writes: row.writes,
     row: { name, columns, key: [] },
   }
 }
@@ -128,6 +130,7 @@ const PROCEDURES = `
     'defaults', p.pronargdefaults,
     'type', t.typname,
     'many', p.proretset,
+    'writes', p.provolatile = 'v',
     'columns', coalesce((${COLUMNS} nullif(t.typrelid, 0)), '[]')) as procedure
   from pg_proc p join pg_type t on t.oid = p.prorettype
   where p.pronamespace = 'public'::regnamespace and p.proname = $1 and p.prokind = 'f' and t.typname not like '%trigger'`

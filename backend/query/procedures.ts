@@ -6,6 +6,7 @@ import { type Asked, parametersIn, readAsked } from './grammar'
 import { MOST_ROWS, selectRows } from './read'
 import type { Query } from './service'
 import { type Give, giver, quoted } from './sql'
+import { limitNumber } from './strangers'
 
 /** Calls a stored procedure with named parameters: from the body, or from the address of a read. */
 export async function callProcedure(query: Query): Promise<Response> {
@@ -15,6 +16,7 @@ export async function callProcedure(query: Query): Promise<Response> {
   const body = reading ? null : await readGiven(query)
   const given = body ? body.columns : parametersIn(parameters)
   const procedure = await findProcedure(query, given)
+  if (procedure.writes && !reading) limitNumber(query)
   const asked = readAsked(parameters, request.headers.get('range'), reading ? given : [])
   const { give, values } = giver()
   const call = body ? callWithBody(procedure, body, give) : callWithAddress(procedure, given, parameters, give)

@@ -323,6 +323,17 @@ test('strangers leave a few lines and no more', async () => {
   expect((await apply(5000)).error).toBeNull()
   expect((await apply(50_000)).error?.message).toBe('This is too long to send. Please shorten your text.')
   expect((await apply(1_000_000)).status).toBe(413)
+  const strangers: any = backend.client()
+  expect((await strangers.from('affiliate_applications').insert([{ city: 'A' }, { city: 'B' }])).status).toBe(400)
+  const review = () => strangers.from('reviews').insert({ name: 'Ann', rating: 5 })
+  const answers = await Promise.all(Array.from({ length: 51 }, review))
+  expect(answers.map(({ status }: any) => status).filter((status) => status !== 201)).toEqual([429])
+  // From many places at once.
+  await backend.sql(`insert into reviews (name) select 'Ann' from generate_series(1, 200)`)
+  const flood = backend.context.database.as({ role: 'anon', claims: {} }, (connection) =>
+    connection.query(`insert into reviews (name) values ('Ann')`),
+  )
+  await expect(flood).rejects.toThrow('A lot has come in within the last hour. Please try again later.')
 })
 
 test('a column made while the server runs can be used at once', async () => {

@@ -1,12 +1,11 @@
-import type { Context, Sender, Service } from '../context'
+import type { Sender, Service } from '../context'
 import type { Caller, Database } from '../database'
 import { Refusal } from '../http'
-import { spend } from '../limits'
-import { LARGEST_FROM_STRANGERS } from './body'
 import { forget } from './catalogue'
 import { refusalOf } from './errors'
 import { callProcedure } from './procedures'
 import { readRows } from './read'
+import { limitLength } from './strangers'
 import { deleteRows, insertRows, updateRows } from './write'
 
 /** One request to the tables and procedures of the database. */
@@ -18,6 +17,7 @@ export interface Query {
   /** Wishes of the client: `return=representation`, `count=exact` … */
   prefers: Set<string>
   caller: Caller
+  sender: Sender
   database: Database
 }
 
@@ -30,26 +30,15 @@ export const query: Service = async (request, { path, url, caller, sender, conte
   }
   const [, procedure, name] = decodeURIComponent(path).match(/^\/(rpc\/)?([^/]+)$/) ?? []
   if (!name) throw new Refusal(404, { code: 'PGRST125', message: 'Invalid path specified in request URL' })
-  if (caller.role === 'anon' && !['GET', 'HEAD'].includes(request.method)) limitStranger(context, sender, request)
   const prefers = new Set((request.headers.get('prefer') ?? '').split(',').map((wish) => wish.trim()))
-  const asked: Query = { request, name, parameters: url.searchParams, prefers, caller, database }
+  const asked: Query = { request, name, parameters: url.searchParams, prefers, caller, sender, database }
+  limitLength(asked)
   try {
     return await (procedure ? callProcedure : handlerOf(request.method))(asked)
   } catch (error) {
     if (/^42(?!501)/.test((error as { code?: string }).code ?? '')) forget(database, name)
     throw refusalOf(error, caller)
   }
-}
-
-/** What people send who aren't signed in is kept as well, so that it is limited by its length: 20 MB an hour and place. */
-function limitStranger(context: Context, { address }: Sender, request: Request): void {
-  const length = Number(request.headers.get('content-length') ?? LARGEST_FROM_STRANGERS)
-  // The smallest row takes its room, too.
-  const cost = Math.max(length, 2000)
-  const wait = spend(context, [{ key: `sent by ${address}`, most: 20_000_000, seconds: 3600, cost }])
-  if (wait === 0) return
-  const message = `That was a lot at once. Please try again in ${Math.ceil(wait / 60)} minutes.`
-  throw new Refusal(429, { code: '429', message, details: null, hint: null })
 }
 
 function handlerOf(method: string): (query: Query) => Promise<Response> {

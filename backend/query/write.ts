@@ -6,9 +6,11 @@ import { type Asked, readAsked, readNames } from './grammar'
 import { findTable } from './read'
 import type { Query } from './service'
 import { columnList, columnsOf, type Give, giver, quoted, whereClause } from './sql'
+import { limitNumber } from './strangers'
 
 export async function insertRows(query: Query): Promise<Response> {
   const { parameters, prefers } = query
+  limitNumber(query)
   const listed = parameters.get('columns')
   const { text, columns } = await readGiven(query, { many: true, listed: listed === null ? null : readNames(listed) })
   const conflict = readNames(parameters.get('on_conflict') ?? '')

@@ -172,6 +172,19 @@ begin
   return new;
 end $$;
 
+-- A trigger before inserts of people who aren't signed in: so many rows an hour altogether. The table has an index by time.
+create or replace function wf.limit_strangers() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  recent integer;
+begin
+  new.created_at := now();
+  execute format('select count(*) from %s where created_at > now() - interval ''1 hour''', tg_relid::regclass) into recent;
+  if recent >= tg_argv[0]::integer then
+    raise exception 'A lot has come in within the last hour. Please try again later.';
+  end if;
+  return new;
+end $$;
+
 -- Shows a table of the schema `private` to callers, as a view of the same name. Some of its columns only where a
 -- condition holds; they follow in pairs, `'pay_rate, bill_rate', 'id = auth.uid()'`. Elsewhere they read as empty.
 -- Callers can't upsert into such a view. Code of our own that counts something up names the table itself.

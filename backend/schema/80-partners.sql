@@ -28,6 +28,8 @@ drop policy if exists "The super-admin decides applications" on affiliate_applic
 create policy "The super-admin decides applications" on affiliate_applications using ((select wf.super_admin()));
 revoke update, delete on affiliate_applications from anon, authenticated;
 grant update (status) on affiliate_applications to authenticated;
+create or replace trigger limit_strangers before insert on affiliate_applications for each row when (current_user = 'anon')
+  execute function wf.limit_strangers(200);
 
 -- A partner; everything that is known of them is written by procedures.
 create table if not exists affiliate_profiles (

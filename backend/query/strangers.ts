@@ -1,0 +1,27 @@
+import { Refusal } from '../http'
+import { spend } from '../limits'
+import { LARGEST_FROM_STRANGERS } from './body'
+import type { Query } from './service'
+
+// What people send who aren't signed in is kept as well, so that it is limited.
+
+/** By its length: 20 MB an hour and place. */
+export function limitLength({ request, caller, sender, database }: Query): void {
+  if (caller.role !== 'anon' || request.method === 'GET' || request.method === 'HEAD') return
+  const length = Number(request.headers.get('content-length') ?? LARGEST_FROM_STRANGERS)
+  // The smallest row takes its room, too.
+  const cost = Math.max(length, 2000)
+  refuse(spend({ database }, [{ key: `sent by ${sender.address}`, most: 20_000_000, seconds: 3600, cost }]))
+}
+
+/** By its number: reviews, applications, requests … each kind has room for a house with many people in it. */
+export function limitNumber({ name, caller, sender, database }: Query): void {
+  if (caller.role !== 'anon') return
+  refuse(spend({ database }, [{ key: `${name} by ${sender.address}`, most: 50, seconds: 3600 }]))
+}
+
+function refuse(wait: number): void {
+  if (wait === 0) return
+  const message = `That was a lot at once. Please try again in ${Math.ceil(wait / 60)} minutes.`
+  throw new Refusal(429, { code: '429', message, details: null, hint: null })
+}
