@@ -103,7 +103,7 @@ export function crewHours<Kind extends PayableShift & Worked>(shifts: Kind[], ru
 }
 
 interface Worked {
-  worker: string | null
+  worker?: string | null
 }
 
 /** Shifts or payments by whose they are. */
@@ -117,15 +117,26 @@ export function byWorker<Row extends Worked>(rows: Row[]): Map<string, Row[]> {
   return groups
 }
 
-/** Hours of the shifts that began in a period: paid ones, and those of a running shift so far. */
+/**
+ * What shifts add up to: paid hours, and those of a running shift so far. A shift that somebody added for themselves
+ * adds nothing before it is approved. Every sum of hours that isn't split for overtime is made here.
+ */
+export function hoursOf(shifts: PayableShift[], rules?: PayRules | null, now = new Date()): number {
+  return shifts.filter(isAccepted).reduce((sum, shift) => sum + hoursSoFar(shift, rules, now), 0)
+}
+
+/** The same for the shifts that began in a period. */
 export function hoursIn(
   period: Pick<Period, 'from' | 'to'>,
   shifts: PayableShift[],
   rules?: PayRules | null,
   now = new Date(),
 ): number {
-  const counted = shifts.filter((shift) => isAccepted(shift) && isWithin(period, shift))
-  return counted.reduce((sum, shift) => sum + hoursSoFar(shift, rules, now), 0)
+  return hoursOf(
+    shifts.filter((shift) => isWithin(period, shift)),
+    rules,
+    now,
+  )
 }
 
 export function sumHours(parts: PaidHours[]): PaidHours {

@@ -7,6 +7,7 @@ import { saveNew } from '../core/save-new'
 import type { Database } from '../core/tables'
 import { toast } from '../core/toast'
 import { instantOf, localTime, type Place } from './calendar'
+import { stampedNotes } from './hours-notes'
 import { nameOf } from './names'
 import { settingsOf } from './settings'
 
@@ -24,9 +25,8 @@ export interface TimeCardOptions {
   place?: Place
 }
 
-const NOTES_LENGTH = 1000
-const SIGNATURE_OFF =
-  'The hours have changed, so the worker’s signature under them is off. The worker is asked to sign them again.'
+const SIGNATURE_OFF = 'The hours have changed, so the worker’s signature under them is off.'
+const SIGN_AGAIN = `${SIGNATURE_OFF} The worker is asked to sign them again.`
 const UNREACHED = "The shift was deleted meanwhile, or you don't have the right to change it."
 
 /**
@@ -109,8 +109,10 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
   }
   const write = async (content: Partial<TimeEntry>) => {
     if (isNew) return saveNew('time_entries', { id, ...content }, { workerId, ...values })
-    const answer = await supa.from('time_entries').update(content).eq('id', entry!.id!).select('attested_at')
-    if (entry!.attested_at && answer.data?.[0]?.attested_at === null) toast(SIGNATURE_OFF)
+    const answer = await supa.from('time_entries').update(content).eq('id', entry!.id!).select('attested_at, approved')
+    const stored = answer.data?.[0]
+    // What is approved isn't signed any more.
+    if (entry!.attested_at && stored?.attested_at === null) toast(stored.approved ? SIGNATURE_OFF : SIGN_AGAIN)
     // To the database it is no error when a change reaches nothing.
     return answer.data?.length === 0 ? { ...answer, error: { message: UNREACHED } } : answer
   }
@@ -129,16 +131,6 @@ export async function correctShift(id: string, options: TimeCardOptions, called 
   return Boolean(result)
 }
 
-/** What approving a shift writes. It answers whatever the shift was flagged for. */
-export function approvalBy(person: string | null | undefined) {
-  return {
-    approved: true,
-    approved_by: person ?? null,
-    approved_at: new Date().toISOString(),
-    flagged_review: false,
-  } satisfies Partial<TimeEntry>
-}
-
 async function reread(entry: Partial<TimeEntry>): Promise<Partial<TimeEntry>> {
   const { data } = await supa
     .from('time_entries')
@@ -154,15 +146,4 @@ function timesFault(values: Record<string, any>): string | null {
   if (Number.isNaN(start)) return 'Enter a valid clock-in time.'
   if (values.out && Number.isNaN(end)) return 'Enter a valid clock-out time.'
   return end <= start ? 'Clock-out must be after clock-in.' : null
-}
-
-/** The shift's notes with a line on who changed it, when and why. */
-function stampedNotes(
-  notes: string | null | undefined,
-  { isNew, actorName, reason }: { isNew: boolean; actorName?: string | null; reason: string },
-): string {
-  const by = actorName ? `by ${actorName} ` : ''
-  const why = reason.trim() ? `: ${reason.trim()}` : ''
-  const stamp = `${isNew ? '➕ Added ' : '✏️ Adjusted '}${by}(${new Date().toLocaleString()})${why}`
-  return [notes?.trim(), stamp].filter(Boolean).join(' · ').slice(0, NOTES_LENGTH)
 }

@@ -31,6 +31,11 @@ export function fmtTime(value: string | number | Date | null | undefined): strin
   return date ? times.format(date) : '—'
 }
 
+/** The beginning of a text, cut between characters: half a pictograph is no text, and the backend would refuse all of it. */
+export function firstOf(text: string, length: number): string {
+  return text.length > length ? [...text].slice(0, length).join('') : text
+}
+
 /** Today's local date as YYYY-MM-DD. */
 export function today10(now = new Date()): string {
   const two = (number: number) => String(number).padStart(2, '0')

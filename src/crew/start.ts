@@ -149,9 +149,8 @@ function showSuspended(user: SignedIn): void {
       <button type="button" class="btn">Log out</button></section>`,
   )
   place.querySelector('button')?.addEventListener('click', () => logOut(user))
-  $('content')!.hidden = true
   place.hidden = false
-  document.querySelector<HTMLElement>('.side-menu')!.style.visibility = 'hidden'
+  document.querySelector('.app-shell')!.classList.add('switched-off')
 }
 
 portal.initWorker = initWorker

@@ -1,5 +1,4 @@
-import { netHoursOf } from '../../business/hours'
-import { isAccepted, type PayableShift, type PayRules } from '../../business/pay'
+import { hoursOf, type PayableShift, type PayRules } from '../../business/pay'
 
 interface Job {
   id: string
@@ -30,9 +29,9 @@ export function hasBudget({ budget_hours, budget_by_code }: Job): boolean {
 export function budgetsUsed(jobs: Job[], shifts: Shift[], threshold: number, rules?: PayRules): Use[] {
   const used = new Map<string, number>()
   const add = (key: string, hours: number) => used.set(key, (used.get(key) ?? 0) + hours)
-  for (const shift of shifts.filter(isAccepted)) {
+  for (const shift of shifts) {
     const { job_id, cost_category } = shift
-    const hours = netHoursOf(shift, rules)
+    const hours = hoursOf([shift], rules)
     add(`${job_id}`, hours)
     if (cost_category) add(`${job_id} ${cost_category}`, hours)
   }

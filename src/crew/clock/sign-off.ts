@@ -1,7 +1,7 @@
 import { supa } from '../../core/client'
 import { clearOpenShift } from '../../core/device/open-shift'
 import { getLoc } from '../../core/device/position'
-import { fmtTime } from '../../core/format'
+import { firstOf, fmtTime } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
@@ -137,13 +137,8 @@ async function endOf(
     ...answers,
     // Without signal nothing ends a forgotten shift at its limit, so the office looks at its hours.
     flagged_review: Boolean(answers.injured || !answers.hours_accurate || isOverdue(shift, Date.parse(clock_out))),
-    task_notes: firstOf(notes.filter(Boolean).join(' · ')) || null,
+    task_notes: firstOf(notes.filter(Boolean).join(' · '), NOTES_LENGTH) || null,
   })
-}
-
-/** Cut between characters: half a pictograph is no text, and the backend would refuse the whole shift. */
-function firstOf(text: string): string {
-  return [...text].slice(0, NOTES_LENGTH).join('')
 }
 
 /** Marks what was ticked as done and answers the titles of the rest. */

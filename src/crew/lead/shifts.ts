@@ -1,4 +1,5 @@
 import { fmtHrs, hoursSoFar, LONG_SHIFT, type LunchRule } from '../../business/hours'
+import { hoursToApprove } from '../../business/hours-approval'
 import type { Shift } from '../shift'
 
 /** Whether a shift can be approved without a second look. */
@@ -24,7 +25,7 @@ export function summaryOf(shifts: Shift[], rules: LunchRule): Summary {
   const pending = shifts.filter(isPending)
   return {
     pending: pending.length,
-    total: fmtHrs(pending.reduce((sum, shift) => sum + hoursSoFar(shift, rules), 0)),
+    total: fmtHrs(hoursToApprove(pending, rules)),
     review: pending.filter((shift) => !isClean(shift, rules)).length,
     open: shifts.filter(({ clock_out, approved }) => !clock_out && !approved).length,
   }

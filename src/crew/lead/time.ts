@@ -1,10 +1,12 @@
 import { workDate, workTime } from '../../business/calendar'
 import { fmtHrs, hoursSoFar, LONG_SHIFT } from '../../business/hours'
-import { approvalBy, correctShift } from '../../business/time-card'
+import { approvalBy, whatIsApproved } from '../../business/hours-approval'
+import { correctShift } from '../../business/time-card'
 import { supa } from '../../core/client'
 import { mapAddress } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
 import { fmtDate } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { mountListSearch } from '../../core/lists/search'
@@ -71,7 +73,7 @@ function row(shift: Shift): Markup {
       correction_notes &&
       html`<small class="wish" title="The worker asked you to fix this shift. Tap Edit to correct it — that resolves the flag.">Worker asked to fix: ${correction_notes}</small>`
     }${unsigned_at && html`<small class="wish">Hours changed after the worker signed them</small>`}${note && html`<small class="said">${pictured(note)}</small>`}</div></td>
-    <td><span>${pictured(task_notes?.trim() || '—')}</span></td>
+    <td class="${task_notes?.trim() && 'ac-lead'}"><span>${pictured(task_notes?.trim() || '—')}</span></td>
     <td class="num ac-third">${workTime(clock_in, crew.lunchCfg)}</td>
     <td class="num ac-third">${clock_out ? workTime(clock_out, crew.lunchCfg) : html`<span><span class="pill sent">open</span></span>`}</td>
     <td class="num ac-third">${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}</td>
@@ -106,7 +108,7 @@ async function approveClean(): Promise<void> {
   const clean = shown.shifts.filter((shift) => isClean(shift, crew.lunchCfg))
   const sure = await openDialog({
     title: `Approve ${clean.length} clean time ${clean.length === 1 ? 'entry' : 'entries'}?`,
-    note: 'Open, over-long, or flagged shifts are left for you to review.',
+    note: `Open, over-long, or flagged shifts are left for you to review.\n\n${whatIsApproved(clean, shown.nameOf, crew.lunchCfg)}`,
     okText: 'Approve',
   })
   if (!sure) return
@@ -125,7 +127,7 @@ async function approve(id: string): Promise<void> {
 }
 
 async function setApproved(shifts: Shift[]): Promise<void> {
-  const { error } = await supa
+  const answer = await supa
     .from('time_entries')
     .update(approvalBy(crew.user.id))
     .in(
@@ -133,8 +135,10 @@ async function setApproved(shifts: Shift[]): Promise<void> {
       shifts.map(({ id }) => id),
     )
     .not('clock_out', 'is', null)
-  if (error) toast(`Couldn't approve: ${error.message}`)
-  else await loadCrewTime()
+    .select('id')
+  if (answer.error) return toast(`Couldn't approve: ${answer.error.message}`)
+  await hasChanged(answer)
+  await loadCrewTime()
 }
 
 async function edit(id: string): Promise<void> {

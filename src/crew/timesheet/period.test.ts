@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { attestationOf, correctionIn, mayDispute, missedShift, statusOf } from './period'
+import { attestationOf, mayDispute, missedShift, statusOf } from './period'
 
 const shift = (more: object = {}) => ({ id: 'a', clock_in: '2026-03-02T07:00', clock_out: '2026-03-02T15:00', ...more })
 const signed = { attested_at: '2026-03-06T17:00' }
@@ -19,13 +19,6 @@ test.each([
 test('what of a period is left to sign', () => {
   const shifts = [{}, signed, { approved: true }, { flagged_review: true }, { clock_out: null }].map(shift)
   expect(attestationOf(shifts)).toEqual({ signed: 1, unsigned: 1, flagged: 1 })
-})
-
-test('the reason for a correction stays in sight behind long notes', () => {
-  const reason = '✏️ Adjusted by Priya Nair (2026-03-03, 9:00 a.m.): You left at four'
-  expect(correctionIn(`Hung the boiler · ${reason}`)).toBe(`Hung the boiler · ${reason}`)
-  expect(correctionIn(`${'Hung the boiler. '.repeat(9)} · ${reason}`)).toBe(reason)
-  expect(correctionIn('🔧'.repeat(130))).toBe('🔧'.repeat(120))
 })
 
 test.each([

@@ -38,13 +38,6 @@ export function mayDispute({ clock_out, approved, attested_at, flagged_review, c
   return Boolean(clock_out) && !approved && !attested_at && !isAsked
 }
 
-/** What the notes of a corrected shift say about it: of long ones the newest correction, whose reason stands last. */
-export function correctionIn(notes: string): string {
-  const newest = Math.max(notes.lastIndexOf('✏️ Adjusted '), notes.lastIndexOf('➕ Added '))
-  const text = [...notes]
-  return text.length <= 120 || newest < 0 ? text.slice(0, 120).join('') : notes.slice(newest)
-}
-
 /** A missed shift as it was typed, in the time of the place where it was worked, or what is wrong with it. */
 export function missedShift(
   { date, start, finish, reason }: Record<'date' | 'start' | 'finish' | 'reason', string>,

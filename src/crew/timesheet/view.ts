@@ -1,6 +1,7 @@
 import { timeNote, workDate, workTime } from '../../business/calendar'
 import { PP_LABEL } from '../../business/constants'
 import { fmtHrs, hoursSoFar } from '../../business/hours'
+import { correctionIn } from '../../business/hours-notes'
 import { cadenceOf, isSalary, paidHours, periodPay, totalHours } from '../../business/pay'
 import { isWithin, type Period, payPeriodRange } from '../../business/pay-period'
 import { fmtDate, money } from '../../core/format'
@@ -8,7 +9,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { crew } from '../context'
 import type { Shift } from '../shift'
-import { attestationOf, correctionIn, lunchNote, mayDispute, splitText, statusOf } from './period'
+import { attestationOf, lunchNote, mayDispute, splitText, statusOf } from './period'
 
 export const CADENCES = { weekly: 'weekly', biweekly: 'bi-weekly', semimonthly: 'semi-monthly', monthly: 'monthly' }
 const PILLS = { flagged: 'overdue', pending: 'unpaid' }

@@ -1,4 +1,5 @@
 import { hrs, LONG_SHIFT } from '../../business/hours'
+import { whatIsApproved } from '../../business/hours-approval'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -6,7 +7,6 @@ import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
 import type { Range } from './lines'
-import { whatIsApproved } from './what-is-approved'
 
 /**
  * Approves every closed shift of the range but the long ones, which need a reason each. `listed` is the person whose

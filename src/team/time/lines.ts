@@ -1,6 +1,6 @@
 import { dayAfter, instantOf, type Place, workDate, workTime } from '../../business/calendar'
 import { fmtHrs, hoursSoFar, type LunchRule } from '../../business/hours'
-import { isAccepted } from '../../business/pay'
+import { hoursOf, isAccepted } from '../../business/pay'
 import type { Cell } from '../../core/lists/csv'
 import type { Shift, Team } from '../team'
 
@@ -8,10 +8,10 @@ import type { Shift, Team } from '../team'
 export interface Line {
   shift: Shift
   hours: number
-  /** Without overtime. */
+  /** What of them counts: nothing yet where the worker added the shift afterwards and nobody has approved it. */
+  counted: number
+  /** Of the hours that count, without overtime. */
   cost: number
-  /** False for a shift that the worker added afterwards and nobody has approved yet. */
-  counts: boolean
 }
 
 /** The first moment of a range of the business's days and the first one after it. A missing day leaves its side open. */
@@ -34,8 +34,9 @@ export function linesOf({ allTes, rateOf }: Team, { from, until }: Range, rules?
       return !(start < Number(from ?? -Infinity) || start >= Number(until ?? Infinity))
     })
     .map((shift) => {
-      const hours = hoursSoFar(shift, rules, now)
-      return { shift, hours, cost: hours * (rateOf.get(shift.worker) ?? 0), counts: isAccepted(shift) }
+      const counted = hoursOf([shift], rules, now)
+      const cost = counted * (rateOf.get(shift.worker) ?? 0)
+      return { shift, hours: hoursSoFar(shift, rules, now), counted, cost }
     })
 }
 
@@ -69,12 +70,10 @@ export function _teAgg(lines: Line[], nameOf: Team['nameOf']): { worker: string;
     .sort((one, other) => urgency(other.sum) - urgency(one.sum) || one.name.localeCompare(other.name))
 }
 
-function add(sum: Sum, { shift, hours, cost, counts }: Line): void {
+function add(sum: Sum, { shift, counted, cost }: Line): void {
   sum.shifts++
-  if (counts) {
-    sum.hours += hours
-    sum.cost += cost
-  }
+  sum.hours += counted
+  sum.cost += cost
   if (!shift.clock_out) sum.open++
   if (shift.flagged_review) sum.flagged++
 }
@@ -83,7 +82,8 @@ function add(sum: Sum, { shift, hours, cost, counts }: Line): void {
 export function timesheet(lines: Line[], { nameOf, rateOf, jobById }: Team, place?: Place): Cell[][] {
   return [
     ['Worker', 'Date', 'Clock in', 'Clock out', 'Hours', 'Rate', 'Cost', 'Job', 'Lat', 'Lng'],
-    ...lines.map(({ shift, hours, cost, counts }) => {
+    ...lines.map(({ shift, hours, cost }) => {
+      const counts = isAccepted(shift)
       const rate = rateOf.get(shift.worker)
       return [
         nameOf.get(shift.worker) ?? 'Worker',

@@ -4,12 +4,13 @@ import { settingsOf } from '../../business/settings'
 import { mapLink } from '../../core/device/position'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
 import { manager, nameOf } from '../manager'
 import type { Shift } from '../team'
 import type { Line } from './lines'
 
 /** One shift with what the office has to know of it, and what it can do. */
-export function shiftRow({ shift, hours, cost, counts }: Line): Markup {
+export function shiftRow({ shift, hours, cost }: Line): Markup {
   const job = manager.team.jobById.get(shift.job_id ?? '')
   const place = settingsOf(manager.business)
   return html`<tr data-id="${shift.id}" class="${shift.flagged_review && 'flagged'}">
@@ -18,7 +19,7 @@ export function shiftRow({ shift, hours, cost, counts }: Line): Markup {
     <td class="time ac-third">${workTime(shift.clock_in, place)}</td>
     <td class="time ac-third">${shift.clock_out ? workTime(shift.clock_out, place) : html`<span><span class="pill sent">on the clock</span></span>`}</td>
     <td class="num ac-third">${fmtHrs(hours)}</td>
-    <td class="num cost">${counts && cost ? money(cost) : '—'}</td>
+    <td class="num cost">${cost ? money(cost) : '—'}</td>
     <td class="job">${job?.name ?? '—'}</td>
     <td class="ac-off">${manager.team.nameOf.get(job?.lead_worker ?? '') ?? '—'}</td>
     <td class="approval">${approval(shift)}</td>
@@ -42,15 +43,15 @@ function attention({ injured, hours_accurate, breaks_taken, flagged_review, work
 }
 
 function remarks(shift: Shift): Markup {
-  const { correction_notes: wish, note, unsigned_at, edited_at, edited_by, task_notes } = shift
+  const { correction_notes: wish, note, unsigned_at, edited_at, edited_by, task_notes, approved } = shift
   const editor = manager.team.nameOf.get(edited_by ?? '')
   const asked = request(shift, wish)
   return html`${asked}
-    ${unsigned_at && html`<small class="wish" title="A signature holds for the hours that it was given for. The worker is asked to sign again.">Hours changed after the worker signed them</small>`}
-    ${wish && !asked && html`<small class="said" title="What was asked and answered about this shift">${wish}</small>`}
-    ${note && html`<small class="said" title="What was said when this shift began or was entered">${note}</small>`}
+    ${unsigned_at && html`<small class="wish" title="A signature holds for the hours that it was given for.${!approved && ' The worker is asked to sign again.'}">Hours changed after the worker signed them</small>`}
+    ${wish && !asked && html`<small class="said" title="What was asked and answered about this shift">${pictured(wish)}</small>`}
+    ${note && html`<small class="said" title="What was said when this shift began or was entered">${pictured(note)}</small>`}
     ${edited_at && html`<small title="This entry was manually adjusted by the office.">edited${editor && ` by ${editor}`} · ${fmtDate(edited_at)}</small>`}
-    ${task_notes && html`<small class="said" title="Worker notes / adjustment reasons">${task_notes}</small>`}`
+    ${task_notes && html`<small class="said" title="Worker notes / adjustment reasons">${pictured(task_notes)}</small>`}`
 }
 
 function request({ worker_added, approved, flagged_review }: Shift, wish: string | null): Markup | null {

@@ -1,15 +1,14 @@
 import { expect, test } from 'vitest'
-import type { Shift } from '../team'
-import { whatIsApproved } from './what-is-approved'
+import { whatIsApproved } from './hours-approval'
 
 const nameOf = new Map([
   ['sam', 'Sam Okafor'],
   ['lena', 'Lena Fuchs'],
 ])
-const shift = (day: number, hours: number, more: Partial<Shift> = {}) => {
+const shift = (day: number, hours: number, more = {}) => {
   const start = Date.UTC(2026, 2, day, 14)
   const clock_out = new Date(start + hours * 3_600_000).toISOString()
-  return { worker: 'sam', clock_in: new Date(start).toISOString(), clock_out, breaks: [], ...more } as Shift
+  return { worker: 'sam', clock_in: new Date(start).toISOString(), clock_out, breaks: [], ...more }
 }
 
 test('a bulk approval says whose hours it approves, and what nobody has looked at yet', () => {

@@ -1,0 +1,53 @@
+import type { Database } from '../core/tables'
+import { workDate } from './calendar'
+import { endedItself, FORGOTTEN, fmtHrs, type LunchRule } from './hours'
+import { byWorker, hoursOf, type PayableShift } from './pay'
+
+type TimeEntry = Database['public']['Tables']['time_entries']['Row']
+
+/** What approving a shift writes. It answers whatever the shift was flagged for. */
+export function approvalBy(person: string | null | undefined) {
+  return {
+    approved: true,
+    approved_by: person ?? null,
+    approved_at: new Date().toISOString(),
+    flagged_review: false,
+  } satisfies Partial<TimeEntry>
+}
+
+/** What shifts come to once they are approved, those included that their workers added. */
+export function hoursToApprove(shifts: PayableShift[], rules: LunchRule): number {
+  return hoursOf(
+    shifts.map((shift) => ({ ...shift, approved: true })),
+    rules,
+  )
+}
+
+type Waiting = PayableShift &
+  Partial<Pick<TimeEntry, 'worker' | 'flagged_review' | 'correction_notes' | 'injured' | 'hours_accurate'>>
+
+/** Whose hours are approved and how many, and what somebody should look at among them. */
+export function whatIsApproved(shifts: Waiting[], nameOf: Map<string, string>, rules: LunchRule): string {
+  const name = (worker = '') => nameOf.get(worker) ?? 'Worker'
+  const people = [...byWorker(shifts)].map(
+    ([worker, own]) =>
+      `${name(worker)}: ${own.length} shift${own.length === 1 ? '' : 's'}, ${fmtHrs(hoursToApprove(own, rules))} h`,
+  )
+  const doubts = shifts.flatMap((shift) => {
+    const found = doubtsAbout(shift)
+    return found.length ? `⚠ ${name(shift.worker)}, ${workDate(shift.clock_in, rules)}: ${found.join('; ')}` : []
+  })
+  const look = doubts.length ? ['', 'Look at these first — approving settles them:', ...doubts] : []
+  return [...people.sort((one, other) => one.localeCompare(other)), ...look].join('\n')
+}
+
+function doubtsAbout(shift: Waiting): string[] {
+  const { flagged_review, correction_notes: wish, injured, hours_accurate, worker_added } = shift
+  const found = [
+    injured && 'an injury was reported',
+    hours_accurate === false && 'the worker called the hours inaccurate',
+    flagged_review && wish && `${worker_added ? 'added by the worker' : 'a fix was asked for'}: “${wish}”`,
+    flagged_review && endedItself(shift) && `closed automatically after ${FORGOTTEN} hours`,
+  ].filter((doubt): doubt is string => Boolean(doubt))
+  return flagged_review && !found.length ? ['flagged for review'] : found
+}
