@@ -364,8 +364,10 @@ create table if not exists rate_cards (
   trade text,
   level text not null,
   rate numeric not null default 0,
+  created_at timestamptz not null default now(),
   unique nulls not distinct (employer, trade, level)
 );
+alter table rate_cards add column if not exists created_at timestamptz not null default now();
 
 alter table rate_cards enable row level security;
 drop policy if exists "Who sees money reads rates" on rate_cards;

@@ -1250,6 +1250,7 @@ export interface Database {
         trade_service_id: string | null
       }>
       rate_cards: Table<{
+        created_at: string
         employer: string
         id: string
         level: string

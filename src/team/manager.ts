@@ -19,7 +19,8 @@ export type TeamIds = Partial<typeof CLIENT_IDS>
 interface Manager {
   business: string
   ids: TeamIds
-  rates: RateCards
+  /** Null when they could not be read. */
+  rates: RateCards | null
   /** What the latest load read. */
   team: Team
 }

@@ -1,11 +1,11 @@
 import { LEVELS, SUGGESTED, SUGGESTED_BY_TRADE, TRADES } from '../../business/constants'
 import { supa } from '../../core/client'
 import { money } from '../../core/format'
-import { draw, html } from '../../core/html'
+import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
 import { element, manager } from '../manager'
 import { mayPay } from '../payroll/rights'
-import { GENERAL } from './cards'
+import { GENERAL, type RateCards } from './cards'
 
 /** What the business pays by trade and level. Invitations begin with it. */
 export const rateCards = { wire, draw: drawRates }
@@ -25,15 +25,26 @@ function wire(): void {
   element('ratesPreset')?.addEventListener('click', suggestRates)
 }
 
+const ONLY_LOOKS = 'Only the firm owner or a manager can change pay rates.'
+const UNREADABLE = 'Your pay rates could not be loaded. Reload to try again.'
+
 function drawRates(): void {
-  if (filledFor !== manager.business) fillRateInputs()
+  const { rates, business } = manager
+  // A card that was never read would be saved over the stored one.
+  const barred = !rates ? UNREADABLE : mayPay() ? '' : ONLY_LOOKS
+  if (rates && filledFor !== business) fillRateInputs()
+  const buttons = [element('ratesPreset'), element('ratesForm')?.querySelector('.btn')]
+  for (const control of [...LEVELS.map(inputOf), ...buttons] as (HTMLButtonElement | null)[]) {
+    if (control) control.disabled = Boolean(barred)
+  }
+  if (barred) say(element('ratesMsg'), barred, rates ? '' : 'err')
   renderRatesSummary()
 }
 
 function fillRateInputs(): void {
   filledFor = manager.business
-  fill(manager.rates.get(curTrade()))
-  say(element('ratesMsg'))
+  fill(manager.rates?.get(curTrade()))
+  if (mayPay()) say(element('ratesMsg'))
 }
 
 function fill(card?: Map<string, number>): void {
@@ -44,16 +55,17 @@ function fill(card?: Map<string, number>): void {
 }
 
 function renderRatesSummary(): void {
-  const { rates } = manager
+  draw(element('ratesSummary'), summary(manager.rates))
+  window.WFAutoCard?.()
+}
+
+function summary(rates: RateCards | null): Markup {
+  if (!rates?.size) {
+    return html`<p class="empty">${rates ? 'No pay rates set yet — pick a trade and save.' : UNREADABLE}</p>`
+  }
   const row = ([trade, card]: [string, Map<string, number>]) =>
     html`<tr><td><b>${trade}</b></td>${LEVELS.map((level) => html`<td class="num">${card.has(level) ? money(card.get(level)) : '—'}</td>`)}</tr>`
-  draw(
-    element('ratesSummary'),
-    rates.size
-      ? html`<table><thead><tr><th>Trade</th>${LEVELS.map((level) => html`<th class="num">${level}</th>`)}</tr></thead><tbody>${[...rates].map(row)}</tbody></table>`
-      : html`<p class="empty">No pay rates set yet — pick a trade and save.</p>`,
-  )
-  window.WFAutoCard?.()
+  return html`<table><thead><tr><th>Trade</th>${LEVELS.map((level) => html`<th class="num">${level}</th>`)}</tr></thead><tbody>${[...rates].map(row)}</tbody></table>`
 }
 
 function suggestRates(): void {
@@ -65,8 +77,9 @@ function suggestRates(): void {
 async function saveRates(event: SubmitEvent): Promise<void> {
   event.preventDefault()
   const line = element('ratesMsg')
-  if (!mayPay()) return say(line, 'Only the firm owner or a manager can change pay rates.', 'err')
   const { business, rates } = manager
+  if (!mayPay()) return say(line, ONLY_LOOKS, 'err')
+  if (!rates) return say(line, UNREADABLE, 'err')
   const trade = curTrade()
   const card = new Map(LEVELS.map((level) => [level as string, Number(inputOf(level)?.value) || 0]))
   say(line, 'Saving…')

@@ -4,6 +4,7 @@ import { displayName } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
 import { load, manager } from '../manager'
+import { mayPay } from '../payroll/rights'
 import type { Person } from '../team'
 
 /** What the office keeps of a person: how to reach them, how they are employed and how they are paid. */
@@ -16,7 +17,9 @@ interface Field {
   choices?: Record<string, string>
   /** Stands while the profile says nothing. */
   usual?: string | boolean
-  /** Goes another way: setting pay asks for more than keeping an address. */
+  /** Asks for the right to run payroll. */
+  terms?: boolean
+  /** Of the terms, those that are stored another way. */
   pay?: boolean
 }
 
@@ -38,9 +41,16 @@ const FIELDS: Field[] = [
   },
   { name: 'employment_status', label: 'Status', choices: same('Active', 'On Leave', 'Terminated'), usual: 'Active' },
   { name: 'hire_date', label: 'Hire date', kind: 'date' },
-  { name: 'pay_type', label: 'Pay type', choices: same('Hourly', 'Salary', 'Commission'), usual: 'Hourly' },
-  { name: 'bill_rate', label: 'Client bill rate ($/hr)', kind: 'number' },
   {
+    terms: true,
+    name: 'pay_type',
+    label: 'Pay type',
+    choices: same('Hourly', 'Salary', 'Commission'),
+    usual: 'Hourly',
+  },
+  { terms: true, name: 'bill_rate', label: 'Client bill rate ($/hr)', kind: 'number' },
+  {
+    terms: true,
     pay: true,
     name: 'pay_cadence',
     label: 'Pay cadence',
@@ -51,8 +61,9 @@ const FIELDS: Field[] = [
       monthly: 'Monthly',
     },
   },
-  { pay: true, name: 'salary_amount', label: 'Salary amount', kind: 'number' },
+  { terms: true, pay: true, name: 'salary_amount', label: 'Salary amount', kind: 'number' },
   {
+    terms: true,
     pay: true,
     name: 'salary_basis',
     label: 'Salary',
@@ -63,21 +74,20 @@ const FIELDS: Field[] = [
   { name: 'license_no', label: 'License / ticket #' },
   { name: 'license_expiry', label: 'License expiry', kind: 'date' },
   { name: 'worker_notes', label: 'Notes', kind: 'textarea' },
-  { name: 'overtime_eligible', label: 'Overtime eligible', kind: 'checkbox', usual: true },
+  { terms: true, name: 'overtime_eligible', label: 'Overtime eligible', kind: 'checkbox', usual: true },
   { name: 'is_lead', label: 'Crew lead (can invite and track their own crew in the crew app)', kind: 'checkbox' },
 ]
 
-const PAY = FIELDS.filter(({ pay }) => pay)
-
 const LARGEST_FILE = 10 * 1024 * 1024
 
-/** Whose details are open, and what their pay was then. */
+/** Whose details are open, and what the fields held then. */
 let open: Person | null = null
-let payBefore = ''
+let before: Record<string, string | boolean> = {}
 
 const control = (name: string) => $<HTMLInputElement>(`wd-${name}`)!
 const typed = (name: string) => control(name).value.trim()
-const payNow = () => PAY.map(({ name }) => typed(name)).join()
+const entered = () =>
+  Object.fromEntries(FIELDS.map(({ name, kind }) => [name, kind === 'checkbox' ? control(name).checked : typed(name)]))
 
 function wire(): void {
   $('wd-form')?.addEventListener('submit', save)
@@ -90,7 +100,7 @@ export function openWorkerDetails(person: Person): void {
   const values = { ...person, pay_cadence: cadenceOf(person), salary_basis: person.salary_basis?.toLowerCase() }
   $('wd-title')!.textContent = `Worker details — ${displayName(person)}`
   draw($('wd-fields'), html`${FIELDS.map((field) => fieldMarkup(field, values))}`)
-  payBefore = payNow()
+  before = entered()
   control('resume').value = ''
   say('wd-msg')
   showSalary()
@@ -100,21 +110,22 @@ export function openWorkerDetails(person: Person): void {
   $('wd-panel')!.scrollIntoView({ behavior: 'smooth' })
 }
 
-function fieldMarkup({ name, label, kind, choices, usual }: Field, values: object): Markup {
+function fieldMarkup({ name, label, kind, choices, usual, terms }: Field, values: object): Markup {
   const value = (values as Record<string, unknown>)[name] ?? usual ?? ''
   const id = `wd-${name}`
+  const barred = terms && !mayPay() && html` disabled`
   if (kind === 'checkbox') {
-    return html`<label class="tick all"><input type="checkbox" id="${id}"${value === true && html` checked`}> <span>${label}</span></label>`
+    return html`<label class="tick all"><input type="checkbox" id="${id}"${value === true && html` checked`}${barred}> <span>${label}</span></label>`
   }
   if (choices) {
     const option = ([key, text]: [string, string]) =>
       html`<option value="${key}"${key === value && html` selected`}>${text}</option>`
-    return html`<div class="field"><label for="${id}">${label}</label><select id="${id}">${Object.entries(choices).map(option)}</select></div>`
+    return html`<div class="field"><label for="${id}">${label}</label><select id="${id}"${barred}>${Object.entries(choices).map(option)}</select></div>`
   }
   if (kind === 'textarea') {
     return html`<div class="field all"><label for="${id}">${label}</label><textarea id="${id}" rows="3">${value}</textarea></div>`
   }
-  return html`<div class="field"><label for="${id}">${label}</label><input id="${id}" type="${kind ?? 'text'}"${kind === 'number' && html` step="0.01" min="0"`} value="${value}"></div>`
+  return html`<div class="field"><label for="${id}">${label}</label><input id="${id}" type="${kind ?? 'text'}"${kind === 'number' && html` step="0.01" min="0"`}${barred} value="${value}"></div>`
 }
 
 function showSalary(): void {
@@ -142,45 +153,47 @@ function hide(): void {
 async function save(event: SubmitEvent): Promise<void> {
   event.preventDefault()
   const button = $<HTMLButtonElement>('wd-save')!
-  if (!open || button.disabled) return
+  const person = open
+  if (!person || button.disabled) return
   button.disabled = true
   say('wd-msg', 'Saving…')
-  const fault = await store(open)
+  const fault = await store(person)
   button.disabled = false
   if (fault) return say('wd-msg', fault, 'err')
   say('wd-msg', 'Saved ✓', 'ok')
   void load()
-  setTimeout(hide, 700)
+  // Somebody else's details may be open by then.
+  setTimeout(() => open === person && hide(), 700)
 }
 
 /** Answers what went wrong. */
 async function store(person: Person): Promise<string | undefined> {
+  // What somebody else in the office has changed meanwhile stays, and who keeps an address need not be who sets pay.
+  const now = entered()
+  const changed = FIELDS.filter(({ name }) => now[name] !== before[name])
   const file = control('resume').files?.[0]
-  const resume: Upload = file ? await upload(file, person.id) : { path: person.resume_path }
+  const resume: Upload = file ? await upload(file, person.id) : {}
   if (resume.fault) return resume.fault
-  const entered = FIELDS.filter(({ pay }) => !pay).map(({ name, kind }) => [
-    name,
-    kind === 'checkbox' ? control(name).checked : typed(name),
-  ])
   const kept = await supa.rpc('employer_set_worker_details', {
     p_worker: person.id,
-    p: { ...Object.fromEntries(entered), resume_path: resume.path ?? '' },
+    p: {
+      ...Object.fromEntries(changed.flatMap(({ name, pay }) => (pay ? [] : [[name, now[name]]]))),
+      ...(file && { resume_path: resume.path }),
+    },
   })
   if (kept.error) return kept.error.message
-  // Who may keep an address need not be somebody who sets pay.
-  if (payNow() === payBefore) return
-  const amount = typed('salary_amount')
+  if (!changed.some(({ pay }) => pay)) return
   const paid = await supa.rpc('employer_set_worker_pay', {
     p_worker: person.id,
-    p_salary_amount: amount ? Number(amount) : null,
-    p_salary_basis: typed('salary_basis'),
-    p_pay_cadence: typed('pay_cadence'),
+    p_salary_amount: now.salary_amount ? Number(now.salary_amount) : null,
+    p_salary_basis: String(now.salary_basis),
+    p_pay_cadence: String(now.pay_cadence),
   })
   if (paid.error) return `Worker details saved, but the pay/salary change didn't save: ${paid.error.message}`
 }
 
 interface Upload {
-  path?: string | null
+  path?: string
   fault?: string
 }
 
