@@ -20,8 +20,7 @@ function wire(): void {
 
 function onClick({ target }: Event): void {
   const id = (target as Element).closest<HTMLElement>('[data-payment]')?.dataset.payment
-  const payment = manager.team.pays.find((one) => one.id === id)
-  if (payment) openPaymentActions(payment)
+  if (id) void openPaymentActions(id)
 }
 
 function drawHistory(): void {

@@ -2,7 +2,9 @@ import { logAudit } from '../../business/audit'
 import { notifyEmail } from '../../business/messages'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
 import { html } from '../../core/html'
 import { openSheet } from '../../core/sheet'
 import { toast } from '../../core/toast'
@@ -10,19 +12,29 @@ import { run } from '../../shell/areas'
 import { load, manager, nameOf } from '../manager'
 import type { Payment } from '../team'
 import { _recordPay } from './record-payment'
-import { mayPay } from './rights'
-import { emailOf, emailStub, openStub } from './stub'
+import { mayChangePay, mayPay } from './rights'
+import { emailOf, emailReceipt, emailStub, printFromHistory, printStub, showStub } from './stub'
 
 /** What can be done about one person's pay. */
 export function openPayActions(worker: string): void {
   const name = nameOf(worker)
   const latest = _latestPay(worker)
-  const stub = (act: (payment: Payment, name: string) => unknown) => () =>
-    latest ? act(latest, name) : toast(`No payments recorded for ${name} yet.`)
+  const none = `No payments recorded for ${name} yet`
+  const stub = (act: (payment: Payment) => unknown, missing: string) => () => (latest ? act(latest) : toast(missing))
   openSheet(`${name} · pay`, [
-    mayPay() && { label: '💵 Record payment', run: () => _recordPay(worker) },
-    { label: '🧾 View latest pay stub', apart: mayPay(), run: stub(openStub) },
-    { label: '📧 Email latest to worker', run: stub(emailStub) },
+    {
+      label: '🧾 View latest pay stub',
+      run: stub(
+        (payment) => showStub(payment, name, emailStub),
+        `${none} — record a payment, then each payment has its own pay stub.`,
+      ),
+    },
+    { label: '🖨️ Print latest / Save PDF', run: stub((payment) => printStub(payment, name), `${none}.`) },
+    {
+      label: '📧 Email latest to worker',
+      run: stub((payment) => emailStub(payment, name), 'No payment to send a stub for yet.'),
+    },
+    mayPay() && { label: '💵 Record payment', apart: true, run: () => _recordPay(worker) },
   ])
 }
 
@@ -31,15 +43,19 @@ function _latestPay(worker: string): Payment | undefined {
   return manager.team.pays.find((payment) => payment.worker === worker && !payment.voided)
 }
 
-/** What can be done about one payment. It is never deleted. */
-export function openPaymentActions(payment: Payment): void {
+/** What can be done about one payment, as it stands now: the worker may have answered since the page was read. It is never deleted. */
+export async function openPaymentActions(id: string): Promise<void> {
+  const { data: payment, error } = await supa.from('worker_payments').select('*').eq('id', id).maybeSingle()
+  if (error) return toast(`That payment could not be read: ${explain(error.message)}`)
+  if (!payment) return load()
   const name = nameOf(payment.worker)
   const label = `${name} · ${money(payment.amount)}`
   const { voided, return_requested_at: asked, return_confirmed_at: returned } = payment
   const isAsked = Boolean(asked && !returned)
   openSheet(label, [
-    { label: '🧾 View pay stub', run: () => openStub(payment, name) },
-    { label: '📧 Email pay stub', run: () => emailStub(payment, name) },
+    { label: '🧾 View pay stub', run: () => showStub(payment, name) },
+    { label: '🖨️ Print / Save PDF', run: () => printFromHistory(payment, name) },
+    { label: '📧 Email pay stub', run: () => emailReceipt(payment, name) },
     { label: '🕓 Activity', run: () => run('activityTimeline', 'payroll', payment.id, label) },
     mayPay() && !voided && !asked && { label: '↩︎ Request money back', apart: true, run: () => askBack(payment, name) },
     mayPay() && isAsked && { label: '✖ Cancel money-back request', apart: true, run: () => stopAsking(payment) },
@@ -113,8 +129,12 @@ async function revive(payment: Payment): Promise<void> {
 
 /** Answers whether it was written. */
 async function change({ id }: Payment, columns: Partial<Payment>, failed: string): Promise<boolean> {
-  const { error } = await supa.from('worker_payments').update(columns).eq('id', id)
-  if (error) toast(`${failed}: ${error.message}`)
-  else void load()
-  return !error
+  if (!mayChangePay()) return false
+  const answer = await supa.from('worker_payments').update(columns).eq('id', id).select('id')
+  if (answer.error) {
+    toast(`${failed}: ${answer.error.message}`)
+    return false
+  }
+  void load()
+  return hasChanged(answer)
 }

@@ -81,6 +81,7 @@ test('who may not run payroll only looks at payments', async () => {
   expect(await page.locator('.sheet button').allTextContents()).toEqual([
     'Close',
     '🧾 View pay stub',
+    '🖨️ Print / Save PDF',
     '📧 Email pay stub',
     '🕓 Activity',
   ])

@@ -8,12 +8,12 @@ import { saveNew, sentBefore } from '../../core/save-new'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
 import { balances } from './figures'
-import { mayPay } from './rights'
+import { mayChangePay } from './rights'
 
 const METHODS = ['E-transfer', 'Cash', 'Cheque', 'Direct deposit', 'Credit card', 'Other']
 
 export async function _recordPay(worker: string): Promise<void> {
-  if (!mayPay()) return toast('Only the firm owner or a manager can process payroll.')
+  if (!mayChangePay()) return
   const { business, team } = manager
   const balance = balances(team, settingsOf(business)).find(({ person }) => person.id === worker)
   const owed = Math.max(0, balance?.owing ?? 0)
