@@ -65,7 +65,7 @@ function shareRow(share: Share): Markup {
     <td>${recipient_name || recipient_email || '—'}${recipient_name && recipient_email && html` <small>${recipient_email}</small>`}</td>
     <td class="date">${fmtDate(shared_at)} ${fmtTime(shared_at)}</td>
     <td>${viewed_at ? html`<span class="pill paid">viewed ${view_count}×</span>` : html`<span class="pill unpaid">not viewed</span>`}</td>
-    <td class="num"><button type="button" class="mini" data-do="link">Link</button></td>
+    <td><div class="acts"><button type="button" class="mini" data-do="link">Link</button></div></td>
   </tr>`
 }
 

@@ -52,7 +52,7 @@ function row(payment: Payment): Markup {
     <td>${method || '—'}</td>
     <td>${fmtPeriod(start, end)}</td>
     <td><div>${note || '—'}${recorder && html`<small>recorded by ${recorder}</small>`}</div></td>
-    <td><button type="button" class="mini" data-payment="${id}" title="Receipt &amp; actions">Actions ▾</button></td>
+    <td><div class="acts"><button type="button" class="mini" data-payment="${id}" title="Receipt &amp; actions">Actions ▾</button></div></td>
   </tr>`
 }
 

@@ -57,7 +57,7 @@ function row({ person, name, paidHours, earned, paid, owing, offSite }: Balance,
     <td class="num">${money(earned)}</td>
     <td class="num">${money(paid)}</td>
     <td class="num ${owing > 0 ? 'owed' : 'settled'}"><b>${money(owing)}</b></td>
-    <td><button type="button" class="mini" data-paymenu="${person.id}" title="Pay stub &amp; actions">Actions ▾</button></td>
+    <td><div class="acts"><button type="button" class="mini" data-paymenu="${person.id}" title="Pay stub &amp; actions">Actions ▾</button></div></td>
   </tr>`
 }
 

@@ -25,6 +25,6 @@ function row({ worker, name, sum }: ReturnType<typeof _teAgg>[number]): Markup {
     <td class="num ac-third" data-label="Shifts">${sum.shifts}</td>
     <td class="num ac-third" data-label="Hours">${fmtHrs(sum.hours)}</td>
     <td class="num ac-third" data-label="Cost">${sum.cost ? money(sum.cost) : '—'}</td>
-    <td><button type="button" class="mini">Open →</button></td>
+    <td><div class="acts"><button type="button" class="mini">Open →</button></div></td>
   </tr>`
 }

@@ -25,7 +25,7 @@ export function shiftRow({ shift, hours, cost }: Line): Markup {
     <td class="approval">${approval(shift)}</td>
     <td><div class="acts"><span class="where">${mapLink(shift.in_lat, shift.in_lng)}${geoBadge(shift)}</span>
       <button type="button" class="mini" data-edit="${shift.id}">Edit</button>
-      <button type="button" class="btn bare icon-only" data-del="${shift.id}" title="Delete" aria-label="Delete"><i data-ic=close></i></button></div></td>
+      <button type="button" class="mini danger" data-del="${shift.id}" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
   </tr>`
 }
 

@@ -66,7 +66,7 @@ function personRow(person: Person, hours: number): Markup {
     <td class="ac-third">${person.level || '—'}</td>
     <td class="num ac-third">${hourly(person.pay_rate) || '—'}</td>
     <td><span class="pill ${pill}">${standing}</span></td>
-    <td class="ac-third"><button type="button" class="mini" data-wmenu="${person.id}" title="Open actions"><i data-ic=settings></i>Actions ▾</button></td>
+    <td class="ac-third"><div class="acts"><button type="button" class="mini" data-wmenu="${person.id}" title="Open actions">Actions ▾</button></div></td>
   </tr>`
 }
 
@@ -77,7 +77,7 @@ function inviteRow({ email, trade, level, pay_rate }: Invite): Markup {
     <td class="ac-third">${level || '—'}</td>
     <td class="num ac-third">${hourly(pay_rate) || '—'}</td>
     <td><span class="pill unpaid">invited</span></td>
-    <td class="ac-third"><button type="button" class="btn bare icon-only" data-invdel="${email}" title="Delete" aria-label="Delete"><i data-ic=close></i></button></td>
+    <td class="ac-third"><div class="acts"><button type="button" class="mini danger" data-invdel="${email}" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
   </tr>`
 }
 
