@@ -26,6 +26,12 @@ export function readSettings(environment: Record<string, string | undefined> = p
   if (Boolean(url) !== Boolean(key)) {
     throw new StartFailure('The settings SUPABASE_URL and SUPABASE_ANON_KEY go together: set both or neither.')
   }
+  // Whatever reads it later would name the whole address in its complaint, with the password in it.
+  if (environment.SMTP_URL && !isMailServer(environment.SMTP_URL)) {
+    throw new StartFailure(
+      'The setting SMTP_URL is no address of a mail server. It looks like smtps://name%40firm.example:password@smtp.firm.example; in name and password, @ is written as %40, # as %23, / as %2F and : as %3A.',
+    )
+  }
   return {
     port,
     data: resolve(environment.WRENFOLD_DATA || '.data'),
@@ -36,4 +42,8 @@ export function readSettings(environment: Record<string, string | undefined> = p
     hosted: url && key ? { url, key } : null,
     environment,
   }
+}
+
+function isMailServer(address: string): boolean {
+  return URL.canParse(address) && /^smtps?:$/.test(new URL(address).protocol) && new URL(address).hostname !== ''
 }

@@ -19,6 +19,7 @@ export async function describeServices(context: Context): Promise<string[]> {
     texts: text?.service ?? 'the outbox',
     cards: secrets.STRIPE_SECRET_KEY ? 'Stripe' : 'trial cards',
     AI: secrets.GEMINI_API_KEY ? 'Gemini' : 'a stand-in',
+    push: 'each device’s own service',
   }
   const halves = TOGETHER.flatMap((names) => {
     const missing = names.filter((name) => !secrets[name])
