@@ -130,13 +130,12 @@ async function make(folder: string): Promise<void> {
 const OLDEST_SERVER = 15
 
 async function greet(pool: pg.Pool): Promise<void> {
-  const { rows } = await pool
-    .query<{ version: string }>(`select current_setting('server_version') as version`)
-    .catch((error) => {
-      throw new StartFailure(
-        `The Postgres server named in DATABASE_URL doesn’t let Wrenfold in: ${error.message || error.code}`,
-      )
-    })
+  const ask = async () => pool.query<{ version: string }>(`select current_setting('server_version') as version`)
+  const { rows } = await ask().catch((error) => {
+    throw new StartFailure(
+      `The Postgres server named in DATABASE_URL doesn’t let Wrenfold in: ${error.message || error.code}`,
+    )
+  })
   const { version } = rows[0]!
   if (Number.parseInt(version, 10) >= OLDEST_SERVER) return
   throw new StartFailure(

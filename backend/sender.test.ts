@@ -32,6 +32,17 @@ test.each<[string, boolean, { host?: string; from?: string; http?: string; origi
 })
 
 test.each([
+  ['a proxy on this machine', '127.0.0.1', '', '203.0.113.9'],
+  ['a proxy in the same network', '::ffff:172.18.0.5', 'https://firm.test', '203.0.113.9'],
+  ['somebody in the same network who pretends', '192.168.1.9', '', '192.168.1.9'],
+  ['somebody elsewhere who pretends', '198.51.100.4', 'https://firm.test', '198.51.100.4'],
+])('%s is told from those it sends', (_who, remoteAddress, origin, expected) => {
+  const headers = { host: 'firm.test', 'x-forwarded-for': '10.0.0.1, 203.0.113.9' }
+  const message = { headers, httpVersion: '1.1', socket: { remoteAddress } }
+  expect(senderOf(message as any, readSettings({ WRENFOLD_ORIGIN: origin })).address).toBe(expected)
+})
+
+test.each([
   ['::ffff:203.0.113.9', '203.0.113.9'],
   ['2001:db8:1:2:3:4:5:6', '2001:db8:1:2::/64'],
   ['2001:db8::6', '2001:db8:0:0::/64'],

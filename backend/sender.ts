@@ -4,6 +4,7 @@ import type { Sender } from './context'
 import type { Settings } from './settings'
 
 const LOOPBACK = /^(::ffff:)?127\.|^::1$/
+const PRIVATE = /^(::ffff:)?(10|192\.168|172\.(1[6-9]|2\d|3[01]))\.|^f[cd]/i
 const LOCAL_NAME = /^(localhost|127\.\d+\.\d+\.\d+|\[::1\])$/
 /** What proxies add to a request. */
 const FORWARDED = /^(forwarded|via|(true-|x-)client-ip|x-real-ip|x-original-.+|x-forwarded-.+|cf-.+)$/
@@ -16,9 +17,10 @@ export function senderOf(
   const { headers, httpVersion } = message
   const socket = message.socket.remoteAddress ?? ''
   const isNear = LOOPBACK.test(socket)
-  // A proxy on this machine names the real sender in the last entry of its header.
+  // A proxy on this machine, or beside it, names the real sender in the last entry of its header.
+  const behindProxy = isNear || (PRIVATE.test(socket) && Boolean(settings.environment.WRENFOLD_ORIGIN))
   const forwarded = String(headers['x-forwarded-for'] ?? '').split(',')
-  const address = (isNear && forwarded.at(-1)?.trim()) || socket
+  const address = (behindProxy && forwarded.at(-1)?.trim()) || socket
   const isDirect =
     isNear &&
     isLocal(settings.environment.WRENFOLD_ORIGIN || 'http://localhost') &&

@@ -54,6 +54,10 @@ test('what keeps it from starting is said in a sentence', async () => {
       { DATABASE_URL: 'postgres://localhost:1/none' },
       'The Postgres server named in DATABASE_URL doesn’t let Wrenfold in: ',
     ],
+    [
+      { DATABASE_URL: 'postgres://me:pa#ss@localhost/none' },
+      'The Postgres server named in DATABASE_URL doesn’t let Wrenfold in: Invalid URL',
+    ],
   ]
   const said = faults.map(async ([settings]) => {
     const { output, process } = run({ WRENFOLD_DATA: join(data, 'other'), ...settings })
