@@ -1,5 +1,5 @@
 import { namesOf } from '../business/names'
-import { settingsOf } from '../business/settings'
+import { readSettingsOf } from '../business/read-settings'
 import { supa } from '../core/client'
 import { pageAll } from '../core/reading'
 import { type Invite, type Job, type Payment, type Person, type Shift, type Team, teamOf } from './team'
@@ -38,7 +38,7 @@ export async function readTeam(business: string): Promise<Team> {
     readWhole<Shift>('list_time_entries', business),
     readWhole<Payment>('list_worker_payments', business),
     readWarehouseRoles(business),
-    readRules(business),
+    readSettingsOf(business),
   ])
   const team = teamOf(workers, invites, jobs, allTes, pays, crewBy)
   await nameOthers(team)
@@ -71,15 +71,6 @@ async function readWhole<Row>(
   const { data, error } = await supa.rpc(procedure, { p_employer: business })
   if (error) throw new Error(error.message)
   return data
-}
-
-/** Lunch and overtime decide what hours are worth, so that a page that doesn't know the settings yet has to ask. */
-async function readRules(business: string): Promise<void> {
-  const known = settingsOf(business)
-  if (known.client_id) return
-  const { data, error } = await supa.from('client_settings').select('*').eq('client_id', business).maybeSingle()
-  if (error) throw new Error(error.message)
-  Object.assign(known, data)
 }
 
 /** Names those who approved or corrected shifts or recorded payments without being on the team: the owner, an agent, an operator. */

@@ -1,6 +1,6 @@
 import { fmtHrs } from '../../business/hours'
 import { appSettings } from '../../business/platform-settings'
-import { settingsOf } from '../../business/settings'
+import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
@@ -29,11 +29,12 @@ export async function renderBudgetAlerts(business: string): Promise<void> {
 }
 
 async function findUses(business: string): Promise<[threshold: number, uses: Use[]]> {
-  const [settings, jobs] = await Promise.all([
+  const [settings, jobs, rules] = await Promise.all([
     appSettings(),
     readAll(() =>
       supa.from('jobs').select('id, name, budget_hours, budget_by_code').eq('employer', business).eq('active', true),
     ),
+    readSettingsOf(business),
   ])
   const set = Number(settings.budget_alert_threshold_percentage)
   const threshold = set > 0 ? set : 80
@@ -48,7 +49,7 @@ async function findUses(business: string): Promise<[threshold: number, uses: Use
         .not('clock_out', 'is', null)
         .in('job_id', ids),
   )
-  return [threshold, budgetsUsed(budgeted, shifts, threshold, settingsOf(business))]
+  return [threshold, budgetsUsed(budgeted, shifts, threshold, rules)]
 }
 
 function alert(uses: Use[], threshold: number): Markup {

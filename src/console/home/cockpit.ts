@@ -1,5 +1,5 @@
 import { fmtHrs } from '../../business/hours'
-import { settingsOf } from '../../business/settings'
+import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -28,7 +28,7 @@ export async function initCommand({ id }: { id: string }): Promise<void> {
 }
 
 async function readBooks(business: string): Promise<Books> {
-  const [invoices, payments, expenses, estimates, shifts, jobs, people] = await Promise.all([
+  const [invoices, payments, expenses, estimates, shifts, jobs, people, rules] = await Promise.all([
     readAll(() =>
       supa.from('invoices').select('status, amount, amount_paid, due_on, paid_on, job_id').eq('owner', business),
     ),
@@ -50,8 +50,9 @@ async function readBooks(business: string): Promise<Books> {
     ),
     readAll(() => supa.from('jobs').select('id, name').eq('employer', business)),
     readAll(() => supa.from('profiles').select('id, pay_rate, full_name, business').eq('employer', business)),
+    readSettingsOf(business),
   ])
-  return { invoices, payments, expenses, estimates, shifts, jobs, people, rules: settingsOf(business) }
+  return { invoices, payments, expenses, estimates, shifts, jobs, people, rules }
 }
 
 function follow({ target }: MouseEvent): void {
