@@ -43,9 +43,14 @@ function show(id: string, kind: 'button' | 'div', count: number, text: Markup): 
   noticeBoard('sync-badges').append(badge)
 }
 
+const NAMES = new Map([
+  ['safety_ack', 'Signature under the safety briefing'],
+  ['flha_ack', 'Signature under the hazard assessment'],
+])
+
 /** The person has to tell the office about it, which can't look it up. */
 function whatIs({ table, payload: { clock_in, clock_out }, ts }: QueuedWrite): string {
-  if (table !== 'time_entries') return `${table} of ${fmtDate(ts)}, ${fmtTime(ts)}`
+  if (table !== 'time_entries') return `${NAMES.get(table) ?? 'Entry'} of ${fmtDate(ts)}, ${fmtTime(ts)}`
   return `Time entry of ${fmtDate(clock_in)}, ${fmtTime(clock_in)}${clock_out ? ` – ${fmtTime(clock_out)}` : ''}`
 }
 

@@ -1,4 +1,4 @@
-import { payRef } from '../../business/pay'
+import { isSalary, payRef } from '../../business/pay'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { fmtDate, fmtPeriod, money } from '../../core/format'
@@ -44,7 +44,7 @@ function summary({ payments: all, paid, earned, owed }: Standing): Markup {
       ${all && tile('Payments', all.length)}
       ${all && tile('Confirmed received', `${confirmed} / ${all.length}`, confirmed > 0 && confirmed === all.length)}
     </div>
-    ${owed !== null && html`<p class="muted">“Still owed” compares your logged hours to payments recorded in this app — anything paid to you in cash or by transfer outside the app won’t show here.</p>`}`
+    ${owed !== null && html`<p class="muted">“Still owed” compares your ${isSalary(crew.profile) ? 'salary to date' : 'logged hours'} to payments recorded in this app — anything paid to you in cash or by transfer outside the app won’t show here.</p>`}`
 }
 
 function row(payment: Payment): Markup {
