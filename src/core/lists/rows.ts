@@ -15,12 +15,14 @@ export function recordRows(body: HTMLElement): HTMLElement[] {
   return [...body.children].filter((row): row is HTMLElement => !row.matches(FIXED))
 }
 
-/** Draws the row of one record again in its place. Answers false when the list has none. */
+/** Draws the row of one record again in its place, where the keyboard stays. Answers false when the list has none. */
 export function redrawRow(body: Element | null | undefined, id: string, row: Markup): boolean {
   const old = body?.querySelector(`:scope > [data-id="${CSS.escape(id)}"]`)
   const made = document.createElement('template')
   draw(made, row)
+  const next = old?.contains(document.activeElement) && made.content.querySelector<HTMLElement>('button, a')
   old?.replaceWith(made.content)
+  if (next) next.focus({ preventScroll: true })
   return Boolean(old)
 }
 

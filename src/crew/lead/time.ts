@@ -2,6 +2,7 @@ import { workDate, workTime } from '../../business/calendar'
 import { fmtHrs, hoursSoFar, LONG_SHIFT } from '../../business/hours'
 import { approvalBy, whatIsApproved } from '../../business/hours-approval'
 import { correctShift } from '../../business/time-card'
+import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { mapAddress } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
@@ -27,11 +28,13 @@ const nameOf = ({ worker }: Shift) => shown.nameOf.get(worker!) ?? 'Worker'
 export function wireCrewTime(): void {
   mountListSearch({ listId: 'crewtime-list', placeholder: 'Filter by worker…' })
   $('crewtime-list')!.addEventListener('click', ({ target }) => {
-    const { approve: one, edit: other } = (target as Element).closest('button')?.dataset ?? {}
-    if (one) void approve(one)
-    if (other) void edit(other)
+    const button = (target as Element).closest('button')
+    const { approve: one, edit: other } = button?.dataset ?? {}
+    if (one) void busy(button, () => approve(one))
+    if (other) void busy(button, () => edit(other))
   })
-  $('ct-approve-clean')!.addEventListener('click', approveClean)
+  const clean = $('ct-approve-clean')!
+  clean.addEventListener('click', () => busy(clean, approveClean))
   $('ct-print')!.addEventListener('click', print)
 }
 
@@ -104,17 +107,13 @@ function place({ in_lat, in_lng, geo_distance, geo_flag }: Shift): Markup {
 }
 
 async function approveClean(): Promise<void> {
-  const button = $<HTMLButtonElement>('ct-approve-clean')!
   const clean = shown.shifts.filter((shift) => isClean(shift, crew.lunchCfg))
   const sure = await openDialog({
     title: `Approve ${clean.length} clean time ${clean.length === 1 ? 'entry' : 'entries'}?`,
     note: `Open, over-long, or flagged shifts are left for you to review.\n\n${whatIsApproved(clean, shown.nameOf, crew.lunchCfg)}`,
     okText: 'Approve',
   })
-  if (!sure) return
-  button.disabled = true
-  await setApproved(clean)
-  button.disabled = false
+  if (sure) await setApproved(clean)
 }
 
 async function approve(id: string): Promise<void> {

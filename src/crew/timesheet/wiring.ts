@@ -1,3 +1,4 @@
+import { busy } from '../../core/busy'
 import { $ } from '../../core/page'
 import { run } from '../../shell/areas'
 import { exportPeriod } from './export'
@@ -18,9 +19,10 @@ export function wireTimesheet(): void {
     $(id)!.addEventListener('input', () => requests.previewMissedShift())
   }
   $('timesheet')!.addEventListener('click', ({ target }) => {
-    const { fix, edit } = (target as Element).closest('button')?.dataset ?? {}
+    const button = (target as Element).closest('button')
+    const { fix, edit } = button?.dataset ?? {}
     if (fix) requests.openCorrection(fix)
-    if (edit) void requests.editOwnShift(edit)
+    if (edit) void busy(button, () => requests.editOwnShift(edit))
   })
   $('mt-attest')!.addEventListener('click', ({ target }) => {
     if ((target as Element).closest('#mt-attest-btn')) void requests.attest()

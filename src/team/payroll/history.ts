@@ -1,4 +1,5 @@
 import { payRef } from '../../business/pay'
+import { busy } from '../../core/busy'
 import { fmtDate, fmtPeriod, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { downloadCSV } from '../../core/lists/csv'
@@ -19,8 +20,8 @@ function wire(): void {
 }
 
 function onClick({ target }: Event): void {
-  const id = (target as Element).closest<HTMLElement>('[data-payment]')?.dataset.payment
-  if (id) void openPaymentActions(id)
+  const button = (target as Element).closest<HTMLElement>('[data-payment]')
+  if (button) void busy(button, () => openPaymentActions(button.dataset.payment!))
 }
 
 function drawHistory(): void {

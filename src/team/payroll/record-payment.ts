@@ -1,9 +1,10 @@
 import { logAudit } from '../../business/audit'
+import { dayOf } from '../../business/calendar'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
-import { money, today10 } from '../../core/format'
+import { money } from '../../core/format'
 import { saveNew, sentBefore } from '../../core/save-new'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
@@ -33,7 +34,7 @@ export async function _recordPay(worker: string): Promise<void> {
         required: true,
       },
       { name: 'method', label: 'Method', type: 'select', options: METHODS },
-      { name: 'paid_on', label: 'Date paid', type: 'date', value: today10() },
+      { name: 'paid_on', label: 'Date paid', type: 'date', value: dayOf(new Date(), settingsOf(business)) },
       { name: 'note', label: 'Note (optional)', placeholder: 'Pay period, reference…' },
     ],
     validate: ({ amount }) => !(Number(amount) > 0) && 'Enter an amount greater than 0.',

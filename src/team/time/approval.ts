@@ -3,6 +3,7 @@ import { hrs, LONG_SHIFT } from '../../business/hours'
 import { approvalBy } from '../../business/hours-approval'
 import { settingsOf } from '../../business/settings'
 import { correctShift } from '../../business/time-card'
+import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { hasChanged } from '../../core/has-changed'
@@ -10,10 +11,11 @@ import { toast } from '../../core/toast'
 import { manager, nameOf, renewShift } from '../manager'
 
 export function onShiftClick({ target }: Event): void {
-  const { dataset } = (target as Element).closest<HTMLElement>('[data-approve], [data-edit], [data-del]') ?? {}
-  if (dataset?.approve) approve(dataset.approve)
-  else if (dataset?.edit) edit(dataset.edit)
-  else if (dataset?.del) remove(dataset.del)
+  const button = (target as Element).closest<HTMLElement>('[data-approve], [data-edit], [data-del]')
+  const { approve: waiting, edit: wrong, del } = button?.dataset ?? {}
+  if (waiting) void busy(button, () => approve(waiting))
+  else if (wrong) void busy(button, () => edit(wrong))
+  else if (del) void remove(del)
 }
 
 async function approve(id: string): Promise<void> {

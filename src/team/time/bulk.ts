@@ -12,7 +12,7 @@ import type { Range } from './lines'
  * Approves every closed shift of the range but the long ones, which need a reason each. `listed` is the person whose
  * shifts stand below the button, which is about everybody's.
  */
-export async function bulkApprove(range: Range, button: HTMLButtonElement, listed?: string): Promise<void> {
+export async function bulkApprove(range: Range, listed?: string): Promise<void> {
   const waiting = await unapproved(manager.business, range).catch(({ message }) =>
     toast(`Couldn't load entries: ${message}`),
   )
@@ -35,9 +35,7 @@ export async function bulkApprove(range: Range, button: HTMLButtonElement, liste
     okText: 'Approve',
   })
   if (!sure) return
-  button.disabled = true
   const { error } = await supa.rpc('approve_time_entries', { p_ids: fine.map(({ id }) => id) })
-  button.disabled = false
   if (error) return toast(`Couldn't approve: ${error.message}`)
   toast(`${fine.length} time ${fine.length === 1 ? 'entry' : 'entries'} approved ✓`)
   load()

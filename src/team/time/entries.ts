@@ -1,6 +1,7 @@
 import { timeNote } from '../../business/calendar'
 import { fmtHrs } from '../../business/hours'
 import { settingsOf } from '../../business/settings'
+import { busy } from '../../core/busy'
 import { money } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { makeButton } from '../../core/label'
@@ -120,7 +121,7 @@ function day(purpose: 'dateFrom' | 'dateTo'): string {
 }
 
 function approvePeriod({ currentTarget }: Event): void {
-  bulkApprove(range(), currentTarget as HTMLButtonElement, manager.team.nameOf.get(chosen ?? ''))
+  void busy(currentTarget as HTMLElement, () => bulkApprove(range(), manager.team.nameOf.get(chosen ?? '')))
 }
 
 function exportTimesheet(): void {
