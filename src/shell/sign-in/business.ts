@@ -119,12 +119,13 @@ async function continueWithGoogle(): Promise<void> {
   const button = $<HTMLButtonElement>('google-btn')!
   button.disabled = true
   say('msg', 'Opening Google…')
+  const page = invitation ? `/app/?${new URLSearchParams({ invite: invitation })}` : '/app/'
   try {
     // Google refuses its page inside the phone app, which has a way of its own.
-    if (WF.native?.is && WF.nativeGoogleSignIn) return await WF.nativeGoogleSignIn('/app/')
+    if (WF.native?.is && WF.nativeGoogleSignIn) return await WF.nativeGoogleSignIn(page)
     const { error } = await supa.auth.signInWithOAuth({
       provider: 'google',
-      options: { redirectTo: `${window.location.origin}/app/` },
+      options: { redirectTo: window.location.origin + page },
     })
     if (error) throw error
   } catch (error) {
@@ -140,9 +141,11 @@ function switchTo(signUpNext: boolean): void {
   write('auth-title', signingUp ? 'Create your free account' : 'Sign in')
   write(
     'auth-sub',
-    signingUp
-      ? 'You can add your address later; crew members must use the email their employer invited.'
-      : 'Welcome back — sign in to your portal.',
+    !signingUp
+      ? 'Welcome back — sign in to your portal.'
+      : invitation
+        ? 'Sign up with the email your employer invited you with.'
+        : 'You can add your address later; crew members must use the email their employer invited.',
   )
   write('submit-btn', signingUp ? 'Create account' : 'Sign in')
   write('toggle-text', signingUp ? 'Already have an account?' : 'New here?')
@@ -164,7 +167,7 @@ function showPlace(): void {
 
 /** Who comes by an invitation joins a business that is there already. */
 function foundsBusiness(): boolean {
-  return signingUp && !invitation()
+  return signingUp && !invitation
 }
 
 function showReferral(open: boolean): void {

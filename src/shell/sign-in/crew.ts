@@ -102,7 +102,7 @@ async function signUp(): Promise<boolean> {
   const { error } = await supa.auth.signUp({
     ...credentials(),
     options: {
-      data: { full_name: entered('full_name'), country, invitation: invitation() },
+      data: { full_name: entered('full_name'), country, invitation },
       emailRedirectTo: `${window.location.origin}/app/worker-login.html`,
     },
   })

@@ -25,7 +25,7 @@ export async function signUp(): Promise<boolean> {
   const { data, error } = await supa.auth.signUp({
     ...credentials(),
     options: {
-      data: invitation() ? { invitation: invitation() } : firm,
+      data: invitation ? { invitation } : firm,
       emailRedirectTo: `${window.location.origin}/app/`,
     },
   })
@@ -38,7 +38,7 @@ export async function signUp(): Promise<boolean> {
     return false
   }
   // For an address that had an account already the answer names nobody: its settings stay as they are.
-  if (data.user?.id === signedIn.data.user.id && !invitation()) {
+  if (data.user?.id === signedIn.data.user.id && !invitation) {
     const settings = firstSettings(signedIn.data.user.id, {
       business_name: business,
       country,
@@ -59,7 +59,7 @@ function missing(country: string, province: string): { field: string; text: stri
       text: 'Please agree to the Terms of Service and Privacy Policy to create your account.',
     }
   }
-  if (country === 'Canada' && !province && !invitation()) {
+  if (country === 'Canada' && !province && !invitation) {
     return {
       field: 'province',
       text: 'Please choose your province — it sets up your GST/PST so your first invoice is right.',
