@@ -1,3 +1,6 @@
+import { draw } from './html'
+import { pictured } from './label'
+
 /**
  * Shows that a button is at work until `work` has ended, however it ends. Its text stays readable, or says what
  * happens meanwhile; pressing it again does nothing.
@@ -13,7 +16,7 @@ export async function busy<Result>(
   if (isBusy(button)) return undefined
   const label = [...button.childNodes]
   button.setAttribute('aria-busy', 'true')
-  if (meanwhile) button.textContent = meanwhile
+  if (meanwhile) draw(button, pictured(meanwhile))
   try {
     return await work()
   } finally {

@@ -61,9 +61,16 @@ export function hasView(view: string): boolean {
 }
 
 /** Opens another page. Whoever waits for it, such as a busy button, does so until this one has gone. */
-export function leaveFor(address: string): Promise<never> {
+export function leaveFor(address: string): Promise<void> {
   window.location.assign(address)
-  return new Promise(() => {})
+  return untilGone()
+}
+
+/** The browser is leaving for another page. It ends only when somebody comes back by the browser's button. */
+export function untilGone(): Promise<void> {
+  return new Promise((resolve) => {
+    window.addEventListener('pageshow', ({ persisted }) => persisted && resolve())
+  })
 }
 
 declare global {

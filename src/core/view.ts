@@ -1,3 +1,4 @@
+import { busy } from './busy'
 import { explain } from './failure'
 import { draw, html } from './html'
 import { $ } from './page'
@@ -148,17 +149,17 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     }
     const { respond = {} } = declared
     const act = Object.hasOwn(respond, control.dataset.do!) && respond[control.dataset.do!]
-    if (!act || data === undefined || pressed.has(control)) return
+    if (!act || data === undefined) return
     answered.add(event)
-    pressed.add(control)
+    const all = data
     const record = control.closest<HTMLElement>('[data-id]')?.dataset.id ?? ''
-    try {
-      if ((await act(record, data, control)) === true) await self.renew(record)
-    } catch (error) {
-      toast(`That didn't work: ${explain((error as Error).message)}`)
-    } finally {
-      pressed.delete(control)
-    }
+    await busy(control, async () => {
+      try {
+        if ((await act(record, all, control)) === true) await self.renew(record)
+      } catch (error) {
+        toast(`That didn't work: ${explain((error as Error).message)}`)
+      }
+    })
   }
 
   whenShown(id, self.open)
@@ -167,8 +168,6 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
 
 /** Presses that a view within another has answered. */
 const answered = new WeakSet<Event>()
-/** What still works on the last press. */
-const pressed = new WeakSet<Element>()
 
 /** Says at the head of the view what could not be read, with a way to try again. */
 function tell(element: HTMLElement, text: string): void {

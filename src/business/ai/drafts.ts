@@ -1,3 +1,4 @@
+import { busy } from '../../core/busy'
 import { callFunction } from '../../core/functions'
 import { makeButton } from '../../core/label'
 import { $ } from '../../core/page'
@@ -80,11 +81,12 @@ async function draft(button: HTMLButtonElement): Promise<void> {
     toast("Jot a few rough words first, then tap ✨ and I'll clean it up.")
     return
   }
-  const label = [...button.childNodes]
-  button.disabled = true
-  button.textContent = '✨ Drafting…'
+  await busy(button, () => improve(field, input, button.dataset.ai || 'draft_pro'), '✨ Drafting…')
+}
+
+async function improve(field: HTMLTextAreaElement, input: string, task: string): Promise<void> {
   try {
-    const { text, notice } = await drafted(button.dataset.ai || 'draft_pro', input)
+    const { text, notice } = await drafted(task, input)
     // Words typed while the draft was under way are worth more than the draft.
     if (field.value.trim() !== input) throw new Error('the text changed meanwhile')
     field.value = text
@@ -92,9 +94,6 @@ async function draft(button: HTMLButtonElement): Promise<void> {
     if (notice) toast(notice)
   } catch (error) {
     toast(`Couldn't draft right now: ${(error as Error).message}\n\nYou can still type it yourself.`)
-  } finally {
-    button.disabled = false
-    button.replaceChildren(...label)
   }
 }
 

@@ -1,3 +1,4 @@
+import { busy } from '../../core/busy'
 import { draw, html, type Markup } from '../../core/html'
 import { keep, recall } from '../../core/memory'
 import { WF } from '../../core/namespace'
@@ -87,9 +88,7 @@ async function leadTo(field: string): Promise<void> {
 }
 
 async function turnOnAlerts(button: HTMLButtonElement, business: string): Promise<void> {
-  button.disabled = true
-  button.textContent = '…'
-  const answer = await WF.enablePush?.().catch(() => undefined)
+  const answer = await busy(button, () => WF.enablePush?.().catch(() => undefined))
   const denied = answer?.reason === 'denied'
   if (answer?.ok || denied) keep(answered(business), '1')
   await renderActionNeeded(business)

@@ -1,3 +1,4 @@
+import { busy } from '../../core/busy'
 import { setOpenShift } from '../../core/device/open-shift'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
@@ -8,10 +9,8 @@ import { showClock } from './view'
 
 export async function punchBreak(): Promise<void> {
   const shift = crew.openEntry
-  const button = $<HTMLButtonElement>('break-btn')!
-  if (!shift || !crew._breaksCol || button.disabled) return
-  button.disabled = true
-  try {
+  if (!shift || !crew._breaksCol) return
+  await busy($('break-btn'), async () => {
     const now = new Date().toISOString()
     Object.assign(shift, shift.active_break_start ? breakEnded(shift, now) : { active_break_start: now })
     setOpenShift(crew.user.id, shift)
@@ -19,7 +18,5 @@ export async function punchBreak(): Promise<void> {
     const { error } = await savePunch(_fullRow(shift))
     if (error) toast(`Couldn't update your break: ${error.message}`)
     else void crew.refresh()
-  } finally {
-    button.disabled = false
-  }
+  })
 }

@@ -1,3 +1,4 @@
+import { busy } from '../../core/busy'
 import { uuid } from '../../core/device/ids'
 import { clearOpenShift, getOpenShift, setOpenShift } from '../../core/device/open-shift'
 import { getLoc } from '../../core/device/position'
@@ -22,13 +23,9 @@ declare global {
 /** Each tap would make a shift of its own, so a second one waits for the first. */
 export async function clockIn(): Promise<void> {
   if (window.__clockBusy) return
-  const button = $<HTMLButtonElement>('clock-btn')!
-  window.__clockBusy = button.disabled = true
-  try {
-    await begin($<HTMLSelectElement>('job-select')!.value, $<HTMLSelectElement>('cost-cat')!.value)
-  } finally {
-    window.__clockBusy = button.disabled = false
-  }
+  window.__clockBusy = true
+  const start = () => begin($<HTMLSelectElement>('job-select')!.value, $<HTMLSelectElement>('cost-cat')!.value)
+  await busy($('clock-btn'), start).finally(() => (window.__clockBusy = false))
 }
 
 async function begin(job: string, costCategory: string): Promise<void> {

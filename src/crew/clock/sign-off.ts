@@ -1,3 +1,4 @@
+import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { clearOpenShift } from '../../core/device/open-shift'
 import { getLoc } from '../../core/device/position'
@@ -20,6 +21,7 @@ import { _fullRow, breakEnded } from './row'
 import { showClock } from './view'
 
 type Task = Database['public']['Tables']['worker_tasks']['Row']
+type Answers = Pick<Shift, 'breaks_taken' | 'injured' | 'hours_accurate'>
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -68,41 +70,43 @@ async function _loadCoTasks(): Promise<void> {
 
 export async function confirmSignOff(): Promise<void> {
   const shift = crew.openEntry
-  const button = $<HTMLButtonElement>('co-confirm')!
-  const close = () => $<HTMLDialogElement>('clockout-modal')!.close()
-  if (!shift) return close()
-  if (button.disabled) return
-  button.disabled = true
-  say('co-msg', 'Saving…')
+  if (!shift) return closeSignOff()
   const answers = {
     breaks_taken: ticked('co-breaks'),
     injured: ticked('co-injured'),
     hours_accurate: ticked('co-accurate'),
   }
-  let ended: Shift['clock_out']
-  try {
-    const row = await endOf(shift, answers)
-    ended = row.clock_out
-    const { error } = await savePunch(row)
-    if (error) {
-      // The office may have ended it meanwhile.
-      void crew.refresh()
-      return say('co-msg', `Couldn't clock you out: ${error.message} — check your connection and tap again.`, 'err')
-    }
-    clearOpenShift(crew.user.id)
-    crew.openEntry = null
-    close()
-    showClock()
-  } finally {
-    button.disabled = false
-  }
+  const ended = await busy($('co-confirm'), () => end(shift, answers))
+  if (!ended) return
   if (answers.injured) {
     toast(
       "Thanks — because you reported an injury, this shift is flagged so your supervisor follows up. If it's serious, tell your foreman now.",
     )
   }
-  void crew.refresh().then(() => tellEndedBefore(shift.id, ended))
+  void crew.refresh().then(() => tellEndedBefore(shift.id, ended.clock_out))
   await offerDailyReport(shift.job_id)
+}
+
+function closeSignOff(): void {
+  $<HTMLDialogElement>('clockout-modal')!.close()
+}
+
+/** Answers the shift as it ended, or nothing when the end couldn't be kept. */
+async function end(shift: Shift, answers: Answers): Promise<Shift | undefined> {
+  say('co-msg', 'Saving…')
+  const row = await endOf(shift, answers)
+  const { error } = await savePunch(row)
+  if (error) {
+    // The office may have ended it meanwhile.
+    void crew.refresh()
+    say('co-msg', `Couldn't clock you out: ${error.message} — check your connection and tap again.`, 'err')
+    return
+  }
+  clearOpenShift(crew.user.id)
+  crew.openEntry = null
+  closeSignOff()
+  showClock()
+  return row
 }
 
 /** Somebody may have forgotten that they clocked out on another phone, which counts. */
@@ -114,10 +118,7 @@ function tellEndedBefore(id: string, ended: string | null | undefined): void {
   )
 }
 
-async function endOf(
-  shift: Shift,
-  answers: Pick<Shift, 'breaks_taken' | 'injured' | 'hours_accurate'>,
-): Promise<Shift> {
+async function endOf(shift: Shift, answers: Answers): Promise<Shift> {
   // The tap counts: in a pocket the phone may fall asleep before it knows where it is.
   const clock_out = new Date().toISOString()
   const carriedOver = finishTasks()

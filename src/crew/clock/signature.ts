@@ -1,3 +1,4 @@
+import { busy } from '../../core/busy'
 import { attachSigPad } from '../../core/device/signature'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
@@ -56,20 +57,21 @@ function partMarkup({ heading, text, list }: Paper['parts'][number]): Markup {
 
 /** Answers whether the paper is signed now. */
 export async function signPaper(): Promise<boolean> {
-  const fault = paper && (await sign(paper))
-  say('paper-msg', fault ?? '', 'err')
-  if (!fault) $<HTMLDialogElement>('paper-modal')!.close()
-  return !fault
+  const signed = await busy($('paper-sign'), async () => {
+    const fault = paper && (await sign(paper))
+    say('paper-msg', fault ?? '', 'err')
+    if (!fault) $<HTMLDialogElement>('paper-modal')!.close()
+    return !fault
+  })
+  return signed ?? false
 }
 
 /** Answers what is wrong. */
 async function sign({ table, column, id }: Paper): Promise<string | null> {
-  const button = $<HTMLButtonElement>('paper-sign')!
   const pad = $<HTMLCanvasElement>('paper-pad')!
   const ppe = $<HTMLInputElement>('paper-ppe')
   if (ppe && !ppe.checked) return 'Please confirm you have the required PPE before signing.'
   if (!pad._drawn) return 'Please draw your signature in the box first.'
-  button.disabled = true
   say('paper-msg', 'Saving…')
   const now = new Date().toISOString()
   const { error } = await qUpsert(
@@ -85,6 +87,5 @@ async function sign({ table, column, id }: Paper): Promise<string | null> {
     },
     `${column},worker`,
   )
-  button.disabled = false
   return error && `Couldn't sign: ${error.message}`
 }

@@ -1,3 +1,4 @@
+import { busy } from '../../core/busy'
 import { uuid } from '../../core/device/ids'
 import { clearOpenShift, setOpenShift } from '../../core/device/open-shift'
 import { getLoc } from '../../core/device/position'
@@ -28,21 +29,16 @@ export function openSwitch(): void {
 }
 
 export async function confirmSwitch(): Promise<void> {
-  const button = $<HTMLButtonElement>('sw-confirm')!
-  if (!crew.openEntry || button.disabled) return
+  const shift = crew.openEntry
+  if (!shift) return
   const job = $<HTMLSelectElement>('sw-job')!.value
   if (!job) return say('sw-msg', 'Pick a job to switch to.', 'err')
-  button.disabled = true
-  say('sw-msg', 'Switching…')
-  try {
-    const fault = await switchTo(job, crew.openEntry)
-    if (fault) return say('sw-msg', fault, 'err')
-    $<HTMLDialogElement>('switch-modal')!.close()
-  } catch (error) {
-    say('sw-msg', `Couldn't switch: ${(error as Error).message}`, 'err')
-  } finally {
-    button.disabled = false
-  }
+  await busy($('sw-confirm'), async () => {
+    say('sw-msg', 'Switching…')
+    const fault = await switchTo(job, shift).catch(({ message }: Error) => `Couldn't switch: ${message}`)
+    if (fault) say('sw-msg', fault, 'err')
+    else $<HTMLDialogElement>('switch-modal')!.close()
+  })
 }
 
 /** Ends one shift and begins the next. Answers what went wrong. */

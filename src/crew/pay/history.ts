@@ -1,4 +1,5 @@
 import { isSalary, payRef } from '../../business/pay'
+import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { fmtDate, fmtPeriod, money } from '../../core/format'
@@ -105,14 +106,12 @@ async function confirm(
   question: { title: string; note: string },
 ): Promise<void> {
   if (!(await openDialog({ ...question, okText: 'Continue' }))) return
-  const label = button.textContent
-  button.disabled = true
-  button.textContent = 'Confirming…'
-  const { error } = await supa.rpc(procedure, { p_id: id })
-  if (!error) return show(await freshStanding())
-  button.disabled = false
-  button.textContent = label
-  toast(`Couldn't confirm — reload the app once, then try again. (${error.message})`)
+  const store = async () => {
+    const { error } = await supa.rpc(procedure, { p_id: id })
+    if (error) toast(`Couldn't confirm — reload the app once, then try again. (${error.message})`)
+    else show(await freshStanding())
+  }
+  await busy(button, store, 'Confirming…')
 }
 
 async function openStub(id: string): Promise<void> {

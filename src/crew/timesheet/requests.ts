@@ -1,6 +1,7 @@
 import { dayOf, deviceZone, workDate } from '../../business/calendar'
 import { fmtHrs, hrs } from '../../business/hours'
 import { correctShift } from '../../business/time-card'
+import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { isConnectionLost } from '../../core/failure'
@@ -8,6 +9,7 @@ import { draw, html } from '../../core/html'
 import { lacksProcedure } from '../../core/missing-column'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
+import { pause } from '../../core/pause'
 import { isOffline } from '../../core/sync/replay'
 import { crew } from '../context'
 import { jobOption } from '../job-option'
@@ -113,19 +115,15 @@ const DIALOGS = {
 /** Sends what a dialog holds. It stays open with everything typed until the office has it. */
 async function send(dialog: keyof typeof DIALOGS, request: () => Promise<string | null>): Promise<void> {
   const { modal, sent, stays } = DIALOGS[dialog]
-  const button = $<HTMLButtonElement>(`${dialog}-send`)!
-  if (button.disabled) return
-  button.disabled = true
-  say(`${dialog}-msg`, 'Sending…')
-  const fault = await request().finally(() => (button.disabled = false))
-  if (fault) return say(`${dialog}-msg`, fault, 'err')
-  say(`${dialog}-msg`, sent, 'ok')
-  button.disabled = true
-  setTimeout(() => {
+  await busy($(`${dialog}-send`), async () => {
+    say(`${dialog}-msg`, 'Sending…')
+    const fault = await request()
+    if (fault) return say(`${dialog}-msg`, fault, 'err')
+    say(`${dialog}-msg`, sent, 'ok')
+    await pause(stays)
     $<HTMLDialogElement>(modal)!.close()
-    button.disabled = false
     void crew.refresh()
-  }, stays)
+  })
 }
 
 /** What a failed request means to the person: `missing` is said when the database doesn't know the procedure yet. */

@@ -1,4 +1,5 @@
 import { cityLine } from '../../business/sender'
+import { busy } from '../../core/busy'
 import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { say } from '../../core/page'
@@ -23,7 +24,7 @@ export async function openQuoteForm(): Promise<void> {
   const form = content.querySelector('form')!
   form.addEventListener('submit', (event) => {
     event.preventDefault()
-    sendRequest(client, token, form, company)
+    busy(form.querySelector('button'), () => sendRequest(client, token, form, company), 'Sending…')
   })
 }
 
@@ -33,22 +34,17 @@ async function sendRequest(
   form: HTMLFormElement,
   company: Company,
 ): Promise<void> {
-  const button = form.querySelector('button')!
   const line = form.querySelector('.msg')
   say(line)
   const request = requestOf(Object.fromEntries(new FormData(form)) as unknown as Wishes, link.get('hm'))
   if (!request.customer_name || !request.email || !request.service) {
     return say(line, 'Please fill in your name, email, and what you need.', 'err')
   }
-  button.disabled = true
-  button.textContent = 'Sending…'
   const { data, error, status } = await client.rpc('submit_quote_request', { tok, p: request })
   if (data && !error) return thank(request.customer_name, company)
   // Without a status nobody answered.
   if (!status) say(line, "Couldn't send. Please try again.", 'err')
   else say(line, error?.message || 'Sorry, something went wrong. Please try again.', 'err')
-  button.disabled = false
-  button.textContent = 'Send request'
 }
 
 function formView(company: Company): Markup {

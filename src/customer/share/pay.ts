@@ -1,4 +1,4 @@
-import { $, say } from '../../core/page'
+import { leaveFor, say } from '../../core/page'
 import { webAddress } from '../../core/web-address'
 import type { CustomerClient } from '../backend'
 import { link } from '../link'
@@ -25,8 +25,6 @@ export async function pay(
   invoice: SharedInvoice,
   showAgain: () => void,
 ): Promise<void> {
-  const button = $<HTMLButtonElement>('pay')!
-  button.disabled = true
   say('pay-msg', 'Redirecting to secure checkout…')
   const ownPage = webAddress(invoice.pay_url)
   try {
@@ -35,16 +33,11 @@ export async function pay(
     if (!status) throw error
     if (data?.settled) return showAgain()
     const address = data?.url || ownPage
-    if (address) return window.location.assign(address)
+    if (address) return leaveFor(address)
     const reason = data?.error || error?.message
-    fail(`Online payment isn't set up yet${reason ? ` (${reason})` : ''}. Please contact the sender.`)
+    say('pay-msg', `Online payment isn't set up yet${reason ? ` (${reason})` : ''}. Please contact the sender.`, 'err')
   } catch {
-    if (ownPage) return window.location.assign(ownPage)
-    fail("Couldn't start checkout. Please contact the sender.")
-  }
-
-  function fail(text: string): void {
-    say('pay-msg', text, 'err')
-    button.disabled = false
+    if (ownPage) return leaveFor(ownPage)
+    say('pay-msg', "Couldn't start checkout. Please contact the sender.", 'err')
   }
 }

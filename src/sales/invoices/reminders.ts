@@ -1,5 +1,6 @@
 import { notifyEmail, type SendResult } from '../../business/messages'
 import { businessName } from '../../business/names'
+import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { draw, html } from '../../core/html'
@@ -60,11 +61,11 @@ export async function remindAllOverdue(invoices: Invoice[]): Promise<boolean> {
   const customers = rows.length === 1 ? 'customer' : 'customers'
   const title = `Email a payment reminder to ${rows.length} overdue ${customers}?`
   if (!(await openDialog({ title, okText: 'Send reminders' }))) return false
-  const button = $('inv-remind-all')?.querySelector('button')
-  if (button) {
-    button.disabled = true
-    button.textContent = 'Sending…'
-  }
+  await busy($('inv-remind-all')?.querySelector('button'), () => remindEach(rows), 'Sending…')
+  return true
+}
+
+async function remindEach(rows: Invoice[]): Promise<void> {
   let business: string | undefined
   let sent = 0
   let failed = 0
@@ -78,5 +79,4 @@ export async function remindAllOverdue(invoices: Invoice[]): Promise<boolean> {
     else failed++
   }
   toast(`✓ Sent ${sent} reminder${sent === 1 ? '' : 's'}${failed ? ` · ${failed} couldn't send` : ''}.`)
-  return true
 }

@@ -1,4 +1,5 @@
 import type { User } from '@supabase/supabase-js'
+import { busy } from '../../core/busy'
 import type { Client } from '../../core/client'
 import { copyText } from '../../core/copy'
 import { draw } from '../../core/html'
@@ -35,11 +36,11 @@ export function actionsOf(client: Client, user: User, profile: Profile | null) {
 
   return {
     /** Reads the profile again; what was typed into the other boxes stays. */
-    async reloadProfile(button: HTMLButtonElement) {
-      button.disabled = true
-      profile = await readProfile(client, user.id)
-      draw($('acc-profile'), profileArea(user, profile))
-    },
+    reloadProfile: (button: HTMLButtonElement) =>
+      busy(button, async () => {
+        profile = await readProfile(client, user.id)
+        draw($('acc-profile'), profileArea(user, profile))
+      }),
 
     async copyAlias() {
       const alias = $('acc-alias')!
@@ -110,12 +111,12 @@ async function report(
   done: string,
   button?: HTMLButtonElement,
 ): Promise<void> {
-  say(line, doing)
-  if (button) button.disabled = true
-  const { error } = await work()
-  if (button) button.disabled = false
-  if (error) say(line, error.message, 'err')
-  else say(line, done, 'ok')
+  await busy(button, async () => {
+    say(line, doing)
+    const { error } = await work()
+    if (error) say(line, error.message, 'err')
+    else say(line, done, 'ok')
+  })
 }
 
 function refuse(line: string, problem: string, field: string): void {

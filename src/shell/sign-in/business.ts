@@ -1,9 +1,10 @@
 import type {} from '../../core/addresses/streets'
+import { busy } from '../../core/busy'
 import { notConfigured, supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { tab } from '../../core/memory'
 import { portal, WF } from '../../core/namespace'
-import { $, say } from '../../core/page'
+import { $, say, untilGone } from '../../core/page'
 import { countryOptions } from '../locale/countries'
 import { attachReferral } from '../referral/attach'
 import { storedCode } from '../referral/store'
@@ -18,7 +19,6 @@ import {
   showForm,
   submit,
   tellOfBrokenLink,
-  untilGone,
   write,
 } from './form'
 import { gotoHome } from './go-home'
@@ -64,13 +64,7 @@ function wire(): void {
       if (signingUp ? await signUp() : await signIn()) await enter()
     })
   })
-  on('google-btn', 'click', continueWithGoogle)
-  // Back from Google by the browser's button, the page stands as it was left.
-  window.addEventListener('pageshow', ({ persisted }) => {
-    if (!persisted) return
-    $<HTMLButtonElement>('google-btn')!.disabled = false
-    say('msg')
-  })
+  on('google-btn', 'click', () => busy($('google-btn'), continueWithGoogle))
 }
 
 /** Whoever is still signed in goes straight on to their console. */
@@ -116,8 +110,6 @@ async function enter(): Promise<void> {
 
 async function continueWithGoogle(): Promise<void> {
   if (!supa) return notConfigured()
-  const button = $<HTMLButtonElement>('google-btn')!
-  button.disabled = true
   say('msg', 'Opening Google…')
   const page = invitation ? `/app/?${new URLSearchParams({ invite: invitation })}` : '/app/'
   try {
@@ -128,8 +120,9 @@ async function continueWithGoogle(): Promise<void> {
       options: { redirectTo: window.location.origin + page },
     })
     if (error) throw error
+    await untilGone()
+    say('msg')
   } catch (error) {
-    button.disabled = false
     const text = describe(error, "Couldn't start Google sign-in.")
     const off = /not enabled|provider/i.test(text)
     say('msg', off ? "Google sign-in isn't switched on yet — use your email and password for now." : text, 'err')

@@ -3,21 +3,9 @@ import { supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { recallData } from '../../core/memory'
 import { portal } from '../../core/namespace'
-import { $, say } from '../../core/page'
+import { $, say, untilGone } from '../../core/page'
 import { crewFactsKey, personOnDevice } from '../../core/person'
-import {
-  credentials,
-  entered,
-  on,
-  onLink,
-  sendReset,
-  show,
-  showForm,
-  submit,
-  tellOfBrokenLink,
-  untilGone,
-  write,
-} from './form'
+import { credentials, entered, on, onLink, sendReset, show, showForm, submit, tellOfBrokenLink, write } from './form'
 import { gotoHome, leaveFor } from './go-home'
 import { invitation, takeUpInvitation } from './invitation'
 

@@ -1,3 +1,4 @@
+import { busy } from '../../core/busy'
 import { notConfigured, supa } from '../../core/client'
 import { $, say, T } from '../../core/page'
 import { dropNotice, leaveNotice } from '../notice'
@@ -20,17 +21,10 @@ export function entered(id: string): string {
 /** Runs a submission: the button rests meanwhile, and whatever goes wrong is said with everything typed still there. */
 export async function submit(button: HTMLButtonElement, work: () => Promise<void>): Promise<void> {
   if (!supa) return notConfigured()
-  button.disabled = true
-  say('msg', 'Please wait…')
-  try {
-    await work()
-  } catch (error) {
-    say('msg', describe(error), 'err')
-  } finally {
-    button.disabled = false
-    // A resting button loses the keyboard's focus.
-    if (document.activeElement === document.body) button.focus()
-  }
+  await busy(button, async () => {
+    say('msg', 'Please wait…')
+    await work().catch((error) => say('msg', describe(error), 'err'))
+  })
 }
 
 /** The sign-in server's own words; a connection that failed has none. */
@@ -97,9 +91,4 @@ export function onLink(id: string, action: () => void): void {
 export function showForm(): void {
   dropNotice()
   delete document.documentElement.dataset.signedIn
-}
-
-/** The browser is leaving for another page: the form rests until it has, so that nobody submits twice. */
-export function untilGone(): Promise<never> {
-  return new Promise(() => {})
 }

@@ -1,8 +1,10 @@
 import { applyBranding } from '../../business/branding'
+import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { tab } from '../../core/memory'
 import { portal } from '../../core/namespace'
-import { $, say } from '../../core/page'
+import { $, say, untilGone } from '../../core/page'
+import { pause } from '../../core/pause'
 import { brokenLink, describe, on } from './form'
 
 declare module '../../core/namespace' {
@@ -39,11 +41,13 @@ export async function initReset(): Promise<void> {
   const ready = nameAccount(linked).then((named) => {
     if (!named) say(LINE, broken ?? NO_LINK, 'err')
   })
-  on('reset-form', 'submit', async (event) => {
+  on('reset-form', 'submit', (event) => {
     event.preventDefault()
-    await ready
-    if (await isOpenedFor()) change(page)
-    else say(LINE, broken ?? NO_LINK, 'err')
+    busy($('reset-btn'), async () => {
+      await ready
+      if (await isOpenedFor()) await change(page)
+      else say(LINE, broken ?? NO_LINK, 'err')
+    })
   })
 }
 
@@ -70,14 +74,11 @@ async function change(returnPage: string): Promise<void> {
     field.focus()
     return say(LINE, 'Use at least 6 characters.', 'err')
   }
-  const button = $<HTMLButtonElement>('reset-btn')!
-  button.disabled = true
   const { error } = await supa.auth.updateUser({ password: field.value })
-  if (error) {
-    button.disabled = false
-    return say(LINE, describe(error), 'err')
-  }
+  if (error) return say(LINE, describe(error), 'err')
   tab.forget(OPENED_FOR)
   say(LINE, 'Password updated — redirecting to sign in…', 'ok')
-  setTimeout(() => window.location.replace(`${returnPage}.html`), 1500)
+  await pause(1500)
+  window.location.replace(`${returnPage}.html`)
+  await untilGone()
 }

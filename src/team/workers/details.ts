@@ -1,4 +1,5 @@
 import { cadenceOf } from '../../business/pay'
+import { busy, isBusy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { displayName } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -154,11 +155,9 @@ async function save(event: SubmitEvent): Promise<void> {
   event.preventDefault()
   const button = $<HTMLButtonElement>('wd-save')!
   const person = open
-  if (!person || button.disabled) return
-  button.disabled = true
+  if (!person || isBusy(button)) return
   say('wd-msg', 'Saving…')
-  const fault = await store(person)
-  button.disabled = false
+  const fault = await busy(button, () => store(person))
   if (fault) return say('wd-msg', fault, 'err')
   say('wd-msg', 'Saved ✓', 'ok')
   void load()

@@ -1,6 +1,7 @@
 import { LEVELS, TRADES } from '../../business/constants'
 import { crewInvitation, sendInviteEmail } from '../../business/messages'
 import { settingsOf } from '../../business/settings'
+import { busy } from '../../core/busy'
 import { copyText } from '../../core/copy'
 import { uuid } from '../../core/device/ids'
 import { draw, html } from '../../core/html'
@@ -23,7 +24,10 @@ function wire(): void {
       draw(select, html`${choices.map((choice) => html`<option>${choice}</option>`)}`)
     select?.addEventListener('change', autoRate)
   }
-  form.addEventListener('submit', invite)
+  form.addEventListener('submit', (event) => {
+    event.preventDefault()
+    busy(form.querySelector('.btn'), () => invite(form))
+  })
   if (!form.parentElement!.querySelector('[data-managed]')) offerManagedWorker(form)
 }
 
@@ -53,15 +57,11 @@ function entered(purpose: 'email' | 'trade' | 'level' | 'rate'): string {
   return element<HTMLInputElement | HTMLSelectElement>(purpose)?.value.trim() ?? ''
 }
 
-async function invite(event: SubmitEvent): Promise<void> {
-  event.preventDefault()
+async function invite(form: HTMLFormElement): Promise<void> {
   const { business } = manager
-  const form = event.target as HTMLFormElement
-  const button = form.querySelector<HTMLButtonElement>('.btn')!
   const email = entered('email')
   const id = uuid()
   say(element('inviteMsg'), 'Saving…')
-  button.disabled = true
   const { error } = await saveNew('worker_invites', {
     id,
     employer: business,
@@ -70,7 +70,6 @@ async function invite(event: SubmitEvent): Promise<void> {
     level: entered('level') || null,
     pay_rate: entered('rate') ? Number(entered('rate')) : (rateOnCard() ?? null),
   })
-  button.disabled = false
   if (error) return say(element('inviteMsg'), error.message, 'err')
   form.reset()
   load()
