@@ -15,7 +15,7 @@ const JOB =
   'en_route_eta_min, arrived_at, work_done_at, client_confirmed_at, report, report_at, photo_before, photo_after, visit_no'
 const SETTINGS =
   'client_id, geofence_radius_m, auto_lunch, auto_lunch_threshold_min, auto_lunch_deduct_min, ot_enabled, ot_daily_reg, ' +
-  'ot_daily_double, industry_pack, brand_name, brand_logo_url, brand_color'
+  'ot_daily_double, time_zone, industry_pack, brand_name, brand_logo_url, brand_color'
 
 interface Answer {
   data: any

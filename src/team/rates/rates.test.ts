@@ -32,3 +32,25 @@ test('a saved rate card is what the next invitation begins with', async () => {
   await page.selectOption('#worker-level', 'Journeyman')
   expect(await page.inputValue('#worker-rate')).toBe('33.5')
 })
+
+test('rates that could not be read, or aren’t the person’s to set, are never saved over', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, 'dashboard.html#view-overview', { as: 'owner', expectedErrors: /status of 500/ })
+  await page.route('**/rest/v1/rate_cards*', (route) => route.fulfill({ status: 500, body: '{}' }))
+  await page.locator('#content:not([hidden])').waitFor()
+  await page.evaluate(() => window.__showView?.('view-team-rates'))
+  await page.locator('#rates-summary', { hasText: 'Your pay rates could not be loaded.' }).waitFor()
+  const save = page.getByRole('button', { name: 'Save pay rates' })
+  expect(await save.isDisabled()).toBe(true)
+
+  await page.unroute('**/rest/v1/rate_cards*')
+  await page.evaluate(() => window.__reloadTeam?.())
+  await page.locator('#rates-summary td', { hasText: 'Gasfitter' }).waitFor()
+  expect(await save.isDisabled()).toBe(false)
+  await page.evaluate(() => {
+    window.__canApprovePayroll = false
+    return window.__reloadTeam?.()
+  })
+  await page.getByText('Only the firm owner or a manager can change pay rates.').waitFor()
+  expect(await save.isDisabled()).toBe(true)
+})
