@@ -25,7 +25,7 @@ export function openPayActions(worker: string): void {
     {
       label: '🧾 View latest pay stub',
       run: stub(
-        (payment) => showStub(payment, name, emailStub),
+        (payment) => showStub(payment, name, true),
         `${none} — record a payment, then each payment has its own pay stub.`,
       ),
     },

@@ -11,18 +11,18 @@ import { run } from '../../shell/areas'
 import { manager } from '../manager'
 import type { Payment } from '../team'
 
-/** Shows the paper of a payment; from there it is printed and, where `email` is given, sent. */
-export async function showStub(payment: Payment, name: string, email?: typeof emailStub): Promise<void> {
+/** Shows the paper of a payment, to be printed and, of the latest one, sent from there. */
+export async function showStub(payment: Payment, name: string, isLatest = false): Promise<void> {
   const paper = await paperOf(payment, name)
   const dialog = showModal(html`<section class="dlg stub">
     <h2 class="sr">Pay stub · ${name}</h2>
     ${paper ?? html`<p class="msg err">Could not build the pay stub.</p>`}
     <footer><button type="button" class="btn quiet" data-cancel>Close</button>
-      ${email && html`<button type="button" class="btn quiet" data-email>Email</button>`}
+      ${isLatest && html`<button type="button" class="btn quiet" data-email>Email</button>`}
       <button type="button" class="btn" data-print>${pictured('🖨️ Print / PDF')}</button></footer>
   </section>`)
   dialog.querySelector('[data-print]')!.addEventListener('click', () => printStub(payment, name))
-  dialog.querySelector('[data-email]')?.addEventListener('click', () => email?.(payment, name))
+  dialog.querySelector('[data-email]')?.addEventListener('click', () => emailStub(payment, name))
 }
 
 export function printStub(payment: Payment, name: string): void {

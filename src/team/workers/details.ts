@@ -3,10 +3,19 @@ import { busy, isBusy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { displayName } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
+import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
+import { run } from '../../shell/areas'
 import { load, manager } from '../manager'
 import { mayPay } from '../payroll/rights'
 import type { Person } from '../team'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    /** Prints what the office keeps of a person. */
+    _printWorkerDoc?: (person: Person, business: string) => unknown
+  }
+}
 
 /** What the office keeps of a person: how to reach them, how they are employed and how they are paid. */
 export const details = { wire, draw() {} }
@@ -93,6 +102,7 @@ const entered = () =>
 function wire(): void {
   $('wd-form')?.addEventListener('submit', save)
   $('wd-cancel')?.addEventListener('click', hide)
+  $('wd-record')?.addEventListener('click', printRecord)
   $('wd-fields')?.addEventListener('change', showSalary)
 }
 
@@ -105,6 +115,7 @@ export function openWorkerDetails(person: Person): void {
   control('resume').value = ''
   say('wd-msg')
   showSalary()
+  $('wd-record')!.hidden = !WF._printWorkerDoc
   void showResume(person.resume_path)
   $('wd-panel')!.hidden = false
   $('wd-title')!.focus({ preventScroll: true })
@@ -145,6 +156,10 @@ async function showResume(path: string | null): Promise<void> {
     data &&
     html`On file: <a href="${data.signedUrl}" target="_blank" rel="noopener">Download résumé ↓</a> — upload a new file to replace it.`
   draw(line, link ?? html`Résumé on file.`)
+}
+
+function printRecord(): void {
+  if (open) void run('_printWorkerDoc', open, manager.business)
 }
 
 function hide(): void {
