@@ -41,10 +41,25 @@ export async function readJson(request: Request, limit = 10 * 1024 * 1024): Prom
   const text = (await readBody(request, limit)).toString('utf8')
   if (text.trim() === '') return undefined
   try {
-    return JSON.parse(text)
+    return parseJson(text)
   } catch {
     throw new Refusal(400, { code: 'PGRST102', message: 'Empty or invalid json', details: null, hint: null })
   }
+}
+
+/** The embedded database breaks on what is nested some thousand levels deep, and with it the next request. */
+export const DEEPEST_JSON = 500
+
+/** Reads JSON that is meant for the database, and throws when it is none that it could take. */
+export function parseJson(text: string): any {
+  const value = JSON.parse(text)
+  if (isDeeper(value, DEEPEST_JSON)) throw new SyntaxError('The JSON is nested too deeply')
+  return value
+}
+
+function isDeeper(value: unknown, levels: number): boolean {
+  if (value === null || typeof value !== 'object') return false
+  return levels === 0 || Object.values(value).some((inner) => isDeeper(inner, levels - 1))
 }
 
 export function toRequest(message: IncomingMessage, origin: string): Request {

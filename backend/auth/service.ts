@@ -1,5 +1,5 @@
 import type { Service } from '../context'
-import { json, readBody } from '../http'
+import { json, parseJson, readBody } from '../http'
 import { account, changeAccount, signOut } from './account'
 import { createPerson, invitePerson } from './admin'
 import { type AuthCall, AuthFailure } from './call'
@@ -51,7 +51,7 @@ function signIn(call: AuthCall): Promise<Session> {
 async function readFields(request: Request): Promise<Record<string, unknown>> {
   const text = (await readBody(request, 100_000)).toString('utf8')
   try {
-    const fields = text.trim() ? JSON.parse(text) : {}
+    const fields = text.trim() ? parseJson(text) : {}
     // The database cannot keep a zero character.
     const sound = fields && typeof fields === 'object' && !Array.isArray(fields) && !text.includes('\\u0000')
     if (sound) return fields

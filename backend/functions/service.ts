@@ -1,5 +1,5 @@
 import type { Service } from '../context'
-import { json, readBody } from '../http'
+import { json, parseJson, readBody } from '../http'
 import { adminSetSecret } from './admin-set-secret'
 import { aiAssist, aiPolish } from './ai-assist'
 import { confirmCheckout } from './confirm-checkout'
@@ -50,7 +50,7 @@ export const functions: Service = async (request, { path, url, caller, sender, c
 function readFields(text: string): Record<string, unknown> {
   let fields: unknown = {}
   try {
-    if (text.trim()) fields = JSON.parse(text)
+    if (text.trim()) fields = parseJson(text)
   } catch {
     // A body of another kind is for the function to read.
   }

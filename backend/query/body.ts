@@ -1,4 +1,4 @@
-import { Refusal, readBody } from '../http'
+import { parseJson, Refusal, readBody } from '../http'
 import type { Query } from './service'
 
 /** What the client sent, as it stands, and the names in it. */
@@ -21,7 +21,7 @@ export async function readGiven(
   const text = (await readBody(request, largest)).toString('utf8').trim() || '{}'
   let body: unknown
   try {
-    body = JSON.parse(text)
+    body = parseJson(text)
   } catch {
     throw refuse('Empty or invalid json')
   }

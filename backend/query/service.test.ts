@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
-import { startBackend, type TestBackend } from '../../tests/backend'
+import { idOf, startBackend, type TestBackend } from '../../tests/backend'
 
 let backend: TestBackend
 // The tables are the test's own, so the client's types don't know them.
@@ -312,6 +312,37 @@ test('a request can’t hold up the others with hundreds of conditions', async (
       .or(Array.from({ length: most }, (_, i) => `name.ilike.*${i}*`).join())
   expect((await search(500)).error?.code).toBe('54000')
   expect((await search(10)).error).toBeNull()
+})
+
+test('nor with a long pattern in a long text', async () => {
+  const customers = backend.client('owner').from('customers')
+  const notes = 'a'.repeat(10_000_000)
+  expect((await customers.insert({ owner: idOf('owner'), name: notes.slice(0, 300), notes })).error).toBeNull()
+  expect((await customers.select('id').like('notes', `%${'a'.repeat(50_000)}b%`)).error?.code).toBe('54000')
+  const started = performance.now()
+  expect((await customers.select('id').like('notes', `%${'a'.repeat(150)}b%`)).data).toEqual([])
+  expect(performance.now() - started).toBeLessThan(2000)
+  // Whole texts, as when a customer is looked up by name, may be longer.
+  expect((await customers.select('id').ilike('name', notes.slice(0, 300))).data).toHaveLength(1)
+})
+
+test('nesting without end harms nobody', async () => {
+  const ask = async (path: string, body?: string) => {
+    const headers = { apikey: backend.context.keys.anon, 'content-type': 'application/json' }
+    const response = await fetch(`${backend.url}${path}`, { method: body ? 'POST' : 'GET', headers, body })
+    return response.status
+  }
+  const deep = `${'['.repeat(20_000)}${']'.repeat(20_000)}`
+  for (const [path, body] of [
+    ['/rest/v1/rpc/submit_quote_request', `{"tok":"x","p":${deep}}`],
+    ['/rest/v1/affiliate_applications', `{"city":${deep}}`],
+    ['/auth/v1/signup', `{"email":"a@b.test","password":"secret-1","data":{"x":${deep}}}`],
+    [`/rest/v1/rpc/submit_quote_request?tok=x&p=${deep}`, undefined],
+    [`/rest/v1/invoices?line_items=cs.${deep}`, undefined],
+  ] as const) {
+    expect(await ask(path, body), path.slice(0, 60)).toBe(400)
+    expect(await ask('/rest/v1/marketplace_trades?select=key'), path.slice(0, 60)).toBe(200)
+  }
 })
 
 test('strangers leave a few lines and no more', async () => {

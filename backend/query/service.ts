@@ -1,6 +1,6 @@
 import type { Sender, Service } from '../context'
 import type { Caller, Database } from '../database'
-import { Refusal } from '../http'
+import { DEEPEST_JSON, Refusal } from '../http'
 import { forget } from './catalogue'
 import { refusalOf } from './errors'
 import { callProcedure } from './procedures'
@@ -33,12 +33,19 @@ export const query: Service = async (request, { path, url, caller, sender, conte
   const prefers = new Set((request.headers.get('prefer') ?? '').split(',').map((wish) => wish.trim()))
   const asked: Query = { request, name, parameters: url.searchParams, prefers, caller, sender, database }
   limitLength(asked)
+  for (const value of url.searchParams.values()) requireShallow(value)
   try {
     return await (procedure ? callProcedure : handlerOf(request.method))(asked)
   } catch (error) {
     if (/^42(?!501)/.test((error as { code?: string }).code ?? '')) forget(database, name)
     throw refusalOf(error, caller)
   }
+}
+
+/** JSON in an address isn't read here: its brackets are counted. */
+function requireShallow(value: string): void {
+  if (value.replace(/[^[{]/g, '').length <= DEEPEST_JSON) return
+  throw new Refusal(400, { code: '22P02', message: 'The JSON is nested too deeply', details: null, hint: null })
 }
 
 function handlerOf(method: string): (query: Query) => Promise<Response> {

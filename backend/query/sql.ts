@@ -84,7 +84,8 @@ function comparison(condition: Extract<Condition, { column: string }>, relation:
   const sign = COMPARED.get(operator)
   if (sign) return `${column} ${sign} ${give(value, type)}`
   if (operator === 'like' || operator === 'ilike') {
-    return `${column} ${operator} ${give(value.replaceAll('*', '%'), 'text')}`
+    const pattern = value.replaceAll('*', '%')
+    return `${searched(column, pattern)} ${operator} ${give(pattern, 'text')}`
   }
   const state = operator === 'is' && STATES.get(value.toLowerCase())
   if (state) return `${column} is ${state}`
@@ -94,6 +95,17 @@ function comparison(condition: Extract<Condition, { column: string }>, relation:
     details: operator === 'is' ? 'expecting null, not_null, true, false or unknown' : `unknown operator "${operator}"`,
     hint: null,
   })
+}
+
+const LONGEST_PATTERN = 200
+const LONGEST_SEARCHED = 5000
+
+/** A long pattern is tried at each place of a text: in one of megabytes that would hold up everybody for hours. */
+function searched(column: string, pattern: string): string {
+  if (!/[%_]/.test(pattern.replace(/\\./g, ''))) return column
+  if (pattern.length <= LONGEST_PATTERN) return `left(${column}, ${LONGEST_SEARCHED})`
+  const message = `A search can have ${LONGEST_PATTERN} characters at most`
+  throw new Refusal(400, { code: '54000', message, details: null, hint: null })
 }
 
 function known(column: string, relation: Relation): string {
