@@ -4,7 +4,6 @@ import { setupShareModal } from '../business/share/dialog'
 import { $ } from '../core/page'
 import { wireCameras } from '../core/shims'
 import { openViews } from '../core/view'
-import { run } from '../shell/areas'
 import { openWhatIsBehind } from './overview/drill-through'
 import type { Permissions } from './tenant'
 
@@ -20,7 +19,6 @@ export function wireViews({ user, perm }: Scope): void {
   if (!perm.canMoney) for (const view of document.querySelectorAll('[data-needs="money"]')) view.remove()
   $('overview-money')!.hidden = !perm.canMoney
   setupShareModal()
-  for (const panel of ['renderBudgetAlerts', 'renderActionNeeded', 'renderOnboarding'] as const) run(panel, user.id)
   appSettings().then(renderGlobalBanner)
   openViews(user.id)
   wireCameras()

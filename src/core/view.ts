@@ -17,8 +17,8 @@ import { lazyView } from './views'
 export interface Declared<Data> {
   /** The element that holds it: a view of the page, or a panel in one. A page may lack it. */
   id: string
-  /** Says that nothing could be read: "Your items could not be loaded." */
-  unread: string
+  /** Says that nothing could be read: "Your items could not be loaded." A hint that nobody would miss goes without. */
+  unread?: string
   read(business: string): Promise<Data>
   draw(data: Data, element: HTMLElement): void
   /** Takes figures away that would stand for nothing while nothing could be read. */
@@ -119,7 +119,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
         if (turn !== begun) return
         console.warn(error)
         if (data === undefined) declared.blank?.(element)
-        tell(element, data === undefined ? unread : `${unread} What you see here may be out of date.`)
+        if (unread) tell(element, data === undefined ? unread : `${unread} What you see here may be out of date.`)
       } finally {
         if (turn === begun) element.ariaBusy = null
       }

@@ -1,10 +1,10 @@
-import { busy } from '../../core/busy'
 import { draw, html, type Markup } from '../../core/html'
 import { keep, recall } from '../../core/memory'
 import { WF } from '../../core/namespace'
 import { $, hasView } from '../../core/page'
 import { pause } from '../../core/pause'
 import { toast } from '../../core/toast'
+import { view } from '../../core/view'
 import type {} from '../../shell/locale'
 import { openView } from '../open-view'
 import { alertsOffer, type Item, taxSetup } from './action-items'
@@ -23,23 +23,27 @@ const SHOWN = 8
 const BLOCKED =
   'Notifications are blocked for this site in the browser — allow them in the address-bar site settings, then reload.'
 
-let latest = 0
+const seesMoney = () => WF.perm?.canMoney !== false
 
 /** Lists what has been open too long, the severest and oldest first. */
-export async function renderActionNeeded(business: string): Promise<void> {
-  const list = $('action-needed')
-  if (!list) return
-  const build = ++latest
-  list.onclick = (event) => follow(event, business)
-  const seesMoney = WF.perm?.canMoney !== false
-  const { work, unread } = await findOpenWork(business, seesMoney)
-  if (build !== latest) return
-  // What needs no read is looked at last: the settings may have been saved meanwhile.
-  const items = [...(seesMoney ? setup(business) : []), ...work, ...offer(business)]
-  items.sort((one, other) => other.sev - one.sev || other.age - one.age)
-  draw(list, items.length || unread ? panel(items, unread > 0) : html``)
-  list.dataset.built = '1'
-}
+const actionNeeded = view<Awaited<ReturnType<typeof findOpenWork>>>({
+  id: 'action-needed',
+  read: (business) => findOpenWork(business, seesMoney()),
+  draw({ work, unread }, list) {
+    const { business } = actionNeeded
+    // What needs no read is looked at last: the settings may have been saved meanwhile.
+    const items = [...(seesMoney() ? setup(business) : []), ...work, ...offer(business)]
+    items.sort((one, other) => other.sev - one.sev || other.age - one.age)
+    draw(list, items.length || unread ? panel(items, unread > 0) : html``)
+    list.dataset.built = '1'
+  },
+  respond: {
+    follow: (_id, _work, { dataset }) => follow(dataset.anGoto!, dataset.anFocus),
+    alerts: turnOnAlerts,
+  },
+})
+
+export const renderActionNeeded = actionNeeded.open
 
 function setup(business: string): Item[] {
   const settings = window.__clientSettings?.[business]
@@ -64,17 +68,14 @@ function panel(items: Item[], incomplete: boolean): Markup {
   </section>`
 }
 
-function row({ sev, text, cta, view, focus }: Item): Markup {
+function row({ sev, text, cta, view: place, focus }: Item): Markup {
+  const alerts = place === '__push'
   return html`<li><i class="dot${sev === 3 && ' red'}"></i><div>${text}</div>
-    ${(view === '__push' || hasView(view)) && html`<button type="button" class="mini" data-an-goto="${view}"${focus && html` data-an-focus="${focus}"`}>${cta} →</button>`}</li>`
+    ${(alerts || hasView(place)) && html`<button type="button" class="mini" data-do="${alerts ? 'alerts' : 'follow'}" data-an-goto="${place}"${focus && html` data-an-focus="${focus}"`}>${cta} →</button>`}</li>`
 }
 
-async function follow({ target }: MouseEvent, business: string): Promise<void> {
-  const button = (target as Element).closest<HTMLButtonElement>('[data-an-goto]')
-  if (!button) return
-  const { anGoto: view = '', anFocus: field } = button.dataset
-  if (view === '__push') return turnOnAlerts(button, business)
-  openView(view)
+function follow(place: string, field?: string): void {
+  openView(place)
   // The view may fill itself only now.
   if (field) setTimeout(() => leadTo(field), 450)
 }
@@ -87,10 +88,10 @@ async function leadTo(field: string): Promise<void> {
   element?.focus({ preventScroll: true })
 }
 
-async function turnOnAlerts(button: HTMLButtonElement, business: string): Promise<void> {
-  const answer = await busy(button, () => WF.enablePush?.().catch(() => undefined))
+async function turnOnAlerts(): Promise<void> {
+  const answer = await WF.enablePush?.().catch(() => undefined)
   const denied = answer?.reason === 'denied'
-  if (answer?.ok || denied) keep(answered(business), '1')
-  await renderActionNeeded(business)
+  if (answer?.ok || denied) keep(answered(actionNeeded.business), '1')
+  await actionNeeded.load()
   if (denied) toast(BLOCKED)
 }

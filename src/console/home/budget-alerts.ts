@@ -3,7 +3,7 @@ import { appSettings } from '../../business/platform-settings'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
-import { $ } from '../../core/page'
+import { view } from '../../core/view'
 import { budgetsUsed, hasBudget, type Use } from './budget-use'
 import { readAll, readFor } from './reading'
 
@@ -13,22 +13,20 @@ declare module '../../core/namespace' {
   }
 }
 
+type Alerts = [threshold: number, uses: Use[]]
+
 const SHOWN = 8
 
 /** Warns of jobs that have used up most of their labour budget. */
-export async function renderBudgetAlerts(business: string): Promise<void> {
-  const panel = $('budget-alerts')
-  if (!panel) return
-  try {
-    const [threshold, uses] = await findUses(business)
-    draw(panel, uses.length ? alert(uses, threshold) : html``)
-  } catch {
-    // A nudge that can't be worked out is left out.
-    draw(panel, html``)
-  }
-}
+const budgetAlerts = view<Alerts>({
+  id: 'budget-alerts',
+  read: findUses,
+  draw: ([threshold, uses], panel) => draw(panel, uses.length ? alert(uses, threshold) : html``),
+})
 
-async function findUses(business: string): Promise<[threshold: number, uses: Use[]]> {
+export const renderBudgetAlerts = budgetAlerts.open
+
+async function findUses(business: string): Promise<Alerts> {
   const [settings, jobs, rules] = await Promise.all([
     appSettings(),
     readAll(() =>

@@ -3,8 +3,10 @@ import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
-import { WF } from '../../core/namespace'
-import { $, hasView } from '../../core/page'
+import { publish, WF } from '../../core/namespace'
+import { hasView } from '../../core/page'
+import { view } from '../../core/view'
+import { openView } from '../open-view'
 import { type Books, bestAndWorst, type Change, cockpitFigures, delta, type Figures } from './cockpit-figures'
 import { readAll } from './reading'
 
@@ -15,17 +17,16 @@ declare module '../../core/namespace' {
 }
 
 /** Shows on one screen how the business is doing. */
-export async function initCommand({ id }: { id: string }): Promise<void> {
-  const root = $('cmd-root')
-  if (!root) return
-  root.onclick = follow
-  try {
-    draw(root, cockpit(cockpitFigures(await readBooks(id))))
-  } catch (error) {
-    console.warn('The command center could not be read', error)
-    draw(root, html`<p class="msg err">These figures could not be loaded, so none are shown. Reload to try again.</p>`)
-  }
-}
+const commandCenter = view<Books>({
+  id: 'cmd-root',
+  unread: 'These figures could not be loaded, so none are shown. Reload to try again.',
+  read: readBooks,
+  draw: (books, root) => draw(root, cockpit(cockpitFigures(books))),
+  blank: (root) => root.replaceChildren(),
+  respond: { follow: (_id, _books, control) => openView(control.dataset.cmdnav!) },
+})
+
+const initCommand = ({ id }: { id: string }) => commandCenter.open(id)
 
 async function readBooks(business: string): Promise<Books> {
   const [invoices, payments, expenses, estimates, shifts, jobs, people, rules] = await Promise.all([
@@ -55,11 +56,6 @@ async function readBooks(business: string): Promise<Books> {
   return { invoices, payments, expenses, estimates, shifts, jobs, people, rules }
 }
 
-function follow({ target }: MouseEvent): void {
-  const view = (target as Element).closest<HTMLElement>('[data-cmdnav]')?.dataset.cmdnav
-  if (view) document.querySelector<HTMLElement>(`.side-menu [data-view="${view}"]`)?.click()
-}
-
 function cockpit(figures: Figures): Markup {
   const { current, previous, margin, outstanding, overdue, pipeline, week, working, overtime } = figures
   const chase = overdue.count
@@ -83,18 +79,21 @@ function cockpit(figures: Figures): Markup {
     </div>`
 }
 
-function card(view: string, label: string, figure: string | Markup, note: Markup, tone?: string | 0): Markup {
+function card(place: string, label: string, figure: string | Markup, note: Markup, tone?: string | 0): Markup {
   const content = html`<span>${label}</span><b class="${tone}">${figure}</b><small>${note}</small>`
-  if (!hasView(view)) return html`<div class="tile">${content}</div>`
-  return html`<button type="button" class="tile" data-cmdnav="${view}">${content}</button>`
+  if (!hasView(place)) return html`<div class="tile">${content}</div>`
+  return html`<button type="button" class="tile" data-do="follow" data-cmdnav="${place}">${content}</button>`
 }
 
 function change({ text, tone }: Change): Markup {
   return html`<span class="${tone}">${text}</span>`
 }
 
-function footer(view: string, label: string): Markup | false {
-  return hasView(view) && html`<button type="button" class="btn bare" data-cmdnav="${view}">${label} →</button>`
+function footer(place: string, label: string): Markup | false {
+  return (
+    hasView(place) &&
+    html`<button type="button" class="btn bare" data-do="follow" data-cmdnav="${place}">${label} →</button>`
+  )
 }
 
 function crew(working: Figures['working']): Markup {
@@ -158,3 +157,5 @@ function jobMargins(margins: Figures['margins']): Markup {
     ${footer('view-reports', 'Full P&L & job costing')}
   </section>`
 }
+
+publish({ initCommand })

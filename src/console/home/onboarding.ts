@@ -2,9 +2,10 @@ import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { keep, recall } from '../../core/memory'
 import { WF } from '../../core/namespace'
-import { $, hasView } from '../../core/page'
+import { hasView } from '../../core/page'
+import { view } from '../../core/view'
 import { openView } from '../open-view'
-import { firstSteps, type Progress, type Step } from './first-steps'
+import { firstSteps, type Step } from './first-steps'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -15,18 +16,25 @@ declare module '../../core/namespace' {
 const hidden = (business: string) => `zb_onboard_hide_${business}`
 
 /** Leads a new business through the first steps until all are done or somebody hides them. */
-export async function renderOnboarding(business: string): Promise<void> {
-  const card = $('onboarding-card')
-  if (!card) return
-  card.onclick = (event) => follow(event, card, business)
+const onboarding = view<Step[]>({
+  id: 'onboarding-card',
+  read: readSteps,
+  draw: (steps, card) => draw(card, steps.every(({ done }) => done) ? html`` : checklist(steps)),
+  respond: {
+    follow: (_id, _steps, button) => follow(button.dataset.goto!),
+    hide(): Promise<void> {
+      keep(hidden(onboarding.business), '1')
+      return onboarding.load()
+    },
+  },
+})
+
+export const renderOnboarding = onboarding.open
+
+async function readSteps(business: string): Promise<Step[]> {
   const settings = window.__clientSettings?.[business]
   // Without the settings nobody knows what is done; who may not see estimates can't send the first one.
-  const wanted = settings && WF.perm?.canMoney !== false && recall(hidden(business)) !== '1'
-  const steps = wanted ? await readSteps(business, settings) : []
-  draw(card, steps.every(({ done }) => done) ? html`` : checklist(steps))
-}
-
-async function readSteps(business: string, settings: Progress['settings']): Promise<Step[]> {
+  if (!settings || WF.perm?.canMoney === false || recall(hidden(business)) === '1') return []
   const count = { count: 'exact', head: true } as const
   const [estimates, crew, jobs] = await Promise.all([
     supa.from('estimates').select('id', count).eq('owner', business),
@@ -39,7 +47,7 @@ async function readSteps(business: string, settings: Progress['settings']): Prom
     crew: crew.count ?? 0,
     jobs: jobs.count ?? 0,
   })
-  return steps.filter(({ view }) => hasView(view))
+  return steps.filter((step) => hasView(step.view))
 }
 
 function checklist(steps: Step[]): Markup {
@@ -48,26 +56,20 @@ function checklist(steps: Step[]): Markup {
   return html`<section class="panel first-steps">
     <header>
       <div><h2>Welcome — let's get you set up</h2><p class="note">${done} of ${steps.length} done · a few quick steps to a working account</p></div>
-      <button type="button" class="btn bare" data-onboard-hide>Hide</button>
+      <button type="button" class="btn bare" data-do="hide">Hide</button>
     </header>
     <div class="meter" role="img" aria-label="${percent}% done"><i style="--v:${percent}%"></i></div>
     <ol class="rows">${steps.map(row)}</ol>
   </section>`
 }
 
-function row({ label, why, done, view, action }: Step): Markup {
+function row({ label, why, done, view: place, action }: Step): Markup {
   if (done) return html`<li class="done"><i class="step">✓</i><div><s>${label}</s></div></li>`
   return html`<li><i class="step"></i><div><b>${label}</b><small>${why}</small></div>
-    <button type="button" class="mini" data-goto="${view}">${action} →</button></li>`
+    <button type="button" class="mini" data-do="follow" data-goto="${place}">${action} →</button></li>`
 }
 
-function follow({ target }: MouseEvent, card: HTMLElement, business: string): void {
-  const button = (target as Element).closest<HTMLElement>('[data-onboard-hide], [data-goto]')
-  const view = button?.dataset.goto
-  if (view === 'view-team-workers' && window.__openCreate) window.__openCreate(view, /invite|worker|new|add/i)
-  else if (view) openView(view)
-  else if (button) {
-    keep(hidden(business), '1')
-    draw(card, html``)
-  }
+function follow(place: string): void {
+  if (place === 'view-team-workers' && window.__openCreate) window.__openCreate(place, /invite|worker|new|add/i)
+  else openView(place)
 }
