@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { firstTax, startsTaxed } from '../business/sales-tax'
+import { startsTaxed } from '../business/sales-tax'
 import {
   cents,
   defaultRates,
@@ -73,6 +73,7 @@ const SETTINGS: [TaxSettings, gst: number, pst: number, asksForProvince: boolean
   [{ province: 'saskatchewan', gst_number: ' ' }, 5, 6, false, false],
   [{ province: 'Alberta', gst_number: '12345 RT' }, 5, 0, false, true],
   [{ province: 'ON' }, 13, 0, false, false],
+  [{ province: 'Ontario', country: 'United Kingdom' }, 5, 0, false, false],
   [{ province: 'Newfoundland and Labrador' }, 15, 0, false, false],
   [{ province: 'Ontario', gst_rate: 5 }, 5, 0, false, true],
   [{ province: '', pst_rate: 7, gst_rate: 13 }, 13, 7, false, true],
@@ -83,10 +84,3 @@ test.each(SETTINGS)('%o', (settings, gst, pst, asksForProvince, taxed) => {
   expect(defaultRates(settings)).toEqual({ gst, pst })
   expect([lacksProvince(settings), startsTaxed(settings)]).toEqual([asksForProvince, taxed])
 })
-
-test.each([
-  [' Ontario ', 'HST'],
-  ['NS', 'HST'],
-  ['BC', 'GST'],
-  [null, 'GST'],
-])('the first tax in %s is called %s', (province, name) => expect(firstTax(province)).toBe(name))

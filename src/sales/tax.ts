@@ -1,10 +1,9 @@
-import { HARMONISED } from '../business/sales-tax'
+import { harmonisedRate, type Place, provinceOf } from '../business/sales-tax'
 
 /** What the taxes of a document follow from. A rate that isn't set follows from the province. */
-export interface TaxSettings {
+export interface TaxSettings extends Place {
   gst_rate?: number | string | null
   pst_rate?: number | string | null
-  province?: string | null
   gst_number?: string | null
 }
 
@@ -94,12 +93,11 @@ export function profitOf({ sub, disc, cost }: Totals): { profit: number; percent
   return { profit, percent: net > 0 ? Math.round((profit / net) * 100) : 0 }
 }
 
-export function defaultRates({ gst_rate, pst_rate, province }: TaxSettings): Rates {
-  const place = (province ?? '').trim().toLowerCase()
-  const rateIn = (rates: typeof PROVINCIAL) => rates.find(([provinces]) => provinces.test(place))?.[1]
+export function defaultRates(settings: TaxSettings): Rates {
+  const province = provinceOf(settings)
   return {
-    gst: numberIn(gst_rate) ?? rateIn(HARMONISED) ?? 5,
-    pst: numberIn(pst_rate) ?? rateIn(PROVINCIAL) ?? 0,
+    gst: numberIn(settings.gst_rate) ?? harmonisedRate(settings) ?? 5,
+    pst: numberIn(settings.pst_rate) ?? PROVINCIAL.find(([provinces]) => provinces.test(province))?.[1] ?? 0,
   }
 }
 

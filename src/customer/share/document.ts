@@ -1,6 +1,6 @@
 import { lineText, type StoredLine } from '../../business/lines'
 import { balanceOf, isOwed } from '../../business/owed'
-import { firstTax } from '../../business/sales-tax'
+import { taxName } from '../../business/sales-tax'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { type Company, companyBlock, dayText, footer } from '../company'
@@ -74,7 +74,7 @@ export function invoiceView(invoice: SharedInvoice, company: Company, returned =
         </div></div>`
       }
       ${lineTable(invoice.line_items ?? [])}
-      ${totals(invoice)}
+      ${totals(invoice, company)}
       ${
         !settled &&
         html`<div class="payline no-print">
@@ -115,12 +115,12 @@ function lineRow(line: StoredLine): Markup {
   </tr>`
 }
 
-function totals(invoice: SharedInvoice): Markup {
+function totals(invoice: SharedInvoice, company: Company): Markup {
   const { discount_amount, gst_amount, tax_2_amount, shipping, adjustment, amount_paid } = invoice
   return html`<div class="totals">
     ${total('Sub total', invoice.sub_total)}
     ${some(discount_amount) && html`<div><span>Discount</span><span>-${invMoney(discount_amount)}</span></div>`}
-    ${some(gst_amount) && total(invoice.tax_name || 'GST', gst_amount)}
+    ${some(gst_amount) && total(taxName(invoice.tax_name || 'GST', company), gst_amount)}
     ${some(tax_2_amount) && total(invoice.tax_2_name || 'PST', tax_2_amount)}
     ${some(shipping) && total('Shipping', shipping)}
     ${some(adjustment) && total('Adjustment', adjustment)}
@@ -158,7 +158,7 @@ export function receiptView(receipt: SharedReceipt, company: Company): Markup {
       <table class="nocard facts">
         <tbody>
           ${(gst || pst) && fact('Subtotal', invMoney(receipt.sub_total))}
-          ${gst && fact(`${firstTax(company.province)} (${receipt.gst_pct ?? 0}%)`, invMoney(gst_amount))}
+          ${gst && fact(taxName(`GST (${receipt.gst_pct ?? 0}%)`, company), invMoney(gst_amount))}
           ${pst && fact(`PST (${receipt.pst_pct ?? 0}%)`, invMoney(tax_2_amount))}
           ${(gst || pst) && receipt.sub_total != null && some(rest) && fact('Discounts and charges', invMoney(rest))}
           <tr class="tot"><td>Amount received</td><td class="num">${invMoney(receipt.amount)}</td></tr>

@@ -1,9 +1,10 @@
 import type { StoredLine } from '../../business/lines'
+import { taxName } from '../../business/sales-tax'
 import { cityLine, gstLine, stacked } from '../../business/sender'
 import { fmtDate, invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Database } from '../../core/tables'
-import { brandHeader, categoryLine, itemTable, printButton, senderOf } from './parts'
+import { brandHeader, categoryLine, itemTable, printButton, type Settings, senderOf } from './parts'
 
 export type Estimate = Partial<Database['public']['Tables']['estimates']['Row']>
 
@@ -34,7 +35,7 @@ export function estimateHTML(estimate: Estimate): string {
     ${subject && html`<p class="muted">${subject}</p>`}
     ${category && html`<p>${category}</p>`}
     ${options.length > 1 && html`<p class="muted choose">Each option is a complete quote. Choose the one that suits you.</p>`}
-    ${options.map((option, at) => optionCard(option, at, estimate.chosen_option === at))}
+    ${options.map((option, at) => optionCard(option, at, estimate.chosen_option === at, settings))}
     <div class="end">
       ${customer_notes && html`<p><b>Notes:</b> ${customer_notes}</p>`}
       ${terms_conditions && html`<p class="muted"><b>Terms:</b> ${terms_conditions}</p>`}
@@ -49,11 +50,12 @@ function optionsOf({ options, line_items, sub_total, gst_amount, amount, tax_nam
   return [{ label: 'Quote', line_items, sub_total, gst_amount, amount, tax_name }]
 }
 
-function optionCard(option: Option, at: number, chosen: boolean): Markup {
+function optionCard(option: Option, at: number, chosen: boolean, settings: Settings): Markup {
+  const first = taxName(option.tax_name || 'GST', settings)
   const tax = (name: string, amount: unknown) => Number(amount) > 0.005 && html` · ${name} ${invMoney(amount)}`
   return html`<section class="option ${chosen && 'chosen'}">
     <header><h2>${option.label || `Option ${String.fromCharCode(65 + at)}`}</h2>${chosen && html`<span class="pill paid">Chosen ✓</span>`}</header>
-    ${itemTable(['Item', 'No items'], option.line_items)}
-    <p class="option-total">Sub total ${invMoney(option.sub_total)}${tax(option.tax_name || 'GST', option.gst_amount)}${tax(option.tax_2_name || 'PST', option.tax_2_amount)} · <b>Total ${invMoney(option.amount)}</b></p>
+    ${itemTable(['Item', 'No items'], option.line_items, first.split(' ')[0]!)}
+    <p class="option-total">Sub total ${invMoney(option.sub_total)}${tax(first, option.gst_amount)}${tax(option.tax_2_name || 'PST', option.tax_2_amount)} · <b>Total ${invMoney(option.amount)}</b></p>
   </section>`
 }

@@ -1,10 +1,11 @@
 import { balanceOf, effStatus, isOwed } from '../../business/owed'
+import { taxName } from '../../business/sales-tax'
 import { stacked } from '../../business/sender'
 import { fmtDate, invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Database } from '../../core/tables'
 import { webAddress } from '../../core/web-address'
-import { brandHeader, categoryLine, contactLines, itemTable, printButton, senderOf } from './parts'
+import { brandHeader, categoryLine, contactLines, itemTable, printButton, type Settings, senderOf } from './parts'
 
 export type Invoice = Partial<Database['public']['Tables']['invoices']['Row']>
 
@@ -33,8 +34,8 @@ export function invoiceHTML(invoice: Invoice): string {
     </header>
     <div class="who">${brandHeader(settings, contactLines(settings))}${billTo(invoice)}</div>
     ${facts.some(Boolean) && html`<p class="muted facts-line">${facts.filter(Boolean).join(' · ')}</p>`}
-    ${itemTable(['Item details', 'No line items'], invoice.line_items)}
-    ${totals(invoice)}
+    ${itemTable(['Item details', 'No line items'], invoice.line_items, taxName('GST', settings, number(invoice.gst_pct)))}
+    ${totals(invoice, settings)}
     <div class="end">
       ${customer_notes && html`<p><b>Notes:</b> ${customer_notes}</p>`}
       ${terms_conditions && html`<p><b>Terms &amp; conditions:</b> ${terms_conditions}</p>`}
@@ -49,7 +50,7 @@ function billTo({ customer_name, customer_address, customer_phone, customer_emai
   return html`<div><span class="cap">Bill to</span><br><b>${customer_name || '—'}</b>${rest && html`<br>${rest}`}</div>`
 }
 
-function totals(invoice: Invoice): Markup {
+function totals(invoice: Invoice, settings: Settings): Markup {
   const { discount_pct, payment_method: method, paid_on } = invoice
   const [discount, gst, second, paid] = [
     number(invoice.discount_amount),
@@ -63,7 +64,7 @@ function totals(invoice: Invoice): Markup {
   return html`<div class="totals">
     ${row('Sub total', invoice.sub_total)}
     ${discount !== 0 && html`<div><span>Discount${number(discount_pct) !== 0 && ` (${discount_pct}%)`}</span><span>-${invMoney(discount)}</span></div>`}
-    ${gst !== 0 && row(invoice.tax_name || `GST (${number(invoice.gst_pct)}%)`, gst)}
+    ${gst !== 0 && row(taxName(invoice.tax_name || `GST (${number(invoice.gst_pct)}%)`, settings), gst)}
     ${some(Math.abs(second)) && row(invoice.tax_2_name || `Tax 2 (${number(invoice.tax_2_pct)}%)`, second)}
     ${some(older) && row('Tax', older)}
     ${number(invoice.shipping) !== 0 && row('Shipping', invoice.shipping)}

@@ -5,7 +5,7 @@ import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 
-type Settings = Partial<SettingsRow>
+export type Settings = Partial<SettingsRow>
 
 /** Who sends the document: the business, or the platform while nothing is known of it. Never a mixture. */
 export function senderOf(owner: string | null | undefined): Settings {
@@ -28,26 +28,27 @@ export function contactLines(settings: Settings): Markup | false {
   return stacked([address, cityLine(settings), country, contact_phone, contact_email, gstLine(settings)])
 }
 
-export function itemTable(columns: [string, string], lines: StoredLine[] | null | undefined): Markup {
+/** `firstTax` is what the lines' first tax is called. */
+export function itemTable(columns: [string, string], lines: StoredLine[] | null | undefined, firstTax: string): Markup {
   const [heading, none] = columns
   return html`<table class="nocard">
     <thead><tr><th>${heading}</th><th class="num">Qty</th><th class="num">Rate</th><th>Tax</th><th class="num">Amount</th></tr></thead>
-    <tbody>${lines?.length ? lines.map(itemRow) : html`<tr><td colspan="5">${none}</td></tr>`}</tbody>
+    <tbody>${lines?.length ? lines.map((line) => itemRow(line, firstTax)) : html`<tr><td colspan="5">${none}</td></tr>`}</tbody>
   </table>`
 }
 
-function itemRow(line: StoredLine): Markup {
+function itemRow(line: StoredLine, firstTax: string): Markup {
   const { name, detail } = lineText(line)
   return html`<tr>
     <td><b>${name}</b>${detail && html`<small>${detail}</small>`}</td>
-    <td class="num">${line.qty}</td><td class="num">${invMoney(line.rate)}</td><td>${taxText(line)}</td><td class="num">${invMoney(line.amount)}</td>
+    <td class="num">${line.qty}</td><td class="num">${invMoney(line.rate)}</td><td>${taxText(line, firstTax)}</td><td class="num">${invMoney(line.amount)}</td>
   </tr>`
 }
 
 /** Which taxes a line carries; older lines say how much instead. */
-function taxText({ gst, pst, tax }: StoredLine): string {
+function taxText({ gst, pst, tax }: StoredLine, firstTax: string): string {
   if (gst === undefined && pst === undefined) return Number(tax) ? `${Number(tax)}%` : '—'
-  return [gst && 'GST', pst && 'PST'].filter(Boolean).join('+') || '—'
+  return [gst && firstTax, pst && 'PST'].filter(Boolean).join('+') || '—'
 }
 
 interface Classified {

@@ -118,6 +118,29 @@ test('an invoice is written by keyboard alone, and a name that is new is confirm
   expect(await page.inputValue('#ib-number')).toBe('INV-000058')
 })
 
+test('an item that nobody decided the tax of is taxed as soon as the business is, with the tax of its province', async () => {
+  const page = await openForm({ province: 'Ontario' })
+  await write(page, 'Ann Lee', 'Gutter')
+  expect(await page.locator('.ib-tax').allInnerTexts()).toEqual(['HST', 'HST'])
+  expect(await page.innerText('#ib-total')).toBe('$80.00')
+  await save(page)
+  await page.getByText('Tap Save again to confirm.').waitFor()
+  await save(page)
+  await page.getByText('Invoice saved ✓').waitFor()
+  const item = () => backend.sql(`select is_gst_eligible, is_pst_eligible, tax_mode from items where name = 'Gutter'`)
+  await expect.poll(item).toEqual([{ is_gst_eligible: null, is_pst_eligible: null, tax_mode: null }])
+  await page.reload()
+  await startInvoices(page)
+  await startForm(page, { province: 'Ontario', gst_number: '1' })
+  await write(page, 'Ann Lee', 'Gutter')
+  await save(page)
+  await page.getByText('Invoice saved ✓').waitFor()
+  expect((await stored()).map(({ tax_name, amount }) => [tax_name, amount])).toEqual([
+    [null, '80'],
+    ['HST (13%)', '90.4'],
+  ])
+})
+
 test('a new invoice survives the page and the edit of another, until it is saved', async () => {
   const old = await addInvoice(backend, { number: 'OLD-1' })
   const page = await openForm()

@@ -1,3 +1,5 @@
+import { type Place, taxName } from '../../business/sales-tax'
+
 export interface ItemFacts {
   sku?: string | null
   category?: string | null
@@ -16,14 +18,14 @@ export const TREATMENTS = {
   exempt: { label: 'Tax exempt / zero-rated', gst: false, pst: false },
 }
 
-/** What tells an item from others of a similar name. */
-export function itemFacts(item: ItemFacts): (string | null | undefined)[] {
+/** What tells an item from others of a similar name in a business's catalogue. */
+export function itemFacts(item: ItemFacts, place: Place = {}): (string | null | undefined)[] {
   return [
     item.sku && `#${item.sku}`,
     item.category,
     item.rate == null ? null : `$${Number(item.rate).toFixed(2)}`,
     item.unit,
-    taxClass(item),
+    taxName(taxClass(item), place),
   ]
 }
 

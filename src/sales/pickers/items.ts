@@ -1,5 +1,7 @@
 import { taxMode } from '../../business/catalogue'
 import { likeLiterally, withName } from '../../business/name-match'
+import { taxName } from '../../business/sales-tax'
+import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
@@ -47,7 +49,7 @@ export function mountItemPicker(input: HTMLInputElement | null | undefined, opti
     pause: 130,
     searchOnEntry: true,
     find: (text) => findItems(business(), text),
-    option: (item) => html`<b>${item.name}</b>${factsLine(itemFacts(item))}`,
+    option: (item) => html`<b>${item.name}</b>${factsLine(itemFacts(item, settingsOf(business())))}`,
     addLabel: (text, items) =>
       options.allowCreate && !items.some(({ name }) => name?.trim().toLowerCase() === text.toLowerCase())
         ? `＋ Add “${text}” to catalog`
@@ -87,7 +89,10 @@ async function askForItem(business: string, proposed: string): Promise<Item | nu
         label: 'Tax treatment',
         type: 'select',
         value: 'both',
-        options: Object.entries(TREATMENTS).map(([value, { label }]) => ({ value, label })),
+        options: Object.entries(TREATMENTS).map(([value, { label }]) => ({
+          value,
+          label: taxName(label, settingsOf(business)),
+        })),
       },
     ],
   })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { totalsOf } from '../../tax'
 import type { Draft, DraftLine } from './draft'
-import { faultIn, rowOf, soldLines } from './row'
+import { faultIn, linesToLearn, rowOf, soldLines } from './row'
 
 const line = (desc: string, rate = '0', qty = '1'): DraftLine => ({
   desc,
@@ -43,7 +43,7 @@ test('a tax is named only where it was charged, with its rate as it was typed', 
   const terms = { discount: 0, discountType: 'pct' as const, shipping: 0, adjustment: 0 }
   const priced = { qty: 1, rate: 100, gst: false, pst: true }
   const totals = totalsOf([priced], { ...terms, rates: { gst: 5, pst: 9.975 } })
-  expect(rowOf(draft({ number: ' 7 ', order: ' ' }), totals)).toMatchObject({
+  expect(rowOf(draft({ number: ' 7 ', order: ' ' }), totals, {})).toMatchObject({
     number: '7',
     order_number: null,
     due_on: null,
@@ -54,4 +54,14 @@ test('a tax is named only where it was charged, with its rate as it was typed', 
     tax_total: 9.98,
     amount: 109.98,
   })
+})
+
+test.each([
+  ['without a tax where lines start with one', true, [false, false], [false, false]],
+  ['that nobody decided on', false, [false, false], [null, null]],
+  ['that was ticked', false, [false, true], [false, true]],
+])('of a line %s the catalogue learns its taxes as they are known', (_what, startTaxed, [gst, pst], learned) => {
+  const [sold] = soldLines([{ ...line('Paint'), gst: gst!, pst: pst! }])
+  const [item] = linesToLearn([sold!], startTaxed)
+  expect([item!.gst, item!.pst]).toEqual(learned)
 })

@@ -1,3 +1,5 @@
+import { taxName } from '../../../business/sales-tax'
+import type { SettingsRow } from '../../../business/settings'
 import type { Totals } from '../../tax'
 import type { Draft, DraftLine } from './draft'
 
@@ -32,8 +34,13 @@ export function soldLines(lines: DraftLine[]): SoldLine[] {
     .filter(({ desc, amount }) => desc || amount)
 }
 
-/** The columns of an invoice that follow from the form alone. `taxName` is what the business's first tax is called. */
-export function rowOf(draft: Draft, totals: Totals, taxName = 'GST') {
+/** What the catalogue learns of the lines. Where lines start without a tax, one without says nothing of what it is. */
+export function linesToLearn(lines: SoldLine[], startTaxed: boolean) {
+  return lines.map((line) => (startTaxed || line.gst || line.pst ? line : { ...line, gst: null, pst: null }))
+}
+
+/** The columns of an invoice that follow from the form and the business's settings alone. */
+export function rowOf(draft: Draft, totals: Totals, settings: Partial<SettingsRow>) {
   const { gst, pst, gstRate, pstRate } = totals
   return {
     number: draft.number.trim(),
@@ -55,7 +62,7 @@ export function rowOf(draft: Draft, totals: Totals, taxName = 'GST') {
     discount_amount: totals.disc,
     gst_pct: gstRate,
     gst_amount: gst,
-    tax_name: gst > 0 ? `${taxName} (${gstRate}%)` : null,
+    tax_name: gst > 0 ? taxName(`GST (${gstRate}%)`, settings) : null,
     tax_2_pct: pstRate,
     tax_2_amount: pst,
     tax_2_name: pst > 0 ? `PST (${pstRate}%)` : null,

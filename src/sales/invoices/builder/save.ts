@@ -1,7 +1,7 @@
 import { logAudit } from '../../../business/audit'
 import { registerItems } from '../../../business/catalogue'
 import { custIdFor } from '../../../business/customers'
-import { firstTax, startsTaxed } from '../../../business/sales-tax'
+import { startsTaxed } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { takeInvoiceNumber } from '../../../business/take-number'
 import { supa } from '../../../core/client'
@@ -20,7 +20,7 @@ import type { Draft } from './draft'
 import { readForm } from './fields'
 import { markNewItems } from './lines'
 import { clearFault, say, showFault } from './messages'
-import { faultIn, rowOf } from './row'
+import { faultIn, linesToLearn, rowOf } from './row'
 import { recalc } from './totals'
 import { writing } from './writing'
 
@@ -75,8 +75,8 @@ async function write(business: string, draft: Draft, totals: Totals): Promise<Sa
   const files = [...($<HTMLInputElement>('ib-files')!.files ?? [])]
   const kind = kindOfWork()
   const { stored, failed } = await storeFiles(business, files)
-  const taxName = firstTax(settingsOf(business).province)
-  const row = { ...rowOf(draft, totals, taxName), ...kind, ...(await billTo(business, draft)), owner: business }
+  const settings = settingsOf(business)
+  const row = { ...rowOf(draft, totals, settings), ...kind, ...(await billTo(business, draft)), owner: business }
   // Without new files an invoice keeps those that it has.
   const attachments = stored.length || !invoice ? { attachments: stored } : {}
   const id = invoice
@@ -84,11 +84,7 @@ async function write(business: string, draft: Draft, totals: Totals): Promise<Sa
     : await add(newId, { ...row, ...attachments })
   tellLost(failed)
   if (!invoice) await readCounter(business)
-  // Where lines start without a tax, one without says nothing of what it is.
-  const decided = startsTaxed(settingsOf(business))
-  const sold = row.line_items.map((line) =>
-    decided || line.gst || line.pst ? line : { ...line, gst: null, pst: null },
-  )
+  const sold = linesToLearn(row.line_items, startsTaxed(settings))
   registerItems(business, sold)
   for (const { desc, rate, gst, pst } of sold) {
     if (!isKnown(desc)) learnItem({ name: desc, rate, is_gst_eligible: gst, is_pst_eligible: pst })

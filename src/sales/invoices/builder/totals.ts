@@ -1,3 +1,4 @@
+import { taxName } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { invMoney } from '../../../core/format'
 import { $ } from '../../../core/page'
@@ -15,7 +16,8 @@ export function recalc(): Totals {
     gst,
     pst,
   }))
-  const rates = defaultRates(settingsOf(writing.business()))
+  const settings = settingsOf(writing.business())
+  const rates = defaultRates(settings)
   const totals = totalsOf(lines, {
     discount: numberIn(textIn('ib-disc-pct')) ?? 0,
     discountType: textIn('ib-disc-type') === 'amt' ? 'amt' : 'pct',
@@ -34,8 +36,16 @@ export function recalc(): Totals {
   show('ib-pst-amt', totals.pst)
   show('ib-disc-amt', totals.disc)
   show('ib-total', totals.total)
+  nameTax(taxName('GST', settings, totals.gstRate))
   showProfit(totals)
   return totals
+}
+
+/** On every line and at the foot. The harmonised tax isn't the federal one alone. */
+function nameTax(name: string): void {
+  for (const label of document.querySelectorAll('.ib-tax')) label.textContent = name
+  $('ib-federal')!.hidden = name !== 'GST'
+  $('ib-gst-rate')!.title = `${name === 'GST' ? 'Federal GST' : name} rate — applied to ${name}-eligible lines`
 }
 
 function show(id: string, amount: number): void {
