@@ -210,8 +210,11 @@ create table if not exists invoice_payments (
   note text,
   recorded_by uuid,
   created_at timestamptz not null default now(),
+  invoice_amount numeric,
+  balance_after numeric,
   foreign key (invoice_id, owner) references invoices (id, owner) on delete cascade
 );
+alter table invoice_payments add column if not exists invoice_amount numeric, add column if not exists balance_after numeric;
 create index if not exists invoice_payments_invoice on invoice_payments (invoice_id, created_at);
 create index if not exists invoice_payments_newest on invoice_payments (owner, paid_on desc);
 

@@ -62,6 +62,31 @@ language sql security definer set search_path = public as $$
   where i.id = invoice
 $$;
 
+-- A payment knows what the invoice came to and what was left then: its receipt says the same ever after, whatever becomes of
+-- the invoice. It stands in the ledger before the invoice counts it.
+create or replace function wf.note_balance() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  select amount, amount - amount_paid - new.amount into new.invoice_amount, new.balance_after from invoices where id = new.invoice_id;
+  return new;
+end $$;
+create or replace trigger note_balance before insert on invoice_payments for each row when (new.balance_after is null)
+  execute function wf.note_balance();
+
+-- Payments from before that was noted follow from the ledger.
+update invoice_payments p set invoice_amount = i.amount, balance_after = i.amount - (
+  select sum(amount) from invoice_payments earlier where earlier.invoice_id = p.invoice_id and earlier.created_at <= p.created_at)
+from invoices i where i.id = p.invoice_id and p.balance_after is null;
+
+-- A correction holds for that payment's receipt and for those of all later ones.
+create or replace function wf.correct_balances() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update invoice_payments set balance_after = balance_after + old.amount - coalesce(new.amount, 0)
+  where invoice_id = old.invoice_id and created_at >= old.created_at;
+  return null;
+end $$;
+create or replace trigger correct_balances after update of amount or delete on invoice_payments for each row
+  execute function wf.correct_balances();
+
 create or replace function correct_invoice_payment(p_payment uuid, p_amount numeric, p_method text, p_paid_on date) returns void
 language plpgsql security definer set search_path = public as $$
 declare

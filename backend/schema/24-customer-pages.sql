@@ -31,7 +31,8 @@ begin
   return paid;
 end $$;
 
--- The receipt of an invoice that is fully paid, once an invoice.
+-- The receipt of an invoice that is fully paid, one an invoice. When the invoice came to something else meanwhile and was paid
+-- again, it says so.
 create or replace function wf.issue_receipt(invoice uuid) returns void
 language plpgsql security definer set search_path = public as $$
 declare
@@ -45,7 +46,10 @@ begin
     coalesce(paid.paid_on, wf.today(paid.owner)), paid.payment_method, 'Auto-issued for paid invoice ' || coalesce(paid.number, ''),
     paid.id, paid.sub_total, paid.gst_pct, paid.gst_amount, paid.tax_2_pct, paid.tax_2_amount, paid.amount
   where paid.id is not null
-  on conflict (source_invoice_id) do nothing returning id into receipt;
+  on conflict (source_invoice_id) do update set received_on = excluded.received_on, method = excluded.method,
+    sub_total = excluded.sub_total, gst_pct = excluded.gst_pct, gst_amount = excluded.gst_amount, pst_pct = excluded.pst_pct,
+    tax_2_amount = excluded.tax_2_amount, amount = excluded.amount
+  where sales_receipts.amount <> excluded.amount returning id into receipt;
   if receipt is null then return; end if;
   insert into admin_audit (owner, actor_name, module, target_type, action, target_id, target_label)
   values (paid.owner, 'Online payment', 'receipt', 'receipt', 'auto_issued', receipt::text,

@@ -121,3 +121,54 @@ test.each([
     expect(await stateOf(id)).toMatchObject({ status: then, paid, receipts })
   },
 )
+
+test('a receipt goes on saying what was left after its payment, and the invoice’s own follows when more was paid', async () => {
+  const id = await invoice()
+  const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
+  const left = async () =>
+    (
+      await backend.sql(
+        `select invoice_amount::float as total, balance_after::float as left from invoice_payments
+         where invoice_id = $1 order by created_at`,
+        [id],
+      )
+    ).map(({ total, left }) => [total, left])
+  const receipt = async () =>
+    (await backend.sql('select amount::float from sales_receipts where source_invoice_id = $1', [id]))[0]!.amount
+  await pay(id, 40, first)
+  await pay(id, 60, second)
+  await office.from('invoices').update({ amount: 150 }).eq('id', id)
+  expect([await left(), await receipt()]).toEqual([
+    [
+      [100, 60],
+      [100, 0],
+    ],
+    100,
+  ])
+  await pay(id, 50)
+  expect([await left(), await receipt()]).toEqual([
+    [
+      [100, 60],
+      [100, 0],
+      [150, 0],
+    ],
+    150,
+  ])
+
+  await office.rpc('correct_invoice_payment', {
+    p_payment: second,
+    p_amount: 55,
+    p_method: 'Cash',
+    p_paid_on: '2026-02-03',
+  })
+  expect(await left()).toEqual([
+    [100, 60],
+    [100, 5],
+    [150, 5],
+  ])
+  await office.rpc('remove_invoice_payment', { p_payment: first })
+  expect(await left()).toEqual([
+    [100, 45],
+    [150, 45],
+  ])
+})

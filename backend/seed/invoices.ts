@@ -132,6 +132,11 @@ function invoice({ no, days: age, customer: name, subject, lines, paid = '', job
   const received = payments.reduce((sum, { amount }) => sum + amount, 0)
   const rest = payments.find(({ amount }) => amount === 0)
   if (rest) rest.amount = cents(totals.amount - received)
+  let left = totals.amount
+  const ledger = payments.map((payment) => {
+    left = cents(left - payment.amount)
+    return { ...payment, invoice_amount: totals.amount, balance_after: left }
+  })
   const amount_paid = rest ? totals.amount : received
   const last = payments.at(-1)
   const row = {
@@ -160,7 +165,7 @@ function invoice({ no, days: age, customer: name, subject, lines, paid = '', job
     ...(!draft && { sent_at: at(-days, 15, 30), share_token: tokenOf(`invoice ${no}`) }),
     ...(due < -7 && amount_paid < totals.amount && { reminded_at: at(due + 7, 9) }),
   }
-  return { no: no!, days, row, payments }
+  return { no: no!, days, row, payments: ledger }
 }
 
 function receiptOf(row: ReturnType<typeof invoice>['row']) {

@@ -54,7 +54,15 @@ export async function neighbours(connection: Connection): Promise<void> {
     'invoice_payments',
     rows
       .filter(({ status }) => status === 'paid')
-      .map(({ id, owner, amount, paid_on }) => ({ invoice_id: id, owner, amount, paid_on, method: 'E-transfer' })),
+      .map(({ id, owner, amount, paid_on }) => ({
+        invoice_id: id,
+        owner,
+        amount,
+        paid_on,
+        method: 'E-transfer',
+        invoice_amount: amount,
+        balance_after: 0,
+      })),
   )
   await insert(connection, 'private.profiles', [
     { ...EMPLOYEE, role: 'worker', employer: otherFirm, managed: true, pay_rate: 24, trade: 'Landscaper' },

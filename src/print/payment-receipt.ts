@@ -1,5 +1,5 @@
 import { nameOf } from '../business/names'
-import { balanceOf, isOwed } from '../business/owed'
+import { isOwed } from '../business/owed'
 import { fmtDate, money } from '../core/format'
 import { html } from '../core/html'
 import type { Database } from '../core/tables'
@@ -9,11 +9,9 @@ import { factTable, recordHead, signatureLines, signedOff } from './record-parts
 
 type Tables = Database['public']['Tables']
 export type Payment = Partial<Tables['invoice_payments']['Row']>
-export type PaidInvoice = Partial<
-  Pick<Tables['invoices']['Row'], 'owner' | 'number' | 'customer_name' | 'amount' | 'amount_paid'>
->
+export type PaidInvoice = Partial<Pick<Tables['invoices']['Row'], 'owner' | 'number' | 'customer_name'>>
 
-/** Prints what a customer gets for one payment of an invoice. */
+/** Prints what a customer gets for one payment of an invoice. It says what was so then, also a year later. */
 export async function printPaymentReceipt(
   payment: Payment,
   invoice?: PaidInvoice | null,
@@ -21,6 +19,7 @@ export async function printPaymentReceipt(
 ): Promise<void> {
   const { name, header } = await letterhead(invoice?.owner || payment.owner)
   const recordedBy = recorder || (await nameOf(payment.recorded_by))
+  const { invoice_amount: total, balance_after: left } = payment
   const received = fmtDate(payment.paid_on || payment.created_at)
   const facts = factTable([
     ['Invoice', invoice?.number],
@@ -29,10 +28,10 @@ export async function printPaymentReceipt(
     ['Method', payment.method || '—'],
     ['Date received', received],
     ['Note', payment.note],
-    ['Invoice total', invoice && money(invoice.amount)],
+    ['Invoice total', invoice && total != null && money(total)],
     [
       'Balance after this payment',
-      invoice && `${money(Math.max(0, balanceOf(invoice)))}${isOwed(invoice) ? '' : ' (paid in full)'}`,
+      invoice && left != null && `${money(Math.max(0, left))}${isOwed({ amount: left }) ? '' : ' (paid in full)'}`,
     ],
     ['Recorded by', recordedBy && signedOff(html`<b>${recordedBy}</b>`, payment.created_at)],
   ])

@@ -85,21 +85,24 @@ test('a record is printed in a window of its own, and its trail says so', async 
   ])
 })
 
-test('a payment’s receipt says what is left, and its number is always the same', async () => {
+test('a payment’s receipt says what was left then, and its number is always the same', async () => {
   const page = await printer({ as: 'owner' })
   const payment = { owner: firm, amount: 60, method: 'Cash', paid_on: '2026-02-03', recorded_by: idOf('bookkeeper') }
-  const receipt = async (invoice: object | null) => {
+  const receipt = async (invoice: object | null, invoice_amount: number, balance_after: number) => {
     const [paper] = await Promise.all([
       page.waitForEvent('popup'),
-      page.evaluate(([paid, of]) => window.WF._printPaymentReceiptDoc!(paid, of), [payment, invoice] as const),
+      page.evaluate(([paid, of]) => window.WF._printPaymentReceiptDoc!(paid, of), [
+        { ...payment, invoice_amount, balance_after },
+        invoice,
+      ] as const),
     ])
     return (await paper.locator('table').innerText()).replace(/\s+/g, ' ')
   }
-  expect(await receipt({ owner: firm, number: 'INV-7', amount: 100, amount_paid: 60 })).toMatch(
+  expect(await receipt({ owner: firm, number: 'INV-7', amount: 120, amount_paid: 120 }, 100, 40)).toMatch(
     /^Invoice INV-7 Amount received \$60.00 Method Cash Date received Feb 3, 2026 Invoice total \$100.00 Balance after this payment \$40.00 Recorded by \S+/,
   )
-  expect(await receipt({ owner: firm, amount: 50, amount_paid: 60 })).toContain('$0.00 (paid in full)')
-  expect(await receipt(null)).not.toMatch(/Invoice|Balance/)
+  expect(await receipt({ owner: firm, amount: 90, amount_paid: 60 }, 50, -10)).toContain('$0.00 (paid in full)')
+  expect(await receipt(null, 100, 40)).not.toMatch(/Invoice|Balance/)
   expect(await page.evaluate(() => ['1f0a-22b3c4d5e6', '7', null].map((id) => window.WF._payRef!(id)))).toEqual([
     'PAY-1F0A22B3',
     'PAY-7',
