@@ -2,6 +2,7 @@ import type { User } from '@supabase/supabase-js'
 import { applyBranding } from '../business/branding'
 import { actingFor, supa } from '../core/client'
 import { draw, html } from '../core/html'
+import { offerLogIn } from '../core/log-out'
 import { portal, publish } from '../core/namespace'
 import { $ } from '../core/page'
 import { pause } from '../core/pause'
@@ -84,6 +85,7 @@ async function open(person: Person, place: Place, answer: SettingsAnswer): Promi
   publish({ perm })
   run('refreshCommandCenter')
   greet(person, business)
+  followSession()
   if (place.as === 'owner') mountSwitcher(person, business)
   const [settings] = await Promise.all([
     applySettings(business, answer),
@@ -125,8 +127,19 @@ async function hasEnded(): Promise<boolean> {
   return true
 }
 
+let isLeaving = false
+
+/** A session that was ended from another device turns out to be over when it is next renewed. */
+function followSession(): void {
+  supa.auth.onAuthStateChange((event) => {
+    if (event === 'SIGNED_OUT' && !isLeaving) void offerLogIn()
+  })
+}
+
 async function logOut(): Promise<void> {
+  isLeaving = true
   const { error } = await supa.auth.signOut()
+  isLeaving = !error
   if (error) toast('You are still logged in, because the connection dropped. Try again.')
   else leaveFor('index')
 }

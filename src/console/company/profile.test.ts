@@ -57,8 +57,9 @@ test('taxes and provinces follow the country', async () => {
   await expectAccessible(page, '#view-settings')
   await page.getByLabel('VAT (%)').fill('20')
   await save(page).click()
-  await page.getByText('Saved ✓').waitFor()
-  expect(await stored()).toMatchObject({ country: 'United Kingdom', gst_rate: '20', pst_rate: '0' })
+  await page.getByText('Saved ✓ Amounts are in GBP from now on').waitFor()
+  expect(await stored()).toMatchObject({ country: 'United Kingdom', gst_rate: '20', pst_rate: '0', currency: 'GBP' })
+  await expect.poll(() => page.locator('#balance').textContent()).toMatch(/^£/)
 })
 
 test('settings that could not be read can’t be overwritten', async () => {

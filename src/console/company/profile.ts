@@ -1,11 +1,12 @@
 import { mountAliasFill } from '../../business/messages'
-import type { SettingsRow } from '../../business/settings'
+import { type SettingsRow, settingsOf } from '../../business/settings'
 import { isConnectionLost } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { whenShown } from '../../core/view'
-import { taxLabels } from '../../shell/locale/countries'
+import { run } from '../../shell/areas'
+import { ccyForCountry, normalizeCountry, setCurrency, taxLabels } from '../../shell/locale/countries'
 import { readSettings, saveSettings } from '../settings-row'
 import { profileOf, TEXTS } from './profile-row'
 import { REGIONS, regionsOf } from './regions'
@@ -44,14 +45,36 @@ async function save(business: string): Promise<void> {
   const button = form().querySelector<HTMLButtonElement>('.btn')!
   const { two } = taxLabels(field('country').value)
   const profile = profileOf(Object.fromEntries(new FormData(form())), { hasSecondRate: two !== null })
+  const currency = currencyAfterMove(settingsOf(business).country, profile.country)
   say('cset-msg', 'Saving…')
   button.disabled = true
-  const { error } = await saveSettings(business, { ...profile, updated_at: new Date().toISOString() })
+  const { error } = await saveSettings(business, {
+    ...profile,
+    ...(currency && { currency }),
+    updated_at: new Date().toISOString(),
+  })
   button.disabled = false
   if (error) return say('cset-msg', isConnectionLost(error.message) ? UNSENT : error.message, 'err')
   showNumbers(profile)
-  say('cset-msg', 'Saved ✓', 'ok')
+  const change = currency && ` Amounts are in ${currency} from now on; none was converted.`
+  say('cset-msg', `Saved ✓${change ?? ''}`, 'ok')
+  if (currency) showIn(currency, business)
   WF.renderActionNeeded?.(business)
+}
+
+/** The currency of the country that a business moves to. One that stays keeps its own, which may be another's. */
+function currencyAfterMove(from: string | null | undefined, to: string | null): string | undefined {
+  const [before, after] = [from, to].map((country) => normalizeCountry(country) || 'Canada')
+  return before === after ? undefined : ccyForCountry(after)
+}
+
+/** What stands on the overview and in the lists by now is drawn again. */
+function showIn(currency: string, business: string): void {
+  setCurrency(currency)
+  for (const figures of ['initOverviewCharts', 'clientInvoices', 'initExpensesClient'] as const) {
+    run(figures, { id: business })
+  }
+  window.__reloadTeam?.()
 }
 
 function show(settings: Partial<SettingsRow>): void {
