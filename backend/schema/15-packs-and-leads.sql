@@ -68,6 +68,37 @@ language sql stable security definer set search_path = public as $$
   order by service + 1.5 * trade desc, service > 0 or rest desc, place limit 1
 $$;
 
+-- The customer that somebody who asked for work is: known by their address, or by name alone, else made now.
+create or replace function wf.customer_for(business uuid, name text, email text, phone text, address text, out id uuid, out is_new boolean)
+language plpgsql security definer set search_path = public as $$
+begin
+  -- One at a time a business, so that two who press at the same moment make one customer.
+  perform pg_advisory_xact_lock(hashtextextended('customers of ' || business, 0));
+  select c.id into id from customers c
+  where c.owner = business
+    and (lower(c.email) = lower(customer_for.email) or lower(c.name) = lower(customer_for.name) and coalesce(c.email, '') = '')
+  order by lower(c.email) = lower(customer_for.email) desc nulls last, c.created_at limit 1;
+  is_new := id is null;
+  if is_new then
+    insert into customers as c (owner, name, email, phone, address)
+    values (business, coalesce(nullif(name, ''), nullif(email, ''), 'New customer'), email, phone, address) returning c.id into id;
+  end if;
+end $$;
+revoke execute on function wf.customer_for from public, anon, authenticated;
+
+-- Whoever sent a request becomes a customer, however often it is asked for. Answers whether they are a new one.
+create or replace function add_lead_as_customer(p_request uuid) returns boolean
+language plpgsql security definer set search_path = public as $$
+declare
+  lead record;
+begin
+  select * into lead from quote_requests where id = p_request for update;
+  if not found then raise exception 'This request no longer exists. Reload the page to see which are left.'; end if;
+  perform wf.require(lead.owner, 'work');
+  update quote_requests set status = 'contacted' where id = p_request and status = 'new';
+  return (select is_new from wf.customer_for(lead.owner, lead.customer_name, lead.email, lead.phone, lead.address));
+end $$;
+
 -- Makes a job of what somebody asked for, once: with the customer, the address, the request's words and the kind of work.
 -- `p` holds what the office decided. A project starts at the first stage of the pipeline and has no date.
 create or replace function open_lead_as_job(p_source text, p_id uuid, p jsonb) returns jsonb
@@ -108,15 +139,7 @@ begin
   category := kind.trade_en || case when kind.key = 'other' then '' else ' — ' || kind.label_en end;
   if kind.id is null then select key, label_en into kind.trade_key, category from marketplace_trades where key = p ->> 'trade_key'; end if;
 
-  select id into buyer from customers
-  where owner = lead.business
-    and (lower(email) = lower(lead.email) or lower(name) = lower(lead.name) and coalesce(email, '') = '')
-  order by lower(email) = lower(lead.email) desc nulls last, created_at limit 1;
-  if buyer is null then
-    insert into customers (owner, name, email, phone, address)
-    values (lead.business, coalesce(nullif(lead.name, ''), lead.email, 'New customer'), lead.email, lead.phone, lead.address)
-    returning id into buyer;
-  end if;
+  select id into buyer from wf.customer_for(lead.business, lead.name, lead.email, lead.phone, lead.address);
 
   insert into private.jobs (employer, name, customer_id, customer_name, address, notes, lead_worker, status, phase,
     scheduled_date, scheduled_start_time, scheduled_end_time, trade_key, trade_service_id, classified_by,

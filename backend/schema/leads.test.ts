@@ -60,6 +60,19 @@ test('a request becomes one job, with its customer, its words and its kind of wo
   ])
 })
 
+test('whoever asked for work becomes one customer, however often and from wherever it is pressed', async () => {
+  const add = async (name: string, who: 'office' | 'crew' = 'office') =>
+    backend.client(who).rpc('add_lead_as_customer', { p_request: lead(name) })
+  const many = await Promise.all([add('Mei-Ling Chow'), add('Mei-Ling Chow'), add('Mei-Ling Chow')])
+  expect(many.map(({ data }) => data).sort()).toEqual([false, false, true])
+  const found = `select c.name, r.status from quote_requests r join customers c on c.email = r.email and c.owner = r.owner where r.id = $1`
+  expect(await backend.sql(found, [lead('Mei-Ling Chow')])).toEqual([{ name: 'Mei-Ling Chow', status: 'contacted' }])
+  // Opened as a job above, which made the customer.
+  expect((await add('Tyler Osgood')).data).toBe(false)
+  expect(await backend.sql(found, [lead('Tyler Osgood')])).toEqual([{ name: 'Tyler Osgood', status: 'quoted' }])
+  expect((await add('Gerald Novak', 'crew')).error?.message).toContain("don't have the right")
+})
+
 test('a project starts at the first stage without a date, for the customer the business already has', async () => {
   await backend.sql(`update quote_requests set email = upper($1) where id = $2`, [
     known.customer.email,

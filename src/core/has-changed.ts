@@ -8,6 +8,7 @@ type Answer = { data: { id: string }[] | null }
  */
 export async function hasChanged(write: PromiseLike<Answer> | Answer): Promise<boolean> {
   const { data } = await write
-  if (data?.length === 0) toast('Nothing was changed. Reload the page to see how it stands.')
+  if (data?.length === 0)
+    toast('Nothing was changed: you may only look here, or somebody else was faster. Reload the page to see.')
   return Boolean(data?.length)
 }

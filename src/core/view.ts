@@ -86,6 +86,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
   let business = ''
   let data: Data | undefined
   let begun = 0
+  let loading = false
   let wired: HTMLElement | null = null
 
   const self: View<Data> = {
@@ -108,6 +109,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       const element = $(id)
       if (!element || !business) return
       const turn = ++begun
+      loading = true
       element.ariaBusy = data === undefined ? 'true' : null
       try {
         const answer = await declared.read(business)
@@ -121,7 +123,10 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
         if (data === undefined) declared.blank?.(element)
         if (unread) tell(element, data === undefined ? unread : `${unread} What you see here may be out of date.`)
       } finally {
-        if (turn === begun) element.ariaBusy = null
+        if (turn === begun) {
+          loading = false
+          element.ariaBusy = null
+        }
       }
     },
     redraw() {
@@ -129,8 +134,12 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       if (element && data !== undefined) declared.draw(data, element)
     },
     async renew(record) {
-      if (!declared.renew || data === undefined) return self.load()
-      await declared.renew(record, data).catch(self.load)
+      // A load under way may have read the record before it was changed.
+      if (!declared.renew || data === undefined || loading) return self.load()
+      const all = data
+      await declared.renew(record, all).catch(self.load)
+      // What was loaded meanwhile is newer than the row.
+      if (data !== all) self.redraw()
     },
   }
 
@@ -162,7 +171,8 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     })
   }
 
-  whenShown(id, self.open)
+  // A page may have opened it before somebody comes to it.
+  whenShown(id, (next) => (next === business ? undefined : self.open(next)))
   return self
 }
 

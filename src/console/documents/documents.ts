@@ -2,38 +2,41 @@ import { supa } from '../../core/client'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
-import { twice } from '../reading'
+import { view } from '../../core/view'
+import { surely } from '../reading'
 
 const ONE_HOUR = 3600
 
-/** Lists what was posted for a business, and counts it on the overview; without one, nothing was. */
-export async function showDocuments(business?: string): Promise<void> {
-  const { data, error } = business
-    ? await twice(() =>
-        supa
-          .from('reports')
-          .select('title, period, created_at, file_path, file_url')
-          .eq('owner', business)
-          .order('created_at', { ascending: false }),
-      )
-    : { data: [], error: null }
-  const reports = data ?? []
-  const empty = $('docs-empty')!
-  if (error) empty.textContent = 'Your documents could not be loaded. Reload to try again.'
-  empty.hidden = reports.length > 0
-  $('docs-table')!.hidden = reports.length === 0
-  $('report-count')!.textContent = error ? '—' : String(reports.length)
-  const links = await linksTo(reports.flatMap(({ file_path }) => file_path ?? []))
-  draw(
-    $('docs-body'),
-    html`${reports.map(
-      ({ title, period, created_at, file_path, file_url }) => html`<tr>
-        <td class="ac-title"><b>${title}</b></td>
-        <td data-label="Period">${period}</td>
-        <td data-label="Added" class="date">${fmtDate(created_at)}</td>
-        <td>${download(file_path ? links.get(file_path) : file_url)}</td></tr>`,
-    )}`,
+/** What was posted for a business, with the address of each document while there is one. */
+type Report = Awaited<ReturnType<typeof readReports>>[number]
+
+/** Counted on the overview, too. */
+export const documents = view<Report[]>({
+  id: 'view-documents',
+  unread: 'Your documents could not be loaded.',
+  read: readReports,
+  draw(all) {
+    $('docs-empty')!.hidden = all.length > 0
+    $('docs-table')!.hidden = all.length === 0
+    $('report-count')!.textContent = String(all.length)
+    draw($('docs-body'), html`${all.map(reportRow)}`)
+  },
+  blank: () => ($('report-count')!.textContent = '—'),
+})
+
+async function readReports(business: string) {
+  const reports = await surely(() =>
+    supa
+      .from('reports')
+      .select('title, period, created_at, file_path, file_url')
+      .eq('owner', business)
+      .order('created_at', { ascending: false }),
   )
+  const links = await linksTo(reports!.flatMap(({ file_path }) => file_path ?? []))
+  return reports!.map((report) => ({
+    ...report,
+    address: report.file_path ? links.get(report.file_path) : report.file_url,
+  }))
 }
 
 async function linksTo(paths: string[]): Promise<Map<string, string>> {
@@ -42,6 +45,10 @@ async function linksTo(paths: string[]): Promise<Map<string, string>> {
   return new Map(data?.flatMap(({ path, signedUrl }) => (path && signedUrl ? [[path, signedUrl]] : [])))
 }
 
-function download(address: string | null | undefined): Markup | string {
-  return address ? html`<a href="${address}" target="_blank" rel="noopener">Download ↓</a>` : '—'
+function reportRow({ title, period, created_at, address }: Report): Markup {
+  return html`<tr>
+    <td class="ac-title"><b>${title}</b></td>
+    <td data-label="Period">${period}</td>
+    <td data-label="Added" class="date">${fmtDate(created_at)}</td>
+    <td>${address ? html`<a href="${address}" target="_blank" rel="noopener">Download ↓</a>` : '—'}</td></tr>`
 }

@@ -95,6 +95,6 @@ test('links that could not be read are neither shown nor replaced', async () => 
   })
   await page.goto(`${backend.url}/app/dashboard.html#view-quotes`)
   await page.getByText('Your request links could not be loaded. Reload to try again.').waitFor()
-  await page.getByText('Your quote requests could not be loaded. Reload to try again.').waitFor()
+  await page.getByText('Your quote requests could not be loaded.').waitFor()
   expect([await linkOf(page, 'qr-link'), written]).toEqual(['', []])
 })

@@ -11,6 +11,7 @@ const COPIED: Record<string, string> = {
 
 /** Shows the links through which people ask a business for work. */
 export async function showLinks(business: string): Promise<void> {
+  answerLinks()
   const token = await tokenOf(business)
   if (!token) return
   for (const [id, page] of [['qr', 'quote'] as const, ['sr', 'request'] as const]) {
@@ -21,7 +22,17 @@ export async function showLinks(business: string): Promise<void> {
   for (const button of $('qr-links')!.querySelectorAll('button')) button.disabled = false
 }
 
-export async function copyLink(id: string): Promise<void> {
+function answerLinks(): void {
+  const links = $('qr-links')!
+  if (links.dataset.wired) return
+  links.dataset.wired = '1'
+  links.addEventListener('click', ({ target }) => {
+    const link = (target as Element).closest<HTMLElement>('[data-copy]')?.dataset.copy
+    if (link) copyLink(link)
+  })
+}
+
+async function copyLink(id: string): Promise<void> {
   const input = $<HTMLInputElement>(id)!
   const line = input.parentElement!.querySelector('.msg')
   if (await copyText(input.value)) return say(line, COPIED[id], 'ok')

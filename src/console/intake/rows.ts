@@ -9,19 +9,19 @@ const STATUSES = ['new', 'contacted', 'quoted', 'closed']
 export function requestRow(request: QuoteRequest): Markup {
   const { id, created_at, customer_name, address, email, phone, service, message, status } = request
   const answered = status === 'quoted' || status === 'closed'
-  return html`<tr data-request="${id}"${status === 'new' && html` class="new"`}>
+  return html`<tr data-id="${id}"${status === 'new' && html` class="new"`}>
     <td class="date">${fmtDate(created_at)}<small>${fmtTime(created_at)}</small></td>
     <td class="from" data-no-tr><b>${customer_name || '—'}</b>${referred(request)}${address && html`<small>${address}</small>`}</td>
     <td class="contact" data-no-tr>${contact(email, phone)}</td>
     <td class="needs"><b>${service || '—'}</b>${message && html`<small>${message}</small>`}</td>
     <td><div class="standing">
       <span class="pill ${answered ? 'paid' : 'unpaid'}">${status}</span>
-      <select aria-label="Status of ${customer_name}">${STATUSES.map((choice) => html`<option${choice === status && html` selected`}>${choice}</option>`)}</select>
+      <select data-do="status" aria-label="Status of ${customer_name}">${STATUSES.map((choice) => html`<option${choice === status && html` selected`}>${choice}</option>`)}</select>
     </div></td>
     <td><div class="acts">
-      <button type="button" class="mini" data-act="open" title="Creates the job with this customer, the kind of work and the request notes already filled">Open as job</button>
-      <button type="button" class="mini" data-act="customer">Add as customer</button>
-      <button type="button" class="mini" data-act="delete">Delete</button>
+      <button type="button" class="mini" data-do="open" title="Creates the job with this customer, the kind of work and the request notes already filled">Open as job</button>
+      <button type="button" class="mini" data-do="customer">Add as customer</button>
+      <button type="button" class="mini" data-do="delete">Delete</button>
     </div></td>
   </tr>`
 }

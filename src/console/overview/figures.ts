@@ -2,12 +2,12 @@ import { wireAIDrafts } from '../../business/ai/drafts'
 import { supa } from '../../core/client'
 import { $, setBadge } from '../../core/page'
 import { run } from '../../shell/areas'
-import { showDocuments } from '../documents/documents'
+import { documents } from '../documents/documents'
 import type { Scope } from '../views'
 
 /** Fills the tiles, charts and counts that stand on the overview and in the menu from the start. */
 export async function fillOverview({ user, perm }: Scope): Promise<void> {
-  const figures = perm.canMoney ? showMoney(user) : showDocuments()
+  const figures = perm.canMoney && showMoney(user)
   // They head the lists and forms that stand by now.
   run('initSectionToolbars')
   wireAIDrafts()
@@ -35,7 +35,7 @@ async function showMoney(user: Scope['user']): Promise<void> {
   const expenses = run('initExpensesClient', user)
   await Promise.all([
     whileBusy(['balance', 'open-count', 'receivables-card'], invoices),
-    whileBusy(['report-count'], showDocuments(user.id)),
+    whileBusy(['report-count'], documents.open(user.id)),
     whileBusy(['exp-total', 'profit-val'], Promise.all([invoices, expenses])),
   ])
 }

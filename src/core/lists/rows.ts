@@ -15,15 +15,24 @@ export function recordRows(body: HTMLElement): HTMLElement[] {
   return [...body.children].filter((row): row is HTMLElement => !row.matches(FIXED))
 }
 
+/** Puts a record that was read again into its place among all, or takes it out when it is gone. */
+export function replaceRecord<Row extends { id: string }>(all: Row[], id: string, now: Row | null): void {
+  const at = all.findIndex((record) => record.id === id)
+  if (at >= 0) all.splice(at, 1, ...(now ? [now] : []))
+}
+
 /** Draws the row of one record again in its place, where the keyboard stays. Answers false when the list has none. */
 export function redrawRow(body: Element | null | undefined, id: string, row: Markup): boolean {
   const old = body?.querySelector(`:scope > [data-id="${CSS.escape(id)}"]`)
+  if (!old) return false
   const made = document.createElement('template')
   draw(made, row)
-  const next = old?.contains(document.activeElement) && made.content.querySelector<HTMLElement>('button, a')
-  old?.replaceWith(made.content)
-  if (next) next.focus({ preventScroll: true })
-  return Boolean(old)
+  const pressed = old.querySelector<HTMLElement>(':focus')
+  const same = pressed && made.content.querySelector<HTMLElement>(`[data-do="${pressed.dataset.do}"]`)
+  const next = pressed && (same ?? made.content.querySelector<HTMLElement>('button, a'))
+  old.replaceWith(made.content)
+  next?.focus({ preventScroll: true })
+  return true
 }
 
 /** Writes the mark only where it changes: each write costs the browser a new layout. */

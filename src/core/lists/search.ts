@@ -36,7 +36,7 @@ export function mountListSearch(options: SearchOptions): ListHandle | undefined 
     const note = bar.querySelector('.msg')!
     const filter = () => {
       const query = input.value.trim().toLowerCase()
-      for (const row of recordRows(body)) mark(row, 'data-searchhide', !textOf(row).includes(query))
+      for (const row of recordRows(body)) mark(row, 'data-searchhide', !row.textContent!.toLowerCase().includes(query))
     }
     body.addEventListener('narrowed', () => {
       const query = input.value.trim()
@@ -66,11 +66,6 @@ export function mountListSearch(options: SearchOptions): ListHandle | undefined 
     })
     return filter
   })
-}
-
-/** What a row shows, and what it names in `data-find` without showing it. */
-function textOf(row: HTMLElement): string {
-  return `${row.textContent} ${row.dataset.find ?? ''}`.toLowerCase()
 }
 
 /** Heads and rows as they are on screen, without the column of actions. */

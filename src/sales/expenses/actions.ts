@@ -7,16 +7,15 @@ import { run } from '../../shell/areas'
 import type { WholeExpense } from './expense'
 import { cancelEdit, copyExpense, editExpense, writing } from './form'
 import { jobName } from './jobs'
-import { list, renderChange } from './list'
 import { wholeExpense } from './reading'
 import { openReceipt } from './receipt'
 
 /** What the buttons of a row do with its expense. */
-const ACTIONS: Record<string, (id: string) => unknown> = {
+export const ACTIONS: Record<string, (id: string) => unknown> = {
   receipt: openReceipt,
   open: async (id) => {
     const expense = await read(id)
-    if (expense) run('_printExpenseDoc', expense, list.owner, jobName(expense.job_id))
+    if (expense) run('_printExpenseDoc', expense, writing.business, jobName(expense.job_id))
   },
   edit: async (id) => {
     const expense = await read(id)
@@ -29,39 +28,31 @@ const ACTIONS: Record<string, (id: string) => unknown> = {
   approve: (id) => decide('approve', supa.from('expenses').update({ approved: true }).eq('id', id).select('id')),
   reject: async (id) => {
     const note = 'It is removed and will not be reimbursed.'
-    if (!(await openDialog({ title: 'Reject this submitted receipt?', note, okText: 'Remove' }))) return
-    if (await decide('reject', supa.from('expenses').delete().eq('id', id).select('id'))) forget(id)
+    if (!(await openDialog({ title: 'Reject this submitted receipt?', note, okText: 'Remove' }))) return false
+    return remove('reject', id)
   },
   delete: async (id) => {
     const note = "Its attached receipt is removed too. This can't be undone."
-    if (!(await openDialog({ title: 'Delete this expense permanently?', note, okText: 'Delete' }))) return
-    if (await hasChanged(supa.from('expenses').delete().eq('id', id).select('id'))) forget(id)
-    await renderChange()
+    if (!(await openDialog({ title: 'Delete this expense permanently?', note, okText: 'Delete' }))) return false
+    return remove('delete', id)
   },
 }
 
-export function answerRow({ target }: Event): void {
-  const button = (target as Element).closest<HTMLElement>('[data-do]')
-  const id = button?.closest<HTMLElement>('[data-expense]')?.dataset.expense
-  if (id) ACTIONS[button!.dataset.do!]?.(id)
+async function remove(what: string, id: string): Promise<boolean> {
+  const isAnswered = await decide(what, supa.from('expenses').delete().eq('id', id).select('id'))
+  // The form can't change an expense that is gone.
+  if (isAnswered && writing.edited === id) cancelEdit()
+  return isAnswered
 }
 
 type Decision = PromiseLike<{ data: { id: string }[] | null; error: { message: string } | null }>
 
+/** Whether there was an answer, after which the expense is shown as it is stored. */
 async function decide(what: string, decision: Decision): Promise<boolean> {
   const answer = await decision
-  if (answer.error) {
-    toast(`Couldn't ${what}: ${explain(answer.error.message)}`)
-    return false
-  }
-  const done = await hasChanged(answer)
-  await renderChange()
-  return done
-}
-
-/** The form can't change an expense that is gone. */
-function forget(id: string): void {
-  if (writing.edited === id) cancelEdit()
+  if (answer.error) toast(`Couldn't ${what}: ${explain(answer.error.message)}`)
+  else await hasChanged(answer)
+  return !answer.error
 }
 
 async function read(id: string): Promise<WholeExpense | null> {

@@ -127,6 +127,23 @@ test('a receipt from the field counts once the office agrees', async () => {
   expect(await stored('Lunch for two')).toBeUndefined()
 })
 
+test('whoever may only look is told that approving changed nothing', async () => {
+  await backend.sql(
+    `with looker as (insert into agency_staff (agency_user_id, user_id, email, role, status)
+       values ($1, $2, 'looks@demo.test', 'viewer', 'active') returning id)
+     insert into agency_staff_clients (staff_id, client_id) select id, $3 from looker`,
+    [idOf('agent'), idOf('affiliate'), firm],
+  )
+  await backend.sql(
+    `insert into expenses (client_id, vendor, amount, spent_on, approved) values ($1, 'Toll road', 9, '2026-12-02', false)`,
+    [firm],
+  )
+  const page = await openPage(backend, `dashboard.html?as=${firm}#view-expenses`, { as: 'affiliate' })
+  await rowOf(page, 'Toll road').getByRole('button', { name: 'Approve' }).click()
+  await page.getByText('Nothing was changed: you may only look here').waitFor()
+  expect(await rowOf(page, 'Toll road').getByRole('button', { name: 'Approve' }).isVisible()).toBe(true)
+})
+
 test('search reaches every expense, and what it shows can be exported', async () => {
   await backend.sql(
     `insert into expenses (client_id, vendor, category, amount, spent_on, billable)

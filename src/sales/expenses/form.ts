@@ -5,7 +5,6 @@ import { put } from '../fields'
 import { chooseCategory, offerCategories } from './categories'
 import type { WholeExpense } from './expense'
 import { offerJobs } from './jobs'
-import { list } from './list'
 
 declare global {
   interface Window {
@@ -15,7 +14,7 @@ declare global {
 }
 
 /** The expense that the form changes, or the id of the one that it adds: however often that is sent, it is one. */
-export const writing = { edited: '', newId: '' }
+export const writing = { business: '', edited: '', newId: '' }
 
 export const expenseForm = () => $<HTMLFormElement>('c-exp-form')
 
@@ -51,7 +50,7 @@ export function copyExpense(expense: WholeExpense): void {
 
 function fill(expense: WholeExpense): void {
   expenseForm()!.reset()
-  offerCategories(list.owner)
+  offerCategories(writing.business)
   chooseCategory(expense.category)
   put('c-exp-vendor', expense.vendor)
   put('c-exp-amount', String(expense.amount))
@@ -65,7 +64,7 @@ function fill(expense: WholeExpense): void {
 }
 
 function openForm(message: string): void {
-  offerJobs(list.owner)
+  offerJobs(writing.business)
   say('c-exp-msg', message)
   if (window.__expenseReveal) window.__expenseReveal()
   else expenseForm()!.scrollIntoView({ block: 'start' })

@@ -12,7 +12,7 @@ type Names = Map<string, string>
 export function expenseRow(expense: Expense, names: Names, older = false): Markup {
   const { id, vendor, category, amount, spent_on, has_receipt } = expense
   const pending = isPending(expense)
-  return html`<tr data-expense="${id}"${pending && html` class="flagged"`}${older && html` data-older`}>
+  return html`<tr data-id="${id}"${pending && html` class="flagged"`}${older && html` data-older`}>
     <td class="date">${fmtDate(spent_on)}</td>
     <td class="ac-title" data-csv="${vendor}"><b data-no-tr>${vendor || '—'}</b> ${state(expense)}${recorded(expense, names)}</td>
     <td class="for">${category || '—'}</td>

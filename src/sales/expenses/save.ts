@@ -6,7 +6,7 @@ import { personOnDevice } from '../../core/person'
 import { saveNew } from '../../core/save-new'
 import { textIn } from '../fields'
 import { expenseForm, writing } from './form'
-import { list, renderChange } from './list'
+import { reloadExpenses } from './list'
 
 const MESSAGE = 'c-exp-msg'
 
@@ -29,7 +29,7 @@ export async function saveExpense(): Promise<void> {
       expenseForm()!.reset()
       say(MESSAGE, edited ? 'Expense updated ✓' : 'Expense added ✓', 'ok')
     }
-    await renderChange()
+    await reloadExpenses()
   } catch (error) {
     say(MESSAGE, reason(error as Error), 'err')
   } finally {
@@ -53,11 +53,11 @@ async function write(edited: string, newId: string): Promise<void> {
   const customer = $('c-exp-customer')!.dataset.custId
   const file = $<HTMLInputElement>('c-exp-file')!.files?.[0]
   const receipt = file && { receipt_path: await store(file) }
-  const customer_id = (entered.customer_name && customer) || (await custIdFor(list.owner, entered.customer_name))
+  const customer_id = (entered.customer_name && customer) || (await custIdFor(writing.business, entered.customer_name))
   const row = { ...entered, customer_id, ...receipt }
   const person = personOnDevice()?.id ?? null
   if (!edited) {
-    const { error } = await saveNew('expenses', { ...row, id: newId, created_by: person ?? list.owner })
+    const { error } = await saveNew('expenses', { ...row, id: newId, created_by: person ?? writing.business })
     if (error) throw error
     return
   }
@@ -69,7 +69,7 @@ async function write(edited: string, newId: string): Promise<void> {
 
 function rowInForm() {
   return {
-    client_id: list.owner,
+    client_id: writing.business,
     vendor: textIn('c-exp-vendor').trim(),
     category: textIn('c-exp-cat').trim(),
     amount: Number(textIn('c-exp-amount')),
@@ -85,7 +85,7 @@ function rowInForm() {
 async function store(file: File): Promise<string> {
   const known = stored.get(file)
   if (known) return known
-  const path = `${list.owner}/exp_${Date.now()}_${file.name.replace(/[^\w.-]/g, '_')}`
+  const path = `${writing.business}/exp_${Date.now()}_${file.name.replace(/[^\w.-]/g, '_')}`
   const { error } = await supa.storage.from('documents').upload(path, file)
   if (error) throw new Error(`Receipt upload failed: ${explain(error.message)}`)
   stored.set(file, path)

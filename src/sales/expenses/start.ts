@@ -1,11 +1,10 @@
 import { $, say } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { mountCustomerPicker } from '../pickers/customers'
-import { answerRow } from './actions'
 import { offerCategories } from './categories'
 import { beginNew, cancelEdit, expenseForm, writing } from './form'
 import { offerJobs } from './jobs'
-import { list, render } from './list'
+import { expenses, total } from './list'
 import { saveExpense } from './save'
 import { findOlder, mountTools } from './table'
 
@@ -18,14 +17,14 @@ declare global {
 
 /** Starts the expenses of a business on this page. Answers what was spent, which is no number when it can't be read. */
 export async function initExpensesClient(user: { id: string }): Promise<number> {
-  list.owner = user.id
-  window.__reloadExpCats = () => offerCategories(list.owner)
+  writing.business = user.id
+  window.__reloadExpCats = () => offerCategories(writing.business)
   mountTools()
   const form = expenseForm()
   if (form && !form.dataset.wired) wire(form)
-  offerCategories(list.owner)
-  await render()
-  return list.spent
+  offerCategories(writing.business)
+  await expenses.open(user.id)
+  return expenses.data ? total(expenses.data.all) : Number.NaN
 }
 
 function wire(form: HTMLFormElement): void {
@@ -37,9 +36,8 @@ function wire(form: HTMLFormElement): void {
     saveExpense()
   })
   $('c-exp-cancel')!.addEventListener('click', cancelEdit)
-  mountCustomerPicker($<HTMLInputElement>('c-exp-customer'), { owner: () => list.owner })
-  lazyView('c-exp-form', () => offerJobs(list.owner))
-  $('exp-list')!.addEventListener('click', answerRow)
+  mountCustomerPicker($<HTMLInputElement>('c-exp-customer'), { owner: () => writing.business })
+  lazyView('c-exp-form', () => offerJobs(writing.business))
   const panel = $('exp-list')!.closest('.panel')!
   $('exp-list')!.addEventListener('searched', findOlder)
   panel.addEventListener('click', ({ target }) => {
@@ -47,7 +45,7 @@ function wire(form: HTMLFormElement): void {
     // An edit that was given up must not turn the next new expense into a change of the old one.
     if (writing.edited) form.reset()
     say('c-exp-msg')
-    offerJobs(list.owner)
+    offerJobs(writing.business)
     $('c-exp-vendor')!.focus({ preventScroll: true })
   })
 }

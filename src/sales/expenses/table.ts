@@ -1,5 +1,6 @@
 import { draw, html, type Markup } from '../../core/html'
 import { mountChipFilter } from '../../core/lists/chips'
+import { redrawRow } from '../../core/lists/rows'
 import { mountListSearch } from '../../core/lists/search'
 import { $ } from '../../core/page'
 import { addOlder } from '../older'
@@ -22,10 +23,16 @@ export function drawTable(loaded: Expense[], people: Map<string, string>): void 
   findOlder()
 }
 
-/** Says in the list's place why it isn't there. */
-export function drawTableNote(text: string): void {
+/** Leaves the list empty while nobody can tell whether there are any. */
+export function clearTable(): void {
   expenses = []
-  draw($('exp-list'), note(html`${text}`))
+  $('exp-list')?.replaceChildren()
+}
+
+/** Draws one of them again. A row that is there only while it is asked for comes anew with the others. */
+export function drawExpense(expense: Expense): void {
+  const isLatest = expenses.indexOf(expense) < EXP_CAP
+  if (!isLatest || !redrawRow($('exp-list'), expense.id, expenseRow(expense, names))) drawTable(expenses, names)
 }
 
 /** Search, export and a chip for each category over the table, once. */

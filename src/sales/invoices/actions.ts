@@ -9,8 +9,8 @@ import { hasChanged } from '../../core/has-changed'
 import { toast } from '../../core/toast'
 import { duplicateInvoice } from './duplicate'
 import type { Invoice, WholeInvoice } from './invoice'
-import { render } from './list'
-import { called } from './naming'
+import { invoices } from './list'
+import { called, lineFor } from './naming'
 import { recordPayment } from './payments'
 import { wholeInvoice } from './reading'
 import { remind } from './reminders'
@@ -19,7 +19,7 @@ import { textInvoice } from './texts'
 
 type Act = (invoice: WholeInvoice) => unknown
 
-/** Whatever becomes of these, the list is drawn again. */
+/** Whatever becomes of these, the invoice is read again. */
 const ACTIONS: Record<string, Act> = {
   copy: duplicateInvoice,
   send: markSent,
@@ -50,7 +50,8 @@ export async function invRowAction(
   try {
     const invoice = await wholeInvoice(given.id)
     if (!(await perform(action, invoice))) return
-    await render()
+    // The copy has no row yet.
+    await (action === 'copy' ? invoices.load() : invoices.renew(invoice.id))
   } catch (error) {
     toast(`Action failed: ${explain((error as Error).message)}`)
   }
@@ -72,8 +73,9 @@ async function perform(action: string, invoice: WholeInvoice): Promise<boolean> 
   return true
 }
 
-async function markPaid({ id, owner, customer_name, payment_method }: WholeInvoice): Promise<boolean> {
-  const method = await askMethod(payment_method)
+async function markPaid(invoice: WholeInvoice): Promise<boolean> {
+  const { id, owner, customer_name, payment_method } = invoice
+  const method = await askMethod(payment_method, lineFor(invoice))
   if (!method) return false
   const { error } = await supa.rpc('mark_invoice_paid', { p_invoice: id, p_method: method, p_paid_on: today10() })
   if (error) throw error

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { otherFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openInvoices } from '../../../tests/fixtures/invoices'
+import { openInvoices, startInvoices } from '../../../tests/fixtures/invoices'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -103,16 +103,48 @@ test('addresses come from the customers’ records, however many there are', asy
   expect(await page.innerText('#inv-remind-all')).toMatch(/Remind all overdue \(400\)\s*1 overdue has no email on file/)
 })
 
-test('a list that can’t be read shows neither invoices nor sums', async () => {
+test('a list that can’t be read shows neither invoices nor sums, and one that was read stays with a warning', async () => {
   await invoices(1, { number: 'OPEN-', status: 'unpaid', age: 1 })
   const page = await openInvoices(backend, { expectedErrors: /status of 500/ })
   await page.route('**/rpc/list_invoices', (route) => route.fulfill({ status: 500, json: { message: 'down' } }))
   await page.evaluate(() => window.__reloadInvoices!())
-  expect(await shown(page)).toEqual([expect.stringContaining('Your invoices could not be loaded')])
+  await page.getByText('Your invoices could not be loaded. What you see here may be out of date.').waitFor()
+  expect(await shown(page)).toEqual(['OPEN-1'])
+  await page.reload()
+  await startInvoices(page)
+  await page.getByText('Your invoices could not be loaded.').waitFor()
+  expect(await shown(page)).toEqual([])
   expect([await page.textContent('#recv-total'), await page.textContent('#inv-open')]).toEqual(['—', '—'])
   await page.unrouteAll()
-  await page.evaluate(() => window.__reloadInvoices!())
-  expect(await shown(page)).toEqual(['OPEN-1'])
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await page.getByText('OPEN-1').waitFor()
+  expect(await page.getByText('could not be loaded').count()).toBe(0)
+})
+
+test('an older answer never takes the place of a newer one', async () => {
+  await invoices(1, { number: 'OPEN-', status: 'unpaid', age: 1 })
+  const page = await openInvoices(backend)
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route(
+    '**/rpc/list_invoices',
+    async (route) => {
+      const old = await route.fetch()
+      await released
+      await route.fulfill({ response: old })
+    },
+    { times: 1 },
+  )
+  const slow = page.evaluate(() => window.__reloadInvoices!())
+  await page.locator('#invoices-body tr').getByRole('button').click()
+  await page.locator('.sheet').getByRole('button', { name: 'Mark paid' }).click()
+  await page.getByText('OPEN-1 · Customer 1').waitFor()
+  await page.getByRole('button', { name: 'Save payment' }).click()
+  await page.locator('#invoices-body .pill.paid').waitFor()
+  release()
+  await slow
+  expect(await page.locator('#invoices-body .pill').textContent()).toBe('paid')
+  expect(await page.textContent('#inv-open')).toBe('0')
 })
 
 test('whoever comes back to the page sees what was paid meanwhile, and without a connection what was there', async () => {

@@ -1,12 +1,13 @@
+import { replaceRecord } from '../../core/lists/rows'
 import { $ } from '../../core/page'
-import { hydrateContactEmail } from '../contact-email'
+import { view } from '../../core/view'
 import { tellSums } from '../net'
 import { showFigures, showNoFigures } from './figures'
 import type { Invoice } from './invoice'
-import { readInvoices } from './reading'
+import { invoiceNow, readInvoices } from './reading'
 import { type Tally, tally } from './receivables'
 import { showReminders } from './reminders'
-import { drawTable, drawTableNote } from './table'
+import { clearTable, drawInvoice, drawTable } from './table'
 
 declare global {
   interface Window {
@@ -15,52 +16,49 @@ declare global {
   }
 }
 
-/** The invoices of the business that the page shows. */
-export const list = {
-  owner: '',
-  invoices: [] as Invoice[],
-  /** What came in for them; not a number until they have been read. */
-  collected: Number.NaN,
-}
+/** The invoices of the business that the page shows, and what they add up to here and on the overview. */
+export const invoices = view<Invoice[]>({
+  id: 'view-invoices',
+  unread: 'Your invoices could not be loaded.',
+  async read(business) {
+    const all = await readInvoices(business)
+    readAt = Date.now()
+    return all
+  },
+  draw(all) {
+    drawTable(all)
+    drawSums(all)
+  },
+  blank() {
+    clearTable()
+    showNoFigures()
+    tellSums({ collected: Number.NaN })
+  },
+  async renew(id, all) {
+    const now = await invoiceNow(id)
+    replaceRecord(all, id, now)
+    if (now) drawInvoice(now)
+    else drawTable(all)
+    drawSums(all)
+  },
+})
 
 const PAUSE = 30_000
-
-let begun = 0
-let shown = 0
 let readAt = 0
 
-/** Whoever comes back to the page sees what customers have paid meanwhile. Without a connection the list stays. */
+/** Whoever comes back to the page sees what customers have paid meanwhile. */
 export function followReturns(): void {
   document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'visible' && Date.now() - readAt > PAUSE) render({ keep: true })
+    if (document.visibilityState === 'visible' && Date.now() - readAt > PAUSE) invoices.load()
   })
 }
 
-/** Reads and draws all of it again. Of several at once the one that began last stays. */
-export async function render({ keep = false } = {}): Promise<void> {
-  const turn = ++begun
-  const invoices = await readInvoices(list.owner).catch(() => null)
-  if (!invoices && keep) return
-  if (invoices) await hydrateContactEmail(invoices.filter(({ status }) => status !== 'paid'))
-  if (turn < shown) return
-  shown = turn
-  if (!invoices) {
-    showNoFigures()
-    tellSums({ collected: Number.NaN })
-    drawTableNote(
-      'Your invoices could not be loaded, so none are shown and the totals above are blank. Reload to try again.',
-    )
-    return
-  }
-  readAt = Date.now()
-  const sums = tally(invoices)
-  list.invoices = invoices
-  list.collected = sums.collected
+function drawSums(all: Invoice[]): void {
+  const sums = tally(all)
   tellSums({ collected: sums.collected })
   tellToday(sums)
-  drawTable(invoices)
-  showFigures(invoices, sums)
-  showReminders(invoices)
+  showFigures(all, sums)
+  showReminders(all)
   window.__reloadPayments?.()
 }
 

@@ -8,7 +8,7 @@ import { invMoney, today10 } from '../../core/format'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import type { Invoice } from './invoice'
-import { called } from './naming'
+import { called, lineFor } from './naming'
 
 export type Payment = Database['public']['Tables']['invoice_payments']['Row']
 
@@ -26,7 +26,7 @@ export async function recordPayment(invoice: Invoice): Promise<boolean> {
   const balance = balanceOf(invoice)
   const entered = await askPayment({
     title: '💵 Record payment',
-    note: `${[invoice.number, invoice.customer_name].filter(Boolean).join(' · ')}\nBalance due ${invMoney(balance)}`,
+    note: `${lineFor(invoice)}\nBalance due ${invMoney(balance)}`,
     okText: 'Save payment',
     amount: balance,
   })
@@ -56,7 +56,7 @@ async function isRecorded(payment: string): Promise<boolean> {
 export async function editPayment(invoice: Invoice, payment: Payment): Promise<boolean> {
   const entered = await askPayment({
     title: '✏️ Edit payment',
-    note: `Correct a recorded payment on ${invoice.number || 'this invoice'}. The invoice balance updates to match.`,
+    note: `Correct a recorded payment on ${called(invoice)}. The invoice balance updates to match.`,
     okText: 'Save changes',
     amount: payment.amount,
     method: payment.method,

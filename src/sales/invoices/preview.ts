@@ -9,7 +9,7 @@ import { run } from '../../shell/areas'
 import { deleteInvoice } from './actions'
 import { paymentHistory } from './history'
 import type { Invoice, WholeInvoice } from './invoice'
-import { render } from './list'
+import { invoices } from './list'
 import { called } from './naming'
 import { showForm, showList, showPreviewPane } from './pane'
 import { recordPayment } from './payments'
@@ -24,7 +24,7 @@ export async function showPreview(id: string): Promise<void> {
   const paper = await run('invoiceHTML', invoice)
   draw(pane, html`${actionBar(invoice)}${safe(String(paper ?? ''))}`)
   const bar = pane.firstElementChild!
-  const history = await paymentHistory(invoice, () => Promise.all([render(), showPreview(id)]))
+  const history = await paymentHistory(invoice, () => Promise.all([invoices.renew(id), showPreview(id)]))
   // Another invoice may have been opened by now, or this one again.
   if (history && bar.isConnected) pane.append(history)
 }
@@ -91,13 +91,13 @@ const ACTIONS: Record<string, (id: string) => unknown> = {
     const invoice = await open(id)
     if (!invoice || !(await recordPayment(invoice))) return
     showList()
-    render()
+    invoices.renew(id)
   },
   delete: async (id) => {
     const invoice = await open(id)
     if (!invoice || !(await deleteInvoice(invoice))) return
     showList()
-    render()
+    invoices.renew(id)
   },
 }
 

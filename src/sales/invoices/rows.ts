@@ -9,15 +9,15 @@ import type { Invoice } from './invoice'
 export const INV_CAP = 300
 
 /**
- * `data-amount` is what is still owed, for the Today panel; `data-find` is what the search looks for beside the row's
- * text; `data-older` marks a row that is there only while a filter or a search asks for it.
+ * `data-amount` is what is still owed, for the Today panel; `data-older` marks a row that is there only while a filter or
+ * a search asks for it.
  */
 export function invoiceRow(invoice: Invoice, older = false): Markup {
   const { id, number, customer_name, issued_on, due_on, amount } = invoice
   const description = subjectOf(invoice)
-  return html`<tr data-amount="${money2(Math.max(0, balanceOf(invoice)))}" data-find="${customer_name}"${older && html` data-older`}>
+  return html`<tr data-id="${id}" data-amount="${money2(Math.max(0, balanceOf(invoice)))}"${older && html` data-older`}>
     <td class="id"><b>${number || '—'}</b></td>
-    <td class="clip ac-lead" title="${[customer_name, description].filter(Boolean).join(' — ')}">${description || customer_name}</td>
+    <td class="clip ac-lead" data-csv="${description}" title="${[customer_name, description].filter(Boolean).join(' — ')}">${description}${customer_name && html`<small data-no-tr>${customer_name}</small>`}</td>
     <td class="date ac-off">${fmtDate(issued_on)}</td>
     <td class="date ac-third">${fmtDate(due_on)}</td>
     <td class="num ac-third">${money(amount)}</td>

@@ -3,7 +3,7 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { hasChanged } from '../../core/has-changed'
 import type { Invoice } from './invoice'
-import { render } from './list'
+import { invoices } from './list'
 import { called } from './naming'
 
 /** Makes a draft an invoice that is waiting to be paid. False when nothing was changed. */
@@ -14,7 +14,7 @@ export async function markSent(invoice: Invoice): Promise<boolean> {
   // Somebody else may have sent it by now, and the customer paid.
   const draft = supa.from('invoices').update({ status: 'unpaid' }).eq('id', invoice.id).eq('status', 'draft')
   if (!(await hasChanged(draft.select('id')))) return false
-  await render()
+  await invoices.renew(invoice.id)
   const next = 'Sent ✓ — open the share link to send it to your customer now?'
   if (await openDialog({ title: next, okText: 'Open share link', cancelText: 'Not now' })) shareInvoice(invoice)
   return true

@@ -3,9 +3,10 @@ import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { invRowAction } from './actions'
 import { invoiceBuilder } from './builder'
-import { followReturns, list, render } from './list'
+import { followReturns, invoices } from './list'
 import { invoiceForm, listPanel, showList } from './pane'
 import { answerPreview } from './preview'
+import { tally } from './receivables'
 import { remindAllOverdue } from './reminders'
 import { openInvoiceSheet } from './sheet'
 import { mountTools, setFilter } from './table'
@@ -26,16 +27,15 @@ declare global {
 
 /** Starts the invoices of a business on this page. Answers what came in for them, which is no number when they can't be read. */
 export async function clientInvoices(user: { id: string }): Promise<number> {
-  list.owner = user.id
   window.__invSetFilter = setFilter
-  window.__reloadInvoices = render
+  window.__reloadInvoices = invoices.load
   publish({ invRowAction })
   mountTools()
   const body = $('invoices-body')
   if (body && !body.dataset.wired) wire(body)
-  mountForm()
-  await render()
-  return list.collected
+  mountForm(user.id)
+  await invoices.open(user.id)
+  return invoices.data ? tally(invoices.data).collected : Number.NaN
 }
 
 function wire(body: HTMLElement): void {
@@ -43,7 +43,7 @@ function wire(body: HTMLElement): void {
   answerPreview()
   body.addEventListener('click', (event) => {
     const id = (event.target as Element).closest<HTMLElement>('[data-imenu]')?.dataset.imenu
-    const invoice = list.invoices.find((listed) => listed.id === id)
+    const invoice = invoices.data?.find((listed) => listed.id === id)
     if (invoice) openInvoiceSheet(invoice)
   })
   // An edit that was given up must not turn the next new invoice into a change of the old one.
@@ -57,7 +57,7 @@ function wire(body: HTMLElement): void {
     if ((target as Element).closest('.cat-add')) $('ib-customer')?.focus({ preventScroll: true })
   })
   $('inv-remind-all')?.addEventListener('click', async (event) => {
-    if ((event.target as Element).closest('button') && (await remindAllOverdue(list.invoices))) render()
+    if ((event.target as Element).closest('button') && (await remindAllOverdue(invoices.data ?? []))) invoices.load()
   })
   answerTiles()
   followReturns()
@@ -78,18 +78,18 @@ function answerTiles(): void {
   })
 }
 
-function mountForm(): void {
+function mountForm(ownerId: string): void {
   invoiceBuilder({
     mount: 'inv-builder',
-    ownerId: list.owner,
+    ownerId,
     onSaved: async () => {
       // Showing the list empties the form, with what it said.
       const written = invoiceForm()?._newId
       const said = $('ib-msg')?.textContent
-      render()
+      invoices.load()
       showList()
       toast(said)
-      if (written && (await autoTextNewInvoice(written))) render()
+      if (written && (await autoTextNewInvoice(written))) invoices.load()
     },
   })
 }

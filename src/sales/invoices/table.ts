@@ -2,7 +2,7 @@ import { effStatus } from '../../business/owed'
 import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { showPortion } from '../../core/lists/portion'
-import { type ListHandle, mark, mountOnList, recordRows } from '../../core/lists/rows'
+import { type ListHandle, mark, mountOnList, recordRows, redrawRow } from '../../core/lists/rows'
 import { mountListSearch } from '../../core/lists/search'
 import { $ } from '../../core/page'
 import { addOlder } from '../older'
@@ -45,10 +45,16 @@ export function drawTable(loaded: Invoice[]): void {
   filterBar?.apply()
 }
 
-/** Says in the list's place why it isn't there. */
-export function drawTableNote(text: string): void {
+/** Leaves the list empty while nobody can tell whether there are any. */
+export function clearTable(): void {
   invoices = []
-  draw($('invoices-body'), note(html`${text}`))
+  $('invoices-body')?.replaceChildren()
+}
+
+/** Draws one of them again. A row that is there only while it is asked for comes anew with the others. */
+export function drawInvoice(invoice: Invoice): void {
+  const isLatest = invoices.indexOf(invoice) < INV_CAP
+  if (!isLatest || !redrawRow($('invoices-body'), invoice.id, invoiceRow(invoice))) drawTable(invoices)
 }
 
 export function setFilter(chosen: string): void {
