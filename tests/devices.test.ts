@@ -59,3 +59,15 @@ test('a console whose clock is behind renews its session, and one that was signe
   await page.waitForURL('**/app/index.html')
   await page.getByRole('button', { name: 'Sign in', exact: true }).waitFor()
 })
+
+test('a console that stands open hears that its session was ended from another device', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, 'index.html', { expectedErrors: /status of (400|401|403)/ })
+  await signIn(page, 'owner@demo.test')
+  await page.waitForURL('**/app/dashboard.html**')
+  await page.locator('#content').getByText('Outstanding').first().waitFor()
+  await backend.sql('delete from auth.sessions')
+  await page.evaluate(() => window.__reloadInvoices!())
+  await page.getByRole('dialog', { name: 'You have been logged out' }).getByText('Log in').click()
+  await page.waitForURL('**/app/index.html')
+})

@@ -4,6 +4,8 @@ type Auth = SupabaseClient['auth']
 
 /** The status of an answer to a token that doesn't hold. */
 const UNKNOWN = 401
+/** Those to a session that the backend doesn't know any more. */
+const REFUSED = [400, 401, 403]
 /** Hundreds of writes may wait for the same answer. */
 const PAUSE = 60_000
 
@@ -34,7 +36,17 @@ async function newToken(auth: Auth, refused: string): Promise<string | null> {
   if (held.access_token !== refused) return personIn(refused) === held.user.id ? held.access_token : null
   if (performance.now() - renewed < PAUSE) return null
   renewed = performance.now()
-  return (await auth.refreshSession()).data.session?.access_token ?? null
+  const { data, error } = await auth.refreshSession()
+  if (REFUSED.includes(error?.status ?? 0) && (await isStillHeld(auth, refused))) {
+    // It was ended from another device. The client would go on with it until it runs out by the clock.
+    await auth.signOut({ scope: 'local' })
+  }
+  return data.session?.access_token ?? null
+}
+
+/** Another tab may have renewed the session at the same moment. */
+async function isStillHeld(auth: Auth, token: string): Promise<boolean> {
+  return (await auth.getSession()).data.session?.access_token === token
 }
 
 function personIn(token: string): string | null {
