@@ -773,8 +773,10 @@ export interface Database {
       }>
       invoice_payments: Table<{
         amount: number
+        balance_after: number | null
         created_at: string
         id: string
+        invoice_amount: number | null
         invoice_id: string
         method: string | null
         note: string | null
@@ -1729,6 +1731,7 @@ export interface Database {
     }
     Views: { [name: string]: never }
     Functions: {
+      add_lead_as_customer: { Args: { p_request: string | null }; Returns: boolean | null }
       add_trade_service: { Args: { p_trade: string | null; p_label: string | null }; Returns: Json }
       allocate_estimate_no: { Args: { p_owner: string | null }; Returns: Json }
       allocate_invoice_no: { Args: { p_owner: string | null }; Returns: Json }

@@ -10,6 +10,7 @@ import { letterhead } from './letterhead'
 import { printPaymentReceipt } from './payment-receipt'
 import { payslipDoc, printPayslip } from './payslip'
 import { printDocument, signedPhotos } from './record'
+import { printSalesReceipt } from './sales-receipt'
 import { printTimesheet } from './timesheet'
 
 const print = {
@@ -23,6 +24,7 @@ const print = {
   _payslipDoc: payslipDoc,
   _printPaymentReceiptDoc: printPaymentReceipt,
   _printExpenseDoc: printExpense,
+  _printSalesReceiptDoc: printSalesReceipt,
   invoiceHTML,
   estimateHTML,
   /** For documents of other areas: the address is markup already. */

@@ -10,12 +10,13 @@ type Settings = Partial<SettingsRow>
 export interface Letterhead {
   name: string
   header: Markup
+  settings: Settings
 }
 
 export async function letterhead(business: string | null | undefined): Promise<Letterhead> {
   const settings = await readSettings(business)
   const name = settings.business_name || settings.brand_name || (await businessName(business)) || 'Wrenfold'
-  return { name, header: headerOf(name, settings) }
+  return { name, header: headerOf(name, settings), settings }
 }
 
 /** Crew members may not read the settings themselves; their employer's are answered by a procedure. */

@@ -136,3 +136,20 @@ test('a timesheet adds up what it lists, and a pay stub says for which days', as
     /Pay stub · PAY-1F0A22B3 .*Paid to Sam Amount \$60.00 Method — Pay period Jan 26, 2026 – \? Date paid Feb 3, 2026/,
   )
 })
+
+test('a receipt names the taxes that were charged, and its printing stands in the trail', async () => {
+  const page = await printer({ as: 'owner' })
+  const printed = async (receipt: object) => {
+    const [paper] = await Promise.all([
+      page.waitForEvent('popup'),
+      page.evaluate((row) => window.WF._printSalesReceiptDoc!(row), { owner: firm, number: 'R-7', ...receipt }),
+    ])
+    return (await paper.locator('body').innerText()).replace(/\s+/g, ' ')
+  }
+  expect(
+    await printed({ id: 'receipt-7', amount: 113, sub_total: 100, gst_pct: 13, gst_amount: 13, customer_name: 'Ann' }),
+  ).toMatch(/Receipt R-7 .*Received from: Ann Subtotal \$100.00 HST \(13%\) \$13.00 Amount received \$113.00 Payment/)
+  expect(await printed({ amount: 9, sub_total: 9 })).not.toMatch(/Subtotal|GST \(|PST/)
+  const trail = `select target_label from admin_audit where target_id = 'receipt-7'`
+  await expect.poll(() => backend.sql(trail)).toEqual([{ target_label: 'Receipt R-7' }])
+})

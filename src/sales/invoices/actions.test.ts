@@ -52,6 +52,7 @@ test('a payment adds to what came in while its dialog was open, and the history 
 
   await act('PART-1', 'View')
   await page.locator('#inv-detail [data-do=receipt]').click()
+  await page.locator('.sheet').getByRole('button', { name: 'Share link' }).click()
   const link = () => page.locator('#share-modal input[readonly]').first().inputValue()
   await expect.poll(link).toContain('?t=')
   const customer = await page.context().newPage()

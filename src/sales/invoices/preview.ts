@@ -4,6 +4,7 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { draw, html, type Markup, safe } from '../../core/html'
 import { $ } from '../../core/page'
+import { openSheet } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { deleteInvoice } from './actions'
@@ -81,11 +82,13 @@ const ACTIONS: Record<string, (id: string) => unknown> = {
     if (invoice) shareInvoice(invoice)
   },
   receipt: async (id) => {
-    const receipts = supa.from('sales_receipts').select('id, number, customer_name').eq('source_invoice_id', id)
-    const { data, error } = await receipts.maybeSingle()
+    const { data, error } = await supa.from('sales_receipts').select('*').eq('source_invoice_id', id).maybeSingle()
     if (error) return toast('The receipt could not be opened. Check your connection, then try again.')
     if (!data) return toast('This invoice has no receipt.')
-    openShare('receipt', data.id, data.number, data.customer_name)
+    openSheet(html`Receipt ${data.number}`, [
+      { label: '🖨️ Print', run: () => run('_printSalesReceiptDoc', data) },
+      { label: '🔗 Share link', run: () => openShare('receipt', data.id, data.number, data.customer_name) },
+    ])
   },
   pay: async (id) => {
     const invoice = await open(id)

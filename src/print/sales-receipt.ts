@@ -1,0 +1,32 @@
+import { taxName } from '../business/sales-tax'
+import { fmtDate, money } from '../core/format'
+import { html } from '../core/html'
+import type { Database } from '../core/tables'
+import { letterhead } from './letterhead'
+import { printDocument } from './record'
+import { factTable, recordHead } from './record-parts'
+
+export type SalesReceipt = Partial<Database['public']['Tables']['sales_receipts']['Row']>
+
+/** Prints what a customer gets for a sale that is paid. */
+export async function printSalesReceipt(receipt: SalesReceipt, business?: string): Promise<void> {
+  const { name, header, settings } = await letterhead(business || receipt.owner)
+  const { number, customer_name, received_on, method, note } = receipt
+  const [gst, pst] = [Number(receipt.gst_amount) > 0, Number(receipt.tax_2_amount) > 0]
+  const title = ['Receipt', number].filter(Boolean).join(' ')
+  const facts = factTable([
+    ['Subtotal', (gst || pst) && money(receipt.sub_total)],
+    [taxName(`GST (${receipt.gst_pct ?? 0}%)`, settings), gst && money(receipt.gst_amount)],
+    [`PST (${receipt.pst_pct ?? 0}%)`, pst && money(receipt.tax_2_amount)],
+    ['Amount received', html`<span class="tot">${money(receipt.amount)}</span>`],
+    ['Payment method', method],
+    ['Note', note],
+  ])
+  printDocument(
+    `${name} — ${title}`,
+    html`${recordHead(header, title, received_on ? fmtDate(received_on) : '')}
+      ${customer_name && html`<p><b>Received from:</b> ${customer_name}</p>`}${facts}
+      <p class="paid">Payment received — thank you</p>`,
+    { module: 'receipt', id: receipt.id, label: title },
+  )
+}
