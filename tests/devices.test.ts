@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { endSessions } from '../backend/auth/sessions'
 import { networkAddresses } from '../backend/sender'
 import { makeToken } from '../backend/tokens'
 import { backendForTest, idOf, PASSWORD } from './backend'
@@ -66,8 +67,8 @@ test('a console that stands open hears that its session was ended from another d
   await signIn(page, 'owner@demo.test')
   await page.waitForURL('**/app/dashboard.html**')
   await page.locator('#content').getByText('Outstanding').first().waitFor()
-  await backend.sql('delete from auth.sessions')
+  await endSessions(backend.context, idOf('owner'), null, 'global')
   await page.evaluate(() => window.__reloadInvoices!())
-  await page.getByRole('dialog', { name: 'You have been logged out' }).getByText('Log in').click()
+  await page.getByRole('dialog', { name: 'You have been logged out' }).getByRole('button', { name: 'Log in' }).click()
   await page.waitForURL('**/app/index.html')
 })
