@@ -61,6 +61,7 @@ const OPEN = {
 const PATIENCE = 5000
 
 export interface RunningServer {
+  server: Server
   url: string
   /** Missing when a hosted service is configured. */
   context: Context | null
@@ -127,7 +128,7 @@ export async function startServer(
     const context = await opening
     const stopFeeds = context ? await feeds(server, context) : async () => {}
     const stopSending = context ? startSending(context) : async () => {}
-    return { url, context, close: () => close(server, context, [stopFeeds, stopSending]) }
+    return { server, url, context, close: () => close(server, context, [stopFeeds, stopSending]) }
   } catch (error) {
     server.close()
     throw error

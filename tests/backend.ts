@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { cpSync, existsSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
+import type { Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
@@ -21,6 +22,7 @@ export { PASSWORD } from './setup'
 export type Client = SupabaseClient<Tables>
 
 export interface TestBackend {
+  server: Server
   url: string
   context: Context
   /** The official client, signed in as a demo person, or as nobody. `actFor` names the business in `x-wf-as`. */
@@ -53,6 +55,7 @@ export async function startBackend(environment: Record<string, string> = {}): Pr
   const running = await startServer(settings, { pages: resolve(pages) })
   const context = running.context as Context
   return {
+    server: running.server,
     url: running.url,
     context,
     client(who, { actFor } = {}) {

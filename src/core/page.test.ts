@@ -93,5 +93,5 @@ test('how a payment was made is asked with the customer’s usual way first', as
   await ask()
   await page.mouse.click(5, 5)
   expect(await answer()).toBeNull()
-  expect(await page.locator('.dlg').count()).toBe(0)
+  await page.locator('.dlg').waitFor({ state: 'detached' })
 })

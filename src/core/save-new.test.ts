@@ -2,24 +2,16 @@ import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { firm } from '../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { openPage } from '../../tests/browser'
-import { serveModules } from '../../tests/modules'
+import { workbench } from '../../tests/workbench'
 
 let backend: TestBackend
-let modules: Awaited<ReturnType<typeof serveModules>>
 let page: Page
-beforeAll(async () => {
-  backend = await startBackend()
-  modules = await serveModules({ backend: backend.url })
-})
+beforeAll(async () => void (backend = await startBackend()))
 beforeEach(async () => {
   await backend.sql(`delete from invoices where subject = 'once'`)
-  page = await openPage(backend, modules.address, { as: 'owner', expectedErrors: /Failed to load/ })
+  page = await workbench(backend, { as: 'owner', expectedErrors: /Failed to load/ })
 })
-afterAll(async () => {
-  await modules.vite.close()
-  await backend.close()
-})
+afterAll(() => backend.close())
 
 const draft = { owner: firm, subject: 'once', status: 'draft' }
 const save = (row: object) =>

@@ -1,7 +1,7 @@
 import { chromium, type Page } from 'playwright-core'
 import { findChromium } from '../../scripts/tools.mjs'
 import { netHoursByDay } from '../../src/business/hours'
-import { serveModules } from '../modules'
+import { moduleServer } from '../modules'
 import type { Compare } from './main'
 
 export default async function core(compare: Compare): Promise<void> {
@@ -14,7 +14,7 @@ export default async function core(compare: Compare): Promise<void> {
     measured: () => shifts.map((shift) => netHoursByDay(shift, { auto_lunch: true })),
   })
 
-  const { vite, address } = await serveModules()
+  const modules = await moduleServer()
   const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
   const [short, long] = await Promise.all([listPage(200), listPage(10_000)])
   await compare('typing a search over 10,000 rows until they are drawn, against 200 rows', 5, {
@@ -22,11 +22,11 @@ export default async function core(compare: Compare): Promise<void> {
     measured: () => typeSearch(long),
   })
   await browser.close()
-  await vite.close()
+  modules.close()
 
   async function listPage(rows: number): Promise<Page> {
     const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
-    await page.goto(address)
+    await page.goto(modules.address)
     await page.evaluate(async (count) => {
       const { mountListSearch } = await load('/src/core/lists/search.ts')
       const lines = Array.from({ length: count }, (_, place) => {

@@ -3,7 +3,7 @@ import { resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import type { Context } from '../../backend/context'
 import { type Demo, idOf } from '../../backend/seed/world'
-import { serveModules } from '../modules'
+import { BENCH, serveModules } from '../modules'
 import type { Compare } from './main'
 import { openStage } from './stage'
 
@@ -11,10 +11,10 @@ const MARKUP = readFileSync(resolve('src/sales/invoices/list.html'), 'utf8')
 
 export default async function invoices(compare: Compare): Promise<void> {
   const stage = await openStage({ pages: 'public' })
-  const { vite, address } = await serveModules({ backend: stage.url, markup: `<main class="main">${MARKUP}</main>` })
+  await serveModules(stage.server, { markup: `<main class="main">${MARKUP}</main>`, configured: true })
   const open = async (who: Demo, count: number) => {
     await fill(stage.context, idOf(who), count)
-    return listOf(await stage.page(who), address, idOf(who))
+    return listOf(await stage.page(who), stage.url + BENCH, idOf(who))
   }
   const [short, long] = [await open('affiliate', 300), await open('other', 10_000)]
 
@@ -31,7 +31,6 @@ export default async function invoices(compare: Compare): Promise<void> {
     measured: () => narrow(long),
   })
 
-  await vite.close()
   await stage.close()
 }
 

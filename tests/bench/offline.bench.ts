@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { findChromium } from '../../scripts/tools.mjs'
 import type {} from '../../src/core/sync'
-import { serveModules } from '../modules'
+import { moduleServer } from '../modules'
 import type { Compare } from './main'
 
 /** Needs the built pages: `npm run build`. */
@@ -22,7 +22,7 @@ export default async function offline(compare: Compare): Promise<void> {
   })
   await cached.close()
 
-  const { vite, address } = await serveModules()
+  const modules = await moduleServer()
   const [idle, busy] = await Promise.all([queuePage(), queuePage()])
   await busy.evaluate(() => void (window as any).replayForEver())
   await compare('60 frames of a page that is sending 500 waiting writes, against an idle one', 1.3, {
@@ -30,7 +30,7 @@ export default async function offline(compare: Compare): Promise<void> {
     measured: () => frames(busy),
   })
   await browser.close()
-  await vite.close()
+  modules.close()
 
   async function queuePage(): Promise<Page> {
     const page = await (await browser.newContext()).newPage()
@@ -38,7 +38,7 @@ export default async function offline(compare: Compare): Promise<void> {
       window.WRENFOLD_CONFIG = { SUPABASE_URL: location.origin, SUPABASE_ANON_KEY: 'bench' }
     })
     await page.route('**/rest/v1/**', (route) => route.fulfill({ status: 201 }))
-    await page.goto(address)
+    await page.goto(modules.address)
     await page.evaluate(async () => {
       await load('/src/business/index.ts')
       await load('/src/core/sync/index.ts')

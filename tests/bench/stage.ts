@@ -1,5 +1,6 @@
 import { cpSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
+import type { Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type BrowserContextOptions, chromium, type Page } from 'playwright-core'
@@ -12,6 +13,7 @@ import { sessionFor } from '../session'
 import { preparedDatabase } from '../setup'
 
 export interface Stage {
+  server: Server
   url: string
   context: Context
   /** An empty page in a browser that has never been there, signed in as a demo person or as nobody. */
@@ -27,6 +29,7 @@ export async function openStage({ pages = 'dist/app' } = {}): Promise<Stage> {
   const context = server.context as Context
   const browser = await chromium.launch({ executablePath: findChromium() ?? undefined })
   return {
+    server: server.server,
     url: server.url,
     context,
     async page(who, options) {

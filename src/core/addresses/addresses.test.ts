@@ -71,7 +71,7 @@ test('the list obeys the keyboard and leaves the form and the dialog around it a
   expect(list!.y + list!.height).toBe(field!.y - 4)
   await page.keyboard.press('Escape')
   await page.keyboard.press('Escape')
-  expect(await page.locator('.dlg').count()).toBe(0)
+  await page.locator('.dlg').waitFor({ state: 'detached' })
 })
 
 test('distances come from picked points, typed text or not at all', async () => {
