@@ -19,9 +19,10 @@ const ANSWER_TIME = 200
 export async function signUp(call: AuthCall): Promise<Response> {
   const { body, query, context } = call
   const email = readEmail(body.email)
-  const encrypted_password = await hashPassword(readNewPassword(body.password))
+  const password = readNewPassword(body.password)
   const data = readUserData(body.data)
   limitMails(call, 'signup', email)
+  const encrypted_password = await hashPassword(password)
   const user = (await userByEmail(context.database, email)) ?? (await createUser(context.database, { email, data }))
   // A known account gets an entry as well: whoever signs in next with this password learns nothing from the answer.
   const token = await issueToken(context, {

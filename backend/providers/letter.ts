@@ -116,19 +116,33 @@ function reach({ name, contact: { address, phone, email } }: Letterhead, quiet: 
   return html`<div class="${quiet}" style="margin:32px 0 0;padding:16px 0 0;border-top:1px solid #dbe1e1;color:#4d5b5e;font-size:14px;line-height:1.5"><b>${name}</b><br>${address}${address && ways.length > 0 && html`<br>`}${ways.map((way, at) => html`${at > 0 && ' · '}${way}`)}</div>`
 }
 
-const LINK = /<a\s[^>]*?href="([^"]*)"[^>]*>([\s\S]*?)<\/a>/gi
-const LINE = /<p(?:\s[^>]*)?>\s*<a\s[^>]*?href="(https?:[^"]*)"[^>]*>([\s\S]*?)<\/a>\s*<\/p>/i
-const SMALL_PRINT = /<p\s[^>]*>(?:(?!<p)[\s\S])*<\/p>\s*$/i
+// Anybody who is signed in can write such a text. None of these looks beyond the next tag of its kind, so that a text full
+// of tags that nobody closed takes no longer than another.
+const LINK = /<a(\s[^<>]*)>((?:(?!<a\s|<\/a>)[\s\S])*)<\/a>/gi
+const LINE = /<p(?:\s[^<>]*)?>\s*<a(\s[^<>]*)>((?:(?!<a\s|<\/a>)[\s\S])*)<\/a>\s*<\/p>/gi
+const SMALL_PRINT = /<p\s[^<>]*>(?:(?!<p)[\s\S])*<\/p>\s*$/i
+const UNSEEN = /<(style|head|title)[\s>](?:(?!<\/?\1[\s>])[\s\S])*<\/\1>/gi
+
+function addressIn(attributes: string): string {
+  return decode(/\shref="([^"]*)"/i.exec(attributes)?.[1] ?? '')
+}
+
+/** What stands in the body of a whole page; a part of one is all body. */
+function bodyOf(markup: string): string {
+  const start = /<body[^<>]*>/i.exec(markup)
+  const end = markup.toLowerCase().lastIndexOf('</body>')
+  return start && end > start.index ? markup.slice(start.index + start[0].length, end) : markup
+}
 
 /**
  * A text that a page wrote, as a letter: the link that has a paragraph to itself becomes the button, where it stands.
  * Without one, a text that leads to a single address gets its button at the end, before the small print.
  */
 export function letterFrom(markup: string, head: Letterhead): Letter {
-  const text = /<body[^>]*>([\s\S]*)<\/body>/i.exec(markup)?.[1] ?? markup
-  const line = LINE.exec(text)
-  const inText = [...text.matchAll(LINK)].map(([, address]) => decode(address!)).filter(webAddress)
-  const address = line ? decode(line[1]!) : new Set(inText).size === 1 && inText[0]
+  const text = bodyOf(markup)
+  const line = [...text.matchAll(LINE)].find(([, attributes]) => /^https?:/i.test(addressIn(attributes!)))
+  const inText = [...text.matchAll(LINK)].map(([, attributes]) => addressIn(attributes!)).filter(webAddress)
+  const address = line ? addressIn(line[1]!) : new Set(inText).size === 1 && inText[0]
   const [from, to] = line
     ? [line.index, line.index + line[0].length]
     : Array(2).fill(SMALL_PRINT.exec(text)?.index ?? text.length)
@@ -151,19 +165,22 @@ function labelOf(address: string, words: string): string {
 /** What a mail says to programs that show no markup. */
 export function asText(markup: string): string {
   const text = markup
-    .replace(/<(style|head|title)[\s>][\s\S]*?<\/\1>/gi, '')
+    .replace(UNSEEN, '')
     .replace(/\s+/g, ' ')
-    .replace(LINK, (_link, address: string, label: string) => {
-      const words = label.replace(/<[^>]*>/g, '').trim()
+    .replace(LINK, (_link, attributes: string, label: string) => {
+      const address = addressIn(attributes)
+      const words = label.replace(/<[^<>]*>/g, '').trim()
       return !/^https?:/i.test(address) || words === address ? words : `${words}: ${address}`
     })
-    .replace(/<li(?:\s[^>]*)?>/gi, '\n- ')
+    .replace(/<li(?:\s[^<>]*)?>/gi, '\n- ')
     .replace(/<\/(p|div|h\d|ul|ol|table)>/gi, '\n\n')
-    .replace(/<br[^>]*>|<\/tr>/gi, '\n')
+    .replace(/<br[^<>]*>|<\/tr>/gi, '\n')
     .replace(/<\/t[dh]>/gi, '  ')
-    .replace(/<[^>]*>/g, '')
-  return decode(text)
-    .replace(/[^\S\n]*\n[^\S\n]*/g, '\n')
+    .replace(/<[^<>]*>/g, '')
+  const lines = decode(text).split('\n')
+  return lines
+    .map((line) => line.trim())
+    .join('\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim()
 }

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { asText, letterFrom } from './letter'
+
+const head = { name: 'Holt', logo: null, colour: '#007168', contact: { address: false as const }, business: true }
+
+test('the link with a paragraph to itself becomes the button, and programs without markup get every address', () => {
+  const mail = `<html><head><style>p { color: red }</style></head><body><p>Hi <b>Dana</b>, see <a href="https://firm.test/faq">the FAQ</a>.</p>
+    <p><a class="x" href="https://firm.test/pay?t=1&amp;x=2">Pay now</a></p><p>Bye</p></body></html>`
+  const { text } = letterFrom(mail, head)
+  expect(text.map(String)).toEqual([
+    expect.stringMatching(/^<p>Hi .*the FAQ<\/a>\.<\/p>\s*$/),
+    expect.stringMatching(/class="button" href="https:\/\/firm\.test\/pay\?t=1&amp;x=2".*>Pay now</),
+    '<p>Bye</p>',
+  ])
+  expect(asText(mail)).toBe(
+    'Hi Dana, see the FAQ: https://firm.test/faq.\n\nPay now: https://firm.test/pay?t=1&x=2\n\nBye',
+  )
+})
+
+test.each(['<', '<a ', '<a href="', '<a x>', '<p><a href="http://x">', '<style ', '<body>', '&nbsp;', '</p> '])(
+  'a megabyte of %s holds nobody up',
+  (tag) => {
+    const text = tag.repeat(1_000_000 / tag.length)
+    const started = performance.now()
+    asText(text)
+    letterFrom(text, head)
+    expect(performance.now() - started).toBeLessThan(5000)
+  },
+)
