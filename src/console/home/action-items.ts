@@ -1,5 +1,5 @@
 import { balanceOf, isOwed } from '../../business/owed'
-import { startsTaxed } from '../../business/sales-tax'
+import { startsTaxed, taxName } from '../../business/sales-tax'
 import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { ageOf } from './days'
@@ -40,7 +40,9 @@ export function taxSetup(
     return [{ ...item, age: 9998, text, cta: 'Set tax rate', focus: 'cset-tax1' }]
   }
   if (settings.province?.trim() || set(settings.pst_rate)) return []
-  const text = html`${sign('🧾')}Your province isn't set, so invoices are charging ${charged ? html`<b>no PST</b> — 5% GST only` : html`<b>no sales tax</b>`}. Set it and your sales tax is right from the next invoice.`
+  const rate = settings.gst_rate ?? 5
+  const only = html`<b>no PST</b> — ${rate}% ${taxName('GST', settings, rate)} only`
+  const text = html`${sign('🧾')}Your province isn't set, so invoices are charging ${charged ? only : html`<b>no sales tax</b>`}. Set it and your sales tax is right from the next invoice.`
   return [{ ...item, age: 9999, text, cta: 'Set province', focus: 'cset-province' }]
 }
 
