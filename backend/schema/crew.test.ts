@@ -244,7 +244,9 @@ test('a report without a date is of the day it is where the business works', asy
   )
   const report = { employer: firm, job_id: led, created_by: idOf('lead'), work_done: 'Pipes' }
   const { data } = await backend.client('lead').from('site_logs').insert(report).select('log_date').single()
-  expect(data?.log_date).toBe(new Date().toLocaleDateString('en-CA', { timeZone: 'America/Vancouver' }))
+  // Time zones change by law, and this program may know a newer law than the database, or an older one.
+  const [there] = await backend.sql(`select (now() at time zone 'America/Vancouver')::date::text as today`)
+  expect(data?.log_date).toBe(there!.today)
 })
 
 test('a job with hours or money on it can not be deleted', async () => {

@@ -10,8 +10,18 @@ declare global {
   }
 }
 
+let reading: Promise<PlatformSettings> | undefined
+
+/** Several parts of a page ask for them while it opens: they are read once. */
 export async function appSettings(): Promise<PlatformSettings> {
   if (window.__appSettings) return window.__appSettings
+  reading ??= readSettings().finally(() => {
+    reading = undefined
+  })
+  return reading
+}
+
+async function readSettings(): Promise<PlatformSettings> {
   try {
     const { data } = await supa.from('app_settings').select('*').eq('id', 1).maybeSingle()
     window.__appSettings = data ?? {}

@@ -123,7 +123,7 @@ test('who somebody is must be read, not guessed', async () => {
       failures++ < times ? route.fulfill({ status: 503, json: {} }) : route.continue(),
     )
   }
-  await fail('**/rest/v1/profiles*', 2)
+  await fail('**/rest/v1/rpc/console_start', 2)
   await page.goto(`${backend.url}/app/dashboard.html`)
   await page.getByRole('heading', { name: 'Your account could not be loaded' }).waitFor()
   expect(await page.locator('#content').isVisible()).toBe(false)
@@ -153,6 +153,7 @@ test('posted documents are listed and can be fetched', async () => {
 
 test('a tile and a panel open what they sum up, by mouse and keyboard', async () => {
   const page = await openConsole('owner')
+  await page.waitForFunction(() => window.__invSetFilter)
   await page.evaluate(() => (window.__invSetFilter = (filter) => void (document.title = filter)))
   await page.locator('#view-overview .tile', { hasText: 'Outstanding balance' }).click()
   expect(await page.locator('.view.active').getAttribute('id')).toBe('view-invoices')
@@ -167,18 +168,16 @@ test('a read that never ends holds up nothing else, and shows no zero', async ()
   await page.route(/rest\/v1\/.*(invoices|expenses)/, () => {})
   await page.goto(`${backend.url}/app/dashboard.html`)
   await page.getByRole('heading', { name: 'Welcome, Maren' }).waitFor({ timeout: 5000 })
-  const waiting = page.locator('#overview-money .tile[aria-busy]')
-  await expect
-    .poll(() => waiting.locator('span').allTextContents())
-    .toEqual(['Outstanding balance', 'Open invoices', 'Expenses recorded', 'Net (paid − expenses)'])
+  const figures = page.locator('#overview-money .tile b')
+  for (const figure of await figures.allTextContents()) expect(figure).toMatch(/[1-9]/)
   await page.getByRole('link', { name: 'Documents', exact: true }).click()
-  expect(await page.locator('#view-documents').textContent()).toContain('GST return')
+  await page.locator('#view-documents').getByText('GST return').first().waitFor()
 })
 
 test('nobody waits for ever for a connection that is lost', async () => {
   const page = await openPage(backend, 'quote.html', { as: 'owner', expectedErrors: /no answer in time/ })
   await page.clock.install()
-  let lost = /rpc\/my_owner_accounts/
+  let lost = /rpc\/console_start/
   await page.route('**/rest/v1/**', (route) => (lost.test(route.request().url()) ? undefined : route.continue()))
   await page.goto(`${backend.url}/app/dashboard.html`)
   const shownInTime = (text: string) =>
@@ -192,10 +191,9 @@ test('nobody waits for ever for a connection that is lost', async () => {
       )
       .toBe(1)
   await shownInTime('Your account could not be loaded')
-  lost = /(quote_requests|incidents)/
+  lost = /incidents/
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.locator('#content:not([hidden])').waitFor()
-  await shownInTime('Not everything could be loaded')
   await shownInTime('Not all open work could be looked up')
 })
 

@@ -1,11 +1,11 @@
 import type { User } from '@supabase/supabase-js'
 import { applyBranding } from '../business/branding'
-import { actingFor, supa } from '../core/client'
+import { supa } from '../core/client'
 import { draw, html } from '../core/html'
 import { offerLogIn } from '../core/log-out'
 import { portal, publish } from '../core/namespace'
 import { $ } from '../core/page'
-import { pause } from '../core/pause'
+import { drawn, pause } from '../core/pause'
 import { toast } from '../core/toast'
 import { fetchLaterAreas, run } from '../shell/areas'
 import type {} from '../shell/frame'
@@ -15,12 +15,13 @@ import { applySettings } from './apply-settings'
 import { tellWhoActs } from './banner'
 import { mountSwitcher } from './businesses/switcher'
 import { greet } from './greeting'
-import { billRecurring, fillOverview } from './overview/figures'
+import { billRecurring, fillOverview, showFigures } from './overview/figures'
 import { inTime, twice } from './reading'
-import { keepTimeZone, readSettings, type SettingsAnswer } from './settings-row'
+import { keepTimeZone, readSettings, rememberSettings } from './settings-row'
+import { readStart, readToday, type Start } from './start'
 import { type Permissions, type Place, placeOf } from './tenant'
 import { type Scope, wireViews } from './views'
-import { type Person, readPerson } from './visitor'
+import { type Person, personOf } from './visitor'
 
 declare module '../core/namespace' {
   interface Portal {
@@ -54,9 +55,8 @@ export async function initDashboard(): Promise<void> {
     if (!user) return leaveFor('index')
     $('logout')?.addEventListener('click', logOut)
     run('_churnSurvey')
-    // Most people turn out to be where the address or the sign-in says, so their settings are asked for at once.
-    const likely = actingFor(window.location.search) ?? user.id
-    const [person, early] = await Promise.all([readPerson(user), readSettings(likely)])
+    const start = await readStart()
+    const person = personOf(user, start)
     const place = placeOf(person)
     if (place.page === 'suspended') return showSuspended()
     if (place.page !== 'dashboard') return leaveFor(place.page)
@@ -64,7 +64,7 @@ export async function initDashboard(): Promise<void> {
     if (place.as === 'agent' && ![person.id, person.asked].includes(place.business)) {
       return window.location.replace(addressOf(place.business) + window.location.hash)
     }
-    await open(person, place, place.business === likely ? early : await readSettings(place.business))
+    await open(person, place, start)
   } catch (error) {
     console.warn(error)
     if (await hasEnded()) return leaveFor('index')
@@ -77,13 +77,18 @@ export async function initDashboard(): Promise<void> {
   }
 }
 
-async function open(person: Person, place: Place, answer: SettingsAnswer): Promise<void> {
+async function open(person: Person, place: Place, start: Start): Promise<void> {
   const { business, perm } = place
+  const { settings: early, today } =
+    start.business === business ? start : { settings: null, today: await readToday(business) }
+  // What failed among all the rest may well be had by itself.
+  const answer = early ? rememberSettings(business, early.row) : await readSettings(business)
   window.__meRole = person.role ?? null
   window.__effTenant = window.__shareOwner = business
   window.__shareUser = person.id
   publish({ perm })
-  run('refreshCommandCenter')
+  run('refreshCommandCenter', today)
+  showFigures(today)
   greet(person, business)
   followSession()
   if (place.as === 'owner') mountSwitcher(person, business)
@@ -97,17 +102,17 @@ async function open(person: Person, place: Place, answer: SettingsAnswer): Promi
   if (place.as === 'owner' && settings && !settings.industry_pack) run('_showOnboarding', business, person.profile)
 
   const scope = { user: business === person.id ? person.user : { id: business, email: person.email }, perm }
-  const figures = fillOverview(scope)
   wireViews(scope)
   $('loading')!.hidden = true
   $('content')!.hidden = false
   window.__setupMenu?.()
-  void completeAfter(figures, scope)
+  void complete(scope)
 }
 
-/** The code of the other views waits for the first figures, but not for ever. */
-async function completeAfter(figures: Promise<void>, scope: Scope): Promise<void> {
-  await Promise.race([figures, pause(5000)])
+/** Brings the rest once the first figures can be seen: lists and charts, then the code of the other views. */
+async function complete(scope: Scope): Promise<void> {
+  await drawn()
+  await Promise.race([fillOverview(scope), pause(5000)])
   await fetchLaterAreas()
   if (scope.perm.canMoney) billRecurring(scope)
 }

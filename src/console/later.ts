@@ -1,5 +1,6 @@
 /** What the console's first view does without. */
 import './company/profile'
+import './documents/documents'
 import './intake/inbox'
 import './leads/open-as-job'
 import './work-types'

@@ -13,7 +13,13 @@ export async function readSettings(business: string) {
   return answer
 }
 
-export type SettingsAnswer = Awaited<ReturnType<typeof readSettings>>
+export type SettingsAnswer = Pick<Awaited<ReturnType<typeof readSettings>>, 'data' | 'error'>
+
+/** The same with a row that came with an answer about more. */
+export function rememberSettings(business: string, row: SettingsRow | null): SettingsAnswer {
+  Object.assign(settingsOf(business), row)
+  return { data: row, error: null }
+}
 
 /** A business that no address told the time zone of gets that of its owner's device, so that its days end alike for everybody. */
 export async function keepTimeZone({ client_id, time_zone }: Partial<SettingsRow>): Promise<void> {

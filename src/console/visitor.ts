@@ -1,9 +1,7 @@
 import type { User } from '@supabase/supabase-js'
-import { actingFor, supa } from '../core/client'
-import { surely } from './reading'
+import { actingFor } from '../core/client'
+import type { Business, Profile, Start } from './start'
 import type { Visitor } from './tenant'
-
-export type Profile = NonNullable<Awaited<ReturnType<typeof readProfile>>>
 
 export interface Person extends Visitor {
   user: User
@@ -15,44 +13,18 @@ export interface Person extends Visitor {
   businesses: Business[]
 }
 
-export interface Business {
-  client_id: string
-  business_name: string | null
-}
-
-/** Reads all that decides where the person belongs. It throws when any of it can't be read, because a guess could be somebody else's business. */
-export async function readPerson(user: User): Promise<Person> {
-  const { id, email = '' } = user
-  const [profile, links, firmRole, businesses] = await Promise.all([
-    readProfile(id),
-    surely(() => supa.from('agency_relationships').select('client_id').eq('bookkeeper_id', id).order('created_at')),
-    surely(() => supa.rpc('my_agency_role')) as Promise<string | null>,
-    surely(() => supa.rpc('my_owner_accounts')) as Promise<Business[] | null>,
-  ])
-  const linked =
-    links?.length || !firmRole || firmRole === 'owner'
-      ? links
-      : ((await surely(() => supa.rpc('my_agency_clients'))) as Business[] | null)
+/** Whoever is signed in, with all that decides where they belong. */
+export function personOf(user: User, { profile, firm_role, clients, businesses }: Start): Person {
   return {
     user,
-    id,
-    email,
+    id: user.id,
+    email: user.email ?? '',
     ...profile,
     profile: profile ?? {},
     asked: actingFor(window.location.search),
-    firmRole,
-    clients: linked?.map(({ client_id }) => client_id),
-    businesses: businesses ?? [],
-    owned: businesses?.map(({ client_id }) => client_id),
+    firmRole: firm_role,
+    clients,
+    businesses,
+    owned: businesses.map(({ client_id }) => client_id),
   }
-}
-
-function readProfile(id: string) {
-  return surely(() =>
-    supa
-      .from('profiles')
-      .select('full_name, business, role, managed, employer, staff_role, active')
-      .eq('id', id)
-      .maybeSingle(),
-  )
 }

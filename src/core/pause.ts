@@ -2,6 +2,12 @@ export function pause(milliseconds: number): Promise<undefined> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds))
 }
 
+/** Settles once the browser has drawn what has changed, or soon: it draws no page that lies in the background. */
+export function drawn(): Promise<unknown> {
+  const frame = new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+  return Promise.race([frame, pause(300)])
+}
+
 /** Runs the work once, after the calls have paused. */
 export function delayed(work: () => unknown, milliseconds: number): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -20,11 +20,20 @@ export interface Hours {
   from: WorkerContext['hoursFrom']
 }
 
+let asked: Promise<Shift[] | null> | undefined
+
+/** Asks for the hours while the app still learns who the person is; the next reading takes this answer. */
+export function askForHours(person: string): void {
+  asked = _myTes(person, sinceLastPeriod())
+}
+
 /** The shifts that the clock and the timesheet need, from the backend or else from the phone. */
 export async function readHours(person: string): Promise<Hours> {
   const answer: { shifts?: Shift[] | null } = {}
   const newest: Shift[] = await cachedFetch(copyOf(person), async () => {
-    answer.shifts = await _myTes(person, sinceLastPeriod())
+    const reading = asked ?? _myTes(person, sinceLastPeriod())
+    asked = undefined
+    answer.shifts = await reading
     if (!answer.shifts) throw new Error('The hours could not be read.')
     return answer.shifts.slice(0, KEPT)
   })
@@ -75,9 +84,12 @@ export async function savePunch(shift: Shift): Promise<Saved> {
   return saved
 }
 
-/** Two pay periods, whatever the cadence: what the timesheet can show, with the night before, whose hours reach into them. */
+/**
+ * Two pay periods, whatever the cadence: what the timesheet can show, with the night before, whose hours reach into them.
+ * Where the business works it may still be the day before.
+ */
 export function sinceLastPeriod(): Date {
-  return new Date(payPeriodRange('monthly', 'last', crew.lunchCfg).from.getTime() - DAY)
+  return new Date(payPeriodRange('monthly', 'last', crew.lunchCfg).from.getTime() - 2 * DAY)
 }
 
 function newestFirst(shifts: Shift[]): Shift[] {

@@ -19,6 +19,7 @@ import { wireClock } from './clock/wiring'
 import { contextOf, crew, type Facts, type Job } from './context'
 import { forgetFacts, keptFacts, readFacts } from './facts'
 import { greet } from './greeting'
+import { askForHours } from './hours'
 import { applyIndustry } from './industry'
 import { jobOption } from './job-option'
 import { showSchedule } from './schedule-notes'
@@ -49,7 +50,7 @@ export async function initWorker(): Promise<void> {
     learn(user, kept)
     await showKnown()
     reveal()
-  }
+  } else askForHours(user.id)
   const answered = kept && askBackend()
   const facts = await readFacts(user, kept)
   const { role, active } = facts.profile

@@ -1,6 +1,7 @@
 import { draw, html, type Markup } from '../core/html'
 import { WF } from '../core/namespace'
 import { $, showView } from '../core/page'
+import { delayed } from '../core/pause'
 import { FIRST_VIEWS } from './areas'
 import { firstName, greeting } from './greeting'
 import { drawing, type IconName } from './icons'
@@ -16,13 +17,17 @@ export function setUpToday(): void {
   if (!menu || !main || $('view-today')) return
   const section = addSection(main)
   addLink(menu, section)
-  render(section)
-  const watch = new MutationObserver(() => render(section))
+  const show = () => render(section)
+  show()
+  // While nobody sees it, it waits until the console has come to rest.
+  const showLater = delayed(show, 500)
+  const follow = () => (section.classList.contains('active') ? show() : showLater())
+  const watch = new MutationObserver(follow)
   for (const source of [menu, ...SOURCES.map((id) => $(id))]) {
     if (source) watch.observe(source, { childList: true, subtree: true, characterData: true })
   }
   // Names and rights that the console's start-up fills in without touching a source.
-  setTimeout(() => render(section), 700)
+  setTimeout(follow, 700)
   land()
 }
 
@@ -36,7 +41,7 @@ function addSection(main: Element): HTMLElement {
     if (create) window.__openCreate?.(create)
   })
   const banner = main.querySelector<HTMLElement>(':scope > #managed-banner')
-  if (banner?.checkVisibility()) banner.after(section)
+  if (banner && !banner.hidden) banner.after(section)
   else main.prepend(section)
   return section
 }
@@ -135,7 +140,7 @@ function clockCard(): Markup | null {
   if (!line) return null
   const status = line.textContent?.trim() ?? ''
   const actions = $('clock-actions')
-  const working = (actions && getComputedStyle(actions).display !== 'none') || /in\b|working|on the clock/i.test(status)
+  const working = (actions && !actions.hidden) || /in\b|working|on the clock/i.test(status)
   const hours = textOf('week-hours')
   const pay = hours && textOf('week-earn')
   return card(

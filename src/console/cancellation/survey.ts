@@ -41,6 +41,8 @@ function ask(): void {
     <footer><button type="button" class="btn quiet" data-cancel>Skip</button><button class="btn">Send</button></footer>
   </form>`)
   dialog.id = 'churn-survey'
+  // A press beside it is no answer.
+  dialog.setAttribute('closedby', 'closerequest')
   const answer = (reason: string) => {
     dialog.close()
     // Nobody waits until it is kept; if it gets lost, the next visit asks again.

@@ -11,7 +11,7 @@ const ONE_HOUR = 3600
 type Report = Awaited<ReturnType<typeof readReports>>[number]
 
 /** Counted on the overview, too. */
-export const documents = view<Report[]>({
+view<Report[]>({
   id: 'view-documents',
   unread: 'Your documents could not be loaded.',
   read: readReports,

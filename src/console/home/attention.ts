@@ -1,21 +1,34 @@
-import { balanceOf, isOpen } from '../../business/owed'
 import { readDate, today10 } from '../../core/format'
 
-/** What the business has in hand. A list that could not be read is missing. */
-export interface Records {
-  invoices?: {
-    number: string | null
-    customer_name: string | null
-    status: string
-    amount: number
-    amount_paid: number
-    due_on: string | null
-    paid_on: string | null
-  }[]
-  /** Today's. */
-  jobs?: { name: string; customer_name: string | null; lead_worker: string | null }[]
-  requests?: { service: string | null; customer_name: string; created_at: string }[]
-  estimates?: { number: string | null; customer_name: string | null; issued_on: string | null }[]
+/** The first few of what waits, and how many there are. */
+interface Waiting<Row> {
+  count: number
+  first: Row[]
+}
+
+/** How a business stands today, as the backend sums it up. What could not be read is missing. */
+export interface Today {
+  invoices: {
+    /** Asked of customers, and by how many invoices. */
+    outstanding: number
+    unpaid: number
+    paid_this_month: number
+    /** Left to pay to the cent, whatever an invoice says of itself. */
+    owed: number
+    owing: number
+    received: number
+    late: number
+    first: { number: string | null; customer_name: string | null; balance: number; due_on: string }[]
+  } | null
+  /** What was spent. */
+  expenses: number | null
+  /** How many were posted. */
+  reports: number | null
+  /** Today's; the first of those that nobody leads. */
+  jobs: (Waiting<{ name: string; customer_name: string | null }> & { unassigned: number }) | null
+  requests: Waiting<{ service: string | null; customer_name: string; created_at: string }> | null
+  estimates: Waiting<{ number: string | null; customer_name: string | null; issued_on: string | null }> | null
+  working: Waiting<{ name: string; job: string | null }> | null
 }
 
 /** Something that waits for the owner, and the view in which it is dealt with. */
@@ -40,7 +53,6 @@ export interface Stock {
   entries: Entry[]
 }
 
-const NAMED_OF_EACH = 5
 const SHOWN_OF_EACH = 2
 const amounts = new Intl.NumberFormat('en-CA', { style: 'currency', currency: 'CAD', maximumFractionDigits: 0 })
 
@@ -49,43 +61,35 @@ export function dollars(amount: number): string {
   return amounts.format(amount)
 }
 
-export function takeStock({ invoices, jobs, requests = [], estimates = [] }: Records, today = today10()): Stock {
-  const unpaid = invoices?.filter(isOpen)
-  const overdue = unpaid?.filter(({ due_on }) => due_on && due_on < today) ?? []
-  const unassigned = jobs?.filter(({ lead_worker }) => !lead_worker) ?? []
-  const monthStart = `${today.slice(0, 7)}-01`
-  const paid = invoices?.filter(({ status, paid_on }) => status === 'paid' && paid_on && paid_on >= monthStart)
+export function takeStock({ invoices, jobs, requests, estimates }: Partial<Today>): Stock {
   return {
-    outstanding: unpaid?.reduce((sum, invoice) => sum + Math.max(0, balanceOf(invoice)), 0),
-    unpaid: unpaid?.length,
-    paidThisMonth: paid?.reduce(
-      (sum, { amount, amount_paid }) => sum + (Number(amount_paid) || Number(amount) || 0),
-      0,
-    ),
-    jobs: jobs?.length,
-    unassigned: jobs && unassigned.length,
-    need: overdue.length + requests.length + unassigned.length + estimates.length,
+    outstanding: invoices?.outstanding,
+    unpaid: invoices?.unpaid,
+    paidThisMonth: invoices?.paid_this_month,
+    jobs: jobs?.count,
+    unassigned: jobs?.unassigned,
+    need: (invoices?.late ?? 0) + (requests?.count ?? 0) + (jobs?.unassigned ?? 0) + (estimates?.count ?? 0),
     entries: [
-      ...first(overdue, (invoice) => ({
+      ...entriesOf(invoices, ({ number, customer_name, balance, due_on }) => ({
         urgent: true,
-        title: `Invoice ${invoice.number ?? ''} overdue`,
-        detail: [invoice.customer_name ?? '', dollars(balanceOf(invoice)), `due ${invoice.due_on}`],
+        title: `Invoice ${number ?? ''} overdue`,
+        detail: [customer_name ?? '', dollars(balance), `due ${due_on}`],
         view: 'view-invoices',
         action: 'Open',
       })),
-      ...first(requests, ({ service, customer_name, created_at }) => ({
+      ...entriesOf(requests, ({ service, customer_name, created_at }) => ({
         title: `Quote request waiting: ${service ?? ''}`,
         detail: [customer_name, today10(readDate(created_at)!)],
         view: 'view-quotes',
         action: 'Open as job',
       })),
-      ...first(unassigned, ({ name, customer_name }) => ({
+      ...entriesOf(jobs, ({ name, customer_name }) => ({
         title: `Unassigned today: ${name}`,
         detail: [customer_name ?? ''],
         view: 'view-schedule',
         action: 'Assign',
       })),
-      ...first(estimates, ({ number, customer_name, issued_on }) => ({
+      ...entriesOf(estimates, ({ number, customer_name, issued_on }) => ({
         title: `Estimate ${number ?? ''} awaiting a reply`,
         detail: [customer_name ?? '', `sent ${issued_on ?? ''}`],
         view: 'view-estimates',
@@ -95,6 +99,9 @@ export function takeStock({ invoices, jobs, requests = [], estimates = [] }: Rec
   }
 }
 
-function first<Row>(rows: Row[], entry: (row: Row) => Omit<Entry, 'further'>): Entry[] {
-  return rows.slice(0, NAMED_OF_EACH).map((row, place) => ({ ...entry(row), further: place >= SHOWN_OF_EACH }))
+function entriesOf<Row>(
+  waiting: { first: Row[] } | null | undefined,
+  entry: (row: Row) => Omit<Entry, 'further'>,
+): Entry[] {
+  return (waiting?.first ?? []).map((row, place) => ({ ...entry(row), further: place >= SHOWN_OF_EACH }))
 }

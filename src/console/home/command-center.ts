@@ -3,9 +3,9 @@ import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, hasView, showView } from '../../core/page'
 import { pause } from '../../core/pause'
-import { dollars, type Entry, type Stock, takeStock } from './attention'
-import { onTheClock, readWorking } from './on-the-clock'
-import { readRecords } from './records'
+import { readToday } from '../start'
+import { dollars, type Entry, type Stock, type Today, takeStock } from './attention'
+import { onTheClock } from './on-the-clock'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -15,24 +15,25 @@ declare module '../../core/namespace' {
 
 let latest = 0
 
-/** Shows what the business that the console is open for has in hand today. */
-export async function refreshCommandCenter(): Promise<void> {
+/** Shows what the business that the console is open for has in hand today: as it is known already, or read anew. */
+export async function refreshCommandCenter(known?: Partial<Today>): Promise<void> {
   const panel = $('command-center')
   if (!panel || !supa) return
   const build = ++latest
   panel.dataset.built = '1'
+  if (known) return fill(panel, known)
   if (!panel.childElementCount) show(panel, loading())
   const business = await businessShown()
   if (!business || build !== latest) return
-  const seesMoney = WF.perm?.canMoney !== false
-  const [records, working] = await Promise.all([
-    readRecords(business, seesMoney),
-    readWorking(business).catch(() => null),
-  ])
+  const today = await readToday(business)
   // A build that was overtaken may be about another business.
-  if (build !== latest) return
-  const incomplete = Object.values(records).includes(undefined)
-  show(panel, content(takeStock(records), onTheClock(working), seesMoney, incomplete))
+  if (build === latest) fill(panel, today)
+}
+
+function fill(panel: HTMLElement, today: Partial<Today>): void {
+  const incomplete = !(today.invoices && today.jobs && today.requests && today.estimates)
+  const crew = onTheClock(today.working ?? null)
+  show(panel, content(takeStock(today), crew, WF.perm?.canMoney !== false, incomplete))
 }
 
 /** The start of the console names the business; this looks for it for six seconds. */

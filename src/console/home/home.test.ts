@@ -107,6 +107,11 @@ test('what can’t be read is no zero, and takes nothing else with it', async ()
     expectedErrors: /status of 500|could not be read/,
   })
   await page.route(/rest\/v1\/invoices\?/, (route) => route.fulfill({ status: 500, json: { message: 'down' } }))
+  await page.route(/rpc\/console_start/, async (route) => {
+    const response = await route.fetch()
+    const start = await response.json()
+    await route.fulfill({ response, json: { ...start, today: { ...start.today, invoices: null } } })
+  })
   await page.goto(`${backend.url}/app/dashboard.html`)
   const home = page.locator('#command-center')
   await home.getByText('Not everything could be loaded').waitFor()
@@ -128,8 +133,8 @@ test('of overlapping builds the last one stands, and the list in it keeps workin
   const page = await openHome()
   let release = () => {}
   const released = new Promise<void>((resolve) => (release = resolve))
-  await page.route(/jobs.*scheduled_date/, async (route) => {
-    if (route.request().url().includes(otherFirm)) await released
+  await page.route(/rpc\/business_today/, async (route) => {
+    if (route.request().postData()!.includes(otherFirm)) await released
     await route.continue()
   })
   const list = await page.locator('#action-needed').elementHandle()
@@ -206,6 +211,7 @@ test('alerts are offered until the device has answered', async () => {
 test('charts take the colours of the theme', async () => {
   const page = await openHome('owner', { colorScheme: 'light' })
   const drawn = () => page.evaluate(() => document.querySelector<HTMLCanvasElement>('#sxe-chart')!.toDataURL())
+  await page.locator('#sxe-chart').scrollIntoViewIfNeeded()
   await expect.poll(async () => (await drawn()).length).toBeGreaterThan(5000)
   const light = await drawn()
   await page.evaluate(() => window.WF.setTheme('dark'))

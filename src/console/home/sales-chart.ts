@@ -10,11 +10,15 @@ interface Month {
 
 const watched = new WeakSet<HTMLElement>()
 
-/** Draws the months as pairs of bars. The chart library is fetched only now; without it the figures beside the chart stand alone. */
+/**
+ * Draws the months as pairs of bars. The chart library is fetched when somebody comes near; without it the figures beside
+ * the chart stand alone.
+ */
 export async function drawSalesChart(canvas: HTMLCanvasElement, months: Month[]): Promise<void> {
   canvas.ariaLabel = `Sales and expenses by month. ${months
     .map(({ label, sales, expenses }) => `${label}: ${money(sales)} and ${money(expenses)}`)
     .join('. ')}.`
+  await comesNear(canvas)
   try {
     const library = await import('chart.js')
     const { BarController, BarElement, CategoryScale, Chart, Legend, LinearScale, Tooltip } = library
@@ -59,6 +63,21 @@ export async function drawSalesChart(canvas: HTMLCanvasElement, months: Month[])
   } catch (error) {
     console.warn('The chart could not be drawn', error)
   }
+}
+
+/** Settles once the element is less than a screen away. */
+function comesNear(element: HTMLElement): Promise<void> {
+  return new Promise((resolve) => {
+    const watch = new IntersectionObserver(
+      ([place]) => {
+        if (!place!.isIntersecting) return
+        watch.disconnect()
+        resolve()
+      },
+      { rootMargin: '300px' },
+    )
+    watch.observe(element)
+  })
 }
 
 function paint(chart?: Chart): void {

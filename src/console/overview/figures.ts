@@ -1,12 +1,27 @@
 import { wireAIDrafts } from '../../business/ai/drafts'
 import { supa } from '../../core/client'
+import { money } from '../../core/format'
 import { $, setBadge } from '../../core/page'
 import { run } from '../../shell/areas'
-import { documents } from '../documents/documents'
+import type { Today } from '../home/attention'
 import type { Scope } from '../views'
 
-/** Fills the tiles, charts and counts that stand on the overview and in the menu from the start. */
+/** Writes the figures that the overview opens with. What could not be read is no number. */
+export function showFigures({ invoices, expenses, reports }: Partial<Today>): void {
+  write('balance', invoices && money(invoices.owed))
+  write('open-count', invoices?.owing)
+  write('report-count', reports)
+  write('exp-total', expenses != null && money(expenses))
+  write('profit-val', invoices && expenses != null && money(invoices.received - expenses))
+}
+
+function write(id: string, figure: string | number | false | null | undefined): void {
+  $(id)!.textContent = figure || figure === 0 ? String(figure) : '—'
+}
+
+/** Fills the panels, charts and counts that stand on the overview and in the menu. */
 export async function fillOverview({ user, perm }: Scope): Promise<void> {
+  for (const panel of ['renderBudgetAlerts', 'renderActionNeeded', 'renderOnboarding'] as const) run(panel, user.id)
   const figures = perm.canMoney && showMoney(user)
   // They head the lists and forms that stand by now.
   run('initSectionToolbars')
@@ -33,19 +48,11 @@ async function showMoney(user: Scope['user']): Promise<void> {
   // The two lists write what they add up to.
   const invoices = run('clientInvoices', user)
   const expenses = run('initExpensesClient', user)
-  await Promise.all([
-    whileBusy(['balance', 'open-count', 'receivables-card'], invoices),
-    whileBusy(['report-count'], documents.open(user.id)),
-    whileBusy(['exp-total', 'profit-val'], Promise.all([invoices, expenses])),
-  ])
-}
-
-/** Shows bars in place of figures until they have been read. */
-async function whileBusy(ids: string[], reading: Promise<unknown>): Promise<void> {
-  const places = ids.flatMap((id) => $(id)?.closest('.tile, .panel') ?? [])
-  for (const place of places) place.ariaBusy = 'true'
-  await reading
-  for (const place of places) place.ariaBusy = null
+  // Bars stand in place of its figures until they have been read.
+  const receivables = $('receivables-card')!
+  receivables.ariaBusy = 'true'
+  const aged = invoices.then(() => void (receivables.ariaBusy = null))
+  await Promise.all([aged, expenses])
 }
 
 async function countOpenPapers(business: string): Promise<void> {

@@ -1,0 +1,76 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { firm, idOf, otherFirm } from '../seed/world'
+
+let backend: TestBackend
+const shop = idOf('shop')
+const TODAY = '2026-03-15'
+
+beforeAll(async () => {
+  backend = await startBackend()
+  // a second business of the firm's owner, without anything in it
+  await backend.sql(`insert into private.profiles (id, role) values ($1, 'client')`, [shop])
+  await backend.sql('insert into owner_accounts values ($1, $2)', [firm, shop])
+})
+afterAll(() => backend?.close())
+
+async function today(business = shop): Promise<any> {
+  return (await backend.client('owner').rpc('business_today', { p_business: business, p_today: TODAY })).data
+}
+
+test.each<[string, object, object]>([
+  ['due today is not late', { due_on: TODAY }, { outstanding: 100, unpaid: 1, owed: 100, owing: 1, late: 0 }],
+  ['due yesterday is', { due_on: '2026-03-14' }, { outstanding: 100, unpaid: 1, late: 1 }],
+  ['overpaid takes nothing off the others', { amount_paid: 150 }, { outstanding: 0, unpaid: 1, owed: 0, owing: 0 }],
+  ['half a cent short is owed by nobody', { amount_paid: 99.996 }, { owed: 0, owing: 0 }],
+  ['void is neither', { status: 'void', due_on: '2026-01-01' }, { outstanding: 0, unpaid: 0, owed: 0, late: 0 }],
+  ['a draft counts nowhere', { status: 'draft', amount_paid: 40 }, { outstanding: 0, owed: 0, received: 0 }],
+  ['paid on the first', { status: 'paid', amount_paid: 90, paid_on: '2026-03-01' }, { paid_this_month: 90, owed: 10 }],
+  ['paid without a sum', { status: 'paid', paid_on: '2026-03-02' }, { paid_this_month: 100, unpaid: 0 }],
+  [
+    'paid last month',
+    { status: 'paid', amount_paid: 100, paid_on: '2026-02-28' },
+    { paid_this_month: 0, received: 100 },
+  ],
+  ['paid who knows when', { status: 'paid', amount_paid: 100 }, { paid_this_month: 0 }],
+])('an invoice %s', async (_case, facts, sums) => {
+  await backend.sql('delete from invoices where owner = $1', [shop])
+  await backend.sql(
+    `insert into invoices (owner, amount, amount_paid, status, due_on, paid_on)
+     select $1, 100, coalesce(amount_paid, 0), coalesce(status, 'unpaid'), due_on, paid_on from jsonb_populate_record(null::invoices, $2)`,
+    [shop, JSON.stringify(facts)],
+  )
+  expect((await today()).invoices).toMatchObject(sums)
+})
+
+test('whoever signs in learns at once who they are and how their business stands', async () => {
+  const ask = async (who: 'owner' | 'office' | 'agent' | 'crew', actFor?: string) =>
+    (await backend.client(who, { actFor }).rpc('console_start', { p_today: TODAY })).data as any
+  const owner = await ask('owner')
+  expect(owner).toMatchObject({ business: firm, clients: [], settings: { row: { client_id: firm } } })
+  expect(owner.businesses.map((one: { client_id: string }) => one.client_id)).toContain(shop)
+  expect(owner.today.invoices.received).toBeGreaterThan(0)
+  expect(await ask('owner', shop)).toMatchObject({ business: shop, settings: { row: null } })
+  expect(await ask('owner', otherFirm)).toMatchObject({ business: firm })
+  expect((await ask('agent')).clients[0]).toBe(firm)
+  // Rights hold for sums as they do for rows.
+  await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
+  for (const who of ['office', 'crew'] as const)
+    expect((await ask(who)).today).toMatchObject({ expenses: 0, reports: 0, invoices: { received: 0, first: [] } })
+  expect((await today(otherFirm)).jobs.count).toBe(0)
+})
+
+test('the crew’s app learns at once who somebody is and where they work', async () => {
+  const { data } = await backend.client('crew').rpc('crew_start')
+  expect(data).toMatchObject({ profile: { full_name: 'Sam Okafor', employer: firm }, settings: { client_id: firm } })
+  expect(data.jobs.map(({ id }: { id: string }) => id)).toEqual(expect.arrayContaining(data.on_jobs))
+  expect(data.jobs.length).toBeGreaterThan(data.on_jobs.length)
+})
+
+test('a part that can’t be read leaves the others standing', async () => {
+  await backend.sql('alter table quote_requests rename to requests_elsewhere')
+  const { requests, estimates } = await today(firm)
+  await backend.sql('alter table requests_elsewhere rename to quote_requests')
+  expect(requests).toBeNull()
+  expect(estimates.count).toBeGreaterThan(0)
+})
