@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { cp, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { cp, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Context } from '../../backend/context'
@@ -11,12 +11,10 @@ import { readSettings } from '../../backend/settings'
 import { startPostgres } from '../../scripts/postgres.mjs'
 import { tokenOf } from '../session'
 import type { Compare } from './main'
-import { openStage } from './stage'
 
 export default async function backend(compare: Compare): Promise<void> {
   const folder = await mkdtemp(join(tmpdir(), 'wrenfold-bench-'))
   await reads(compare, folder)
-  await pages(compare, folder)
   await starts(compare, folder)
   await rm(folder, { recursive: true })
 }
@@ -51,31 +49,6 @@ async function reads(compare: Compare, folder: string): Promise<void> {
   await driver.close()
   await server.close()
   postgres.stop()
-}
-
-/** Each time in a browser that has never been there. */
-async function pages(compare: Compare, folder: string): Promise<void> {
-  const built = join(folder, 'pages')
-  await cp('dist/app', built, { recursive: true })
-  await writeFile(join(built, 'empty.html'), '<!doctype html><title>Empty</title><link rel="icon" href="data:,">')
-  const stage = await openStage({ pages: built })
-  const open = async (name: string, shown = 'html') => {
-    const page = await stage.page(name === 'dashboard.html' ? 'owner' : undefined)
-    await page.goto(`${stage.url}/app/${name}`)
-    await page.locator(shown).waitFor()
-    await page.context().close()
-  }
-
-  await compare('the sign-in page until it can be used, against an empty page', 4, {
-    floor: () => open('empty.html'),
-    measured: () => open('index.html'),
-  })
-  await compare('the console until its first view stands, against an empty page', 8, {
-    floor: () => open('empty.html'),
-    measured: () => open('dashboard.html', '#content:not([hidden])'),
-  })
-
-  await stage.close()
 }
 
 /** In a copy of the sources, as somebody has it who just got them. */

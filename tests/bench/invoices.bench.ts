@@ -20,10 +20,7 @@ export default async function invoices(compare: Compare): Promise<void> {
 
   await compare('reading and drawing 10,000 invoices, against reading them', 2, {
     floor: () =>
-      long.evaluate(
-        async (id) => void (await (await load('/src/sales/invoices/reading.ts')).readInvoices(id)),
-        idOf('other'),
-      ),
+      long.evaluate(async (id) => void (await window.WF.supa.rpc('list_invoices', { p_owner: id })), idOf('other')),
     measured: () => long.evaluate(() => window.__reloadInvoices!() as Promise<void>),
   })
   await compare('filtering and searching them until they are drawn, against 300', 3, {
