@@ -12,6 +12,9 @@ const LARGEST = 20 * 1024 * 1024
 /** From somebody who isn't signed in: a form, with a signature at most. */
 export const LARGEST_FROM_STRANGERS = 512 * 1024
 
+/** Each row runs the rules of its table, and everybody else waits for the embedded database meanwhile. */
+const MOST_ROWS = 5000
+
 /** Reads an object, or a list of objects that all have the same names unless `listed` says which count. */
 export async function readGiven(
   { request, caller }: Query,
@@ -30,6 +33,7 @@ export async function readGiven(
     throw refuse(many ? 'The body is neither an object nor a list of objects' : 'The body is not an object')
   }
   if (caller.role === 'anon' && rows.length > 1) throw refuse('Sign in to send more than one row at once')
+  if (rows.length > MOST_ROWS) throw refuse(`Send ${MOST_ROWS} rows at most at once`)
   if (listed) return { text, columns: listed }
   const columns = Object.keys(rows[0] ?? {})
   const alike = rows.every((row) => {

@@ -314,7 +314,7 @@ test('a request can’t hold up the others with hundreds of conditions', async (
   expect((await search(10)).error).toBeNull()
 })
 
-test('nor with a long pattern in a long text', async () => {
+test('nor with a long pattern in a long text, or more rows than anybody has', async () => {
   const customers = backend.client('owner').from('customers')
   const notes = 'a'.repeat(10_000_000)
   expect((await customers.insert({ owner: idOf('owner'), name: notes.slice(0, 300), notes })).error).toBeNull()
@@ -322,6 +322,8 @@ test('nor with a long pattern in a long text', async () => {
   const started = performance.now()
   expect((await customers.select('id').like('notes', `%${'a'.repeat(150)}b%`)).data).toEqual([])
   expect(performance.now() - started).toBeLessThan(2000)
+  const many = Array(5001).fill({ owner: idOf('owner'), name: 'Ann' })
+  expect((await customers.insert(many)).error?.message).toContain('5000 rows at most')
   // Whole texts, as when a customer is looked up by name, may be longer.
   expect((await customers.select('id').ilike('name', notes.slice(0, 300))).data).toHaveLength(1)
 })

@@ -14,7 +14,10 @@ export function limitLength({ request, caller, sender, database }: Query): void 
   refuse(spend({ database }, [{ key: `sent by ${sender.address}`, most: 20_000_000, seconds: 3600, cost }]))
 }
 
-/** By its number: reviews, applications, requests … each kind has room for a house with many people in it. */
+/**
+ * By its number: reviews, applications, requests … each kind has room for a house with many people in it. Procedures that
+ * only read are declared `stable` and not counted.
+ */
 export function limitNumber({ name, caller, sender, database }: Query): void {
   if (caller.role !== 'anon') return
   refuse(spend({ database }, [{ key: `${name} by ${sender.address}`, most: 50, seconds: 3600 }]))

@@ -61,6 +61,7 @@ alter table private.jobs add column if not exists source_connection_id uuid;
 -- With this a record can name only jobs of its own business.
 create unique index if not exists jobs_of_business on private.jobs (id, employer);
 create unique index if not exists jobs_visit_no on private.jobs (employer, visit_no);
+create index if not exists jobs_latest_visit on private.jobs (employer, length(visit_no), visit_no) where visit_no is not null;
 create index if not exists jobs_oldest on private.jobs (employer, created_at);
 create index if not exists jobs_scheduled on private.jobs (employer, scheduled_date) where scheduled_date is not null;
 create index if not exists jobs_lead on private.jobs (lead_worker);
@@ -123,6 +124,8 @@ select wf.show('jobs',
 -- A visit gets its number with its date, once, and keeps it. The code of the homeowner who brought a job earns money:
 -- it comes from the referral and never from a page.
 create or replace function wf.mark_job() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  latest integer;
 begin
   if tg_op = 'UPDATE' and old.visit_no is not null then
     new.visit_no := old.visit_no;
@@ -130,8 +133,10 @@ begin
     new.visit_no := null;
   else
     perform pg_advisory_xact_lock(hashtextextended('visits ' || new.employer, 0));
-    select 'V-' || lpad((coalesce(max(substr(visit_no, 3))::integer, 0) + 1)::text, 6, '0') into new.visit_no
-    from private.jobs where employer = new.employer;
+    select substr(visit_no, 3)::integer into latest from private.jobs
+    where employer = new.employer and visit_no is not null order by length(visit_no) desc, visit_no desc limit 1;
+    latest := coalesce(latest, 0) + 1;
+    new.visit_no := 'V-' || lpad(latest::text, greatest(6, length(latest::text)), '0');
   end if;
   return new;
 end $$;
