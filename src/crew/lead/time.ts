@@ -82,8 +82,8 @@ function row(shift: Shift): Markup {
     <td class="num ac-third">${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}</td>
     <td class="place">${place(shift)}</td>
     <td><div class="shift-state"><span class="pill ${approved ? 'paid' : 'unpaid'}">${approved ? html`<span class="pic">✓ </span>approved` : 'pending'}</span>
-      ${isPending(shift) && html`<button type="button" class="mini" data-approve="${id}">Approve</button>`}
-      <button type="button" class="mini" data-edit="${id}">Edit</button></div></td>
+      <div class="acts">${isPending(shift) && html`<button type="button" class="mini" data-approve="${id}">Approve</button>`}
+      <button type="button" class="mini" data-edit="${id}">Edit</button></div></div></td>
   </tr>`
 }
 

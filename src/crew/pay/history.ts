@@ -57,7 +57,7 @@ function row(payment: Payment): Markup {
     <td>${method || '—'}</td>
     <td>${fmtPeriod(start, end)}</td>
     <td><div>${note || (asked && !returned ? '' : '—')}${asked && !returned && html`<small class="wish">Employer requested this back${reason && `: ${reason}`}</small>`}</div></td>
-    <td><div class="shift-state"><button type="button" class="mini" data-stub="${id}">Pay stub</button>${receipt(payment)}${repayment(payment)}</div></td>
+    <td><div class="acts">${receipt(payment)}${repayment(payment)}<button type="button" class="mini" data-stub="${id}">Pay stub</button></div></td>
   </tr>`
 }
 

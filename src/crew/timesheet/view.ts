@@ -105,8 +105,8 @@ function statusCell(shift: Shift): Markup {
     ${approved && html`<span class="pill paid"><span class="pic">✓ </span>approved${approved_at && ` ${fmtDate(approved_at)}`}</span>`}
     ${attested_at && html`<span class="pill paid">attested</span>`}
     ${asked && html`<span class="pill unpaid" title="You asked the office to fix this shift — waiting on them.">fix requested</span>`}
-    ${mayDispute(shift) && html`<button type="button" class="mini" data-fix="${id}">fix</button>`}
-    ${crew.ledJobs.length > 0 && clock_out && html`<button type="button" class="mini" data-edit="${id}">Edit</button>`}
+    <div class="acts">${mayDispute(shift) && html`<button type="button" class="mini" data-fix="${id}">fix</button>`}
+      ${crew.ledJobs.length > 0 && clock_out && html`<button type="button" class="mini" data-edit="${id}">Edit</button>`}</div>
     ${unsigned_at && html`<small class="wish">These hours changed after you signed them${approved ? '' : ' — please sign again'}.</small>`}
     ${added && html`<small>You added this shift. It counts toward your pay once the office approves it.</small>`}
     ${edited_at && status !== 'flagged' && html`<small title="The office corrected this shift.">Office adjusted ${fmtDate(edited_at)}${task_notes && ` · ${correctionIn(task_notes)}`}</small>`}`
