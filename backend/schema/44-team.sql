@@ -80,9 +80,10 @@ begin
 end $$;
 
 -- All shifts of a business as the office's views need them, the newest first. One answer, so that nobody who clocks in
--- meanwhile moves a shift from one part of it to another, and what is owed is worked out from all of them.
+-- meanwhile moves a shift from one part of it to another, and what is owed is worked out from all of them. Fields without a
+-- value are left out: they were half of it.
 create or replace function list_time_entries(p_employer uuid) returns json language sql stable as $$
-  select coalesce(json_agg(listed), '[]') from (
+  select coalesce(json_strip_nulls(json_agg(listed)), '[]') from (
     select id, worker, job_id, clock_in, clock_out, breaks, in_lat, in_lng, geo_flag, geo_distance, injured, hours_accurate,
       breaks_taken, flagged_review, correction_notes, note, task_notes, worker_added, attested_at, unsigned_at, edited_at, edited_by,
       approved, approved_by, approved_at

@@ -4,6 +4,7 @@ type Loader = () => unknown
 
 const waiting = new Map<string, Loader[]>()
 const loaded = new Set<string>()
+const undrawn = new Map<Element, () => void>()
 
 /** Registers what fills a view. It runs when the view is first shown, or now when it is showing already. */
 export function lazyView(elementId: string, loader: Loader, condition?: unknown): void {
@@ -18,8 +19,23 @@ export function lazyView(elementId: string, loader: Loader, condition?: unknown)
   run(loader, view?.id ?? '')
 }
 
+/**
+ * Draws into an element whose view is showing, or else when it is shown next: what takes a phone a moment shouldn't hold up
+ * another view.
+ */
+export function drawWhenShown(element: Element | null, draw: () => void): void {
+  const view = element?.closest('.view')
+  if (element && view && !view.classList.contains('active')) undrawn.set(element, draw)
+  else draw()
+}
+
 /** Called by the frame each time it shows a view. */
 export function runViewLoaders(viewId: string | null | undefined): void {
+  for (const [element, draw] of undrawn) {
+    if (element.closest('.view')?.id !== viewId) continue
+    undrawn.delete(element)
+    draw()
+  }
   if (!viewId || loaded.has(viewId)) return
   loaded.add(viewId)
   const loaders = waiting.get(viewId) ?? []

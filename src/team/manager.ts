@@ -2,6 +2,7 @@ import type { CLIENT_IDS } from '../business/constants'
 import { draw, html } from '../core/html'
 import { WF } from '../core/namespace'
 import { $ } from '../core/page'
+import { drawWhenShown } from '../core/views'
 import { type RateCards, readRates } from './rates/cards'
 import { readTeam, rereadShift } from './reading'
 import { nobody, type Team } from './team'
@@ -30,6 +31,8 @@ export interface TeamView {
   wire?(): void
   /** Draws what the latest load read. */
   draw(): void
+  /** The element that it draws into, where that takes long enough to wait until somebody looks. */
+  place?: keyof TeamIds
   /** Draws what is new about one shift; without it all is drawn. */
   renew?(shift: string): void
 }
@@ -68,7 +71,7 @@ export async function load(): Promise<void> {
 
 /** Draws every view from what the latest load read. */
 export function redraw(): void {
-  for (const view of views) drawing(() => view.draw())
+  for (const view of views) drawSeen(view)
 }
 
 /** Shows a shift as it is stored after a change. There may be thousands of others, which nobody has to read again for it. */
@@ -83,8 +86,13 @@ export async function renewShift(id: string): Promise<void> {
   for (const view of views) if (view.renew) drawing(() => view.renew?.(id))
   // What else shows hours stands in other views, and can wait until the press has been answered.
   setTimeout(() => {
-    for (const view of views) if (!view.renew && team === manager.team) drawing(() => view.draw())
+    for (const view of views) if (!view.renew && team === manager.team) drawSeen(view)
   })
+}
+
+function drawSeen({ place, draw }: TeamView): void {
+  if (place) drawWhenShown(element(place), () => drawing(draw))
+  else drawing(draw)
 }
 
 function drawing(draw: () => void): void {

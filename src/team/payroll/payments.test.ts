@@ -98,7 +98,8 @@ test('overtime and lunch decide at once what is earned', async () => {
   await page.check('#auto-lunch')
   await page.locator('#auto-lunch-msg', { hasText: 'Saved ✓' }).waitFor()
   expect(await page.innerText('#team-hours')).toBe('7.50')
-  await sam.getByText('$165.00').first().waitFor({ state: 'attached' })
+  await page.evaluate(() => window.__showView?.('view-team-payroll'))
+  await sam.getByText('$165.00').first().waitFor()
   expect(
     await backend.sql('select ot_enabled, ot_daily_reg, auto_lunch from client_settings where client_id = $1', [firm]),
   ).toEqual([{ ot_enabled: true, ot_daily_reg: '6', auto_lunch: true }])

@@ -14,7 +14,7 @@ import { type Balance, balances, payrollRows } from './figures'
 import { openPayActions } from './payment-actions'
 
 /** What each person has earned and been paid since the business began, and what is still owed. */
-export const payroll = { wire, draw: renderPayroll }
+export const payroll = { wire, draw: renderPayroll, place: 'payroll' } as const
 
 function wire(): void {
   const list = element('payroll')

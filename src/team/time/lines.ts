@@ -1,6 +1,6 @@
 import { dayAfter, instantOf, type Place, workDate, workTime } from '../../business/calendar'
 import { fmtHrs, hoursSoFar, type LunchRule } from '../../business/hours'
-import { hoursOf, isAccepted } from '../../business/pay'
+import { isAccepted } from '../../business/pay'
 import type { Cell } from '../../core/lists/csv'
 import type { Shift, Team } from '../team'
 
@@ -34,9 +34,9 @@ export function linesOf({ allTes, rateOf }: Team, { from, until }: Range, rules?
       return !(start < Number(from ?? -Infinity) || start >= Number(until ?? Infinity))
     })
     .map((shift) => {
-      const counted = hoursOf([shift], rules, now)
-      const cost = counted * (rateOf.get(shift.worker) ?? 0)
-      return { shift, hours: hoursSoFar(shift, rules, now), counted, cost }
+      const hours = hoursSoFar(shift, rules, now)
+      const counted = isAccepted(shift) ? hours : 0
+      return { shift, hours, counted, cost: counted * (rateOf.get(shift.worker) ?? 0) }
     })
 }
 
