@@ -95,11 +95,11 @@ ${head.business && html`<tr><td class="quiet" align="center" style="padding:16px
 </html>`.toString()
 }
 
-/** The logo stands on white by night, too: most are drawn for paper. */
+/** The logo stands on white by night, too: most are drawn for paper. Where pictures aren't shown it leaves no gap. */
 function masthead({ name, logo }: Letterhead): Markup {
   const picture =
     logo &&
-    html`<img src="${logo}" alt="" height="48" style="display:block;height:48px;max-width:220px;margin:0 0 12px;border-radius:6px;background:#fff;object-fit:contain">`
+    html`<div style="font-size:0;line-height:0"><img src="${logo}" alt="" height="48" style="height:48px;max-width:220px;margin:0 0 12px;border-radius:6px;background:#fff;object-fit:contain"></div>`
   return html`${picture}<p style="margin:0 0 24px;font-size:20px;line-height:1.3;font-weight:700">${name}</p>`
 }
 
