@@ -1,5 +1,6 @@
 import { mountAliasFill } from '../../business/messages'
 import { type SettingsRow, settingsOf } from '../../business/settings'
+import { busy } from '../../core/busy'
 import { isConnectionLost } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
@@ -36,24 +37,21 @@ export async function initClientSettings({ id: business }: { id: string }): Prom
   field('country').addEventListener('input', followCountry)
   form().addEventListener('submit', (event) => {
     event.preventDefault()
-    save(business)
+    busy(form().querySelector('.btn'), () => save(business))
   })
   mountAliasFill('cset-email')
 }
 
 async function save(business: string): Promise<void> {
-  const button = form().querySelector<HTMLButtonElement>('.btn')!
   const { two } = taxLabels(field('country').value)
   const profile = profileOf(Object.fromEntries(new FormData(form())), { hasSecondRate: two !== null })
   const currency = currencyAfterMove(settingsOf(business).country, profile.country)
   say('cset-msg', 'Saving…')
-  button.disabled = true
   const { error } = await saveSettings(business, {
     ...profile,
     ...(currency && { currency }),
     updated_at: new Date().toISOString(),
   })
-  button.disabled = false
   if (error) return say('cset-msg', isConnectionLost(error.message) ? UNSENT : error.message, 'err')
   showNumbers(profile)
   const change = currency && ` Amounts are in ${currency} from now on; none was converted.`

@@ -21,7 +21,6 @@ function write(id: string, figure: string | number | false | null | undefined): 
 
 /** Fills the panels, charts and counts that stand on the overview and in the menu. */
 export async function fillOverview({ user, perm }: Scope): Promise<void> {
-  for (const panel of ['renderBudgetAlerts', 'renderActionNeeded', 'renderOnboarding'] as const) run(panel, user.id)
   const figures = perm.canMoney && showMoney(user)
   // They head the lists and forms that stand by now.
   run('initSectionToolbars')

@@ -15,12 +15,9 @@ const stored = new WeakMap<File, string>()
 
 /** Saves what the form says. When nothing was saved it says why, and the form stays as it is. */
 export async function saveExpense(): Promise<void> {
-  const button = $<HTMLButtonElement>('c-exp-submit')!
-  if (button.ariaBusy) return
   say(MESSAGE, 'Saving…')
   const fault = faultInForm()
   if (fault) return showFault(fault)
-  button.ariaBusy = 'true'
   const { edited, newId } = writing
   try {
     await write(edited, newId)
@@ -32,8 +29,6 @@ export async function saveExpense(): Promise<void> {
     await reloadExpenses()
   } catch (error) {
     say(MESSAGE, reason(error as Error), 'err')
-  } finally {
-    button.ariaBusy = null
   }
 }
 

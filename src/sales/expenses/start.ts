@@ -1,3 +1,4 @@
+import { busy } from '../../core/busy'
 import { $, say } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { mountCustomerPicker } from '../pickers/customers'
@@ -33,7 +34,7 @@ function wire(form: HTMLFormElement): void {
   form.addEventListener('reset', beginNew)
   form.addEventListener('submit', (event) => {
     event.preventDefault()
-    saveExpense()
+    busy($('c-exp-submit'), saveExpense)
   })
   $('c-exp-cancel')!.addEventListener('click', cancelEdit)
   mountCustomerPicker($<HTMLInputElement>('c-exp-customer'), { owner: () => writing.business })

@@ -1,5 +1,6 @@
 import { nextInvoiceNumber } from '../../business/document-number'
 import { settingsOf } from '../../business/settings'
+import { busy } from '../../core/busy'
 import { today10 } from '../../core/format'
 import { draw, safe } from '../../core/html'
 import { $ } from '../../core/page'
@@ -44,9 +45,7 @@ export function invoiceBuilder({ mount, isAdmin, ownerId, clientOptionsHTML, onS
   if (isAdmin) offerBusinesses(clientOptionsHTML ?? '')
   answerForm(form)
   Object.assign(form, { _loadInvoice: loadInvoice, _resetNew: resetNew, _applyInvDefaults: refreshDefaults })
-  $('ib-save')!.addEventListener('click', async ({ detail }) => {
-    // Whoever double-clicks hasn't read yet what the first click was answered.
-    if (detail > 1) return
+  const save = async () => {
     form._newId = null
     const saved = await saveForm()
     if (!saved) return
@@ -55,6 +54,10 @@ export function invoiceBuilder({ mount, isAdmin, ownerId, clientOptionsHTML, onS
     say(saved.isNew ? 'Invoice saved ✓' : 'Invoice updated ✓', 'ok')
     form._newId = saved.isNew ? saved.id : null
     onSaved?.()
+  }
+  $('ib-save')!.addEventListener('click', ({ detail }) => {
+    // Whoever double-clicks hasn't read yet what the first click was answered.
+    if (detail < 2) busy($('ib-save'), save)
   })
   resetNew()
   // Nobody waits for the catalogue before the form is on the screen.

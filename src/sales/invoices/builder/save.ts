@@ -44,7 +44,7 @@ export async function saveForm(): Promise<Saved | null> {
     showFault(fault)
     return null
   }
-  setBusy(true)
+  hold(true)
   try {
     await catalogueRead()
     return confirmNewItems(draft) ? await write(business, draft, totals) : null
@@ -52,7 +52,7 @@ export async function saveForm(): Promise<Saved | null> {
     say(reason(error as Error), 'err')
     return null
   } finally {
-    setBusy(false)
+    hold(false)
   }
 }
 
@@ -162,14 +162,10 @@ async function readCounter(business: string): Promise<void> {
   if (data?.next_invoice_no) settingsOf(business).next_invoice_no = data.next_invoice_no
 }
 
-function setBusy(busy: boolean): void {
-  writing.saving = busy
-  $<HTMLSelectElement>('ib-client')!.disabled = busy
-  const button = $<HTMLButtonElement>('ib-save')!
-  button.disabled = busy
-  button.ariaBusy = busy ? 'true' : null
-  // A disabled button loses the focus to the page.
-  if (!busy && document.activeElement === document.body) button.focus({ preventScroll: true })
+/** Whose invoice it is and which one the form is about stay as they are until it is saved. */
+function hold(saving: boolean): void {
+  writing.saving = saving
+  $<HTMLSelectElement>('ib-client')!.disabled = saving
 }
 
 function reason({ message }: Error): string {
