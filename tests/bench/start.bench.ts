@@ -1,7 +1,7 @@
 import { cp, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
+import type { BrowserContextOptions, Page } from 'playwright-core'
 import type { Demo } from '../../backend/seed/world'
 import { PHONE } from '../browser'
 import type { Compare } from './main'
@@ -48,8 +48,8 @@ export default async function start(compare: Compare): Promise<void> {
   await writeFile(join(pages, empty.name), EMPTY)
   const stage = await openStage({ pages })
 
-  const open = async ({ name, as, stands }: Opening) => {
-    const page = await stage.page(as, PHONE)
+  const open = async ({ name, as, stands }: Opening, device: BrowserContextOptions = PHONE) => {
+    const page = await stage.page(as, device)
     await holdInHand(page)
     await page.addInitScript(`(${watch})(() => (${String(stands).replace(/^stands/, 'function')})())`)
     await page.goto(`${stage.url}/app/${name}`, { waitUntil: 'commit' })
@@ -61,8 +61,8 @@ export default async function start(compare: Compare): Promise<void> {
     await page.context().close()
     return { took }
   }
-  const jumps = (opening: Opening) => async () => {
-    const { page } = await open(opening)
+  const jumps = (opening: Opening, device: BrowserContextOptions) => async () => {
+    const { page } = await open(opening, device)
     // What comes later pushes things about, too.
     await page.waitForTimeout(3000)
     const took = await page.evaluate(() => window.jumped)
@@ -82,10 +82,14 @@ export default async function start(compare: Compare): Promise<void> {
     floor: timed(empty),
     measured: timed(crew),
   })
-  for (const opening of [office, crew]) {
-    await compare(`jumps of the layout while ${opening.name} opens, against the largest that goes unnoticed`, 1, {
+  for (const [where, opening, device] of [
+    ['the console on a desk', office, {}],
+    ['the console on a phone', office, PHONE],
+    ['the crew’s app', crew, PHONE],
+  ] as const) {
+    await compare(`jumps of the layout while ${where} opens, against the largest that goes unnoticed`, 1, {
       floor: () => ({ took: UNNOTICED }),
-      measured: jumps(opening),
+      measured: jumps(opening, device),
       once: true,
     })
   }
