@@ -7,6 +7,8 @@ export default defineConfig({
     globalSetup: 'tests/global.ts',
     // One browser and one compiled database serve all files of a worker.
     isolate: false,
+    // Each test asks the embedded database little: compiling it as little as possible costs least.
+    execArgv: ['--wasm-lazy-compilation', '--liftoff-only'],
     setupFiles: 'tests/restore.ts',
     // Only what hangs comes to an end by them: a busy machine is slow and no fault.
     testTimeout: 300_000,
