@@ -18,9 +18,8 @@ export default async function invoices(compare: Compare): Promise<void> {
   }
   const [short, long] = [await open('affiliate', 300), await open('other', 10_000)]
 
-  await compare('reading and drawing 10,000 invoices, against reading them', 2, {
-    floor: () =>
-      long.evaluate(async (id) => void (await window.WF.supa.rpc('list_invoices', { p_owner: id })), idOf('other')),
+  await compare('reading and drawing 10,000 invoices, against the bare query', 8, {
+    floor: () => stage.context.database.query('select list_invoices($1)', [idOf('other')]),
     measured: () => long.evaluate(() => window.__reloadInvoices!() as Promise<void>),
   })
   await compare('filtering and searching them until they are drawn, against 300', 3, {
