@@ -5,10 +5,29 @@ const HARMONISED: [provinces: RegExp, rate: number][] = [
   [/^(nb|new brunswick|nl|newfoundland( (and|&) labrador)?|pei?|prince edward island)$/, 15],
 ]
 
+const PROVINCIAL: [provinces: RegExp, rate: number][] = [
+  [/^(bc|british columbia|mb|manitoba)$/, 7],
+  [/^(sk|saskatchewan)$/, 6],
+  [/^(qc|qu[eé]bec)$/, 9.975],
+]
+
 /** Where a business is, as its settings say it. */
 export interface Place {
   province?: string | null
   country?: string | null
+}
+
+/** What the taxes of a document follow from. A rate that isn't set follows from the province. */
+export interface TaxSettings extends Place {
+  gst_rate?: number | string | null
+  pst_rate?: number | string | null
+  gst_number?: string | null
+}
+
+/** Percentages of the first (federal) and the second (provincial) tax. */
+export interface Rates {
+  gst: number
+  pst: number
 }
 
 /** The Canadian province in small letters; empty for a business elsewhere, whose taxes follow from none. */
@@ -24,6 +43,25 @@ function isInCanada({ country }: Place): boolean {
 export function harmonisedRate(place: Place): number | undefined {
   const province = provinceOf(place)
   return HARMONISED.find(([provinces]) => provinces.test(province))?.[1]
+}
+
+export function defaultRates(settings: TaxSettings): Rates {
+  const province = provinceOf(settings)
+  return {
+    gst: numberIn(settings.gst_rate) ?? harmonisedRate(settings) ?? 5,
+    pst: numberIn(settings.pst_rate) ?? PROVINCIAL.find(([provinces]) => provinces.test(province))?.[1] ?? 0,
+  }
+}
+
+/** Whether the second tax is 0 only because nobody said where the business is. */
+export function lacksProvince({ province, pst_rate }: TaxSettings): boolean {
+  return !province?.trim() && numberIn(pst_rate) === null
+}
+
+/** The number in a field or a setting; none in a blank or unreadable one, where a default may stand in. */
+export function numberIn(value: unknown): number | null {
+  const text = String(value ?? '').trim()
+  return text && Number.isFinite(Number(text)) ? Number(text) : null
 }
 
 /**

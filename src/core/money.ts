@@ -7,3 +7,8 @@ export function money2(value: unknown): number {
   const cents = Math.round(Number((Math.abs(amount) * 100).toFixed(4)))
   return amount < 0 && cents > 0 ? -cents / 100 : cents / 100
 }
+
+/** Halves go up, also below zero, on the number as the machine holds it. Documents round this way. */
+export function cents(amount: number): number {
+  return Math.round(amount * 100) / 100
+}

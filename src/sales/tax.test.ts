@@ -1,16 +1,7 @@
 import { expect, test } from 'vitest'
-import { startsTaxed } from '../business/sales-tax'
-import {
-  cents,
-  defaultRates,
-  lacksProvince,
-  type PricedLine,
-  profitOf,
-  type TaxSettings,
-  type Terms,
-  type Totals,
-  totalsOf,
-} from './tax'
+import { defaultRates, lacksProvince, startsTaxed, type TaxSettings } from '../business/sales-tax'
+import { cents } from '../core/money'
+import { type PricedLine, profitOf, type Terms, type Totals, totalsOf } from './tax'
 
 const line = (rate: number, taxes = '', qty = 1, cost?: number): PricedLine => ({
   qty,

@@ -1,17 +1,5 @@
-import { harmonisedRate, type Place, provinceOf } from '../business/sales-tax'
-
-/** What the taxes of a document follow from. A rate that isn't set follows from the province. */
-export interface TaxSettings extends Place {
-  gst_rate?: number | string | null
-  pst_rate?: number | string | null
-  gst_number?: string | null
-}
-
-/** Percentages of the first (federal) and the second (provincial) tax. */
-export interface Rates {
-  gst: number
-  pst: number
-}
+import type { Rates } from '../business/sales-tax'
+import { cents } from '../core/money'
 
 export interface PricedLine {
   qty: number
@@ -46,12 +34,6 @@ export interface Totals {
   total: number
   cost: number
 }
-
-const PROVINCIAL: [provinces: RegExp, rate: number][] = [
-  [/^(bc|british columbia|mb|manitoba)$/, 7],
-  [/^(sk|saskatchewan)$/, 6],
-  [/^(qc|qu[eé]bec)$/, 9.975],
-]
 
 /**
  * The money of a document. Each tax is charged on the lines ticked for it, which the discount lowers alike.
@@ -91,30 +73,6 @@ export function profitOf({ sub, disc, cost }: Totals): { profit: number; percent
   const net = cents(sub - disc)
   const profit = cents(net - cost)
   return { profit, percent: net > 0 ? Math.round((profit / net) * 100) : 0 }
-}
-
-export function defaultRates(settings: TaxSettings): Rates {
-  const province = provinceOf(settings)
-  return {
-    gst: numberIn(settings.gst_rate) ?? harmonisedRate(settings) ?? 5,
-    pst: numberIn(settings.pst_rate) ?? PROVINCIAL.find(([provinces]) => provinces.test(province))?.[1] ?? 0,
-  }
-}
-
-/** Whether the second tax is 0 only because nobody said where the business is. */
-export function lacksProvince({ province, pst_rate }: TaxSettings): boolean {
-  return !province?.trim() && numberIn(pst_rate) === null
-}
-
-/** The number in a field or a setting; none in a blank or unreadable one, where a default may stand in. */
-export function numberIn(value: unknown): number | null {
-  const text = String(value ?? '').trim()
-  return text && Number.isFinite(Number(text)) ? Number(text) : null
-}
-
-/** Halves go up, also below zero, on the number as the machine holds it. `money2` of the core rounds otherwise. */
-export function cents(amount: number): number {
-  return Math.round(amount * 100) / 100
 }
 
 function sum(lines: PricedLine[]): number {

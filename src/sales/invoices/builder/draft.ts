@@ -1,5 +1,5 @@
 import { lineText, type StoredLine } from '../../../business/lines'
-import type { Rates } from '../../tax'
+import type { Rates } from '../../../business/sales-tax'
 import type { WholeInvoice } from '../invoice'
 
 /** What the form says, as it was typed. Copies of it lie on people's devices. */

@@ -1,9 +1,9 @@
-import { taxName } from '../../../business/sales-tax'
+import { defaultRates, numberIn, taxName } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { invMoney } from '../../../core/format'
 import { $ } from '../../../core/page'
 import { textIn } from '../../fields'
-import { defaultRates, numberIn, profitOf, type Totals, totalsOf } from '../../tax'
+import { profitOf, type Totals, totalsOf } from '../../tax'
 import { lineRows, readLines } from './lines'
 import { writing } from './writing'
 
