@@ -170,6 +170,35 @@ language sql stable security definer set search_path = public as $$
   order by lower(p.full_name), p.id
 $$;
 
+-- Crew leads put people of their employer on the jobs they lead, and take them off.
+create or replace function lead_roster() returns table (id uuid, full_name text, trade text, level text)
+language sql stable security definer set search_path = public as $$
+  select p.id, p.full_name, p.trade, p.level from private.profiles p
+  where p.employer = wf.crew_of() and p.role = 'worker' and p.active and cardinality(wf.led_jobs()) > 0
+  order by lower(p.full_name), p.id
+$$;
+create or replace function wf.require_lead(job uuid) returns void language plpgsql stable as $$
+begin
+  if not coalesce(job = any (wf.led_jobs()), false) then
+    raise exception 'Only the crew lead of this job can change who is on it.' using errcode = '42501';
+  end if;
+end $$;
+create or replace function lead_add_crew(p_job uuid, p_worker uuid) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.require_lead(p_job);
+  if not exists (select from private.profiles where id = p_worker and employer = wf.crew_of() and role = 'worker' and active) then
+    raise exception 'This person isn''t on your employer''s crew any more.' using errcode = '42501';
+  end if;
+  insert into job_crew (employer, job_id, worker) values (wf.crew_of(), p_job, p_worker) on conflict do nothing;
+end $$;
+create or replace function lead_remove_crew(p_job uuid, p_worker uuid) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.require_lead(p_job);
+  delete from job_crew where job_id = p_job and worker = p_worker;
+end $$;
+
 -- Money that points to a job keeps it from being deleted.
 do $$
 begin

@@ -116,7 +116,10 @@ declare
   moved jsonb := '{}';
 begin
   if p_from = p_to then raise exception 'Pick two different workers.' using errcode = '22023'; end if;
-  if wf.employer_for(p_from, 'payroll') <> firm then
+  -- Whoever isn't on the team any more may still have payments here.
+  if not exists (select from private.profiles where id = p_from and employer = firm)
+    and not exists (select from worker_payments where worker = p_from and employer = firm)
+  then
     raise exception 'These two people don''t work for the same business.' using errcode = '42501';
   end if;
   perform wf.require_pay(p_to, firm);

@@ -191,6 +191,15 @@ export function earnedToDate(
   return money2(perPeriodPay(person) * periodsAccrued(person.hire_date ?? firstShift, cadenceOf(person), place))
 }
 
+/** When somebody first worked, in whatever order the shifts come. */
+export function firstClockIn(shifts: PayableShift[]): string | undefined {
+  const times = shifts.flatMap(({ clock_in }) => clock_in || [])
+  return times.reduce<string | undefined>(
+    (first, time) => (first && Date.parse(first) <= Date.parse(time) ? first : time),
+    undefined,
+  )
+}
+
 /** What somebody was paid. A payment that was voided, or that the person has given back, stays on record and counts nothing. */
 export function paidToDate(
   payments: { amount: number; voided: boolean; return_confirmed_at: string | null }[],

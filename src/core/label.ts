@@ -36,7 +36,7 @@ const SIGNS: Record<string, string> = {
   trash: '🗑',
   truck: '🚚',
   user: '👤',
-  users: '👥 🤝',
+  users: '👥 🤝 🔀',
   view: '👁',
   warn: '⚠',
 }

@@ -1750,6 +1750,9 @@ export interface Database {
       employer_set_worker_lead: { Args: { p_worker: string | null; p_is_lead: boolean | null }; Returns: undefined }
       employer_set_worker_pay: { Args: { p_worker: string | null; p_salary_amount: number | null; p_salary_basis: string | null; p_pay_cadence: string | null }; Returns: undefined }
       issue_invoice_receipt: { Args: { p_invoice: string | null }; Returns: undefined }
+      lead_add_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
+      lead_remove_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
+      lead_roster: { Args: Record<PropertyKey, never>; Returns: ({ id: string; full_name: string | null; trade: string | null; level: string | null })[] }
       list_expenses: { Args: { p_client: string | null }; Returns: Json }
       list_invoices: { Args: { p_owner: string | null }; Returns: Json }
       list_time_entries: { Args: { p_employer: string | null }; Returns: Json }
@@ -1768,13 +1771,16 @@ export interface Database {
       my_owner_accounts: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null })[] }
       my_time_entries: { Args: { p_since?: string | null }; Returns: Json }
       my_trade_services: { Args: { p_trade: string | null }; Returns: Json }
+      my_warehouse_sessions: { Args: Record<PropertyKey, never>; Returns: Json }
       my_worker_payments: { Args: Record<PropertyKey, never>; Returns: Json }
       my_worker_tasks: { Args: Record<PropertyKey, never>; Returns: Json }
       open_lead_as_job: { Args: { p_source: string | null; p_id: string | null; p: Json | null }; Returns: Json }
+      payroll_warehouse_sessions: { Args: { p_employer: string | null }; Returns: Json }
       quote_intake_public: { Args: { tok: string | null }; Returns: Json }
       record_invoice_payment: { Args: { p_invoice: string | null; p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       referrer_brand: { Args: { p_user: string | null }; Returns: Json }
       remove_invoice_payment: { Args: { p_payment: string | null }; Returns: undefined }
+      resolve_warehouse_shift: { Args: { p_id: string | null; p_action: string | null; p_person?: string | null; p_note?: string | null }; Returns: undefined }
       save_push_subscription: { Args: { p_endpoint: string | null; p_p256dh: string | null; p_auth: string | null; p_ua: string | null }; Returns: undefined }
       set_my_churn_reason: { Args: { p_reason: string | null }; Returns: undefined }
       shared_doc_public: { Args: { tok: string | null }; Returns: Json }

@@ -1,6 +1,6 @@
 import { certGap } from '../business/certificates'
 import { netHoursOf } from '../business/hours'
-import type { PayRules } from '../business/pay'
+import type { PayableShift, PayRules } from '../business/pay'
 import type { PlatformSettings } from '../business/platform-settings'
 import type { SignedIn } from '../core/person'
 import type { Database } from '../core/tables'
@@ -50,6 +50,8 @@ export interface WorkerContext {
   lastTes: Shift[]
   /** Where those come from: the phone's copy holds the newest thirty only. `asked`: it stands in until the backend answers. */
   hoursFrom: 'backend' | 'asked' | 'phone' | 'nowhere'
+  /** The person's shifts in the warehouse, as far as payroll counts them. Null when they can't be read. */
+  warehouse: PayableShift[] | null
   /** Whether the backend knows punched breaks. */
   _breaksCol: boolean
   netT(shift: Shift): number
@@ -75,6 +77,7 @@ export const crew = {
   tick: null,
   lastTes: [],
   hoursFrom: 'nowhere',
+  warehouse: [],
   _breaksCol: true,
   netT: (shift) => netHoursOf(shift, crew.lunchCfg),
 } as Partial<WorkerContext> as WorkerContext

@@ -65,6 +65,19 @@ export async function _myTes(person: string, since: Date | null = null): Promise
   return within(own.then(newestFirst), null)
 }
 
+/** What the person worked in the warehouse, all of it. Most employers don't count that, and nobody asks for it there. */
+export async function readWarehouse(person: string): Promise<WorkerContext['warehouse']> {
+  if (!crew.lunchCfg.payroll_warehouse_from) return []
+  const copy = `warehouse_${person}`
+  const known = lastRead(copy)
+  if (!(await isSignedIn(person))) return known
+  const asked = supa.rpc('my_warehouse_sessions').retry(false)
+  const { data } = await within<{ data: unknown }>(asked, { data: null })
+  if (!Array.isArray(data)) return known
+  keepRead(copy, data)
+  return data
+}
+
 /** What this phone wrote about the person's shifts and the backend has not taken. */
 export async function ownPunches(): Promise<Punch[]> {
   const writes = (await ZBQ.all()).filter((write) => write.table === 'time_entries' && isOwn(write, crew.user.id))

@@ -5,6 +5,8 @@ import { manageTeam, views } from './manager'
 import { history } from './payroll/history'
 import { payroll } from './payroll/payroll'
 import { settings } from './payroll/settings'
+import { tabs } from './payroll/tabs'
+import { warehouse } from './payroll/warehouse'
 import { rateCards } from './rates/form'
 import { entries } from './time/entries'
 import { initManualTime } from './time/manual'
@@ -19,7 +21,7 @@ declare module '../core/namespace' {
   }
 }
 
-views.push(invitation, roster, details, entries, payroll, history, settings, rateCards)
+views.push(invitation, roster, details, entries, tabs, warehouse, payroll, history, settings, rateCards)
 publish({ manageTeam, initManualTime })
 
 let shown = ''

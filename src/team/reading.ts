@@ -2,11 +2,20 @@ import { namesOf } from '../business/names'
 import { readSettingsOf } from '../business/read-settings'
 import { supa } from '../core/client'
 import { pageAll } from '../core/reading'
-import { type Invite, type Job, type Payment, type Person, type Shift, type Team, teamOf } from './team'
+import {
+  type Invite,
+  type Job,
+  type Payment,
+  type Person,
+  type Shift,
+  type Team,
+  teamOf,
+  type WarehousePay,
+} from './team'
 
 /** Reads the team of a business whole, or fails: a part of the hours would make a wrong sum. */
 export async function readTeam(business: string): Promise<Team> {
-  const [workers, invites, jobs, allTes, pays, crewBy] = await Promise.all([
+  const [workers, invites, jobs, allTes, pays, crewBy, warehouse] = await Promise.all([
     pageAll<Person>((from, to) =>
       supa
         .from('profiles')
@@ -38,9 +47,10 @@ export async function readTeam(business: string): Promise<Team> {
     readWhole<Shift>('list_time_entries', business),
     readWhole<Payment>('list_worker_payments', business),
     readWarehouseRoles(business),
+    readWarehousePay(business),
     readSettingsOf(business),
   ])
-  const team = teamOf(workers, invites, jobs, allTes, pays, crewBy)
+  const team = teamOf(workers, invites, jobs, allTes, pays, crewBy, warehouse)
   await nameOthers(team)
   return team
 }
@@ -71,6 +81,13 @@ async function readWhole<Row>(
   const { data, error } = await supa.rpc(procedure, { p_employer: business })
   if (error) throw new Error(error.message)
   return data
+}
+
+/** Without them what people are owed would be too little. */
+async function readWarehousePay(business: string): Promise<WarehousePay> {
+  const { data, error } = await supa.rpc('payroll_warehouse_sessions', { p_employer: business })
+  if (error) throw new Error(error.message)
+  return data as unknown as WarehousePay
 }
 
 /** Names those who approved or corrected shifts or recorded payments without being on the team: the owner, an agent, an operator. */

@@ -35,6 +35,39 @@ export type Shift = Pick<
   | 'approved_at'
 > & { breaks: Break[] | null }
 
+/** A shift of the warehouse that waits for a decision. */
+export interface UnsettledShift {
+  id: string
+  clock_in: string
+  hours: number
+  location: string | null
+  /** Whose it is; of an unassigned one, what the warehouse calls whoever worked it. */
+  person?: string
+  crew?: string
+}
+
+/** What payroll makes of the warehouse's shifts. */
+export interface WarehousePay {
+  /** The day from which they count; none while they don't. */
+  enabled_from: string | null
+  has_shifts: boolean
+  /** Those that count. */
+  sessions: { id: string; person_id: string; clock_in: string; clock_out: string }[]
+  unassigned: { count: number; hours: number; shifts: UnsettledShift[] }
+  /** At these hours their people were at work elsewhere. */
+  duplicates: UnsettledShift[]
+  before_cutover: UnsettledShift[]
+}
+
+const NO_WAREHOUSE: WarehousePay = {
+  enabled_from: null,
+  has_shifts: false,
+  sessions: [],
+  unassigned: { count: 0, hours: 0, shifts: [] },
+  duplicates: [],
+  before_cutover: [],
+}
+
 /** What the team's views show, as the latest load read it. */
 export interface Team {
   /** Crew and office people, archived ones included. */
@@ -45,6 +78,7 @@ export interface Team {
   /** All shifts, the newest first. */
   allTes: Shift[]
   pays: Payment[]
+  warehouse: WarehousePay
   /** The warehouse role of those who also work there. */
   crewBy: Map<string, string>
   nameOf: Map<string, string>
@@ -62,6 +96,7 @@ export function teamOf(
   allTes: Shift[],
   pays: Payment[],
   crewBy: Team['crewBy'],
+  warehouse = NO_WAREHOUSE,
 ): Team {
   return {
     workers,
@@ -70,9 +105,22 @@ export function teamOf(
     jobs,
     allTes,
     pays,
+    warehouse,
     crewBy,
     nameOf: new Map(workers.map((person) => [person.id, displayName(person)])),
     jobById: new Map(jobs.map((job) => [job.id, job])),
     rateOf: new Map(workers.map(({ id, pay_rate }) => [id, Number(pay_rate) || 0])),
   }
+}
+
+export type PaidShift = Pick<Shift, 'worker' | 'clock_in' | 'clock_out'> & Partial<Shift>
+
+/** All that is paid by the hour: the shifts, and those of the warehouse that count in payroll. */
+export function payTes({ allTes, warehouse }: Team): PaidShift[] {
+  const sessions = warehouse.sessions.map(({ person_id, clock_in, clock_out }) => ({
+    worker: person_id,
+    clock_in,
+    clock_out,
+  }))
+  return [...allTes, ...sessions]
 }

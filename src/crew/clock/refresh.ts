@@ -9,7 +9,7 @@ import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { crew } from '../context'
-import { type Hours, keptHours, ownPunches, readHours, savePunch } from '../hours'
+import { type Hours, keptHours, ownPunches, readHours, readWarehouse, savePunch } from '../hours'
 import { type Punch, type Shift, withPunches } from '../shift'
 import { renderMyTimesheet } from '../timesheet/view'
 import { LONGEST_SHIFT, openShiftOf, type Verdict } from './open-shift'
@@ -41,8 +41,9 @@ export async function askBackend(): Promise<boolean> {
   // Read before the backend is asked: what is sent meanwhile is then in one of both.
   const punches = await ownPunches()
   const earlier = keptHours(crew.user.id)?.shifts ?? []
-  const hours = await readHours(crew.user.id)
+  const [hours, warehouse] = await Promise.all([readHours(crew.user.id), readWarehouse(crew.user.id)])
   if (round !== rounds) return false
+  crew.warehouse = warehouse
   const { open, unsent, overdue } = settle(hours, punches, hours.from === 'backend' ? earlier : null)
   if (unsent) void savePunch(open!).then(updateSyncHud)
   if (overdue.length) await endAll(overdue)
@@ -130,11 +131,12 @@ export async function endAtLimit({ id, clock_in }: Shift): Promise<Shift | undef
 }
 
 function showWeek(): void {
-  const { lastTes, lunchCfg, profile } = crew
+  const { lastTes, warehouse, lunchCfg, profile } = crew
   const week = thisWeek(lunchCfg)
-  const readable = crew.hoursFrom !== 'nowhere'
-  const earned = grossPay(paidHours(lastTes, lunchCfg, week), profile.pay_rate)
-  $('week-hours')!.textContent = readable ? fmtHrs(hoursIn(week, lastTes, lunchCfg)) : '—'
+  const readable = crew.hoursFrom !== 'nowhere' && warehouse
+  const shifts = [...lastTes, ...(warehouse ?? [])]
+  const earned = grossPay(paidHours(shifts, lunchCfg, week), profile.pay_rate)
+  $('week-hours')!.textContent = readable ? fmtHrs(hoursIn(week, shifts, lunchCfg)) : '—'
   const earnings = $('week-earn')!
   earnings.closest<HTMLElement>('.tile')!.hidden = isSalary(profile)
   earnings.textContent = isSalary(profile) ? '' : readable ? money(earned) : '—'

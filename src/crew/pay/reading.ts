@@ -1,4 +1,4 @@
-import { earnedToDate, paidHours, paidToDate } from '../../business/pay'
+import { earnedToDate, firstClockIn, paidHours, paidToDate } from '../../business/pay'
 import { supa } from '../../core/client'
 import { money2 } from '../../core/money'
 import type { Database } from '../../core/tables'
@@ -24,8 +24,9 @@ let older: Shift[] | null = null
 async function readStanding(): Promise<Standing> {
   const [payments, shifts] = await Promise.all([readPayments(), allShifts()])
   const paid = payments && paidToDate(payments)
-  const { profile, lunchCfg } = crew
-  const earned = shifts && earnedToDate(profile, paidHours(shifts, lunchCfg), shifts.at(-1)?.clock_in, lunchCfg)
+  const { profile, lunchCfg, warehouse } = crew
+  const paidFor = shifts && warehouse && [...shifts, ...warehouse]
+  const earned = paidFor && earnedToDate(profile, paidHours(paidFor, lunchCfg), firstClockIn(paidFor), lunchCfg)
   const owed = earned === null || paid === null ? null : money2(earned - paid)
   return { payments, shifts, paid, earned, owed }
 }

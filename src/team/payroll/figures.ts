@@ -2,6 +2,7 @@ import { fmtHrs } from '../../business/hours'
 import {
   byWorker,
   earnedToDate,
+  firstClockIn,
   isSalary,
   type PaidHours,
   type PayRules,
@@ -10,7 +11,7 @@ import {
   totalHours,
 } from '../../business/pay'
 import { money2 } from '../../core/money'
-import type { Person, Team } from '../team'
+import { type Person, payTes, type Team } from '../team'
 
 /** What the business owes a person, over all shifts and payments there ever were. */
 export interface Balance {
@@ -25,27 +26,29 @@ export interface Balance {
 }
 
 /** Everybody on the team, and whoever left with money outstanding. */
-export function balances({ workers, allTes, pays, nameOf }: Team, rules?: PayRules): Balance[] {
-  const shiftsOf = byWorker(allTes)
-  const paysOf = byWorker(pays)
-  return workers
-    .map((person) => {
-      const shifts = shiftsOf.get(person.id) ?? []
-      const hours = paidHours(shifts, rules)
-      // The shifts come newest first.
-      const earned = earnedToDate(person, hours, shifts.at(-1)?.clock_in, rules)
-      const paid = paidToDate(paysOf.get(person.id) ?? [])
-      return {
-        person,
-        name: nameOf.get(person.id) ?? 'Worker',
-        paidHours: hours,
-        earned,
-        paid,
-        owing: money2(earned - paid),
-        offSite: shifts.filter(({ clock_out, geo_flag }) => clock_out && geo_flag).length,
-      }
-    })
-    .filter(({ person, owing }) => person.active || owing !== 0)
+export function balances(team: Team, rules?: PayRules): Balance[] {
+  return allBalances(team, rules).filter(({ person, owing }) => person.active || owing !== 0)
+}
+
+/** The same for whoever was ever on the team. */
+export function allBalances(team: Team, rules?: PayRules): Balance[] {
+  const shiftsOf = byWorker(payTes(team))
+  const paysOf = byWorker(team.pays)
+  return team.workers.map((person) => {
+    const shifts = shiftsOf.get(person.id) ?? []
+    const hours = paidHours(shifts, rules)
+    const earned = earnedToDate(person, hours, firstClockIn(shifts), rules)
+    const paid = paidToDate(paysOf.get(person.id) ?? [])
+    return {
+      person,
+      name: team.nameOf.get(person.id) ?? 'Worker',
+      paidHours: hours,
+      earned,
+      paid,
+      owing: money2(earned - paid),
+      offSite: shifts.filter(({ clock_out, geo_flag }) => clock_out && geo_flag).length,
+    }
+  })
 }
 
 export function payrollRows(list: Balance[]): string[][] {

@@ -3,6 +3,7 @@ import { busy } from '../../core/busy'
 import { fmtDate, fmtPeriod, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { downloadCSV } from '../../core/lists/csv'
+import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { element, manager } from '../manager'
 import type { Payment } from '../team'
@@ -30,6 +31,20 @@ function drawHistory(): void {
   const rest = `Showing the ${MOST} most recent of ${pays.length} payments — the ⬇ CSV export still includes them all.`
   const rows = html`${pays.slice(0, MOST).map(row)}${pays.length > MOST && told(rest)}`
   draw(element('payHist'), pays.length ? rows : told('No payments recorded yet.'))
+  drawReceipts(pays)
+}
+
+function drawReceipts(pays: Payment[]): void {
+  const counted = pays.filter(({ voided }) => !voided)
+  const confirmed = counted.filter(({ worker_confirmed_at }) => worker_confirmed_at).length
+  const waiting = counted.length - confirmed
+  const rest = waiting
+    ? html`<span class="pill unpaid">${waiting} awaiting confirmation</span>`
+    : counted.length > 0 && html`<span>all payments confirmed <span class="pic">✓</span></span>`
+  draw(
+    $('wrenfold-payhist-confsum'),
+    html`<small>Receipt confirmations</small> <span class="pill paid">${confirmed} confirmed by worker</span> ${rest}`,
+  )
 }
 
 function row(payment: Payment): Markup {

@@ -11,6 +11,8 @@ import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { load, manager, nameOf } from '../manager'
 import type { Payment } from '../team'
+import { _payAdjEditor } from './adjustments'
+import { _connectLogin } from './login'
 import { _recordPay } from './record-payment'
 import { mayChangePay, mayPay } from './rights'
 import { emailOf, emailReceipt, emailStub, printFromHistory, printStub, showStub } from './stub'
@@ -34,7 +36,9 @@ export function openPayActions(worker: string): void {
       label: '📧 Email latest to worker',
       run: stub((payment) => emailStub(payment, name), 'No payment to send a stub for yet.'),
     },
-    mayPay() && { label: '💵 Record payment', apart: true, run: () => _recordPay(worker) },
+    mayPay() && { label: '⚙️ Adjustments', apart: true, run: () => _payAdjEditor(worker) },
+    mayPay() && { label: '💵 Record payment', run: () => _recordPay(worker) },
+    mayPay() && { label: "🔗 Connect worker's login", run: () => _connectLogin(worker) },
   ])
 }
 

@@ -1,7 +1,7 @@
 import { PP_LABEL } from '../../business/constants'
 import { fmtHrs } from '../../business/hours'
 import { cadenceOf, isSalary, type PayRules, perPeriodPay, totalHours } from '../../business/pay'
-import { settingsOf } from '../../business/settings'
+import { type SettingsRow, settingsOf } from '../../business/settings'
 import { money, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { makeButton } from '../../core/label'
@@ -10,8 +10,14 @@ import { mountListSearch } from '../../core/lists/search'
 import { money2 } from '../../core/money'
 import { $ } from '../../core/page'
 import { element, manager, showFigure } from '../manager'
+import { economicsOf, unapproved } from './economics'
 import { type Balance, balances, payrollRows } from './figures'
+import { _mergeWorkers } from './merge'
 import { openPayActions } from './payment-actions'
+import { mayPay } from './rights'
+
+const UNLINKED =
+  "This worker has payments but no login email on file, so their app can't match them and shows $0 paid. Use Actions → Connect worker's login."
 
 /** What each person has earned and been paid since the business began, and what is still owed. */
 export const payroll = { wire, draw: renderPayroll, place: 'payroll' } as const
@@ -23,10 +29,21 @@ function wire(): void {
   mountListSearch({ listId: list.id, placeholder: 'Search crew…' })
   const bar = $(`${list.id}-searchbar`)
   if (!bar || $(`${list.id}-exp`)) return
-  const button = makeButton('⬇ Export payroll (CSV)', 'mini end')
-  button.id = `${list.id}-exp`
-  button.addEventListener('click', exportPayroll)
-  bar.append(button)
+  const tools = document.createElement('div')
+  tools.className = 'acts end'
+  const addTool = (name: string, label: string, act: () => unknown) => {
+    const button = makeButton(label, 'mini')
+    button.id = `${list.id}-${name}`
+    button.addEventListener('click', act)
+    tools.append(button)
+    return button
+  }
+  addTool('exp', '⬇ Export payroll (CSV)', exportPayroll)
+  if (mayPay()) {
+    addTool('merge', '🔀 Merge duplicate worker', _mergeWorkers).title =
+      'Move all records (payments, hours, tasks) from a duplicate worker onto the one you keep, then retire the duplicate'
+  }
+  bar.append(tools)
 }
 
 function onClick({ target }: Event): void {
@@ -42,6 +59,23 @@ function renderPayroll(): void {
   const empty = html`<tr data-nohit><td colspan="6">No workers yet. Invite one above.</td></tr>`
   draw(element('payroll'), list.length ? html`${list.map((balance) => row(balance, rules))}` : empty)
   showFigure('payrollOwing', money(money2(list.reduce((sum, { owing }) => sum + owing, 0))))
+  drawEconomics(list, rules)
+}
+
+function drawEconomics(list: Balance[], rules: Partial<SettingsRow>): void {
+  const { cost, revenue, margin } = economicsOf(list, rules.default_labor_markup)
+  const offSite = list.reduce((sum, balance) => sum + balance.offSite, 0)
+  const waiting = unapproved(manager.team.allTes, rules)
+  const many = (count: number) => (count === 1 ? '' : 's')
+  const about = `These figures include ${waiting.count} clocked-out shift(s) that haven't been approved yet (~${fmtHrs(waiting.hours)} h). Approve them in Crew time to finalize the numbers.`
+  draw(
+    $(`${element('payroll')?.id}-econ`),
+    html`<small title="Based on all hours ever logged — matches the lifetime earned/owing in the table below, not the Time-view date filter.">All-time</small>
+      <span>Labor cost: <b>${money(cost)}</b></span> <span>Labor revenue: <b>${money(revenue)}</b></span>
+      <span>Gross margin: <span class="pill ${margin < 0 ? 'overdue' : 'paid'}">${margin}%</span></span>
+      ${offSite > 0 && html`<span class="pill overdue">${offSite} off-site clock-in${many(offSite)}</span>`}
+      ${waiting.count > 0 && html`<span class="pill unpaid" title="${about}">${waiting.count} unapproved shift${many(waiting.count)} included</span>`}`,
+  )
 }
 
 function row({ person, name, paidHours, earned, paid, owing, offSite }: Balance, rules: PayRules): Markup {
@@ -52,7 +86,8 @@ function row({ person, name, paidHours, earned, paid, owing, offSite }: Balance,
     : Number(person.pay_rate) > 0 && html`<small>${money(person.pay_rate)}/hr</small>`
   return html`<tr>
     <td><div><b>${name}</b>${!person.active && html` <span class="pill unpaid" title="Inactive worker who is still owed money">inactive · owed</span>`}
-      ${offSite > 0 && html` <span class="pill overdue" title="${offSite} clock-in(s) recorded outside the jobsite geofence — review in Crew time before paying.">${offSite} off-site</span>`}${terms}</div></td>
+      ${offSite > 0 && html` <span class="pill overdue" title="${offSite} clock-in(s) recorded outside the jobsite geofence — review in Crew time before paying.">${offSite} off-site</span>`}
+      ${paid > 0 && !person.email?.trim() && html` <span class="pill unpaid" title="${UNLINKED}">login not linked</span>`}${terms}</div></td>
     <td class="num"><div>${fmtHrs(totalHours(paidHours))}${salaried ? html`<small>attendance</small>` : rules.ot_enabled && html`<small>${split}</small>`}</div></td>
     <td class="num">${money(earned)}</td>
     <td class="num">${money(paid)}</td>

@@ -1,5 +1,6 @@
 import { logAudit } from '../../business/audit'
 import { dayOf } from '../../business/calendar'
+import { fmtHrs } from '../../business/hours'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -16,6 +17,7 @@ const METHODS = ['E-transfer', 'Cash', 'Cheque', 'Direct deposit', 'Credit card'
 export async function _recordPay(worker: string): Promise<void> {
   if (!mayChangePay()) return
   const { business, team } = manager
+  const { unassigned } = team.warehouse
   const balance = balances(team, settingsOf(business)).find(({ person }) => person.id === worker)
   const owed = Math.max(0, balance?.owing ?? 0)
   const about = owed && ` They're currently owed ${money(owed)} (all-time — edit if you're paying a different amount).`
@@ -36,8 +38,21 @@ export async function _recordPay(worker: string): Promise<void> {
       { name: 'method', label: 'Method', type: 'select', options: METHODS },
       { name: 'paid_on', label: 'Date paid', type: 'date', value: dayOf(new Date(), settingsOf(business)) },
       { name: 'note', label: 'Note (optional)', placeholder: 'Pay period, reference…' },
+      ...(unassigned.count
+        ? [
+            {
+              name: 'reviewed',
+              label: `I've reviewed the ${fmtHrs(unassigned.hours)} h of warehouse time not yet assigned to a payroll worker`,
+              type: 'checkbox',
+            },
+          ]
+        : []),
     ],
-    validate: ({ amount }) => !(Number(amount) > 0) && 'Enter an amount greater than 0.',
+    validate: ({ amount, reviewed }) => {
+      if (!(Number(amount) > 0)) return 'Enter an amount greater than 0.'
+      if (!unassigned.count || reviewed) return
+      return 'Review the unassigned warehouse hours above the payroll table first, then tick the box.'
+    },
   })
   if (!values) return
   const payment = {

@@ -1,17 +1,20 @@
 import { deviceZone } from '../../business/calendar'
-import type { PayRules } from '../../business/pay'
-import { settingsOf } from '../../business/settings'
+import { type SettingsRow, settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
 import { manager, redraw } from '../manager'
+import { mayPay } from './rights'
 
 /** The rules that say which hours are paid, and for how much. */
 export const settings = { wire, draw: drawSettings }
 
+const CONTROLS = ['auto-lunch', 'ot-enabled', 'ot-reg', 'ot-double', 'pay-zone', 'labor-markup']
+
 function wire(): void {
   $('auto-lunch')?.addEventListener('change', saveLunch)
   $('pay-zone')?.addEventListener('change', saveZone)
+  $('labor-markup')?.addEventListener('change', saveMarkup)
   for (const id of ['ot-enabled', 'ot-reg', 'ot-double']) $(id)?.addEventListener('change', saveOvertime)
 }
 
@@ -21,7 +24,12 @@ function drawSettings(): void {
   tick('ot-enabled', rules.ot_enabled)
   fill('ot-reg', rules.ot_daily_reg || 8)
   fill('ot-double', rules.ot_daily_double || 12)
+  fill('labor-markup', rules.default_labor_markup)
   drawZones(rules.time_zone || deviceZone())
+  for (const id of CONTROLS) {
+    const control = $<HTMLInputElement>(id)
+    if (control) control.disabled = !mayPay()
+  }
 }
 
 function drawZones(own: string): void {
@@ -37,9 +45,9 @@ function tick(id: string, on?: boolean | null): void {
   if (box) box.checked = Boolean(on)
 }
 
-function fill(id: string, hours: number): void {
+function fill(id: string, number?: number | null): void {
   const field = $<HTMLInputElement>(id)
-  if (field) field.value = String(hours)
+  if (field) field.value = String(number ?? '')
 }
 
 function saveLunch(): Promise<void> {
@@ -60,11 +68,16 @@ function saveZone(): Promise<void> {
   return save('pay-zone-msg', { time_zone: $<HTMLSelectElement>('pay-zone')!.value })
 }
 
+function saveMarkup(): Promise<void> {
+  const markup = Number($<HTMLInputElement>('labor-markup')!.value)
+  return save('labor-markup-msg', { default_labor_markup: markup > 0 ? markup : null })
+}
+
 /** The changes that were made, one after the other: the last one stays. */
 let saving: Promise<unknown> = Promise.resolve()
 
 /** Pay is worked out by a rule once it is stored, never by one that was refused. */
-async function save(line: string, rules: PayRules): Promise<void> {
+async function save(line: string, rules: Partial<SettingsRow>): Promise<void> {
   const { business } = manager
   say(line, 'Saving…')
   const write = saving.then(() =>

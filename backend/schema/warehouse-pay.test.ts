@@ -1,0 +1,66 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { type Demo, firm, idOf } from '../seed/world'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+  for (const table of ['warehouse_shifts', 'time_entries']) await backend.sql(`delete from ${table}`)
+  await backend.sql(
+    `update client_settings set payroll_warehouse_from = '2026-03-02', time_zone = 'America/Edmonton' where client_id = $1`,
+    [firm],
+  )
+  const [{ id: staff }] = (await backend.sql(`select id from warehouse_staff where user_id = $1`, [idOf('crew')])) as [
+    { id: string },
+  ]
+  const shifts: [string, string | null, string][] = [
+    // In Calgary this is still the day before.
+    ['early', 'crew', '2026-03-02T05:00Z'],
+    ['counted', 'crew', '2026-03-02T15:00Z'],
+    ['nobody’s', null, '2026-03-03T15:00Z'],
+    ['double', 'crew', '2026-03-04T15:00Z'],
+  ]
+  for (const [name, person, from] of shifts) {
+    await backend.sql(
+      `insert into warehouse_shifts (id, employer, staff_id, person_id, clock_in, clock_out)
+       values ($1, $2, $3, $4, $5, timestamptz '${from}' + interval '2 hours')`,
+      [idOf(name), firm, staff, person && idOf(person), from],
+    )
+  }
+  await backend.sql(
+    `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, '2026-03-04T10:00Z', '2026-03-04T15:30Z')`,
+    [firm, idOf('crew')],
+  )
+})
+afterAll(() => backend?.close())
+
+const names = ['early', 'counted', 'nobody’s', 'double']
+const nameOf = ({ id }: { id: string }) => names.find((name) => idOf(name) === id)
+
+async function standing() {
+  const { data } = await backend.client('owner').rpc('payroll_warehouse_sessions', { p_employer: firm })
+  const { sessions, unassigned, duplicates, before_cutover } = data as any
+  return [sessions, unassigned.shifts, duplicates, before_cutover].map((list) => list.map(nameOf))
+}
+
+const settle = (who: Demo, name: string, p_action: string, more = {}) =>
+  backend.client(who).rpc('resolve_warehouse_shift', { p_id: idOf(name), p_action, ...more })
+
+test('the office settles what payroll can’t count by itself, and the crew is shown the same hours', async () => {
+  expect(await standing()).toEqual([['counted'], ['nobody’s'], ['double'], ['early']])
+  for (const refused of [
+    settle('crew', 'early', 'include'),
+    settle('other', 'early', 'include'),
+    settle('owner', 'double', 'exclude', { p_note: ' ' }),
+    settle('owner', 'nobody’s', 'assign', { p_person: idOf('other') }),
+  ]) {
+    expect((await refused).error).not.toBeNull()
+  }
+  await settle('owner', 'early', 'include', { p_note: 'Included in payroll' })
+  await settle('bookkeeper', 'nobody’s', 'assign', { p_person: idOf('crew') })
+  await settle('owner', 'double', 'exclude', { p_note: 'Paid as a shift' })
+  expect(await standing()).toEqual([['nobody’s', 'counted', 'early'], [], [], []])
+  const own = await backend.client('crew').rpc('my_warehouse_sessions')
+  expect((own.data as any[]).map(nameOf)).toEqual(['nobody’s', 'counted', 'early'])
+  expect((await backend.client('other').rpc('payroll_warehouse_sessions', { p_employer: firm })).error).not.toBeNull()
+})

@@ -1,0 +1,122 @@
+import { settingsOf } from '../../business/settings'
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { explain } from '../../core/failure'
+import { hasChanged } from '../../core/has-changed'
+import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { showModal } from '../../core/modal'
+import { WF } from '../../core/namespace'
+import { say } from '../../core/page'
+import { toast } from '../../core/toast'
+import { load, manager, nameOf } from '../manager'
+import { mayPay } from './rights'
+
+/** Something that goes on or off what a person earned. */
+interface Adjustment {
+  label: string
+  /** In percent of the gross pay, or an amount. */
+  kind: 'pct' | 'flat'
+  sign: 1 | -1
+  value: number
+}
+
+const NONE = 'No adjustments — this worker is paid gross. Add vacation pay, dues, an advance recovery, a bonus…'
+
+/** Opens what is added to and taken off a person's pay, as it is stored now. */
+export async function _payAdjEditor(worker: string): Promise<void> {
+  if (!mayPay()) return toast('Only the firm owner or a manager can edit pay.')
+  const stored = await readStored(worker)
+  if (!stored) return
+  let lines = stored.map(adjustmentOf)
+  const country = settingsOf(manager.business).country || 'Canada'
+  const presets = WF.dedPresets?.(country) ?? []
+  const dialog = showModal(html`<section class="dlg adjustments" id="__payadjmodal">
+    <h2>${pictured(`⚙️ Pay adjustments — ${nameOf(worker)}`)}</h2>
+    <p class="note">Applied to every pay stub (Gross → Net): <b>%</b> lines are a percent of gross; <b>flat $</b> lines are a fixed amount; Deduct reduces net. These do <b>not</b> compute statutory tax (CPP/EI/income tax) — that stays with your accountant/payroll provider.</p>
+    <div data-lines></div>
+    <div class="acts"><button type="button" class="mini" data-add="">${pictured('＋ Add line')}</button></div>
+    ${
+      presets.length > 0 &&
+      html`<div class="field"><span class="label">Quick-add ${country} deductions (you enter the % or amount):</span>
+        <div class="acts">${presets.map((label) => html`<button type="button" class="mini" data-add="${label}">− ${label}</button>`)}</div></div>`
+    }
+    <footer><p class="msg" role="status"></p><button type="button" class="btn quiet" data-cancel>Cancel</button>
+      <button type="button" class="btn" data-save>Save adjustments</button></footer>
+  </section>`)
+  const list = dialog.querySelector<HTMLElement>('[data-lines]')!
+  const message = dialog.querySelector('.msg')
+  const show = () => draw(list, lines.length ? html`${lines.map(lineMarkup)}` : html`<p class="note">${NONE}</p>`)
+
+  const save = async () => {
+    const kept = lines
+      .filter(({ label, value }) => label || value)
+      .map((line) => ({ ...line, label: line.label || 'Adjustment' }))
+    const now = await readStored(worker)
+    if (!now) return
+    if (JSON.stringify(now) !== JSON.stringify(stored)) {
+      return say(message, 'Somebody changed these adjustments meanwhile. Close this and open them again.', 'err')
+    }
+    const answer = await supa.from('profiles').update({ pay_adjustments: kept }).eq('id', worker).select('id')
+    if (answer.error) return say(message, explain(answer.error.message), 'err')
+    if (!(await hasChanged(answer))) return
+    say(message, 'Saved ✓', 'ok')
+    setTimeout(() => dialog.close(), 600)
+    void load()
+  }
+
+  dialog.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLButtonElement>('[data-add], [data-remove], [data-save]')
+    if (!button) return
+    const { add, remove } = button.dataset
+    lines = [...list.querySelectorAll<HTMLElement>('.adjustment')].map(entered)
+    if (button.matches('[data-save]')) return void busy(button, save)
+    if (add !== undefined) lines.push({ label: add, kind: 'pct', sign: add ? -1 : 1, value: 0 })
+    else lines.splice(Number(remove), 1)
+    show()
+    const added = add === undefined ? null : list.lastElementChild
+    const next = added?.querySelector<HTMLElement>(add ? '[name="value"]' : '[name="label"]')
+    ;(next ?? dialog.querySelector<HTMLElement>('[data-add]'))?.focus()
+  })
+  show()
+}
+
+/** The stored list, or null after saying that it can't be read: what isn't known isn't offered for saving. */
+async function readStored(worker: string): Promise<Partial<Adjustment>[] | null> {
+  const { data, error } = await supa.from('profiles').select('pay_adjustments').eq('id', worker).maybeSingle()
+  if (error) toast(`The pay adjustments could not be read: ${explain(error.message)}`)
+  if (error) return null
+  const list = data?.pay_adjustments as unknown
+  return Array.isArray(list) ? list : []
+}
+
+function adjustmentOf({ label, kind, sign, value }: Partial<Adjustment>): Adjustment {
+  return {
+    label: label ?? '',
+    kind: kind === 'pct' ? 'pct' : 'flat',
+    sign: Number(sign) === -1 ? -1 : 1,
+    value: Number(value) || 0,
+  }
+}
+
+function entered(row: HTMLElement): Adjustment {
+  const of = (name: string) => row.querySelector<HTMLInputElement>(`[name="${name}"]`)!.value.trim()
+  return adjustmentOf({
+    label: of('label'),
+    kind: of('kind') as Adjustment['kind'],
+    sign: Number(of('sign')) as Adjustment['sign'],
+    value: Number(of('value')),
+  })
+}
+
+function lineMarkup({ label, kind, sign, value }: Adjustment, place: number): Markup {
+  const choice = (key: string | number, text: string, chosen: boolean) =>
+    html`<option value="${key}"${chosen && html` selected`}>${text}</option>`
+  return html`<div class="adjustment">
+    <input name="label" aria-label="Label" placeholder="e.g. Vacation pay" value="${label}" autocomplete="off">
+    <select name="sign" aria-label="Add or deduct">${choice(1, 'Add +', sign === 1)}${choice(-1, 'Deduct −', sign === -1)}</select>
+    <input name="value" aria-label="Amount" type="number" step="0.01" inputmode="decimal" value="${value}">
+    <select name="kind" aria-label="Kind">${choice('pct', '% of gross', kind === 'pct')}${choice('flat', 'flat $', kind === 'flat')}</select>
+    <button type="button" class="mini danger icon-only" data-remove="${place}" title="Remove" aria-label="Remove"><i data-ic=trash></i></button>
+  </div>`
+}

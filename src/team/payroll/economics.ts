@@ -1,0 +1,32 @@
+import { effHourly, hoursOf, isAccepted, type PayRules, totalHours } from '../../business/pay'
+import { money2 } from '../../core/money'
+import type { Shift } from '../team'
+import type { Balance } from './figures'
+
+/** What the crew's hours cost and what customers are billed for them, since the business began. */
+export interface Economics {
+  cost: number
+  revenue: number
+  /** In percent of the revenue. */
+  margin: number
+}
+
+/** Whoever has no bill rate is billed at the pay rate times the markup. */
+export function economicsOf(balances: Balance[], markup?: number | null): Economics {
+  const sum = { cost: 0, revenue: 0 }
+  for (const { person, paidHours } of balances) {
+    if (!person.active) continue
+    const hours = totalHours(paidHours)
+    const rate = effHourly(person)
+    sum.cost += hours * rate
+    sum.revenue += hours * Number(person.bill_rate ?? rate * (Number(markup) || 1))
+  }
+  const margin = sum.revenue > 0 ? Math.round(((sum.revenue - sum.cost) / sum.revenue) * 100) : 0
+  return { cost: money2(sum.cost), revenue: money2(sum.revenue), margin }
+}
+
+/** Shifts that are paid though nobody has approved them yet. */
+export function unapproved(shifts: Shift[], rules?: PayRules): { count: number; hours: number } {
+  const waiting = shifts.filter((shift) => shift.clock_out && !shift.approved && isAccepted(shift))
+  return { count: waiting.length, hours: hoursOf(waiting, rules) }
+}

@@ -1,0 +1,75 @@
+import { logAudit } from '../../business/audit'
+import { byWorker, paidToDate } from '../../business/pay'
+import { settingsOf } from '../../business/settings'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { money } from '../../core/format'
+import { toast } from '../../core/toast'
+import { load, manager } from '../manager'
+import type { Team } from '../team'
+import { allBalances } from './figures'
+import { mayChangePay } from './rights'
+
+interface Candidate {
+  value: string
+  label: string
+  name: string
+}
+
+/** Makes one person of two records that the business keeps of them. */
+export async function _mergeWorkers(): Promise<void> {
+  if (!mayChangePay()) return
+  const options = candidates(manager.team)
+  if (options.length < 2) return toast('You need at least two worker/payment records to merge.')
+  const values = await openDialog({
+    title: '🔀 Merge duplicate worker',
+    note: 'Move ALL records (payments, hours, tasks) from a DUPLICATE worker onto the one you keep, then retire the duplicate. Tip: the duplicate usually shows payments but $0 earned; keep the one that shows the hours.',
+    fields: [
+      { name: 'from', label: 'Duplicate to REMOVE', type: 'select', options },
+      { name: 'to', label: 'KEEP this worker (records move here)', type: 'select', options },
+    ],
+    validate: ({ from, to }) => (!from || !to ? 'Pick both workers.' : from === to && 'Pick two different workers.'),
+    okText: 'Merge',
+  })
+  if (!values) return
+  const [from, to] = [values.from, values.to].map((id) => options.find(({ value }) => value === id)!) as [
+    Candidate,
+    Candidate,
+  ]
+  const sure = await openDialog({
+    title: 'Merge records',
+    note: `FROM:  ${from.label}\nINTO:  ${to.label}\n\nAll payments/hours/tasks move to the kept worker and the duplicate is deactivated. Continue?`,
+    okText: 'Continue',
+    danger: true,
+  })
+  if (sure) await merge(from, to)
+}
+
+async function merge(from: Candidate, to: Candidate): Promise<void> {
+  const { data, error } = await supa.rpc('merge_worker', { p_from: from.value, p_to: to.value })
+  if (error) return toast(`Couldn't merge: ${error.message}`)
+  const moved = data as { payments?: number; time_entries?: number } | null
+  void logAudit('payroll', 'merge', to.value, to.name)
+  toast(
+    `✓ Merged. Moved ${moved?.payments ?? 0} payment(s) and ${moved?.time_entries ?? 0} shift(s) onto the kept worker; the duplicate is retired.`,
+  )
+  await load()
+}
+
+/** The team, and whoever was paid without being on it. */
+function candidates(team: Team): Candidate[] {
+  const known = allBalances(team, settingsOf(manager.business)).map(({ person, name, earned, paid }) => ({
+    value: person.id,
+    name,
+    label: `${name}  ·  earned ${money(earned)} / paid ${money(paid)}`,
+  }))
+  const onTeam = new Set(known.map(({ value }) => value))
+  const others = [...byWorker(team.pays)].filter(([worker]) => !onTeam.has(worker))
+  return [
+    ...known,
+    ...others.map(([value, pays]) => {
+      const name = team.nameOf.get(value) ?? `Unlisted worker ${value.slice(0, 8)}`
+      return { value, name, label: `${name}  ·  paid ${money(paidToDate(pays))}  (off-roster — likely the duplicate)` }
+    }),
+  ]
+}

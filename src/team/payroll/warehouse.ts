@@ -1,0 +1,123 @@
+import { logAudit } from '../../business/audit'
+import { dayOf, workDate } from '../../business/calendar'
+import { fmtHrs } from '../../business/hours'
+import { settingsOf } from '../../business/settings'
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { fmtDate } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
+import { load, manager } from '../manager'
+import type { UnsettledShift } from '../team'
+import { mayChangePay, mayPay } from './rights'
+
+/** The warehouse's hours on their way into payroll: what counts, and what somebody has to decide first. */
+export const warehouse = { wire, draw: drawWarehouse }
+
+function wire(): void {
+  $('wh-pay-exc')?.addEventListener('click', onClick)
+}
+
+function drawWarehouse(): void {
+  const { enabled_from, has_shifts, unassigned, duplicates, before_cutover: early } = manager.team.warehouse
+  const from = fmtDate(enabled_from)
+  const blocks = [
+    unassigned.count > 0 &&
+      block(
+        `${fmtHrs(unassigned.hours)} warehouse hours are not assigned to a payroll worker.`,
+        'Resolve before paying.',
+        unassigned.shifts,
+        html`${peopleSelect()}${button('assign', 'Assign')}${button('exclude', 'Exclude')}`,
+        'bad',
+      ),
+    duplicates.length > 0 &&
+      block(
+        `${duplicates.length} warehouse shift${duplicates.length === 1 ? ' overlaps' : 's overlap'} time already recorded for the same worker.`,
+        'They are not counted until you decide — exclude the warehouse shift, or fix the other entry in Crew time.',
+        duplicates,
+        button('exclude', 'Exclude warehouse shift'),
+      ),
+    early.length > 0 &&
+      block(
+        `${early.length} warehouse shift${early.length === 1 ? '' : 's'} from before ${from}.`,
+        'Not counted until you include them — exclude any you already paid another way.',
+        early,
+        html`${button('include', 'Include')}${button('exclude', 'Exclude')}`,
+      ),
+  ]
+  const settled = html`<p class="note">Warehouse hours count in payroll from ${from}. Nothing to resolve.</p>`
+  const offer = html`<section class="unsettled"><h3>Warehouse hours are not in payroll yet.</h3>
+    <p class="note">Turn this on and warehouse shifts from today count in each Team person's pay, once, with overtime on the combined day. Earlier shifts are listed for you to include or exclude.</p>
+    ${mayPay() && button('enable', 'Include warehouse hours in payroll')}</section>`
+  if (enabled_from) draw($('wh-pay-exc'), blocks.some(Boolean) ? html`${blocks}` : settled)
+  else draw($('wh-pay-exc'), html`${has_shifts && offer}`)
+}
+
+function block(title: string, note: string, shifts: UnsettledShift[], actions: Markup, tone = ''): Markup {
+  const rules = settingsOf(manager.business)
+  const row = ({ id, person, crew, location, clock_in, hours }: UnsettledShift) => html`<li data-shift="${id}">
+    <div><b>${person ?? crew ?? 'Crew row'}</b><small>${location || '—'} · ${workDate(clock_in, rules)} · ${fmtHrs(hours)} h</small></div>
+    ${mayPay() && html`<div class="acts">${actions}</div>`}</li>`
+  return html`<section class="unsettled ${tone}"><h3>${title}</h3><p class="note">${note}</p><ul class="rows">${shifts.map(row)}</ul></section>`
+}
+
+function button(act: string, label: string): Markup {
+  return html`<button type="button" class="mini" data-settle="${act}">${label}</button>`
+}
+
+function peopleSelect(): Markup {
+  const { activeWk, nameOf } = manager.team
+  const people = activeWk.map(({ id }) => ({ id, name: nameOf.get(id)! }))
+  people.sort((one, other) => one.name.localeCompare(other.name))
+  return html`<select aria-label="Team person"><option value="">— Team person —</option>${people.map(
+    ({ id, name }) => html`<option value="${id}">${name}</option>`,
+  )}</select>`
+}
+
+function onClick({ target }: Event): void {
+  const pressed = (target as Element).closest<HTMLButtonElement>('[data-settle]')
+  if (pressed) void busy(pressed, () => settle(pressed))
+}
+
+async function settle(pressed: HTMLButtonElement): Promise<void> {
+  if (!mayChangePay()) return
+  const row = pressed.closest<HTMLElement>('[data-shift]')
+  const shift = row?.dataset.shift ?? ''
+  const act = pressed.dataset.settle
+  if (act === 'enable') return enable()
+  if (act === 'include') return resolve(shift, act, { p_note: 'Included in payroll' })
+  if (act === 'assign') {
+    const p_person = row!.querySelector('select')!.value
+    return p_person ? resolve(shift, act, { p_person }) : toast('Pick who worked this shift, then Assign.')
+  }
+  const values = await openDialog({
+    title: 'Exclude this warehouse shift from payroll',
+    note: "The shift stays on record; it just won't be paid. Say why.",
+    fields: [{ name: 'reason', label: 'Reason', placeholder: 'e.g. already paid as a manual shift', required: true }],
+    okText: 'Exclude',
+  })
+  if (values) await resolve(shift, 'exclude', { p_note: values.reason.trim() })
+}
+
+async function resolve(p_id: string, p_action: string, more: { p_person?: string; p_note?: string }): Promise<void> {
+  const { error } = await supa.rpc('resolve_warehouse_shift', { p_id, p_action, ...more })
+  await settled(p_id, error)
+}
+
+/** From the day that it is where the business works. */
+async function enable(): Promise<void> {
+  const { business } = manager
+  const payroll_warehouse_from = dayOf(new Date(), settingsOf(business))
+  const row = { client_id: business, payroll_warehouse_from }
+  const { error } = await supa.from('client_settings').upsert(row, { onConflict: 'client_id' })
+  if (!error) settingsOf(business).payroll_warehouse_from = payroll_warehouse_from
+  await settled('enable', error)
+}
+
+async function settled(what: string, error: { message: string } | null): Promise<void> {
+  if (error) return toast(`Couldn't save: ${error.message}`)
+  void logAudit('payroll', 'warehouse_exception', what, '')
+  await load()
+}
