@@ -2,6 +2,7 @@ import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
+import { money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
@@ -10,16 +11,9 @@ import { WF } from '../../core/namespace'
 import { say } from '../../core/page'
 import { toast } from '../../core/toast'
 import { load, manager, nameOf } from '../manager'
+import { allBalances } from './figures'
+import { type Adjustment, netPay } from './net'
 import { mayPay } from './rights'
-
-/** Something that goes on or off what a person earned. */
-interface Adjustment {
-  label: string
-  /** In percent of the gross pay, or an amount. */
-  kind: 'pct' | 'flat'
-  sign: 1 | -1
-  value: number
-}
 
 const NONE = 'No adjustments — this worker is paid gross. Add vacation pay, dues, an advance recovery, a bonus…'
 
@@ -33,8 +27,9 @@ export async function _payAdjEditor(worker: string): Promise<void> {
   const presets = WF.dedPresets?.(country) ?? []
   const dialog = showModal(html`<section class="dlg adjustments" id="__payadjmodal">
     <h2>${pictured(`⚙️ Pay adjustments — ${nameOf(worker)}`)}</h2>
-    <p class="note">Applied to every pay stub (Gross → Net): <b>%</b> lines are a percent of gross; <b>flat $</b> lines are a fixed amount; Deduct reduces net. These do <b>not</b> compute statutory tax (CPP/EI/income tax) — that stays with your accountant/payroll provider.</p>
+    <p class="note">Gross → Net: <b>%</b> lines are a percent of gross; <b>flat $</b> lines are a fixed amount; Deduct reduces net. These do <b>not</b> compute statutory tax (CPP/EI/income tax) — that stays with your accountant/payroll provider.</p>
     <div data-lines></div>
+    <p class="note" data-net role="status"></p>
     <div class="acts"><button type="button" class="mini" data-add="">${pictured('＋ Add line')}</button></div>
     ${
       presets.length > 0 &&
@@ -46,7 +41,18 @@ export async function _payAdjEditor(worker: string): Promise<void> {
   </section>`)
   const list = dialog.querySelector<HTMLElement>('[data-lines]')!
   const message = dialog.querySelector('.msg')
-  const show = () => draw(list, lines.length ? html`${lines.map(lineMarkup)}` : html`<p class="note">${NONE}</p>`)
+  const earned = allBalances(manager.team, settingsOf(manager.business)).find(
+    ({ person }) => person.id === worker,
+  )?.earned
+  const read = () => [...list.querySelectorAll<HTMLElement>('.adjustment')].map(entered)
+  const showNet = () => {
+    const net = earned && html`Earned to date ${money(earned)} → net <b>${money(netPay(earned, read()))}</b>`
+    draw(dialog.querySelector('[data-net]'), html`${net || ''}`)
+  }
+  const show = () => {
+    draw(list, lines.length ? html`${lines.map(lineMarkup)}` : html`<p class="note">${NONE}</p>`)
+    showNet()
+  }
 
   const save = async () => {
     const kept = lines
@@ -65,11 +71,12 @@ export async function _payAdjEditor(worker: string): Promise<void> {
     void load()
   }
 
+  list.addEventListener('input', showNet)
   dialog.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLButtonElement>('[data-add], [data-remove], [data-save]')
     if (!button) return
     const { add, remove } = button.dataset
-    lines = [...list.querySelectorAll<HTMLElement>('.adjustment')].map(entered)
+    lines = read()
     if (button.matches('[data-save]')) return void busy(button, save)
     if (add !== undefined) lines.push({ label: add, kind: 'pct', sign: add ? -1 : 1, value: 0 })
     else lines.splice(Number(remove), 1)
