@@ -110,7 +110,7 @@ export async function noteAccount(context: Context, account: string) {
 }
 
 function dashboard({ origin }: Context, { business, asked }: Place, outcome: string): string {
-  return `${origin}/app/dashboard.html?${asked ? `as=${business}&` : ''}stripe=${outcome}`
+  return `${origin}/app/dashboard.html?${asked ? `as=${business}&` : ''}stripe=${outcome}#view-settings`
 }
 
 function keyOf({ secret }: Context): Uint8Array {

@@ -178,10 +178,10 @@ test('a business connects its own account, and nobody somebody else’s', async 
   expect(new URLSearchParams(service.asked[0]!.body).get('country')).toBe('CA')
   const back = new URLSearchParams(service.asked[1]!.body).get('return_url')!
   const arrive = async (address: string) => (await fetch(address, { redirect: 'manual' })).headers.get('location')
-  expect(await arrive(back)).toBe(`${backend.url}/app/dashboard.html?stripe=cancelled`)
+  expect(await arrive(back)).toBe(`${backend.url}/app/dashboard.html?stripe=cancelled#view-settings`)
   expect(await arrive(`${back}x`)).toBeNull()
   Object.assign(state.account, { charges_enabled: true, details_submitted: true })
-  expect(await arrive(back)).toBe(`${backend.url}/app/dashboard.html?stripe=connected`)
+  expect(await arrive(back)).toBe(`${backend.url}/app/dashboard.html?stripe=connected#view-settings`)
   const enabled = async () =>
     (await backend.sql('select stripe_charges_enabled as on from client_settings where client_id = $1', [firm]))[0]!.on
   expect(await enabled()).toBe(true)

@@ -107,9 +107,13 @@ export function crewInvitation(id: string): string {
   return `${APP_BASE}/app/worker-login.html?invite=${id}`
 }
 
+export function officeInvitation(id: string): string {
+  return `${APP_BASE}/app/?invite=${id}`
+}
+
 function inviteMessage(to: string, business: string, kind: string, invitation: string): Markup {
   const crew = !Object.hasOwn(ROLES, kind)
-  const address = crew ? crewInvitation(invitation) : `${APP_BASE}/app/?invite=${invitation}`
+  const address = (crew ? crewInvitation : officeInvitation)(invitation)
   const shown = address.replace(/^https?:\/\/|\/?\?.*$/g, '')
   return html`<p>Hi,</p>
 <p><b>${business}</b> has invited you to join them on <b>Wrenfold</b>${ROLES[kind] ?? ' to their crew'}.</p>

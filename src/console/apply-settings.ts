@@ -23,12 +23,17 @@ export async function applySettings(
 
   await run('_setPack', settings.industry_pack)
   window.__hideBase = [...(settings.hidden_modules ?? [])]
-  applyHiddenModules([...window.__hideBase, ...(((await run('_packHide')) as string[]) ?? [])])
-  run('_applyTerminology')
-  run('_applyPackPresets')
+  await followIndustry()
   if (answer.data) run('_applyTenantBrand', settings)
   if (answer.data && !settings.brand_name) showReferrersBrand(business)
   return answer.error ? undefined : settings
+}
+
+/** Fits menu, words and forms to the industry. What the business hid stays hidden. */
+export async function followIndustry(): Promise<void> {
+  applyHiddenModules([...(window.__hideBase ?? []), ...((await run('_packHide')) ?? [])])
+  run('_applyTerminology')
+  run('_applyPackPresets')
 }
 
 async function showReferrersBrand(business: string): Promise<void> {

@@ -17,7 +17,8 @@ export function setUpToday(): void {
   if (!menu || !main || $('view-today')) return
   const section = addSection(main)
   addLink(menu, section)
-  const show = () => render(section)
+  const cards = section.appendChild(document.createElement('div'))
+  const show = () => render(cards)
   show()
   // While nobody sees it, it waits until the console has come to rest.
   const showLater = delayed(show, 500)
@@ -71,7 +72,7 @@ function land(): void {
   showView(own && $(own) ? own : 'view-today')
 }
 
-function render(section: HTMLElement): void {
+function render(place: HTMLElement): void {
   const now = new Date()
   const name = firstName({
     crew: textOf('worker-name'),
@@ -80,16 +81,16 @@ function render(section: HTMLElement): void {
   })
   const day = now.toLocaleDateString(undefined, { weekday: 'long', month: 'long', day: 'numeric' })
   const cards = [moneyCard(), clockCard(), tasksCard(), quickCard()].filter((card) => card !== null)
-  const pressed = [...section.querySelectorAll('button')].indexOf(document.activeElement as HTMLButtonElement)
+  const pressed = [...place.querySelectorAll('button')].indexOf(document.activeElement as HTMLButtonElement)
   draw(
-    section,
+    place,
     html`<header class="hello"><div><h1>${greeting(now.getHours())}${name && `, ${name}`}</h1><p>${day}</p></div></header>
       <div class="today">${cards.length ? cards : card('Welcome back.', html`<p>Use the menu to get started.</p>`)}</div>
       <div class="today">${jumpCard()}</div>`,
   )
   // One filled button a screen: what the first card is about.
-  section.querySelector('.today .btn')?.classList.remove('quiet')
-  if (pressed >= 0) section.querySelectorAll('button')[pressed]?.focus({ preventScroll: true })
+  place.querySelector('.today .btn')?.classList.remove('quiet')
+  if (pressed >= 0) place.querySelectorAll('button')[pressed]?.focus({ preventScroll: true })
 }
 
 function card(title: string | Markup, content: Markup): Markup {

@@ -11,7 +11,8 @@ afterAll(() => backend.close())
 
 async function openProfile(options: OpenOptions = {}): Promise<Page> {
   const page = await openPage(backend, 'dashboard.html#view-settings', { as: 'owner', ...options })
-  await page.locator('#cset-form fieldset:enabled').waitFor()
+  await page.locator('#cset-form fieldset:enabled').waitFor({ state: 'attached' })
+  await page.getByRole('button', { name: 'Company profile' }).click()
   return page
 }
 
@@ -44,7 +45,7 @@ test('a profile is saved beside all other settings, and the page knows it at onc
 
 test('taxes and provinces follow the country', async () => {
   const page = await openProfile({ ...PHONE, colorScheme: 'dark' })
-  const country = page.getByLabel('Country')
+  const country = page.getByLabel('Country', { exact: true })
   const provinces = () => page.locator('#cset-regions option').count()
   expect(await provinces()).toBe(13)
   await country.fill('United States')
@@ -66,13 +67,15 @@ test('settings that could not be read can’t be overwritten', async () => {
   const page = await openPage(backend, 'quote.html', { as: 'owner', expectedErrors: /503/ })
   await page.route('**/rest/v1/client_settings*', (route) => route.fulfill({ status: 503, json: { message: 'Busy' } }))
   await page.goto(`${backend.url}/app/dashboard.html#view-settings`)
+  await page.getByText("Your settings could not be loaded, so they can't be changed now.").waitFor()
+  expect(await page.locator('.sset fieldset:enabled').count()).toBe(0)
+  await page.getByRole('button', { name: 'Company profile' }).click()
   await page.getByText('Your company profile could not be loaded').waitFor()
   expect(await save(page).isDisabled()).toBe(true)
 })
 
 test('logged out in another tab, the profile can’t be emptied', async () => {
-  const page = await openPage(backend, 'dashboard.html#view-settings', { as: 'owner', expectedErrors: /401/ })
-  await page.locator('#cset-form fieldset:enabled').waitFor()
+  const page = await openProfile({ expectedErrors: /401/ })
   const before = await backend.sql('select * from client_settings where client_id = $1', [firm])
   const other = await page.context().newPage()
   await other.goto(page.url())

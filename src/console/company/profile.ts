@@ -67,7 +67,7 @@ function currencyAfterMove(from: string | null | undefined, to: string | null): 
 }
 
 /** What stands on the overview and in the lists by now is drawn again. */
-function showIn(currency: string, business: string): void {
+export function showIn(currency: string, business: string): void {
   setCurrency(currency)
   for (const figures of ['initOverviewCharts', 'clientInvoices', 'initExpensesClient'] as const) {
     run(figures, { id: business })
@@ -88,6 +88,12 @@ function showNumbers(settings: Partial<SettingsRow>): void {
   for (const column of ['gst_rate', 'pst_rate', 'mileage_rate'] as const) {
     field(column).value = String(settings[column] ?? '')
   }
+}
+
+/** For whoever moves the business to another country elsewhere on the page. */
+export function showCountry(country: string): void {
+  field('country').value = country
+  followCountry()
 }
 
 /** Names the taxes as the country does and suggests its provinces. */

@@ -5,6 +5,7 @@ import { $, hasView } from '../../core/page'
 import { pause } from '../../core/pause'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
+import { run } from '../../shell/areas'
 import type {} from '../../shell/locale'
 import { openView } from '../open-view'
 import { alertsOffer, type Item, taxSetup } from './action-items'
@@ -81,6 +82,7 @@ function follow(place: string, field?: string): void {
 }
 
 async function leadTo(field: string): Promise<void> {
+  await run('showSetting', field)
   // Its form opens when it has been read.
   for (let looks = 0; looks < 60 && $(field)?.matches(':disabled'); looks++) await pause(250)
   const element = $(field)

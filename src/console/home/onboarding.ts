@@ -59,11 +59,11 @@ function checklist(steps: Step[]): Markup {
       <button type="button" class="btn bare" data-do="hide">Hide</button>
     </header>
     <div class="meter" role="img" aria-label="${percent}% done"><i style="--v:${percent}%"></i></div>
-    <ol class="rows">${steps.map(row)}</ol>
+    <ol class="rows">${steps.map(stepRow)}</ol>
   </section>`
 }
 
-function row({ label, why, done, view: place, action }: Step): Markup {
+export function stepRow({ label, why, done, view: place, action }: Step): Markup {
   if (done) return html`<li class="done"><i class="step">✓</i><div><s>${label}</s></div></li>`
   return html`<li><i class="step"></i><div><b>${label}</b><small>${why}</small></div>
     <button type="button" class="mini" data-do="follow" data-goto="${place}">${action} →</button></li>`

@@ -1,0 +1,90 @@
+import { type SettingsRow, settingsOf } from '../../business/settings'
+import { publish, WF } from '../../core/namespace'
+import { say } from '../../core/page'
+import { view } from '../../core/view'
+import { run } from '../../shell/areas'
+import { ccyForCountry, setCurrency } from '../../shell/locale/countries'
+import { readSettings } from '../settings-row'
+import { appearance, branding, showAppearance, wireAppearance } from './appearance'
+import { exportRecords } from './exports'
+import { changeIndustry, offerIndustries } from './industry'
+import { drawLists, loadDefaults, removeEntry, wireLists } from './lists'
+import { lock, showModules, unlock, wireModules } from './modules'
+import { numbering, offerChoices } from './numbering'
+import { connect, payLink, returned, showConnection } from './payments'
+import { showSection, wireSections } from './sections'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initSettingsHub?: typeof initSettingsHub
+    /** Shows who referred a business, or asks for it. */
+    mountReferredBy?: (business: string, code?: string | null) => unknown
+    /** Shows a business the link by which it refers others. */
+    mountReferAndSave?: () => unknown
+    /** Lets a business take part in homeowner connections. */
+    mountHomeownerConnections?: (business: string, settings: Partial<SettingsRow>) => unknown
+  }
+}
+
+const FORMS = [numbering, appearance, branding, payLink, lock]
+
+/** All that a business sets up once for its documents and views. */
+const hub = view<string>({
+  id: 'view-settings',
+  unread: "Your settings could not be loaded, so they can't be changed now.",
+  async read(business) {
+    const [{ error }] = await Promise.all([readSettings(business), offerChoices()])
+    if (error) throw new Error(error.message)
+    return business
+  },
+  draw: show,
+  respond: {
+    industry: (_id, business) => changeIndustry(business),
+    remove: (_id, business, button) => removeEntry(business, button),
+    defaults: (_id, business) => loadDefaults(business),
+    unlock,
+    connect,
+    export: (_id, business, button) => exportRecords(business, button.id),
+  },
+  wire(element) {
+    wireSections()
+    wireAppearance()
+    const business = () => hub.business
+    wireLists(business)
+    wireModules(business)
+    for (const form of FORMS) form.wire()
+    element.addEventListener('click', ({ target }) => {
+      // What another form has changed meanwhile shows, too.
+      if (hub.data && (target as Element).closest('[data-sset], [data-tab]')) fillForms()
+    })
+  },
+})
+
+const initSettingsHub = ({ id }: { id: string }) => hub.open(id)
+
+function show(business: string, element: HTMLElement): void {
+  const settings = settingsOf(business)
+  run('mountReferredBy', business, settings.referred_by_code)
+  run('mountReferAndSave')
+  run('mountHomeownerConnections', business, settings)
+  setCurrency(settings.currency || ccyForCountry(settings.country || 'Canada'))
+  offerIndustries(business)
+  showAppearance(business)
+  drawLists(business)
+  showModules(business)
+  showConnection(business)
+  fillForms()
+  if (returned()) showSection('s-payments')
+  const isClosed = WF.perm?.canMoney === false
+  if (isClosed) say('set-msg', 'The owner, admins and the bookkeeper keep these settings.')
+  // The company profile opens when it has been read itself.
+  for (const fields of element.querySelectorAll<HTMLFieldSetElement>('fieldset:not(.company *)')) {
+    fields.disabled = isClosed
+  }
+}
+
+function fillForms(): void {
+  for (const form of FORMS) form.fill(hub.business)
+}
+
+publish({ initSettingsHub })

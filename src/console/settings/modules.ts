@@ -1,0 +1,47 @@
+import { settingsOf } from '../../business/settings'
+import { busy } from '../../core/busy'
+import { explain } from '../../core/failure'
+import { $, say } from '../../core/page'
+import { followIndustry } from '../apply-settings'
+import { saveSettings } from '../settings-row'
+import { settingsForm } from './form'
+
+const form = () => $<HTMLFormElement>('mod-form')!
+const boxes = () => [...form().querySelectorAll<HTMLInputElement>('[data-mod]')]
+
+/** The day up to which nobody changes the books any more. */
+export const lock = settingsForm({
+  form: 'lock-form',
+  message: 'lock-msg',
+  settings: [{ column: 'lock_date', field: 'lock-date' }],
+  saved: (_changed, { lock_date }) => (lock_date ? `Books locked on/before ${lock_date} ✓` : 'Lock cleared ✓'),
+})
+
+export function unlock(): void {
+  $<HTMLInputElement>('lock-date')!.value = ''
+  $<HTMLFormElement>('lock-form')!.requestSubmit()
+}
+
+export function showModules(business: string): void {
+  const hidden = settingsOf(business).hidden_modules ?? []
+  for (const box of boxes()) box.checked = !hidden.includes(box.dataset.mod!)
+}
+
+export function wireModules(businessShown: () => string): void {
+  form().addEventListener('submit', (event) => {
+    event.preventDefault()
+    busy(form().querySelector('.btn'), () => saveModules(businessShown()))
+  })
+}
+
+async function saveModules(business: string): Promise<void> {
+  say('mod-msg', 'Saving…')
+  const hidden = boxes()
+    .filter(({ checked }) => !checked)
+    .map(({ dataset }) => dataset.mod!)
+  const { error } = await saveSettings(business, { hidden_modules: hidden })
+  if (error) return say('mod-msg', explain(error.message), 'err')
+  window.__hideBase = hidden
+  await followIndustry()
+  say('mod-msg', 'Saved ✓ — refresh to update your menu.', 'ok')
+}

@@ -1,0 +1,52 @@
+import { draw, html } from '../../core/html'
+import { $ } from '../../core/page'
+import { run } from '../../shell/areas'
+import { ccyForCountry, countryOptions, setCurrency } from '../../shell/locale/countries'
+import { showCountry, showIn } from '../company/profile'
+import { settingsForm, trimmed } from './form'
+
+const wholeNumber = (text: string) => Math.max(1, Math.floor(Number(text)) || 1)
+const percentage = (text: string) => Math.round(Number(text) * 100) / 100 || 0
+
+/** How documents are numbered, and what a new one begins with. */
+export const numbering = settingsForm({
+  form: 'pref-form',
+  message: 'pref-msg',
+  settings: [
+    { column: 'invoice_prefix', field: 'pref-inv-prefix', usual: 'INV-', stored: trimmed },
+    { column: 'next_invoice_no', field: 'pref-inv-next', usual: 1, stored: wholeNumber },
+    { column: 'estimate_prefix', field: 'pref-est-prefix', usual: 'EST-', stored: trimmed },
+    { column: 'next_estimate_no', field: 'pref-est-next', usual: 1, stored: wholeNumber },
+    { column: 'default_tax_pct', field: 'pref-tax', usual: 5, stored: percentage },
+    { column: 'default_terms', field: 'pref-terms', usual: 'Due on receipt' },
+    { column: 'country', field: 'pref-currency', usual: 'Canada' },
+    { column: 'trade_mode', field: 'pref-trademode', usual: 'single' },
+    { column: 'primary_trade', field: 'pref-primarytrade' },
+    { column: 'date_format', field: 'pref-dateformat', usual: 'YYYY-MM-DD' },
+    { column: 'default_notes', field: 'pref-notes', usual: 'Thanks for your business.' },
+    { column: 'default_tc', field: 'pref-tc' },
+  ],
+  complete: ({ country }) => ({
+    ...(country && { currency: ccyForCountry(country) }),
+    ...($<HTMLSelectElement>('pref-trademode')!.value === 'gc' && { primary_trade: null }),
+  }),
+  saved({ country, currency, next_invoice_no, next_estimate_no }, now, business) {
+    if (country && currency) {
+      showCountry(country)
+      showIn(currency, business)
+    }
+    const isTaken = [
+      [next_invoice_no, now.next_invoice_no],
+      [next_estimate_no, now.next_estimate_no],
+    ].some(([wanted, next]) => wanted && next && wanted < next)
+    return `Preferences saved ✓${isTaken ? ' Lower numbers were given out before, so numbering goes on as shown.' : ''}`
+  },
+})
+
+/** Offers the countries and trades. */
+export async function offerChoices(): Promise<void> {
+  const country = $<HTMLSelectElement>('pref-currency')!
+  draw(country, countryOptions())
+  country.addEventListener('change', () => setCurrency(ccyForCountry(country.value)))
+  draw($('pref-primarytrade'), html`${await run('tradeOptions')}`)
+}

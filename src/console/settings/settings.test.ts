@@ -1,0 +1,163 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { firm, idOf } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
+
+async function openSettings(options: OpenOptions = {}, query = ''): Promise<Page> {
+  const page = await openPage(backend, `dashboard.html${query}#view-settings`, { as: 'owner', ...options })
+  await page.locator('#pref-form fieldset:enabled').waitFor({ state: 'attached' })
+  return page
+}
+
+const section = (page: Page, name: string) => page.locator('#settings-nav').getByRole('link', { name }).click()
+const stored = async () => (await backend.sql('select * from client_settings where client_id = $1', [firm]))[0]!
+
+test('any setting is found by a word, and saving it leaves all others as they are by now', async () => {
+  const page = await openSettings()
+  await page.getByLabel('Find a setting').fill('payment terms')
+  await page.getByRole('option', { name: 'Default payment terms' }).click()
+  await page.locator('#pref-terms:focus').fill(' Net 10 ')
+  await page.getByLabel('Invoice prefix').fill('')
+  // Invoices are written meanwhile, and the business moves.
+  await backend.sql(`update client_settings set next_invoice_no = 900, city = 'Banff' where client_id = $1`, [firm])
+  await page.getByRole('button', { name: 'Save preferences' }).click()
+  await page.getByText('Preferences saved ✓').waitFor()
+  expect(await stored()).toMatchObject({ default_terms: 'Net 10', invoice_prefix: '', next_invoice_no: 900 })
+  const next = page.getByLabel('Next invoice #')
+  expect(await next.inputValue()).toBe('900')
+  await next.fill('12')
+  await page.getByRole('button', { name: 'Save preferences' }).click()
+  await page.getByText('numbering goes on as shown').waitFor()
+  expect(await next.inputValue()).toBe('900')
+
+  await page.getByLabel('Country & currency').selectOption('Ireland')
+  await page.getByRole('button', { name: 'Save preferences' }).click()
+  await expect.poll(stored).toMatchObject({ country: 'Ireland', currency: 'EUR', city: 'Banff' })
+  await section(page, 'Organization profile')
+  await page.getByRole('button', { name: 'Company profile' }).click()
+  expect(await page.locator('#cset-country').inputValue()).toBe('Ireland')
+})
+
+test('an industry and hidden modules change the menu at once, and the books are locked', async () => {
+  const page = await openSettings(PHONE)
+  await page.getByLabel('Your industry').selectOption('cleaning')
+  await page.getByText('the app now speaks “').waitFor()
+  expect((await stored()).industry_pack).toBe('cleaning')
+  await section(page, 'Modules & lock')
+  await page.getByLabel('Documents').uncheck()
+  await page.getByRole('button', { name: 'Save modules' }).click()
+  await page.getByText('Saved ✓ — refresh to update your menu.').waitFor()
+  const entry = (view: string) => page.locator(`.side-menu li:has(> [data-view="${view}"])`)
+  expect(await entry('view-documents').getAttribute('style')).toContain('none')
+  await page.getByRole('button', { name: 'Lock period' }).click()
+  await expectAccessible(page, '#view-settings')
+  await page.getByLabel('Lock books on or before').fill('2025-12-31')
+  await page.getByRole('button', { name: 'Save lock' }).click()
+  await page.getByText('Books locked on/before 2025-12-31 ✓').waitFor()
+  await page.getByRole('button', { name: 'Clear lock' }).click()
+  await page.getByText('Lock cleared ✓').waitFor()
+  expect(await stored()).toMatchObject({ lock_date: null, hidden_modules: ['view-documents'] })
+})
+
+test('lists keep what others add to them', async () => {
+  await backend.sql(
+    `update client_settings set industry_pack = 'trade', expense_categories = null where client_id = $1`,
+    [firm],
+  )
+  const page = await openSettings()
+  await section(page, 'Expense categories')
+  const message = page.locator('#expcat-msg')
+  const add = async (name: string) => {
+    await page.getByLabel('New category').fill(name)
+    await page.getByRole('button', { name: 'Add category' }).click()
+  }
+  await add('')
+  await expect.poll(() => message.innerText()).toBe('Enter a category name.')
+  await add('Fuel')
+  await expect.poll(() => message.innerText()).toBe('Category added ✓')
+  await backend.sql(`update client_settings set expense_categories = '{Fuel,Permits}' where client_id = $1`, [firm])
+  await add('fuel')
+  await page.locator('#expcat-list').getByText('Permits').waitFor()
+  await add('Fuel')
+  await expect.poll(() => message.innerText()).toBe('Already in the list.')
+  await page.locator('#expcat-list tr', { hasText: 'Permits' }).getByRole('button').click()
+  await expect.poll(async () => (await stored()).expense_categories).toEqual(['Fuel', 'fuel'])
+  expect(await page.locator('#c-exp-cat option, #c-exp-category option').allTextContents()).toContain('fuel')
+})
+
+test('an invited bookkeeper signs up by the mailed link and gets her part of the business', async () => {
+  const page = await openSettings()
+  await section(page, 'Users')
+  await page.locator('#users-form').getByLabel('Email').fill('una@books.test')
+  await page.getByRole('button', { name: 'Invite user' }).click()
+  await page.getByText('Invited ✓ — emailed sign-up instructions to una@books.test').waitFor()
+  const link = async () => {
+    const [mail] = await backend.sql(
+      `select body from local.outbox where recipient = 'una@books.test' order by id desc limit 1`,
+    )
+    return /href="([^"]+)"/.exec(mail!.body)![1]!.replaceAll('&amp;', '&')
+  }
+  // She may only sign in once she has confirmed her address.
+  const hers = await openPage(backend, await link(), { expectedErrors: /400/ })
+  await hers.getByRole('link', { name: 'Create an account' }).click()
+  await hers.getByLabel(/I agree/).check()
+  await hers.getByLabel('Email').fill('una@books.test')
+  await hers.getByLabel('Password', { exact: true }).fill('green-pipes')
+  await hers.keyboard.press('Enter')
+  await hers.getByText('Account created — check your email to confirm').waitFor()
+  await hers.goto(await link())
+  await hers.waitForURL('**/app/dashboard.html')
+  await hers.getByText("You're signed in as the bookkeeper for").waitFor()
+  await hers.getByRole('link', { name: 'Settings' }).click()
+  await section(hers, 'Users')
+  await hers.getByText('Only the account owner can manage users.').waitFor()
+  expect(await hers.locator('#users-form').isVisible()).toBe(false)
+
+  await page.reload()
+  await section(page, 'Users')
+  const row = page.locator('#users-list tr', { hasText: 'Bookkeeper' }).last()
+  await row.getByRole('button', { name: 'Deactivate' }).click()
+  await row.getByText('inactive').waitFor()
+  await hers.reload()
+  await hers.getByText('Account suspended').waitFor()
+})
+
+test('an agent connects card payments for the client whose settings are open', async () => {
+  await backend.sql(
+    `update client_settings set stripe_account_id = null, stripe_charges_enabled = false where client_id = $1`,
+    [firm],
+  )
+  const page = await openSettings({ as: 'agent' }, `?as=${firm}`)
+  await section(page, 'Online payments')
+  await page.getByText('Not connected').waitFor()
+  await page.locator('#stripe-connect-btn').click()
+  await page.waitForURL((url) => !url.pathname.endsWith('dashboard.html'))
+  await page.getByRole('button').first().click()
+  await page.getByText('✓ Stripe connected — you can now take card payments.').waitFor()
+  expect(await stored()).toMatchObject({ stripe_charges_enabled: true })
+  const [own] = await backend.sql('select stripe_account_id from client_settings where client_id = $1', [idOf('agent')])
+  expect(own?.stripe_account_id ?? null).toBeNull()
+})
+
+test('an export holds every record, and one that failed says so', async () => {
+  const page = await openSettings({ expectedErrors: /503/ })
+  await section(page, 'Data & export')
+  const [download] = await Promise.all([page.waitForEvent('download'), page.getByText('Export invoices').click()])
+  const lines = (await readFile((await download.path())!, 'utf8')).split('\n')
+  const [{ count }] = (await backend.sql('select count(*)::int from invoices where owner = $1', [firm])) as [
+    { count: number },
+  ]
+  expect(lines[0]).toBe('"Number","Customer","Issued","Due","Amount","Paid","Status"')
+  expect(lines).toHaveLength(count + 1)
+  expect(lines.some((line) => line.endsWith('"overdue"'))).toBe(true)
+  await page.route('**/rest/v1/customers*', (route) => route.fulfill({ status: 503, json: { message: 'Busy' } }))
+  await page.getByText('Export customers').click()
+  await page.getByText('The export failed').waitFor()
+})

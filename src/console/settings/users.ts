@@ -1,0 +1,140 @@
+import { officeInvitation, sendInviteEmail } from '../../business/messages'
+import { settingsOf } from '../../business/settings'
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { hasChanged } from '../../core/has-changed'
+import { draw, html, type Markup } from '../../core/html'
+import { publish, WF } from '../../core/namespace'
+import { $, say } from '../../core/page'
+import { saveNew } from '../../core/save-new'
+import type { Database } from '../../core/tables'
+import { view } from '../../core/view'
+
+type Tables = Database['public']['Tables']
+type Person = Pick<Tables['profiles']['Row'], 'id' | 'full_name' | 'staff_role' | 'active'>
+type Invitation = Pick<Tables['staff_invites']['Row'], 'id' | 'email' | 'staff_role'>
+
+interface Office {
+  people: Person[]
+  invitations: Invitation[]
+}
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initUsers?: typeof initUsers
+  }
+}
+
+const ROLES = new Map([
+  ['bookkeeper', 'Bookkeeper'],
+  ['admin', 'Admin'],
+])
+
+const mayManage = () => WF.perm?.canManageUsers !== false
+
+/** Who signs in to the business's office, and who is invited to. */
+const users = view<Office | null>({
+  id: 's-users',
+  unread: 'Your office users could not be loaded.',
+  read: async (business) => (mayManage() ? readOffice(business) : null),
+  draw(office) {
+    $('users-invite-wrap')!.hidden = !office
+    draw($('users-list'), office ? rows(office) : note('Only the account owner can manage users.'))
+  },
+  blank: () => draw($('users-list'), note('—')),
+  respond: {
+    toggle: (id, office) => setActive(office!.people.find((person) => person.id === id)!),
+    cancel: (id, office) => cancel(office!.invitations.find((invitation) => invitation.id === id)!),
+  },
+  wire() {
+    const form = $<HTMLFormElement>('users-form')!
+    let id = uuid()
+    form.addEventListener('submit', (event) => {
+      event.preventDefault()
+      busy(form.querySelector('.btn'), async () => {
+        if (await invite(id, form)) id = uuid()
+      })
+    })
+  },
+})
+
+const initUsers = ({ id }: { id: string }) => users.open(id)
+
+async function readOffice(business: string): Promise<Office> {
+  const [people, invitations] = await Promise.all([
+    supa.from('profiles').select('id, full_name, staff_role, active').eq('employer', business).eq('role', 'staff'),
+    supa
+      .from('staff_invites')
+      .select('id, email, staff_role')
+      .eq('employer', business)
+      .order('created_at', { ascending: false }),
+  ])
+  const { message } = people.error ?? invitations.error ?? {}
+  if (message) throw new Error(message)
+  return { people: people.data as Person[], invitations: invitations.data! }
+}
+
+function rows({ people, invitations }: Office): Markup {
+  if (!people.length && !invitations.length) return note('No team users yet. Invite one below.')
+  return html`${people.map(personRow)}${invitations.map(invitationRow)}`
+}
+
+const note = (text: string) => html`<tr><td colspan="4">${text}</td></tr>`
+const roleOf = (role: string | null) => ROLES.get(role ?? '') ?? 'Staff'
+
+function personRow({ id, full_name, staff_role, active }: Person): Markup {
+  return html`<tr data-id="${id}">
+    <td class="ac-title"><b>${full_name || '—'}</b></td><td class="ac-third">${roleOf(staff_role)}</td>
+    <td><span class="pill ${active ? 'paid' : 'unpaid'}">${active ? 'active' : 'inactive'}</span></td>
+    <td><div class="acts"><button type="button" class="mini" data-do="toggle">${active ? 'Deactivate' : 'Activate'}</button></div></td>
+  </tr>`
+}
+
+function invitationRow({ id, email, staff_role }: Invitation): Markup {
+  return html`<tr data-id="${id}">
+    <td class="ac-title">${email}</td><td class="ac-third">${roleOf(staff_role)}</td><td><span class="pill unpaid">invited</span></td>
+    <td><div class="acts"><button type="button" class="mini danger" data-do="cancel" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
+  </tr>`
+}
+
+const setActive = ({ id, active }: Person) =>
+  hasChanged(supa.from('profiles').update({ active: !active }).eq('id', id).select('id') as any)
+
+async function cancel({ id, email }: Invitation): Promise<boolean> {
+  const note = `The link that was sent to ${email} will no longer work.`
+  if (!(await openDialog({ title: 'Cancel this invite?', note, okText: 'Continue' }))) return false
+  return hasChanged(supa.from('staff_invites').delete().eq('id', id).select('id'))
+}
+
+/** Answers whether the invitation is stored. The mail's link names it: only by that does somebody join the office. */
+async function invite(made: string, form: HTMLFormElement): Promise<boolean> {
+  const { business } = users
+  const email = $<HTMLInputElement>('users-email')!.value.trim()
+  const role = $<HTMLSelectElement>('users-role')!.value || 'staff'
+  say('users-msg', 'Inviting…')
+  if (!email) {
+    say('users-msg', 'Enter an email.', 'err')
+    return false
+  }
+  const { error, id } = await saveNew('staff_invites', { id: made, employer: business, email, staff_role: role })
+  if (error) {
+    say('users-msg', explain(error.message), 'err')
+    return false
+  }
+  form.reset()
+  void users.load()
+  const { ok } = await sendInviteEmail(email, settingsOf(business).business_name, role, id)
+  say(
+    'users-msg',
+    ok
+      ? `Invited ✓ — emailed sign-up instructions to ${email}`
+      : `Invited ✓, but the email didn't send — ask them to sign up at ${officeInvitation(id)} with ${email}`,
+    'ok',
+  )
+  return true
+}
+
+publish({ initUsers })

@@ -1,0 +1,63 @@
+import type { Step } from '../home/first-steps'
+
+/** What is known of a business that is being set up. Lists hold no more than it takes to judge them. */
+export interface Known {
+  settings: { business_name?: string | null; industry_pack?: string | null }
+  items: { rate: number | null }[]
+  customers: { phone: string | null }[]
+  people: unknown[]
+  /** Whether it takes jobs from homeowners. Left out where there is no marketplace. */
+  acceptsJobs?: boolean
+}
+
+/** The steps in the order in which each one feeds the next. */
+export function setupSteps({ settings, items, customers, people, acceptsJobs }: Known): Step[] {
+  const priced = items.filter(({ rate }) => Number(rate) > 0).length
+  const reachable = customers.filter(({ phone }) => phone).length
+  const steps = [
+    {
+      done: Boolean(settings.business_name),
+      label: 'Name your business',
+      why: 'Your name goes on every invoice, text and printed record — blank settings make everything look unfinished.',
+      view: 'view-settings',
+      action: 'Open settings',
+    },
+    {
+      done: Boolean(settings.industry_pack),
+      label: 'Pick your industry',
+      why: "Renames the whole app into your trade's language and pre-loads your service list.",
+      view: 'view-settings',
+      action: 'Choose industry',
+    },
+    {
+      done: priced >= 3,
+      label: `Price your services (${priced} priced)`,
+      why: 'The catalog is the pricing brain — visit types, estimates and one-tap invoices all pull rates from it.',
+      view: 'view-items',
+      action: 'Open catalog',
+    },
+    {
+      done: customers.length > 0,
+      label: `Add your first customers${customers.length ? ` (${customers.length}, ${reachable} with a phone)` : ''}`,
+      why: 'With a phone on file (and their OK to text), clients get the “on our way” updates automatically.',
+      view: 'view-customers',
+      action: 'Add customers',
+    },
+    {
+      done: people.length > 0,
+      label: 'Invite your crew',
+      why: "Workers get their day, one-tap visit updates, the time clock and their pay — so nobody has to ask what they're owed.",
+      view: 'view-team-workers',
+      action: 'Invite crew',
+    },
+  ]
+  if (acceptsJobs === undefined) return steps
+  const jobs = {
+    done: acceptsJobs,
+    label: 'Accept homeowner jobs',
+    why: 'Homeowners post jobs on the Wrenfold marketplace. Seeing a job and showing interest are free; a published fee is paid only when the homeowner picks you, and every amount is $0 today. Set your trades and area, then accept.',
+    view: 'view-settings',
+    action: 'Open settings',
+  }
+  return [...steps, jobs]
+}
