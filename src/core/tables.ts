@@ -1761,6 +1761,7 @@ export interface Database {
       log_referral_click: { Args: { p_code: string | null; p_path?: string | null; p_source?: string | null }; Returns: undefined }
       mark_invoice_paid: { Args: { p_invoice: string | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       mark_invoice_unpaid: { Args: { p_invoice: string | null }; Returns: string | null }
+      marketplace_acceptance: { Args: { p_client: string | null }; Returns: Json }
       merge_worker: { Args: { p_from: string | null; p_to: string | null }; Returns: Json }
       my_agency_clients: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null; owner_name: string | null; onboarding_status: string | null; client_active: boolean | null; outstanding: number | null; open_clockins: number | null; open_material: number | null; pending_workorders: number | null; uncat_expenses: number | null })[] }
       my_agency_role: { Args: Record<PropertyKey, never>; Returns: string | null }
