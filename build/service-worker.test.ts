@@ -80,10 +80,7 @@ test('a push is shown, and a tap on it switches the open window', async () => {
   const site = await siteForTest()
   await site.release('Clock in')
   await site.start()
-  const page = await openPage({ url: site.url } as TestBackend, 'worker.html', {
-    serviceWorkers: 'allow',
-    permissions: ['notifications'],
-  })
+  const page = await openPage({ url: site.url } as TestBackend, 'worker.html', { serviceWorkers: 'allow' })
   const tools = await page.context().newCDPSession(page)
   let registrationId = ''
   tools.on('ServiceWorker.workerRegistrationUpdated', ({ registrations: [first] }) => {
@@ -92,6 +89,18 @@ test('a push is shown, and a tap on it switches the open window', async () => {
   await tools.send('ServiceWorker.enable')
   await page.evaluate(() => navigator.serviceWorker.register('/app/sw.js'))
   await controlled(page)
+  const [worker] = page.context().serviceWorkers()
+  // A browser without windows shows no notifications, so the test keeps them as a system does: one for each tag.
+  await worker!.evaluate(() => {
+    const tray = new Map<string, object>()
+    const showNotification = async (title: string, options: { tag?: string }) => {
+      const tag = options.tag || title
+      tray.delete(tag)
+      tray.set(tag, { title, ...options, close: () => tray.delete(tag) })
+    }
+    Object.assign((self as any).registration, { showNotification })
+    Object.assign(self, { tray })
+  })
   for (const data of [
     '{"title":"Shift approved","tag":"shift","url":"worker.html?goto=view-pay"}',
     'Call the office',
@@ -99,23 +108,20 @@ test('a push is shown, and a tap on it switches the open window', async () => {
   ])
     await tools.send('ServiceWorker.deliverPushMessage', { origin: site.url, registrationId, data })
   const shown = () =>
-    page.evaluate(async () => {
-      const notices = await (await navigator.serviceWorker.ready).getNotifications()
-      return notices.map(({ title, body, tag, data }) => [title, body, tag, data.url])
-    })
+    worker!.evaluate(() =>
+      [...(self as any).tray.values()].map(({ title, body, tag, data }) => [title, body, tag, data.url]),
+    )
   await expect.poll(shown).toEqual([
-    ['Wrenfold', 'Call the office', '', './worker.html'],
+    ['Wrenfold', 'Call the office', undefined, './worker.html'],
     ['Shift corrected', '', 'shift', 'worker.html?goto=view-pay'],
   ])
 
   const message = page.evaluate(
     () => new Promise((heard) => navigator.serviceWorker.addEventListener('message', ({ data }) => heard(data))),
   )
-  const [worker] = page.context().serviceWorkers()
-  await worker!.evaluate(async () => {
-    const { registration } = self as any
-    const [notification] = await registration.getNotifications({ tag: 'shift' })
-    self.dispatchEvent(new (self as any).NotificationEvent('notificationclick', { notification }))
+  await worker!.evaluate(() => {
+    const { tray, ExtendableEvent } = self as any
+    self.dispatchEvent(Object.assign(new ExtendableEvent('notificationclick'), { notification: tray.get('shift') }))
   })
   expect(await message).toEqual({ type: 'wf-push-nav', url: `${site.url}/app/worker.html?goto=view-pay` })
   expect(await shown()).toHaveLength(1)

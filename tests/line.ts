@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { onTestFinished } from 'vitest'
 import { readBody, send, toRequest } from '../backend/http'
 import { backendForTest, type TestBackend } from './backend'
+import { BENCH } from './modules'
 
 export interface Line {
   backend: TestBackend
@@ -24,7 +25,7 @@ export async function lineForTest(environment?: Record<string, string>): Promise
     try {
       const request = toRequest(message, direct)
       const { pathname } = new URL(request.url)
-      const isPage = pathname.startsWith('/app/')
+      const isPage = pathname.startsWith('/app/') || pathname.startsWith(BENCH)
       if (isCut && !isPage) return message.socket.destroy()
       const body = request.body ? await readBody(request, 50_000_000) : undefined
       let lost = false

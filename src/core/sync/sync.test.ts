@@ -231,9 +231,7 @@ const shift = (name: string, more: Record<string, unknown> = {}) => ({
 async function open(line: Line, wire = true): Promise<Page> {
   const own = 'worker = (select auth.uid())'
   await line.backend.sql(`create policy "Test crew" on time_entries using (${own}) with check (${own})`)
-  // Past the workbench's own server, which would answer for a line that is cut.
-  const markup = `<script>WRENFOLD_CONFIG.SUPABASE_URL = '${line.backend.url}'</script>`
-  return begin(await workbench(line.backend, { ...OPTIONS, markup }), wire)
+  return begin(await workbench(line.backend, OPTIONS), wire)
 }
 
 async function openAnother(beside: Page, wire = true): Promise<Page> {

@@ -36,6 +36,7 @@ const PAGE = [
   'New password',
   'Update password',
   '← Back to sign in',
+  'A new password can only be chosen from the link in your email. Go back to sign in and ask for a new one.',
 ]
 
 test('the dictionary follows the choice, on this page and the next, and the device before there is one', async () => {
