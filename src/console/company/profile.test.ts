@@ -20,7 +20,7 @@ const save = (page: Page) => page.getByRole('button', { name: 'Save company prof
 
 async function stored(): Promise<object> {
   const [row] = await backend.sql(
-    'select business_name, country, gst_rate, pst_rate, currency, industry_pack, mileage_rate from client_settings where client_id = $1',
+    'select business_name, city, country, gst_rate, pst_rate, currency, industry_pack, mileage_rate from client_settings where client_id = $1',
     [firm],
   )
   return row!
@@ -32,11 +32,18 @@ test('a profile is saved beside all other settings, and the page knows it at onc
   await page.getByLabel('Business name').fill(' Bow & Elbow ')
   await page.getByLabel('GST / HST (%)').fill('150')
   await page.getByLabel('PST / QST (%)').fill('')
+  await backend.sql(`update client_settings set city = 'Canmore' where client_id = $1`, [firm])
   await save(page).click()
   await page.getByText('Saved ✓').waitFor()
   expect(await page.getByLabel('GST / HST (%)').inputValue()).toBe('100')
-  const saved = { business_name: 'Bow & Elbow', gst_rate: 100, pst_rate: null, currency: 'CAD', industry_pack: 'trade' }
-  expect(await stored()).toMatchObject({ ...saved, gst_rate: '100' })
+  const saved = {
+    business_name: 'Bow & Elbow',
+    gst_rate: 100,
+    pst_rate: null,
+    currency: 'CAD',
+    industry_pack: 'trade',
+  }
+  expect(await stored()).toMatchObject({ ...saved, city: 'Canmore', gst_rate: '100' })
   expect(await page.evaluate((id) => window.__clientSettings![id], firm)).toMatchObject({
     ...saved,
     expense_categories: null,

@@ -22,6 +22,9 @@ const UNREADABLE = "Your company profile could not be loaded, so it can't be cha
 const UNSENT = "Your company profile wasn't saved because the connection dropped. Nothing is lost — press Save again."
 const CLOSED = 'The owner, admins and the bookkeeper keep the company profile.'
 
+/** What the form was filled with. */
+let shown: Partial<SettingsRow> = {}
+
 const form = () => $<HTMLFormElement>('cset-form')!
 
 /** Shows what the documents of a business say of it, to be changed. */
@@ -29,6 +32,7 @@ export async function initClientSettings({ id: business }: { id: string }): Prom
   const { data, error } = await readSettings(business)
   // Saving an empty form would empty the settings.
   if (error) return say('cset-msg', UNREADABLE, 'err')
+  shown = { ...data }
   show({ ...data, country: data?.country || 'Canada' })
   if (WF.perm?.canMoney === false) return say('cset-msg', CLOSED)
   form().querySelector('fieldset')!.disabled = false
@@ -45,14 +49,17 @@ export async function initClientSettings({ id: business }: { id: string }): Prom
 async function save(business: string): Promise<void> {
   const { two } = taxLabels(field('country').value)
   const profile = profileOf(Object.fromEntries(new FormData(form())), { hasSecondRate: two !== null })
+  // What the form shows of the rest may have changed meanwhile.
+  const changed = Object.entries(profile).filter(([column, value]) => value !== shown[column as keyof typeof profile])
   const currency = currencyAfterMove(settingsOf(business).country, profile.country)
   say('cset-msg', 'Saving…')
   const { error } = await saveSettings(business, {
-    ...profile,
+    ...Object.fromEntries(changed),
     ...(currency && { currency }),
     updated_at: new Date().toISOString(),
   })
   if (error) return say('cset-msg', isConnectionLost(error.message) ? UNSENT : error.message, 'err')
+  Object.assign(shown, profile)
   showNumbers(profile)
   const change = currency && ` Amounts are in ${currency} from now on; none was converted.`
   say('cset-msg', `Saved ✓${change ?? ''}`, 'ok')

@@ -11,6 +11,8 @@ export interface Step {
   why: string
   done: boolean
   view: string
+  /** The setting that it is about. */
+  field?: string
   action: string
 }
 

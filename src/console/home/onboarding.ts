@@ -63,10 +63,10 @@ function checklist(steps: Step[]): Markup {
   </section>`
 }
 
-export function stepRow({ label, why, done, view: place, action }: Step): Markup {
+export function stepRow({ label, why, done, view: place, field, action }: Step): Markup {
   if (done) return html`<li class="done"><i class="step">✓</i><div><s>${label}</s></div></li>`
   return html`<li><i class="step"></i><div><b>${label}</b><small>${why}</small></div>
-    <button type="button" class="mini" data-do="follow" data-goto="${place}">${action} →</button></li>`
+    <button type="button" class="mini" data-do="follow" data-goto="${place}" data-field="${field}">${action} →</button></li>`
 }
 
 function follow(place: string): void {

@@ -28,7 +28,7 @@ const guide = view<Step[]>({
   },
   respond: {
     hide,
-    follow: (_id, _steps, { dataset }) => openView(dataset.goto!),
+    follow: (_id, _steps, { dataset: { goto, field } }) => (field ? run('showSetting', field) : openView(goto!)),
   },
 })
 

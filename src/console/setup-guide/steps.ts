@@ -20,6 +20,7 @@ export function setupSteps({ settings, items, customers, people, acceptsJobs }: 
       label: 'Name your business',
       why: 'Your name goes on every invoice, text and printed record — blank settings make everything look unfinished.',
       view: 'view-settings',
+      field: 'cset-name',
       action: 'Open settings',
     },
     {
@@ -27,6 +28,7 @@ export function setupSteps({ settings, items, customers, people, acceptsJobs }: 
       label: 'Pick your industry',
       why: "Renames the whole app into your trade's language and pre-loads your service list.",
       view: 'view-settings',
+      field: 'set-industry',
       action: 'Choose industry',
     },
     {

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { otherFirm } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { backendForTest } from '../../../tests/backend'
+import { openPage } from '../../../tests/browser'
+
+test('a new owner is led to what is missing until they hide the steps', async () => {
+  const backend = await backendForTest()
+  await backend.sql('update client_settings set business_name = null where client_id = $1', [otherFirm])
+  const page = await openPage(backend, 'dashboard.html', { as: 'other' })
+  await page.getByRole('link', { name: 'Today' }).click()
+  const guide = page.locator('#sg-box')
+  await guide.getByRole('heading', { name: 'Set up in the right order' }).waitFor()
+  await expectAccessible(page, '#view-today')
+  await guide.getByRole('button', { name: 'Open settings' }).click()
+  expect(await page.getByLabel('Business name').isVisible()).toBe(true)
+  await page.getByRole('link', { name: 'Today' }).click()
+  await guide.getByRole('button', { name: 'Hide' }).click()
+  await page.reload()
+  await page.locator('#command-center').waitFor()
+  await page.waitForTimeout(3500)
+  expect(await guide.count()).toBe(0)
+})
