@@ -278,6 +278,16 @@ drop policy if exists "Who keeps the books writes recurring invoices" on recurri
 create policy "Who keeps the books writes recurring invoices" on recurring_invoices
   using (owner = any ((select wf.businesses('money'))::uuid[]));
 
+-- An invoice names the template that it was made from and the period that it bills, so that no period is billed twice.
+alter table invoices add column if not exists recurring_id uuid references recurring_invoices on delete set null,
+  add column if not exists recurring_period date;
+create unique index if not exists invoices_period on invoices (recurring_id, recurring_period);
+
+-- The templates that have come due, for whoever may write their invoices.
+create or replace function due_recurring(p_owner uuid, p_today date) returns setof recurring_invoices language sql stable as $$
+  select * from recurring_invoices where owner = p_owner and active and next_run <= p_today and wf.may(p_owner, 'money') order by next_run, id
+$$;
+
 -- Links given to customers, one row each time the share dialog opens; several may carry the token of one document.
 create table if not exists document_shares (
   id uuid primary key default gen_random_uuid(),

@@ -114,6 +114,31 @@ begin
   perform wf.sum_payments(invoice);
 end $$;
 
+-- Sets what came in for an invoice altogether, or nothing when its payment turned out to be none. `p_before` is what the office
+-- saw there: a payment that came in meanwhile is never undone. The ledger's payment follows when it is the only one.
+create or replace function correct_received(p_invoice uuid, p_before numeric, p_amount numeric, p_method text, p_paid_on date) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  held invoices := wf.hold_invoice(p_invoice);
+  received numeric := round(p_amount, 2);
+  payments uuid[] := array(select id from invoice_payments where invoice_id = p_invoice);
+begin
+  if held.amount_paid is distinct from p_before then
+    raise exception 'Another payment was recorded for this invoice meanwhile. The list shows it now: look at it again before you correct it.';
+  elsif received >= 0 is not true or p_amount > held.amount + 0.005 then
+    raise exception 'Enter an amount between 0 and the invoice total.';
+  end if;
+  if received = 0 then p_method := null; p_paid_on := null; end if;
+  if cardinality(payments) = 1 and received > 0 then
+    update invoice_payments set amount = received, method = p_method, paid_on = p_paid_on where id = payments[1];
+  elsif cardinality(payments) = 1 then
+    delete from invoice_payments where id = payments[1];
+  end if;
+  update invoices set amount_paid = received, payment_method = p_method, paid_on = p_paid_on,
+    status = case when status in ('void', 'cancelled') then status when received >= amount - 0.005 then 'paid' else 'unpaid' end
+  where id = p_invoice;
+end $$;
+
 -- Takes back that an invoice was settled. What its ledger holds was received all the same, so that nobody pays it twice.
 -- Answers the status that follows: an invoice whose payments cover it stays paid.
 create or replace function mark_invoice_unpaid(p_invoice uuid) returns text

@@ -357,6 +357,11 @@ create policy "The crew logs drives" on mileage_logs for insert with check (work
 drop policy if exists "The crew deletes its drives" on mileage_logs;
 create policy "The crew deletes its drives" on mileage_logs for delete using (worker = (select wf.person()));
 
+-- The drives logged on a job, as far as the caller may see them.
+create or replace function job_mileage(p_job uuid) returns table (km numeric, amount numeric) language sql stable as $$
+  select km, amount from mileage_logs where job_id = p_job
+$$;
+
 -- Hourly rates by trade and level. No trade stands for general labour.
 create table if not exists rate_cards (
   id uuid primary key default gen_random_uuid(),

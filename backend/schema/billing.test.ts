@@ -1,0 +1,119 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Client, idOf, startBackend, type TestBackend } from '../../tests/backend'
+import { firm } from '../seed/world'
+
+let backend: TestBackend
+let office: Client
+
+beforeAll(async () => {
+  backend = await startBackend()
+  office = backend.client('bookkeeper')
+})
+afterAll(() => backend?.close())
+
+const draft = (fields = {}) => ({
+  id: crypto.randomUUID(),
+  owner: firm,
+  number: 'INV-9',
+  line_items: [],
+  amount: 100,
+  ...fields,
+})
+
+async function addWork(): Promise<{ shift: string; expense: string }> {
+  const [shift] = await backend.sql(
+    `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, now() - interval '9 hours', now()) returning id`,
+    [firm, idOf('crew')],
+  )
+  const [expense] = await backend.sql(
+    `insert into expenses (client_id, vendor, amount, spent_on, billable) values ($1, 'Pipe', 20, '2026-03-01', true) returning id`,
+    [firm],
+  )
+  return { shift: shift!.id, expense: expense!.id }
+}
+
+const bill = (p_invoice: object, p_shifts: string[], p_expenses: string[], client = office) =>
+  client.rpc('bill_work', { p_invoice, p_shifts, p_expenses })
+
+test('hours and materials are billed once, whoever is faster, and an answer that got lost bills nothing again', async () => {
+  const { shift, expense } = await addWork()
+  const [one, other] = [draft(), draft()]
+  const answers = await Promise.all([bill(one, [shift], [expense]), bill(other, [shift], [])])
+  expect(answers.map(({ data }) => data).sort()).toEqual([false, true])
+  const written = answers[0].data ? one : other
+  expect(await backend.sql('select id, status from invoices where id = any ($1)', [[one.id, other.id]])).toEqual([
+    { id: written.id, status: 'draft' },
+  ])
+  expect((await bill(written, [shift], [expense])).data).toBe(true)
+  expect(await backend.sql('select billed, billed_invoice from time_entries where id = $1', [shift])).toEqual([
+    { billed: true, billed_invoice: written.id },
+  ])
+})
+
+test('when some of it is gone, nothing is written', async () => {
+  const { shift, expense } = await addWork()
+  const invoice = draft()
+  expect((await bill(invoice, [shift], [expense, crypto.randomUUID()])).data).toBe(false)
+  expect(await backend.sql('select id from invoices where id = $1', [invoice.id])).toEqual([])
+  expect(await backend.sql('select billed from time_entries where id = $1', [shift])).toEqual([{ billed: false }])
+  for (const who of ['crew', 'other'] as const) {
+    expect((await bill(draft(), [shift], [], backend.client(who))).error?.message, who).toContain('right to do this')
+  }
+})
+
+async function paidInvoice(payments: number[]): Promise<string> {
+  const id = crypto.randomUUID()
+  await office.from('invoices').insert({ id, owner: firm, status: 'unpaid', amount: 500 })
+  for (const p_amount of payments) {
+    const payment = { p_payment: crypto.randomUUID(), p_amount, p_method: 'Cheque', p_paid_on: '2026-02-03' }
+    await office.rpc('record_invoice_payment', { p_invoice: id, ...payment })
+  }
+  return id
+}
+
+const received = async (id: string) =>
+  (
+    await backend.sql(
+      `select status, amount_paid::float as paid, payment_method as method, paid_on::text as on,
+        array(select amount::float from invoice_payments where invoice_id = i.id order by created_at) as ledger
+       from invoices i where id = $1`,
+      [id],
+    )
+  )[0]
+
+const CORRECTIONS: [what: string, payments: number[], corrected: number, expected: object][] = [
+  ['to all of it', [300], 500, { status: 'paid', paid: 500, ledger: [500] }],
+  ['by half a cent', [300], 500.004, { status: 'paid', paid: 500 }],
+  ['to less', [500], 250, { status: 'unpaid', paid: 250, method: 'Cash', on: '2026-02-05', ledger: [250] }],
+  ['to nothing', [300], 0, { status: 'unpaid', paid: 0, method: null, on: null, ledger: [] }],
+  ['of two payments', [100, 50], 120, { status: 'unpaid', paid: 120, ledger: [100, 50] }],
+]
+
+test.each(CORRECTIONS)('what came in is corrected %s', async (_what, payments, p_amount, expected) => {
+  const id = await paidInvoice(payments)
+  const p_before = payments.reduce((sum, amount) => sum + amount, 0)
+  const how = { p_method: 'Cash', p_paid_on: '2026-02-05' }
+  expect((await office.rpc('correct_received', { p_invoice: id, p_before, p_amount, ...how })).error).toBeNull()
+  expect(await received(id)).toMatchObject(expected)
+})
+
+test('a correction undoes no payment that came in meanwhile, and takes no more than was asked for', async () => {
+  const id = await paidInvoice([100, 50])
+  const correct = (p_before: number, p_amount: number) =>
+    office.rpc('correct_received', { p_invoice: id, p_before, p_amount, p_method: 'Cash', p_paid_on: '2026-02-05' })
+  expect((await correct(100, 0)).error?.message).toContain('Another payment was recorded')
+  for (const amount of [500.01, -1, Number.NaN]) expect((await correct(150, amount)).error).not.toBeNull()
+  expect(await received(id)).toMatchObject({ paid: 150, ledger: [100, 50] })
+})
+
+test('only who keeps the books hears of templates that are due', async () => {
+  const [template] = await backend.sql(
+    `insert into recurring_invoices (owner, subject, amount, next_run) values ($1, 'Watch', 10, '2026-01-31') returning id`,
+    [firm],
+  )
+  const due = async (who: 'bookkeeper' | 'crew' | 'other', p_today: string) =>
+    (await backend.client(who).rpc('due_recurring', { p_owner: firm, p_today })).data?.map(({ id }) => id)
+  expect(await due('bookkeeper', '2026-01-31')).toEqual([template!.id])
+  expect(await due('bookkeeper', '2026-01-30')).toEqual([])
+  expect([await due('crew', '2026-02-01'), await due('other', '2026-02-01')]).toEqual([[], []])
+})
