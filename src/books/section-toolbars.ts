@@ -5,11 +5,16 @@ import { $ } from '../core/page'
 
 export interface SectionOptions {
   listId: string
+  placeholder?: string
+  /** Start of the name of the file with the rows shown; without it the list offers none. */
+  exportName?: string
   /** Candidates for the form behind the add button; the first on the page is taken. */
   revealIds?: string[]
   /** The button shows the panel around the form. */
   revealForm?: boolean
   addLabel?: string
+  /** What the add button does in place of showing the form. */
+  onAdd?: () => void
 }
 
 export interface SectionHandle {
@@ -28,27 +33,72 @@ declare module '../core/namespace' {
   }
 }
 
+declare global {
+  interface Window {
+    /** They put the forms of estimates and recurring invoices into the place of their lists, and back. */
+    __estReveal?: { openForm?: () => void; collapseForm?: () => void } | null
+    __recReveal?: { openForm?: () => void; collapseForm?: () => void } | null
+  }
+}
+
 const mounted = new WeakSet<Element>()
 
-/** Gives the lists of a console their search and the button that opens their form. */
+/** Gives the lists of a console their search and the button that opens their form. It runs once a page. */
 export function initSectionToolbars(): void {
   window.__invReveal = mountSectionToolbar({
     listId: 'invoices-body',
     revealIds: ['inv-builder'],
     addLabel: '+ New invoice',
   })
-  const expenses = { listId: 'exp-list', revealIds: ['c-exp-form'], revealForm: true, addLabel: '+ New expense' }
-  window.__expenseReveal = mountSectionToolbar(expenses)?.openForm
+  window.__estReveal = mountSectionToolbar({
+    listId: 'est-list',
+    placeholder: 'Search estimates — number, customer, subject…',
+    exportName: 'estimates',
+    revealIds: ['est-builder'],
+    addLabel: '+ New estimate',
+  })
+  window.__expenseReveal = mountSectionToolbar({
+    listId: 'exp-list',
+    revealIds: ['c-exp-form', 'exp-form'],
+    revealForm: true,
+    addLabel: '+ New expense',
+  })?.openForm
+  window.__recReveal = mountSectionToolbar({
+    listId: 'rec-list',
+    revealIds: ['rec-form'],
+    revealForm: true,
+    addLabel: '+ New recurring',
+  })
+  mountSectionToolbar({
+    listId: 'sr-list',
+    placeholder: 'Search receipts — customer, method, amount…',
+    exportName: 'sales-receipts',
+    revealIds: ['sr-form'],
+    revealForm: true,
+    addLabel: '+ New receipt',
+  })
+  mountSectionToolbar({
+    listId: 'payments-body',
+    placeholder: 'Search payments — customer, invoice, method…',
+    exportName: 'payments',
+  })
+  mountSectionToolbar({ listId: 'qr-list' })
+  mountSectionToolbar({
+    listId: 'support-list',
+    revealIds: ['sup-new-form'],
+    revealForm: true,
+    addLabel: '+ New request',
+  })
 }
 
 /** List first: the form takes the list's place when it is asked for, with a way back above it. */
-function mountSectionToolbar(options: SectionOptions): SectionHandle | undefined {
-  const { listId, revealIds = [], revealForm, addLabel } = options
+export function mountSectionToolbar(options: SectionOptions): SectionHandle | undefined {
+  const { listId, placeholder = 'Search…', exportName, revealIds = [], revealForm, addLabel, onAdd } = options
   const panel = $(listId)?.closest<HTMLElement>('.panel')
   if (!panel || mounted.has(panel)) return
   mounted.add(panel)
   // A list that already has a search keeps it.
-  mountListSearch({ listId, placeholder: 'Search…' })
+  mountListSearch({ listId, placeholder, exportName })
   const found = revealIds.map((id) => $<Form>(id)).find(Boolean)
   const form = revealForm ? found?.closest<Form>('.panel') : found
   if (!form || !addLabel) return {}
@@ -65,14 +115,17 @@ function mountSectionToolbar(options: SectionOptions): SectionHandle | undefined
     backBar(form, collapseForm).hidden = !open
   }
   const collapseForm = () => {
+    const inForm = [form, form._backBar].some((part) => part?.contains(document.activeElement))
     show(false)
+    // Whoever goes on by keyboard does so where they began.
+    if (inForm) add.focus({ preventScroll: true })
     window.scrollTo(0, 0)
   }
   const openForm = () => {
     show(true)
     form._backBar?.scrollIntoView({ block: 'start' })
   }
-  add.addEventListener('click', openForm)
+  add.addEventListener('click', onAdd ?? openForm)
   show(false)
   return { openForm, collapseForm }
 }

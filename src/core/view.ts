@@ -171,8 +171,12 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     })
   }
 
-  // A page may have opened it before somebody comes to it.
-  whenShown(id, (next) => (next === business ? undefined : self.open(next)))
+  whenShown(id, async (next) => {
+    // It may be showing already: the module that declares it comes to its end first.
+    await undefined
+    // A page may have opened it before somebody comes to it.
+    if (next !== business) await self.open(next)
+  })
   return self
 }
 

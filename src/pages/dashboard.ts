@@ -16,6 +16,7 @@ laterAreas([
   () => import('../core/addresses/streets'),
   () => import('../console/later'),
   () => import('../print'),
+  () => import('../books'),
   () => import('../safety'),
   () => import('../team'),
   () => import('../shell/account'),

@@ -8,9 +8,11 @@ import { answerPrintButtons } from './documents/print'
 import { printExpense } from './expense-record'
 import { letterhead } from './letterhead'
 import { printPaymentReceipt } from './payment-receipt'
+import { printPaymentsReport } from './payments-report'
 import { payslipDoc, printPayslip } from './payslip'
 import { printDocument, signedPhotos } from './record'
 import { printSalesReceipt } from './sales-receipt'
+import { printStatement } from './statement'
 import { printTimesheet } from './timesheet'
 
 const print = {
@@ -25,6 +27,8 @@ const print = {
   _printPaymentReceiptDoc: printPaymentReceipt,
   _printExpenseDoc: printExpense,
   _printSalesReceiptDoc: printSalesReceipt,
+  _printPaymentsReportDoc: printPaymentsReport,
+  _printStatementDoc: printStatement,
   invoiceHTML,
   estimateHTML,
   /** For documents of other areas: the address is markup already. */

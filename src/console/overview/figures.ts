@@ -28,13 +28,6 @@ export async function fillOverview({ user, perm }: Scope): Promise<void> {
   await figures
 }
 
-declare module '../../core/namespace' {
-  interface Namespace {
-    /** Answers how many invoices it wrote. */
-    processDueRecurring?: (user: Scope['user']) => Promise<number>
-  }
-}
-
 /** Writes the invoices that have come due since somebody last looked. They join the list at once. */
 export async function billRecurring({ user }: Scope): Promise<void> {
   const made = await run('processDueRecurring', user)

@@ -1,5 +1,5 @@
-import type { Markup } from '../core/html'
-import { $ } from '../core/page'
+import type { Markup } from '../html'
+import { $ } from '../page'
 
 interface Listed<Row> {
   listId: string

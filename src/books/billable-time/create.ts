@@ -1,0 +1,85 @@
+import { custIdFor } from '../../business/customers'
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { textIn } from '../../core/controls'
+import { uuid } from '../../core/device/ids'
+import { isConnectionLost } from '../../core/failure'
+import { today10 } from '../../core/format'
+import { $, say } from '../../core/page'
+import type { View } from '../../core/view'
+import { chosen, type Work } from './selection'
+import { invoiceOf, type Tax } from './work'
+
+const MESSAGE = 'bt-msg'
+const GONE =
+  'Some of these hours or materials have been billed or deleted meanwhile, so no invoice was created. The lists are up to date now: check them, then press the button again.'
+const LOST =
+  'The connection dropped, so the invoice may not have been created. Press the button again: it is created only once.'
+
+/** What was sent and not answered yet: it may be stored. */
+let unanswered = { content: '', id: '' }
+
+/** Puts what is ticked on a new draft. */
+export async function createInvoice(work: View<Work>): Promise<void> {
+  say(MESSAGE)
+  if (!textIn('bt-number').trim()) {
+    window.__billDetailsReveal!()
+    $('bt-number')!.focus()
+    return say(MESSAGE, 'Open “Invoice details” and enter an invoice number.', 'err')
+  }
+  const { labour, materials } = chosen(work.data!)
+  if (!labour.length && !materials.length) return say(MESSAGE, 'Select some hours or materials to bill.', 'err')
+  const rateless = labour.filter(({ rate }) => !(rate > 0)).map(({ name }) => name)
+  if (rateless.length) {
+    const text = `No bill rate for: ${[...new Set(rateless)].join(', ')}. Set their bill rate in Worker details, a default labor markup in Settings, or a charge‑out rate above.`
+    return say(MESSAGE, text, 'err')
+  }
+  const invoice = { ...details(work.business), ...invoiceOf(labour, materials, taxIn('bt-tax'), taxIn('bt-tax2')) }
+  const shifts = labour.flatMap((row) => row.shifts)
+  const expenses = materials.map(({ id }) => id)
+  await busy($('bt-create'), () => bill(work, invoice, shifts, expenses), 'Creating invoice…')
+}
+
+function details(owner: string) {
+  return {
+    owner,
+    number: textIn('bt-number').trim(),
+    customer_name: textIn('bt-customer').trim() || null,
+    issued_on: textIn('bt-date') || today10(),
+    due_on: textIn('bt-due') || null,
+    subject: 'Billable time & materials',
+    customer_notes: 'Thanks for your business.',
+  }
+}
+
+function taxIn(field: string): Tax {
+  const { value, selectedOptions } = $<HTMLSelectElement>(field)!
+  return { pct: Number(value) || 0, name: selectedOptions[0]?.text ?? '' }
+}
+
+type Draft = ReturnType<typeof details> & ReturnType<typeof invoiceOf>
+
+async function bill(work: View<Work>, draft: Draft, shifts: string[], expenses: string[]): Promise<void> {
+  const content = JSON.stringify([draft, shifts, expenses])
+  if (unanswered.content !== content) unanswered = { content, id: uuid() }
+  const customer_id = $('bt-customer')!.dataset.custId || (await custIdFor(draft.owner, draft.customer_name))
+  const { data: billed, error } = await supa.rpc('bill_work', {
+    p_invoice: { ...draft, customer_id, id: unanswered.id },
+    p_shifts: shifts,
+    p_expenses: expenses,
+  })
+  if (error) return say(MESSAGE, isConnectionLost(error.message) ? LOST : error.message, 'err')
+  unanswered = { content: '', id: '' }
+  if (billed) {
+    $<HTMLInputElement>('bt-number')!.value = ''
+    window.__reloadInvoices?.()
+  }
+  await work.load()
+  if (!billed) return say(MESSAGE, GONE, 'err')
+  const [time, material] = [counted(shifts.length, 'time entry', 'time entries'), counted(expenses.length, 'material')]
+  say(MESSAGE, `Invoice ${draft.number} created — ${time} + ${material} billed ✓`, 'ok')
+}
+
+function counted(count: number, one: string, many = `${one}s`): string {
+  return `${count} ${count === 1 ? one : many}`
+}

@@ -1,0 +1,37 @@
+import { fmtHrs } from '../../business/hours'
+import { textIn } from '../../core/controls'
+import { money } from '../../core/format'
+import { cents } from '../../core/money'
+import { $ } from '../../core/page'
+import { billRate, type Labour, type Unbilled } from './work'
+
+export type Work = Unbilled & { labour: Labour[] }
+
+/** What of it is ticked, with the rate of each person. */
+export function chosen({ labour, materials, markup }: Work) {
+  const override = Number(textIn('bt-rate')) || 0
+  const isTicked = (list: string, id: string) =>
+    $(list)!.querySelector<HTMLInputElement>(`[data-id="${CSS.escape(id)}"] input`)?.checked
+  return {
+    labour: labour
+      .filter(({ key }) => isTicked('bt-list', key))
+      .map((row) => ({ ...row, rate: billRate(row.worker, override, markup) })),
+    materials: materials.filter(({ id }) => isTicked('bt-exp-list', id)),
+  }
+}
+
+/** Writes what each row comes to, and what is ticked altogether. */
+export function recalc(all: Work): void {
+  const override = Number(textIn('bt-rate')) || 0
+  for (const { key, worker, hours } of all.labour) {
+    const row = $('bt-list')!.querySelector(`[data-id="${CSS.escape(key)}"]`)!
+    const rate = billRate(worker, override, all.markup)
+    const isOwn = Number(worker?.bill_rate) > 0
+    row.querySelector('.rate')!.textContent = `@ ${money(rate)}/hr${isOwn ? '' : ' (auto)'}`
+    row.querySelector('.amount')!.textContent = money(hours * rate)
+  }
+  const { labour, materials } = chosen(all)
+  $('bt-sel-hours')!.textContent = fmtHrs(labour.reduce((sum, { hours }) => sum + hours, 0))
+  $('bt-sel-amt')!.textContent = money(cents(labour.reduce((sum, { hours, rate }) => sum + hours * rate, 0)))
+  $('bt-sel-mat')!.textContent = money(materials.reduce((sum, { amount }) => sum + amount, 0))
+}

@@ -1,0 +1,146 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { firm, idOf } from '../../backend/seed/world'
+import { expectAccessible } from '../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { openPage } from '../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+
+const open = (view: string) => openPage(backend, `dashboard.html#${view}`, { as: 'owner' })
+const press = (page: Page, name: string) => page.locator('dialog[open]').last().getByRole('button', { name }).click()
+const row = (page: Page, text: string) => page.locator('.view.active tbody tr', { hasText: text })
+const today = () => new Date().toLocaleDateString('en-CA')
+
+test('a monthly invoice is written once a period, though two consoles open at once, and sent early on request', async () => {
+  const page = await open('view-recurring')
+  await page.getByText('+ New recurring').click()
+  const form = page.locator('#rec-form')
+  await form.getByLabel('Customer').fill('Fern & <b>Sons</b>')
+  await form.getByLabel('Subject').fill('Pump watch')
+  await form.getByLabel('Amount before tax').fill('100')
+  await form.getByLabel('First / next run date').fill('2030-01-31')
+  await expectAccessible(page, '#view-recurring')
+  await form.getByRole('button', { name: 'Add recurring invoice' }).click()
+  await row(page, 'Pump watch').getByText('$105.00').waitFor()
+  const template = async () =>
+    (await backend.sql(`select id, next_run::text as next from recurring_invoices where subject = 'Pump watch'`))[0]!
+  const invoices = async () =>
+    (
+      await backend.sql(
+        `select number, issued_on::text as issued, recurring_period::text as period, amount::float, status, customer_id is null as stray
+         from invoices where recurring_id = $1 order by created_at, issued_on`,
+        [(await template()).id],
+      )
+    ).map(({ number, ...invoice }) => ({ ...invoice, number: number.slice(0, 13) }))
+
+  // Two periods have passed since somebody last looked.
+  await backend.sql(
+    `update recurring_invoices set next_run = (current_date - interval '40 days')::date where subject = 'Pump watch'`,
+  )
+  const first = (await template()).next
+  const consoles = await Promise.all([open('view-recurring'), open('view-recurring')])
+  await expect.poll(async () => (await template()).next > today(), { timeout: 30_000 }).toBe(true)
+  await Promise.race(consoles.map((console) => console.locator('#rec-made-notice').waitFor()))
+  const written = await invoices()
+  expect(written).toHaveLength(2)
+  expect(written[0]).toEqual({
+    number: `REC-${first.replaceAll('-', '')}-`,
+    issued: first,
+    period: first,
+    amount: 105,
+    status: 'unpaid',
+    stray: false,
+  })
+
+  await backend.sql(`update customers set email = 'fern@example.com' where name like 'Fern%'`)
+  const { next } = await template()
+  for (const console of consoles) {
+    await console.reload()
+    await row(console, 'Pump watch').waitFor()
+  }
+  // The second console still shows the period that the first one bills.
+  for (const [at, told] of ['and emailed to fern@example.com', 'This period has been billed by now'].entries()) {
+    await row(consoles[at]!, 'Pump watch').getByRole('button', { name: 'Run & send' }).click()
+    await press(consoles[at]!, 'Continue')
+    await consoles[at]!.getByText(told).waitFor()
+  }
+  expect(await invoices()).toHaveLength(3)
+  expect((await invoices())[2]).toMatchObject({ issued: today(), period: next })
+  const mails = await backend.sql(`select body from local.outbox where recipient = 'fern@example.com'`)
+  expect(mails).toHaveLength(1)
+  expect(mails[0]!.body).toContain('Hi Fern &amp; &lt;b&gt;Sons&lt;/b&gt;,')
+})
+
+test('two weeks of hours and a job’s materials are one invoice, and what others billed meanwhile bills nothing', async () => {
+  const page = await open('view-billtime')
+  await page.locator('#bt-list [data-id]').first().waitFor()
+  await expectAccessible(page, '#view-billtime')
+  const create = page.getByRole('button', { name: 'Create invoice from selected' })
+  await create.click()
+  await page.locator('#bt-number').fill('INV-WORK')
+  await page.locator('#bt-customer').fill('Two Rivers Developments')
+  await page.getByText('← Back to hours').click()
+  expect(await page.locator('#bt-msg').innerText()).toBe('Open “Invoice details” and enter an invoice number.')
+
+  const unbilled = () =>
+    backend.sql('select id from time_entries where employer = $1 and not billed and clock_out is not null', [firm])
+  const [taken] = await unbilled()
+  await backend.sql('update time_entries set billed = true where id = $1', [taken!.id])
+  await create.click()
+  await page.getByText('have been billed or deleted meanwhile').waitFor()
+  expect(await backend.sql(`select id from invoices where number = 'INV-WORK'`)).toEqual([])
+
+  const hours = (await unbilled()).length
+  await create.click()
+  await page.getByText(`Invoice INV-WORK created — ${hours} time entries + 1 material billed ✓`).waitFor()
+  expect(await unbilled()).toEqual([])
+  const [invoice] = await backend.sql(
+    `select i.status, jsonb_array_length(line_items) as lines, i.customer_id, abs(sub_total * 1.05 - amount) < 0.01 as taxed,
+       (select count(*)::int from time_entries where billed_invoice = i.id) as hours
+     from invoices i where number = 'INV-WORK'`,
+  )
+  expect(invoice).toMatchObject({
+    status: 'draft',
+    hours,
+    taxed: true,
+    customer_id: idOf('customer Two Rivers Developments'),
+  })
+  await page.getByText('No unbilled hours yet').waitFor()
+})
+
+test('a payment is corrected and taken back, and a sale on the spot gets its receipt', async () => {
+  const page = await open('view-payments')
+  const total = async () => Number((await page.locator('#pay-total').innerText()).replace(/[^\d.]/g, ''))
+  await row(page, 'INV-000465').getByRole('button', { name: 'Edit' }).click()
+  const before = await total()
+  await page.getByLabel('Amount received').fill('99999')
+  await press(page, 'Save')
+  await page.getByText("Amount received can't exceed the invoice total").waitFor()
+  await page.getByLabel('Amount received').fill('0')
+  await page.getByLabel('Reason').fill('cheque bounced')
+  await press(page, 'Save')
+  await row(page, 'INV-000465').waitFor({ state: 'detached' })
+  expect(await total()).toBeCloseTo(before - 1234.8, 2)
+  const [audit] = await backend.sql(`select target_label from admin_audit where action = 'payment_reversed'`)
+  expect(audit!.target_label).toBe('Payment on INV-000465 reversed — was $1,234.80 — cheque bounced')
+
+  await page.evaluate(() => window.__showView!('view-receipts'))
+  await page.getByText('+ New receipt').click()
+  const form = page.locator('#sr-form')
+  await form.getByLabel('Customer').fill('Gus at the counter')
+  await form.getByLabel('Amount ($)').fill('105')
+  await form.getByLabel('Tax treatment').selectOption('GST only')
+  await expectAccessible(page, '#view-receipts')
+  await form.getByRole('button', { name: 'Add receipt' }).click()
+  await page.getByText('Receipt added ✓').waitFor()
+  await page.locator('.view.active .cat-back').click()
+  const receipt = row(page, 'Gus at the counter')
+  expect(await receipt.innerText()).toMatch(/Cash\s+\$105.00\s+incl. GST \$5.00/)
+  await receipt.getByRole('button', { name: 'Actions' }).click()
+  await press(page, 'Delete')
+  await press(page, 'Delete')
+  await receipt.waitFor({ state: 'detached' })
+})

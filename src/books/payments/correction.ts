@@ -1,0 +1,62 @@
+import { logAudit } from '../../business/audit'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { money, today10 } from '../../core/format'
+import { cents } from '../../core/money'
+import type { PaidInvoice } from './list'
+
+const METHODS = ['E-transfer', 'Cash', 'Cheque', 'Direct deposit', 'Credit card', 'Other']
+
+/** Less than anybody means by an amount. */
+const SLACK = 0.005
+
+/** Sets right what came in for an invoice, or takes it back. Answers true: the list may be older than the invoice. */
+export async function correctPayment(invoice: PaidInvoice): Promise<boolean> {
+  const { id, number, customer_name, amount: total, amount_paid: before, payment_method: method } = invoice
+  const whose = [number, customer_name].filter(Boolean).join(' · ')
+  const entered = await openDialog({
+    title: '✏️ Edit / undo payment received',
+    note: `${whose} — invoice total ${money(total)}. Set the amount to 0 to reverse the payment (e.g. a cheque that bounced or a wrong entry) — the invoice goes back to unpaid and a reason is kept on the record.`,
+    fields: [
+      { name: 'amount', label: 'Amount received ($)', type: 'number', step: '0.01', value: before.toFixed(2) },
+      {
+        name: 'method',
+        label: 'Method',
+        type: 'select',
+        value: method ?? METHODS[0],
+        // However else it was paid, that stays as it is unless somebody changes it.
+        options: !method || METHODS.includes(method) ? METHODS : [method, ...METHODS],
+      },
+      { name: 'date', label: 'Date received', type: 'date', value: invoice.paid_on || today10() },
+      {
+        name: 'reason',
+        label: "Reason (only if you're undoing or reducing — e.g. cheque bounced, entered twice)",
+        placeholder: 'Kept on the record',
+      },
+    ],
+    validate({ amount }) {
+      if (!amount.trim() || !(Number(amount) >= 0)) return 'Enter 0 or a positive amount.'
+      return Number(amount) > total + SLACK && `Amount received can't exceed the invoice total (${money(total)}).`
+    },
+    async save({ amount, method, date }) {
+      const correction = { p_amount: cents(Number(amount)), p_method: method, p_paid_on: date || today10() }
+      const { error } = await supa.rpc('correct_received', { p_invoice: id, p_before: before, ...correction })
+      return error && `Couldn't update the payment: ${explain(error.message)}`
+    },
+  })
+  if (entered) {
+    record(invoice, cents(Number(entered.amount)), entered.reason.trim())
+    window.__reloadInvoices?.()
+  }
+  // Somebody else's payment may have kept it from being saved.
+  return true
+}
+
+function record({ id, number, amount_paid: before }: PaidInvoice, received: number, reason: string): void {
+  const label = received
+    ? `Payment received on ${number ?? ''} set to ${money(received)}`
+    : `Payment on ${number ?? ''} reversed — was ${money(before)}`
+  const why = reason && received < before - SLACK ? ` — ${reason}` : ''
+  logAudit('invoice', received ? 'payment_edited' : 'payment_reversed', id, label + why)
+}

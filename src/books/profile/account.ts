@@ -1,0 +1,63 @@
+import { balanceOf, effStatus, isCancelled } from '../../business/owed'
+import { money2 } from '../../core/money'
+import type { Database } from '../../core/tables'
+import { webAddress } from '../../core/web-address'
+
+type Tables = Database['public']['Tables']
+export type Customer = Tables['customers']['Row']
+export type Invoice = Pick<
+  Tables['invoices']['Row'],
+  'id' | 'number' | 'customer_name' | 'job_id' | 'issued_on' | 'due_on' | 'amount' | 'amount_paid' | 'status'
+>
+export type Estimate = Tables['estimates']['Row']
+export type Job = Tables['jobs']['Row']
+export type Schedule = Tables['service_schedules']['Row']
+export type ServiceVisit = Tables['service_visits']['Row']
+export type Receipt = Pick<Tables['sales_receipts']['Row'], 'id' | 'amount'>
+
+/** All that a business has with one customer. */
+export interface Account {
+  invoices: Invoice[]
+  /** Invoices of nobody on file, typed with another name: some may be this customer's. */
+  strays: Invoice[]
+  estimates: Estimate[]
+  jobs: Job[]
+  /** Names of the jobs that invoices are for. */
+  jobNames: Record<string, string>
+  schedules: Schedule[]
+  visits: ServiceVisit[]
+  receipts: Receipt[]
+}
+
+/** Drafts and what was called off count nowhere. */
+export function sumsOf(invoices: Pick<Invoice, 'amount' | 'amount_paid' | 'status' | 'due_on'>[]) {
+  const sent = invoices.filter((invoice) => invoice.status !== 'draft' && !isCancelled(invoice))
+  const sum = (some: typeof sent, part: (invoice: (typeof sent)[number]) => number) =>
+    some.reduce((total, invoice) => total + part(invoice), 0)
+  return {
+    billed: sum(sent, ({ amount }) => amount),
+    paid: sum(sent, ({ amount_paid }) => amount_paid),
+    out: sum(
+      sent.filter((invoice) => effStatus(invoice) !== 'paid'),
+      balanceOf,
+    ),
+  }
+}
+
+/** What the customer still has to pay for an invoice. */
+export function leftToPay(invoice: Pick<Invoice, 'amount' | 'amount_paid' | 'status'>): number {
+  const isAsked = !['draft', 'paid'].includes(invoice.status) && !isCancelled(invoice)
+  return isAsked ? Math.max(0, money2(balanceOf(invoice))) : 0
+}
+
+/** A job that somebody drove to, arrived at or finished is a visit, too. */
+export const isVisit = ({ en_route_at, arrived_at, work_done_at }: Job) =>
+  Boolean(en_route_at || arrived_at || work_done_at)
+
+const DOMAIN = /^[a-z\d][a-z\d.-]*\.[a-z]{2,}/i
+
+/** The address of a website as customers write it; nothing for what no browser should follow. */
+export function websiteAddress(written: string | null): string | null {
+  const site = written?.trim() ?? ''
+  return webAddress(site) ?? (DOMAIN.test(site) ? webAddress(`https://${site}`) : null)
+}

@@ -1,0 +1,117 @@
+import { effStatus } from '../../business/owed'
+import { fmtDate, money } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { type Account, type Customer, type Estimate, type Invoice, isVisit, type Job, leftToPay } from './account'
+import { summary } from './head'
+import { visitRows } from './visits'
+
+interface Pane {
+  label: string
+  count?: number
+  content: Markup
+}
+
+export function panes(customer: Customer, account: Account): Pane[] {
+  const { invoices, jobs, visits, estimates } = account
+  return [
+    { label: 'Invoices', count: invoices.length, content: invoicePane(customer, account) },
+    { label: 'Jobs / Projects', count: jobs.length, content: jobPane(jobs) },
+    { label: 'Visits', count: visits.length + jobs.filter(isVisit).length, content: visitPane(account) },
+    { label: 'Estimates', count: estimates.length, content: estimatePane(estimates) },
+    { label: '🗒️ Activity / Notes', content: notesPane(customer, account) },
+  ]
+}
+
+function table(heads: string[], rows: Markup[], none: string): Markup {
+  const head = (name: string) => html`<th${name.startsWith('#') && html` class="num"`}>${name.replace('#', '')}</th>`
+  return html`<table class="ac">
+    <thead><tr>${heads.map((name) => (name ? head(name) : html`<td></td>`))}</tr></thead>
+    <tbody>${rows.length ? rows : html`<tr data-nohit><td colspan="${heads.length}">${none}</td></tr>`}</tbody>
+  </table>`
+}
+
+const actions = (act: string) =>
+  html`<div class="acts"><button type="button" class="mini" data-do="${act}">Actions ▾</button></div>`
+
+function invoicePane(customer: Customer, { invoices, strays, jobNames }: Account): Markup {
+  const heads = ['Invoice', 'Job', 'Issued', 'Due', '#Amount', '#Paid', '#Balance', 'Status', '']
+  const row = (invoice: Invoice) => {
+    const { id, number, job_id, issued_on, due_on, amount, amount_paid } = invoice
+    const left = leftToPay(invoice)
+    const status = effStatus(invoice)
+    return html`<tr data-id="${id}"${left > 0 && html` class="owing"`}>
+      <td class="id"><b>${number || '—'}</b></td>
+      <td class="ac-lead" data-no-tr>${jobNames[job_id ?? ''] ?? '—'}</td>
+      <td class="date ac-off">${fmtDate(issued_on)}</td>
+      <td class="date ac-off">${fmtDate(due_on)}</td>
+      <td class="num ac-third">${money(amount)}</td>
+      <td class="num ac-third">${money(amount_paid)}</td>
+      <td class="num ac-third ${left > 0 && 'owed'}">${left > 0 ? html`<b>${money(left)}</b>` : money(0)}</td>
+      <td><span class="pill ${status}">${status}</span></td>
+      <td>${actions('invoice')}</td>
+    </tr>`
+  }
+  return html`${table(heads, invoices.map(row), 'No invoices.')}${strays.length > 0 && strayBox(customer, strays)}`
+}
+
+/** Invoices from before there were customers on file. */
+function strayBox({ name }: Customer, strays: Invoice[]): Markup {
+  const row = (invoice: Invoice) => {
+    const status = effStatus(invoice)
+    return html`<tr data-id="${invoice.id}">
+      <td><input type="checkbox" aria-label="Invoice ${invoice.number}"></td>
+      <td class="ac-title"><b>${invoice.number || '—'}</b></td><td data-no-tr>${invoice.customer_name || '—'}</td>
+      <td class="date">${fmtDate(invoice.issued_on)}</td><td class="num">${money(invoice.amount)}</td>
+      <td><span class="pill ${status}">${status}</span></td>
+    </tr>`
+  }
+  return html`<details id="cust-link"><summary>Link ${strays.length} unmatched legacy invoice(s) to ${name}</summary>
+    <p class="note">Legacy invoices with no customer on file — tick the ones that belong to ${name}.</p>
+    <table>
+      <thead><tr><td><input type="checkbox" title="Select all" aria-label="Select all"></td><th>Invoice</th><th>Typed name</th><th>Issued</th><th class="num">Amount</th><th>Status</th></tr></thead>
+      <tbody>${strays.map(row)}</tbody>
+    </table>
+    <div class="acts"><button type="button" class="btn" data-do="link">Link selected to ${name}</button></div>
+    <p class="note">Sets the customer on file and renames the invoice to match.</p>
+    <p class="msg" id="cust-link-msg" role="status"></p></details>`
+}
+
+function jobPane(jobs: Job[]): Markup {
+  const row = ({ name, scheduled_date, created_at, contract_value, active, progress }: Job) => html`<tr>
+    <td data-no-tr><b>${name || 'Job'}</b></td>
+    <td class="date">${fmtDate(scheduled_date || created_at)}</td>
+    <td class="num">${contract_value ? money(contract_value) : '—'}</td>
+    <td>${active === false ? html`<span class="pill paid">complete</span>` : html`<span class="pill unpaid">active</span>${progress != null && ` ${progress}%`}`}</td>
+  </tr>`
+  return table(['Job', 'Date', '#Contract', 'Status'], jobs.map(row), 'No jobs yet.')
+}
+
+function visitPane(account: Account): Markup {
+  const none =
+    'No visits yet — completed visits (Recurring services) and lifecycle-stamped jobs land here automatically.'
+  return html`${table(['Date', 'Visit', 'In – out', 'Status', 'Proof'], visitRows(account), none)}
+    <p class="note">Every completed visit is a record — times, photos, notes — you can print or email when a customer asks "when were you here?"</p>`
+}
+
+const TONES: Record<string, string> = { accepted: 'paid', invoiced: 'paid', declined: 'overdue', expired: 'overdue' }
+
+function estimatePane(estimates: Estimate[]): Markup {
+  const row = ({ id, number, issued_on, amount, status }: Estimate) => html`<tr data-id="${id}">
+    <td class="id"><b>${number || '—'}</b></td>
+    <td class="date">${fmtDate(issued_on)}</td>
+    <td class="num">${money(amount)}</td>
+    <td><span class="pill ${TONES[status ?? ''] ?? 'unpaid'}">${status || 'draft'}</span></td>
+    <td>${actions('estimate')}</td>
+  </tr>`
+  return table(['Estimate', 'Date', '#Amount', 'Status', ''], estimates.map(row), 'No estimates.')
+}
+
+function notesPane(customer: Customer, account: Account): Markup {
+  return html`<div class="acts">
+      <button type="button" class="btn quiet" data-do="statement" title="Print / save the full account statement"><i data-ic=print></i>Print statement</button>
+      <button type="button" class="btn quiet" data-do="change" title="Edit this customer's internal notes"><i data-ic=edit></i>Edit notes</button>
+    </div>
+    <h3>Notes</h3>
+    <p class="written" data-no-tr>${customer.notes || 'No internal notes yet — add them when you edit this customer.'}</p>
+    <h3>Activity summary</h3><p>${summary(customer, account)}</p>`
+}

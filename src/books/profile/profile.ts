@@ -1,0 +1,177 @@
+import { effStatus } from '../../business/owed'
+import { draw, html } from '../../core/html'
+import { pictured } from '../../core/label'
+import { publish, WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
+import { type View, view } from '../../core/view'
+import { run } from '../../shell/areas'
+import { type Account, type Customer, type Job, type Schedule, type ServiceVisit, sumsOf } from './account'
+import { openEstimateActions, openInvoiceActions } from './documents'
+import { profileHead, tiles } from './head'
+import { panes } from './panes'
+import { openPortalLink } from './portal'
+import { readAccount } from './reading'
+import { followSelectAll, linkStrays } from './strays'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    /** Shows all that the business has with a customer, in the place of the list. */
+    openCustomerView?: typeof openCustomerView
+    openPortalLink?: typeof openPortalLink
+    _printVisitDoc?: (visit: ServiceVisit, schedule?: Schedule) => unknown
+    openVisitRecord?: (job: Job, business: string) => unknown
+    printJobReport?: (job: Job, business: string) => unknown
+    emailJobReport?: (job: Job, business: string) => Promise<boolean>
+  }
+}
+
+const PANEL = 'cust-detail-panel'
+
+/** Whose profile it is, and the list that it was opened from. */
+let customer: Customer
+let listId = ''
+/** The pane that is shown, by its place. */
+let chosen = 0
+
+const profile: View<Account> = view<Account>({
+  id: PANEL,
+  unread: 'What you have with this customer could not be loaded.',
+  read: () => readAccount(customer),
+  draw: drawProfile,
+  wire(element) {
+    element.addEventListener('click', ({ target }) => {
+      if ((target as Element).closest('.cat-back')) closeProfile()
+      const tab = (target as Element).closest('[role="tab"]')
+      if (tab) choose([...tab.parentElement!.children].indexOf(tab))
+    })
+    element.addEventListener('change', followSelectAll)
+  },
+  respond: {
+    change: editCustomer,
+    statement: (_id, account) => run('_printStatementDoc', customer, statementOf(account), customer.owner),
+    portal: () => openPortalLink(customer),
+    history: () => run('activityTimeline', 'customer', customer.id, customer.name),
+    invoice: (id, { invoices }) => openInvoiceActions(named(id, invoices), profile.load),
+    estimate: (id, { estimates }) => openEstimateActions(named(id, estimates), customer, profile.load),
+    link: () => linkStrays(customer),
+    bill: (id, { jobs }) => billVisit(named(id, jobs)),
+    report: (id, { jobs }) => run('editJobReport', named(id, jobs), customer.owner, profile.load),
+    'print-report': (id, { jobs }) => run('printJobReport', named(id, jobs), customer.owner),
+    'mail-report': (id, { jobs }) => run('emailJobReport', named(id, jobs), customer.owner),
+    'job-record': (id, { jobs }) => run('openVisitRecord', named(id, jobs), customer.owner),
+    'job-photo': (id, { jobs }) => {
+      const { photo_after, photo_before } = named(id, jobs)
+      return WF.openPhoto?.(photo_after || photo_before, photo_after ? 'After' : 'Before')
+    },
+    'service-record': (id, { visits, schedules }) => {
+      const visit = named(id, visits)
+      return run(
+        '_printVisitDoc',
+        visit,
+        schedules.find((schedule) => schedule.id === visit.schedule_id),
+      )
+    },
+    'service-photo': (id, { visits }) => {
+      const { photo, photo_before } = named(id, visits)
+      const which = photo ? photo_before && ' (after)' : ' (before)'
+      return WF.openPhoto?.(photo || photo_before, `Visit photo${which || ''}`)
+    },
+  },
+})
+
+const named = <Row extends { id: string }>(id: string, rows: Row[]) => rows.find((row) => row.id === id)!
+const listPanel = () => $(listId)?.closest<HTMLElement>('.panel')
+
+async function openCustomerView(shown: Customer, list: string): Promise<void> {
+  customer = shown
+  listId = list
+  chosen = 0
+  const panel = $(PANEL) ?? makePanel()
+  if (!panel) return
+  draw(
+    panel,
+    html`${frame(false)}<div class="panel loading"><b class="sk"></b><b class="sk"></b><b class="sk"></b></div>`,
+  )
+  listPanel()!.hidden = true
+  panel.hidden = false
+  window.scrollTo(0, 0)
+  panel.querySelector('h1')!.focus({ preventScroll: true })
+  await profile.open(shown.id)
+}
+
+/** It stands behind the list. Whoever leaves the view finds the list again. */
+function makePanel(): HTMLElement | undefined {
+  const list = listPanel()
+  if (!list) return
+  const panel = document.createElement('section')
+  panel.id = PANEL
+  list.after(panel)
+  const around = list.closest('.view')
+  const leave = () => !around!.classList.contains('active') && !panel.hidden && closeProfile()
+  if (around) new MutationObserver(leave).observe(around, { attributeFilter: ['class'] })
+  return panel
+}
+
+function closeProfile(): void {
+  $(PANEL)!.hidden = true
+  listPanel()!.hidden = false
+  window.scrollTo(0, 0)
+}
+
+const frame = (isRead: boolean) => html`
+  <div class="page-backbar"><button type="button" class="cat-back">← Back to customers</button></div>
+  <header class="hello">${profileHead(customer, isRead)}</header>`
+
+function drawProfile(account: Account, element: HTMLElement): void {
+  const all = panes(customer, account)
+  const held = element.contains(document.activeElement)
+  draw(
+    element,
+    html`${frame(true)}<div class="cards">${tiles(account)}</div>
+      <div class="panel">
+        <div class="stabs" role="tablist" aria-label="What you have with ${customer.name}">${all.map(
+          ({ label, count }, at) =>
+            html`<button type="button" role="tab" id="cust-tab-${at}" aria-controls="cust-pane-${at}">${pictured(label)}${count !== undefined && html` <span class="badge">${count}</span>`}</button>`,
+        )}</div>
+        ${all.map(({ content }, at) => html`<div class="pane" role="tabpanel" id="cust-pane-${at}" aria-labelledby="cust-tab-${at}">${content}</div>`)}
+      </div>`,
+  )
+  choose(chosen)
+  window.WFAutoCard?.(element)
+  if (held) element.querySelector('h1')!.focus({ preventScroll: true })
+}
+
+function choose(at: number): void {
+  chosen = at
+  const panel = $(PANEL)!
+  for (const [place, tab] of panel.querySelectorAll('[role="tab"]').entries()) {
+    tab.setAttribute('aria-selected', String(place === at))
+  }
+  for (const [place, pane] of panel.querySelectorAll<HTMLElement>('.pane').entries()) pane.hidden = place !== at
+}
+
+function editCustomer(): void {
+  const edit = (window as Record<string, any>)[`__catEdit_${listId}`]
+  if (!edit) return void toast('Open the Customers list and use Edit there.')
+  closeProfile()
+  edit(customer)
+}
+
+function statementOf({ invoices, estimates, jobNames }: Account) {
+  return { invs: invoices, ests: estimates, jobMap: jobNames, ...sumsOf(invoices), effStatus }
+}
+
+async function billVisit(job: Job): Promise<boolean> {
+  try {
+    const { number } = await WF.invoiceVisitJob!(job, customer.owner)
+    toast(`Draft invoice ${number} created — review it under Invoices, then send.`)
+    window.__reloadInvoices?.()
+    return true
+  } catch (error) {
+    toast(`Couldn't invoice: ${(error as Error).message}`)
+    return false
+  }
+}
+
+publish({ openCustomerView, openPortalLink })

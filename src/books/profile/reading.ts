@@ -1,0 +1,111 @@
+import { supa } from '../../core/client'
+import { pageAll, portions } from '../../core/reading'
+import type { Account, Customer, Invoice, ServiceVisit } from './account'
+
+const MOST_VISITS = 60
+
+/** Reads all of it, or fails: half a story would show a customer as having paid. */
+export async function readAccount(customer: Customer): Promise<Account> {
+  const [linked, unlinked, estimates, jobs, schedules, receipts] = await Promise.all([
+    linkedInvoices(customer),
+    unlinkedInvoices(customer),
+    recordsOf('estimates', 'owner', customer),
+    recordsOf('jobs', 'employer', customer),
+    recordsOf('service_schedules', 'employer', customer),
+    readReceipts(customer),
+  ])
+  const isNamed = ({ customer_name }: Invoice) => sameName(customer_name, customer.name)
+  const invoices = [...linked, ...unlinked.filter(isNamed)]
+  const [jobNames, visits] = await Promise.all([
+    readJobNames(invoices.map(({ job_id }) => job_id)),
+    readVisits(schedules.map(({ id }) => id)),
+  ])
+  return {
+    invoices: invoices.sort(latestFirst('issued_on')),
+    strays: unlinked.filter((invoice) => !isNamed(invoice)).sort(latestFirst('issued_on')),
+    estimates: estimates.sort(latestFirst('issued_on')),
+    jobs: jobs.sort(latestFirst('created_at')),
+    jobNames,
+    schedules,
+    visits,
+    receipts,
+  }
+}
+
+const sameName = (one: string | null, other: string | null) =>
+  (one ?? '').trim().toLowerCase() === (other ?? '').trim().toLowerCase()
+
+/** Those without a date come last. */
+const latestFirst =
+  <Column extends string>(column: Column) =>
+  (one: Record<Column, string | null>, other: Record<Column, string | null>) =>
+    (other[column] ?? '').localeCompare(one[column] ?? '')
+
+const INVOICE = 'id, number, customer_name, job_id, issued_on, due_on, amount, amount_paid, status'
+
+function linkedInvoices({ id, owner }: Customer): Promise<Invoice[]> {
+  return pageAll((from, to) =>
+    supa.from('invoices').select(INVOICE).eq('owner', owner).eq('customer_id', id).order('id').range(from, to),
+  )
+}
+
+function unlinkedInvoices({ owner }: Customer): Promise<Invoice[]> {
+  return pageAll((from, to) =>
+    supa.from('invoices').select(INVOICE).eq('owner', owner).is('customer_id', null).order('id').range(from, to),
+  )
+}
+
+interface Rows {
+  estimates: Account['estimates'][number]
+  jobs: Account['jobs'][number]
+  service_schedules: Account['schedules'][number]
+}
+
+/** Records that name the customer by id, and those that do it by name. */
+async function recordsOf<Table extends keyof Rows>(
+  table: Table,
+  business: 'owner' | 'employer',
+  { id, name, owner }: Customer,
+): Promise<Rows[Table][]> {
+  const read = (column: 'customer_id' | 'customer_name', value: string) =>
+    pageAll((from, to) =>
+      supa
+        .from(table as 'jobs')
+        .select('*')
+        .eq(business as 'employer', owner)
+        .eq(column, value)
+        .order('id')
+        .range(from, to),
+    )
+  const found = (await Promise.all([read('customer_id', id), read('customer_name', name)])).flat()
+  return [...new Map(found.map((record) => [record.id, record])).values()] as Rows[Table][]
+}
+
+async function readReceipts({ id, name, owner }: Customer) {
+  const receipts = () => supa.from('sales_receipts').select('id, amount').eq('owner', owner)
+  const linked = await pageAll((from, to) => receipts().eq('customer_id', id).order('id').range(from, to))
+  if (linked.length) return linked
+  return pageAll((from, to) => receipts().is('customer_id', null).eq('customer_name', name).order('id').range(from, to))
+}
+
+async function readJobNames(jobs: (string | null)[]): Promise<Record<string, string>> {
+  const ids = [...new Set(jobs.filter((id) => id !== null))]
+  const answers = await Promise.all(portions(ids).map((some) => supa.from('jobs').select('id, name').in('id', some)))
+  return Object.fromEntries(answers.flatMap(({ data }) => data ?? []).map(({ id, name }) => [id, name]))
+}
+
+async function readVisits(schedules: string[]): Promise<ServiceVisit[]> {
+  const latest = (some: string[]) =>
+    supa
+      .from('service_visits')
+      .select('*')
+      .in('schedule_id', some)
+      .order('visit_date', { ascending: false })
+      .limit(MOST_VISITS)
+  const answers = await Promise.all(portions(schedules).map(latest))
+  for (const { error } of answers) if (error) throw new Error(error.message)
+  return answers
+    .flatMap(({ data }) => data ?? [])
+    .sort(latestFirst('visit_date'))
+    .slice(0, MOST_VISITS)
+}

@@ -1,0 +1,73 @@
+import { logAudit } from '../../business/audit'
+import { custIdFor } from '../../business/customers'
+import { defaultRates } from '../../business/sales-tax'
+import { settingsOf } from '../../business/settings'
+import { busy } from '../../core/busy'
+import { textIn } from '../../core/controls'
+import { uuid } from '../../core/device/ids'
+import { isConnectionLost } from '../../core/failure'
+import { money, today10 } from '../../core/format'
+import { $, say } from '../../core/page'
+import { saveNew } from '../../core/save-new'
+import type { View } from '../../core/view'
+import { mountSaleFields } from '../sale-fields'
+import type { Receipt } from './list'
+import { splitOf } from './split'
+
+const MESSAGE = 'sr-msg'
+
+/** However often the form is sent, it is one receipt. */
+let id = uuid()
+
+const text = (field: string) => textIn(`sr-${field}`).trim() || null
+
+export function wireForm(receipts: View<Receipt[]>): void {
+  const fields = { customer: 'sr-customer', item: 'sr-note', amount: 'sr-amount', treatment: 'sr-taxclass' }
+  mountSaleFields(fields, () => receipts.business)
+  $<HTMLInputElement>('sr-date')!.defaultValue = today10()
+  $('sr-form')!.addEventListener('submit', (event) => {
+    event.preventDefault()
+    busy($('sr-submit'), () => save(receipts))
+  })
+  $('sr-list')!
+    .closest('.panel')!
+    .addEventListener('click', ({ target }) => {
+      if (!(target as Element).closest('.cat-add')) return
+      say(MESSAGE)
+      $('sr-customer')!.focus({ preventScroll: true })
+    })
+}
+
+async function save(receipts: View<Receipt[]>): Promise<void> {
+  say(MESSAGE, 'Saving…')
+  const receipt = receiptInForm(receipts.business)
+  const customer_id = await custIdFor(receipt.owner, receipt.customer_name)
+  const { error, id: stored } = await saveNew('sales_receipts', { ...receipt, id, ...(customer_id && { customer_id }) })
+  if (error) return say(MESSAGE, reason(error), 'err')
+  logAudit('receipt', 'created', stored, `${receipt.customer_name ?? 'Receipt'} · ${money(receipt.amount)}`)
+  id = uuid()
+  $<HTMLFormElement>('sr-form')!.reset()
+  $('sr-customer')!.dataset.custId = ''
+  say(MESSAGE, 'Receipt added ✓', 'ok')
+  await receipts.load()
+}
+
+function receiptInForm(owner: string) {
+  const amount = Number(textIn('sr-amount')) || 0
+  return {
+    owner,
+    customer_name: text('customer'),
+    amount,
+    received_on: text('date'),
+    method: text('method'),
+    number: text('number'),
+    note: text('note'),
+    ...splitOf(amount, textIn('sr-taxclass'), defaultRates(settingsOf(owner))),
+  }
+}
+
+function reason({ message }: { message: string }): string {
+  return isConnectionLost(message)
+    ? "The receipt wasn't saved because the connection dropped. Nothing is lost — press the button again."
+    : message
+}

@@ -1,0 +1,52 @@
+import { custIdFor } from '../../business/customers'
+import { supa } from '../../core/client'
+import { today10 } from '../../core/format'
+import { draw, html } from '../../core/html'
+import { pictured } from '../../core/label'
+import { $ } from '../../core/page'
+import { moveOn, writeInvoice } from './billing'
+import { periodAfter, type Template } from './template'
+
+/** The most invoices that one run writes for a template. The next run goes on from there. */
+const MOST = 24
+const NOTICE_STAYS = 15_000
+
+/** Writes the invoices of all templates that have come due, one a period. Answers how many it wrote. */
+export async function processDueRecurring({ id }: { id: string }): Promise<number> {
+  const today = today10()
+  const { data: due } = await supa.rpc('due_recurring', { p_owner: id, p_today: today })
+  let made = 0
+  for (const template of due ?? []) made += await bill(template, today)
+  if (made) tellMade(made)
+  return made
+}
+
+async function bill(template: Template, today: string): Promise<number> {
+  const customer_id = await custIdFor(template.owner, template.customer_name)
+  let period = template.next_run!
+  let made = 0
+  try {
+    while (period <= today && made < MOST) {
+      if (await writeInvoice(template, period, period, { customer_id })) made++
+      period = periodAfter(period, template.frequency)
+    }
+  } catch {
+    // The page has told of it. The next run tries this period again.
+  }
+  if (period !== template.next_run) await moveOn(template, period)
+  return made
+}
+
+function tellMade(made: number): void {
+  $('rec-made-notice')?.remove()
+  const notice = document.createElement('div')
+  notice.id = 'rec-made-notice'
+  notice.className = 'no-print'
+  notice.setAttribute('role', 'status')
+  const [were, them] = made === 1 ? [' was', 'it'] : ['s were', 'them']
+  const text = `🔁 ${made} recurring invoice${were} just created (unpaid). Review & send ${them} from Invoices.`
+  draw(notice, html`<p>${pictured(text)}</p><button type="button" class="btn quiet">Got it</button>`)
+  notice.querySelector('button')!.addEventListener('click', () => notice.remove())
+  document.body.append(notice)
+  setTimeout(() => notice.remove(), NOTICE_STAYS)
+}

@@ -1,0 +1,130 @@
+import { custIdFor } from '../../business/customers'
+import { defaultRates } from '../../business/sales-tax'
+import { settingsOf } from '../../business/settings'
+import { busy } from '../../core/busy'
+import { put, textIn } from '../../core/controls'
+import { uuid } from '../../core/device/ids'
+import { isConnectionLost } from '../../core/failure'
+import { today10 } from '../../core/format'
+import { draw, html } from '../../core/html'
+import { $, say } from '../../core/page'
+import { saveNew } from '../../core/save-new'
+import { toast } from '../../core/toast'
+import { writeResilient } from '../../core/tolerant-write'
+import type { View } from '../../core/view'
+import { changesTo } from '../changes'
+import { mountSaleFields } from '../sale-fields'
+import { taxesOf, treatmentOf } from '../treatment'
+import { DIVISIONS, divisionName } from './divisions'
+import { lineFor, type Template } from './template'
+
+const MESSAGE = 'rec-msg'
+
+let templates: View<Template[]>
+/** The template that the form is about. One that isn't stored yet has its id all the same. */
+let subject: { id: string; stored?: Template } = { id: uuid() }
+
+const form = () => $<HTMLFormElement>('rec-form')!
+
+export function wireForm(view: View<Template[]>): void {
+  templates = view
+  const fields = { customer: 'rec-customer', item: 'rec-subject', amount: 'rec-amount', treatment: 'rec-taxclass' }
+  mountSaleFields(fields, () => view.business)
+  const divisions = [...DIVISIONS].map(([value, label]) => html`<option value="${value}">${label}</option>`)
+  draw($('rec-category'), html`<option value="">— No division —</option>${divisions}`)
+  form().addEventListener('submit', (event) => {
+    event.preventDefault()
+    busy($('rec-submit'), save)
+  })
+  $('rec-list')!
+    .closest('.panel')!
+    .addEventListener('click', ({ target }) => {
+      if (!(target as Element).closest('.cat-add')) return
+      // An edit that was given up must not turn the next new template into a change of the old one.
+      if (subject.stored) begin()
+      say(MESSAGE)
+      $('rec-customer')!.focus({ preventScroll: true })
+    })
+}
+
+export function editTemplate(template: Template): void {
+  begin({ id: template.id, stored: template })
+  put('rec-customer', template.customer_name)
+  put('rec-subject', template.subject)
+  put('rec-amount', String(template.amount ?? ''))
+  put('rec-taxclass', treatmentOf(Number(template.gst_pct) > 0, Number(template.pst_pct) > 0))
+  put('rec-freq', template.frequency || 'monthly', template.frequency ?? '')
+  put('rec-next', template.next_run)
+  put('rec-category', template.category, divisionName(template.category))
+  say(MESSAGE, 'Editing — change anything and click Update.')
+  window.__recReveal?.openForm?.()
+  $('rec-title')!.focus({ preventScroll: true })
+}
+
+/** A template that was deleted can't be changed any more. */
+export function forgetTemplate(id: string): void {
+  if (subject.id === id) begin()
+}
+
+function begin(next: typeof subject = { id: uuid() }): void {
+  subject = next
+  form().reset()
+  $('rec-customer')!.dataset.custId = ''
+  $('rec-title')!.textContent = next.stored ? 'Edit recurring invoice' : 'New recurring invoice'
+  $('rec-submit')!.textContent = next.stored ? 'Update recurring invoice' : 'Save recurring invoice'
+}
+
+async function save(): Promise<void> {
+  say(MESSAGE, 'Saving…')
+  const about = subject
+  const entered = templateInForm()
+  // Its invoices name the customer's record, which is made here while somebody sees to it.
+  await custIdFor(templates.business, entered.customer_name)
+  const fault = about.stored ? await change(about.stored, entered) : await add(about.id, entered)
+  if (fault) return say(MESSAGE, fault, 'err')
+  if (subject === about) {
+    begin()
+    say(MESSAGE)
+    window.__recReveal?.collapseForm?.()
+    toast(about.stored ? 'Recurring invoice updated ✓' : 'Recurring invoice saved ✓')
+  }
+  await templates.load()
+}
+
+function templateInForm() {
+  const { gst, pst } = taxesOf(textIn('rec-taxclass'))
+  const rates = defaultRates(settingsOf(templates.business))
+  const amount = Number(textIn('rec-amount')) || 0
+  const text = textIn('rec-subject').trim() || null
+  return {
+    customer_name: textIn('rec-customer').trim() || null,
+    category: textIn('rec-category') || null,
+    subject: text,
+    amount,
+    gst_pct: gst ? rates.gst : 0,
+    pst_pct: pst ? rates.pst : 0,
+    frequency: textIn('rec-freq'),
+    next_run: textIn('rec-next') || today10(),
+    line_items: [lineFor(text, amount, gst, pst)],
+  }
+}
+
+async function add(id: string, entered: ReturnType<typeof templateInForm>): Promise<string | undefined> {
+  const { error } = await saveNew('recurring_invoices', { ...entered, id, owner: templates.business, active: true })
+  return error ? reason(error) : undefined
+}
+
+/** A run may have moved the next date on since the form was opened, so that only what was changed is sent. */
+async function change(stored: Template, entered: Partial<Template>): Promise<string | undefined> {
+  const changes = changesTo(stored, entered)
+  if (Object.keys(changes).length === 0) return
+  const written = await writeResilient('recurring_invoices', changes, { id: stored.id, attempts: 5 })
+  if (written.error) return reason(written.error)
+  if (!written.id) return 'Nothing was saved: it has been deleted, or you may not change it.'
+}
+
+function reason({ message }: { message: string }): string {
+  return isConnectionLost(message)
+    ? "The recurring invoice wasn't saved because the connection dropped. Nothing is lost — press the button again."
+    : message
+}

@@ -1,0 +1,91 @@
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { fmtDate, money } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
+import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { publish } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { pageAll } from '../../core/reading'
+import { view } from '../../core/view'
+import { divisionName } from './divisions'
+import { processDueRecurring } from './due-run'
+import { editTemplate, forgetTemplate, wireForm } from './form'
+import { preview } from './preview'
+import { runAndSend } from './run-now'
+import { chargeOf, type Template } from './template'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initRecurring?: typeof initRecurring
+    /** Answers how many invoices it wrote. */
+    processDueRecurring?: typeof processDueRecurring
+  }
+}
+
+const PERIODS = new Map([
+  ['weekly', 'week'],
+  ['monthly', 'month'],
+  ['quarterly', 'quarter'],
+  ['yearly', 'year'],
+])
+
+/** The invoices of a business that repeat, the next one first. */
+const templates = view<Template[]>({
+  id: 'view-recurring',
+  unread: 'Your recurring invoices could not be loaded.',
+  read: (owner) =>
+    pageAll((from, to) =>
+      supa.from('recurring_invoices').select('*').eq('owner', owner).order('next_run').order('id').range(from, to),
+    ),
+  draw(all) {
+    const none = html`<tr data-nohit><td colspan="7">No recurring invoices yet.</td></tr>`
+    draw($('rec-list'), html`${all.length ? all.map(templateRow) : none}`)
+  },
+  blank: () => $('rec-list')?.replaceChildren(),
+  wire: () => wireForm(templates),
+  respond: {
+    edit: (id, all) => editTemplate(named(id, all)),
+    preview: (id, all) => preview(named(id, all)),
+    run: (id, all) => runAndSend(named(id, all)),
+    pause: (id, all) => turn(named(id, all)),
+    delete: (id, all) => remove(named(id, all)),
+  },
+})
+
+const initRecurring = ({ id }: { id: string }) => templates.open(id)
+const named = (id: string, all: Template[]) => all.find((template) => template.id === id)!
+
+function templateRow(template: Template): Markup {
+  const { id, customer_name, subject, category, frequency, next_run, active } = template
+  return html`<tr data-id="${id}"${!active && html` class="paused"`}>
+    <td data-no-tr>${customer_name || '—'}</td>
+    <td class="ac-lead"><b data-no-tr>${subject || '—'}</b>${category && html`<div><span class="pill plain">${pictured(divisionName(category))}</span></div>`}</td>
+    <td class="num ac-third">${money(chargeOf(template).total)}</td>
+    <td class="ac-third">${PERIODS.get(frequency ?? '') ?? frequency}</td>
+    <td class="date ac-third">${fmtDate(next_run)}</td>
+    <td>${active ? html`<span class="pill paid">active</span>` : html`<span class="pill unpaid">paused</span>`}</td>
+    <td><div class="acts">
+      <button type="button" class="mini" data-do="edit">Edit</button>
+      <button type="button" class="mini" data-do="preview">Preview</button>
+      <button type="button" class="mini" data-do="run">Run &amp; send</button>
+      <button type="button" class="mini" data-do="pause">${active ? 'Pause' : 'Resume'}</button>
+      <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=close></i></button>
+    </div></td>
+  </tr>`
+}
+
+function turn({ id, active }: Template): Promise<boolean> {
+  return hasChanged(supa.from('recurring_invoices').update({ active: !active }).eq('id', id).select('id'))
+}
+
+async function remove({ id, subject, customer_name }: Template): Promise<boolean> {
+  const note = [[subject, customer_name].filter(Boolean).join(' · '), 'Invoices already made from it stay.'].join('\n')
+  if (!(await openDialog({ title: 'Delete this recurring invoice?', note, okText: 'Delete', danger: true })))
+    return false
+  await hasChanged(supa.from('recurring_invoices').delete().eq('id', id).select('id'))
+  forgetTemplate(id)
+  return true
+}
+
+publish({ initRecurring, processDueRecurring })

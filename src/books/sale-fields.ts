@@ -1,0 +1,30 @@
+import { taxName } from '../business/sales-tax'
+import { settingsOf } from '../business/settings'
+import { put, textIn } from '../core/controls'
+import { draw, html } from '../core/html'
+import { WF } from '../core/namespace'
+import { $ } from '../core/page'
+import { TREATMENTS, treatmentOf } from './treatment'
+
+interface SaleFields {
+  customer: string
+  /** The text that names what is sold. */
+  item: string
+  amount: string
+  treatment: string
+}
+
+/** Lets a form find the customer and what is sold to them, which brings its price and its taxes along. Once a page. */
+export function mountSaleFields(fields: SaleFields, business: () => string): void {
+  const choices = Object.entries(TREATMENTS).map(([value, label]) => [value, taxName(label, settingsOf(business()))])
+  draw($(fields.treatment), html`${choices.map(([value, label]) => html`<option value="${value}">${label}</option>`)}`)
+  WF.mountCustomerPicker?.($<HTMLInputElement>(fields.customer), { owner: business })
+  WF.mountItemPicker?.($<HTMLInputElement>(fields.item), {
+    owner: business,
+    allowCreate: true,
+    onSelect({ rate, is_gst_eligible: gst, is_pst_eligible: pst }) {
+      if (!textIn(fields.amount) && rate != null) put(fields.amount, String(rate))
+      if (gst != null || pst != null) put(fields.treatment, treatmentOf(gst === true, pst === true))
+    },
+  })
+}

@@ -1,0 +1,45 @@
+import { logAudit } from '../../business/audit'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import type { Job } from './invoice'
+
+/** Lets the office correct what the crew reported of a visit. Answers whether it was saved. */
+export async function editJobReport(job: Job, _owner?: string, onSaved?: () => unknown): Promise<boolean> {
+  // The crew may have filed it since the page was opened.
+  const { data: stored } = await supa.from('jobs').select('report').eq('id', job.id).maybeSingle()
+  const report = (stored ?? job).report
+  const entered = await openDialog({
+    title: 'Adjust visit report',
+    note: "Office edit — times and the crew's photos stay exactly as filed.",
+    okText: 'Save changes',
+    fields: [
+      { name: 'arrival', label: 'Condition on arrival', type: 'textarea', value: report?.arrival_notes },
+      { name: 'notes', label: 'Work performed', type: 'textarea', value: report?.notes },
+      { name: 'materials', label: 'Materials / extras', value: report?.materials },
+      { name: 'followup', label: '⚠ Needs follow-up', type: 'checkbox', value: report?.followup },
+      { name: 'fnote', label: "Follow-up — what's needed?", value: report?.followup_note },
+    ],
+    async save({ arrival, notes, materials, followup, fnote }) {
+      const change = {
+        report: {
+          ...report,
+          arrival_notes: arrival.trim() || null,
+          notes: notes.trim() || null,
+          materials: materials.trim() || null,
+          followup,
+          followup_note: fnote.trim() || null,
+        },
+        report_at: new Date().toISOString(),
+      }
+      const { data, error } = await supa.from('jobs').update(change).eq('id', job.id).select('id')
+      if (error) return `Couldn't save: ${explain(error.message)}`
+      if (!data.length) return "Couldn't save: this visit has been deleted, or you may not change it."
+      Object.assign(job, change)
+    },
+  })
+  if (!entered) return false
+  logAudit('job', 'report_adjusted', job.id, 'Visit report adjusted by the office')
+  await onSaved?.()
+  return true
+}

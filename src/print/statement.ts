@@ -1,0 +1,64 @@
+import { balanceOf } from '../business/owed'
+import { fmtDate, money } from '../core/format'
+import { html } from '../core/html'
+import { money2 } from '../core/money'
+import type { Database } from '../core/tables'
+import { letterhead } from './letterhead'
+import { printDocument } from './record'
+import { factTable, recordHead, recordTable, signatureLines } from './record-parts'
+
+type Tables = Database['public']['Tables']
+type Invoice = Pick<
+  Tables['invoices']['Row'],
+  'number' | 'job_id' | 'issued_on' | 'due_on' | 'amount' | 'amount_paid' | 'status'
+>
+
+/** What a business has with a customer, as the customer's profile works it out. */
+export interface Account {
+  invs: Invoice[]
+  ests: Pick<Tables['estimates']['Row'], 'number' | 'issued_on' | 'amount' | 'status'>[]
+  /** The names of jobs by their ids. */
+  jobMap: Record<string, string>
+  billed: number
+  paid: number
+  out: number
+  effStatus?: (invoice: Invoice) => string
+}
+
+/** Prints where a customer stands: all invoices and estimates, and what is left to pay. */
+export async function printStatement(
+  customer: Partial<Tables['customers']['Row']>,
+  account: Account,
+  business?: string,
+): Promise<void> {
+  const { name, header } = await letterhead(business)
+  const { email, address, city, province, postal_code, country } = customer
+  const { invs, ests, jobMap, billed, paid, out, effStatus } = account
+  const place = [address, city, province, postal_code, country].filter(Boolean).join(', ')
+  const invoices = invs.map((invoice) => [
+    invoice.number || '—',
+    jobMap[invoice.job_id ?? ''] ?? '—',
+    fmtDate(invoice.issued_on),
+    fmtDate(invoice.due_on),
+    money(invoice.amount),
+    money(invoice.amount_paid),
+    money(Math.max(0, money2(balanceOf(invoice)))),
+    effStatus?.(invoice) ?? invoice.status,
+  ])
+  const estimates = ests.map(({ number, issued_on, amount, status }) => [
+    number || '—',
+    fmtDate(issued_on),
+    money(amount),
+    status || 'draft',
+  ])
+  const invoiceHeads = ['Invoice', 'Job', 'Issued', 'Due', '#Amount', '#Paid', '#Balance', 'Status']
+  printDocument(
+    `${name} — Statement ${customer.name ?? ''}`,
+    html`${recordHead(header, 'Customer statement', customer.name ?? '')}
+      ${factTable([['Customer', html`<b>${customer.name}</b>${email && ` · ${email}`}${place && html`<br>${place}`}`]])}
+      <table><tbody><tr><th>Total billed</th><td>${money(billed)}</td><th>Paid</th><td>${money(paid)}</td><th>Outstanding</th><td><span class="tot">${money(out)}</span></td></tr></tbody></table>
+      <h2>Invoices</h2>${recordTable({ heads: invoiceHeads, rows: invoices, none: 'No invoices' })}
+      <h2>Estimates</h2>${recordTable({ heads: ['Estimate', 'Date', '#Amount', 'Status'], rows: estimates, none: 'No estimates' })}
+      ${signatureLines(`Questions? Contact ${name}`, `Statement date ${fmtDate(new Date())}`)}`,
+  )
+}

@@ -1,0 +1,1 @@
+export { addOlder } from '../core/lists/older'
