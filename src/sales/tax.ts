@@ -67,8 +67,13 @@ export function totalsOf(lines: PricedLine[], terms: Terms): Totals {
   }
 }
 
+export interface Profit {
+  profit: number
+  percent: number
+}
+
 /** What the business earns on a document whose costs are known, before taxes. */
-export function profitOf({ sub, disc, cost }: Totals): { profit: number; percent: number } | null {
+export function profitOf({ sub, disc, cost }: Pick<Totals, 'sub' | 'disc' | 'cost'>): Profit | null {
   if (cost <= 0.005) return null
   const net = cents(sub - disc)
   const profit = cents(net - cost)

@@ -5,16 +5,17 @@ import { busy } from '../../core/busy'
 import { today10 } from '../../core/format'
 import { draw, safe } from '../../core/html'
 import { $ } from '../../core/page'
-import { toast } from '../../core/toast'
 import { lazyView } from '../../core/views'
-import { put, textIn } from '../fields'
+import { offerEmail, put, textIn } from '../fields'
+import { readCatalogue } from '../form/catalogue'
+import { lineRows } from '../form/lines'
+import { isSaving } from '../form/store'
 import { mountCustomerPicker } from '../pickers/customers'
 import { clearDraft, keepDraft, offerDraft, stashDraft } from './builder/autosave'
-import { readCatalogue } from './builder/catalogue'
 import { draftOf, isMeaningful } from './builder/draft'
-import { fillForm, followTerms, readForm } from './builder/fields'
+import { fillForm, followTerms, itemTable, readForm } from './builder/fields'
 import { fillJobs, tellReferral } from './builder/jobs'
-import { answerLines, lineRows, markNew, markNewItems } from './builder/lines'
+import { answerLines, beginLine, markNewItems } from './builder/lines'
 import { clearFault, say } from './builder/messages'
 import { offerSalespeople } from './builder/salespeople'
 import { saveForm } from './builder/save'
@@ -84,13 +85,13 @@ function forgetRecords(): void {
   $('ib-customer')!.dataset.custId = ''
   put('ib-job', '')
   put('ib-salesperson', '')
-  for (const row of lineRows()) row.dataset.cost = ''
+  for (const row of lineRows(itemTable())) row.dataset.cost = ''
 }
 
 async function readSuggestions(): Promise<void> {
   const business = writing.business()
   await Promise.allSettled([readCatalogue(business), offerSalespeople(business), fillJobs()])
-  markNewItems()
+  markNewItems(itemTable())
 }
 
 function answerForm(form: HTMLElement): void {
@@ -103,35 +104,26 @@ function answerForm(form: HTMLElement): void {
   form.addEventListener('input', follow)
   form.addEventListener('change', follow)
   window.addEventListener('pagehide', keepDraft)
-  $('ib-items')!.addEventListener('input', ({ target }) => {
-    if (!(target as Element).matches('.ib-d')) return
-    writing.newItemsTold = false
-    markNew(target as HTMLInputElement)
+  itemTable().addEventListener('input', ({ target }) => {
+    if ((target as Element).matches('.ib-d')) writing.newItemsTold = false
   })
-  answerLines()
+  answerLines(itemTable())
+  $('ib-add')!.addEventListener('click', () => beginLine(itemTable()))
   for (const id of ['ib-date', 'ib-terms']) $(id)!.addEventListener('change', followTerms)
   $('ib-job')!.addEventListener('change', tellReferral)
   mountCustomerPicker($<HTMLInputElement>('ib-customer'), {
     owner: writing.business,
     onSelect({ email }) {
-      fillEmail(email)
+      offerEmail('ib-custemail', email)
       stashDraft()
       fillJobs()
     },
   })
 }
 
-/** The address of the customer picked. One that was typed stays. */
-function fillEmail(email: string | null): void {
-  const field = $<HTMLInputElement>('ib-custemail')!
-  if (email == null || (field.value.trim() && field.value !== field.dataset.cpAuto)) return
-  field.value = email
-  field.dataset.cpAuto = email
-}
-
 /** Turns the form to a stored invoice. */
 function loadInvoice(invoice: WholeInvoice): void {
-  if (isSaving()) return
+  if (isSaving('invoices', writing.saving)) return
   keepDraft()
   begin(invoice)
   clearFault()
@@ -146,7 +138,7 @@ function loadInvoice(invoice: WholeInvoice): void {
 
 /** Turns the form to a new invoice of today. Whoever sold the one before has often sold this one, too. */
 function resetNew(): void {
-  if (isSaving()) return
+  if (isSaving('invoices', writing.saving)) return
   keepDraft()
   const { salesperson, discType } = readForm()
   const before = writing.invoice ? {} : { salesperson, discType }
@@ -159,12 +151,6 @@ function resetNew(): void {
   tellReferral()
   applyDefaults()
   offerDraft()
-}
-
-/** On a slow connection somebody may want to go on to the next invoice, and lose one of the two. */
-function isSaving(): boolean {
-  if (writing.saving) toast('The last invoice is still being saved. One moment, then go on with the next.')
-  return writing.saving
 }
 
 function entitle(title: string, button: string): void {

@@ -5,6 +5,7 @@ import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
 import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
+import { copiedSums } from '../copied'
 import { dueDate } from './builder/due-date'
 import type { WholeInvoice } from './invoice'
 import { called } from './naming'
@@ -37,20 +38,7 @@ function copied(invoice: WholeInvoice) {
     subject: invoice.subject || null,
     customer_notes: invoice.customer_notes || null,
     terms_conditions: invoice.terms_conditions || null,
-    line_items: invoice.line_items ?? [],
-    sub_total: invoice.sub_total || 0,
-    tax_total: invoice.tax_total || 0,
-    gst_pct: invoice.gst_pct || 0,
-    gst_amount: invoice.gst_amount || 0,
-    tax_name: invoice.tax_name || null,
-    tax_2_pct: invoice.tax_2_pct || 0,
-    tax_2_amount: invoice.tax_2_amount || 0,
-    tax_2_name: invoice.tax_2_name || null,
-    discount_pct: invoice.discount_pct || 0,
-    discount_amount: invoice.discount_amount || 0,
-    shipping: invoice.shipping || 0,
-    adjustment: invoice.adjustment || 0,
-    amount: invoice.amount || 0,
+    ...copiedSums(invoice),
     amount_paid: 0,
     pay_url: invoice.pay_url || null,
     status: 'draft',

@@ -7,7 +7,7 @@ import type { Invoice } from './invoice'
 import { invoiceNow, readInvoices } from './reading'
 import { type Tally, tally } from './receivables'
 import { showReminders } from './reminders'
-import { clearTable, drawInvoice, drawTable } from './table'
+import { clearTable, drawOne, drawTable } from './table'
 
 declare global {
   interface Window {
@@ -37,7 +37,7 @@ export const invoices = view<Invoice[]>({
   async renew(id, all) {
     const now = await invoiceNow(id)
     replaceRecord(all, id, now)
-    if (now) drawInvoice(now)
+    if (now) drawOne(now)
     else drawTable(all)
     drawSums(all)
   },

@@ -2,12 +2,10 @@ import { balanceOf, effStatus } from '../../business/owed'
 import { fmtDate, money, today10 } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { webAddress } from '../../core/web-address'
+import { BUTTON } from '../mail'
 import type { Invoice } from './invoice'
 
 type Told = Pick<Invoice, 'number' | 'customer_name' | 'due_on' | 'status' | 'amount' | 'amount_paid' | 'pay_url'>
-
-const BUTTON =
-  'display:inline-block;padding:10px 18px;border-radius:6px;background:#00695c;color:#fff;text-decoration:none'
 
 export function reminderMail(invoice: Told, business: string, today = today10()): Markup {
   const late = effStatus(invoice, today) === 'overdue'

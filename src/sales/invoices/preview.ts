@@ -12,7 +12,7 @@ import { paymentHistory } from './history'
 import type { Invoice, WholeInvoice } from './invoice'
 import { invoices } from './list'
 import { called } from './naming'
-import { showForm, showList, showPreviewPane } from './pane'
+import { panes, showForm } from './pane'
 import { recordPayment } from './payments'
 import { wholeInvoice } from './reading'
 import { markSent, shareInvoice } from './sending'
@@ -20,7 +20,7 @@ import { markSent, shareInvoice } from './sending'
 /** Shows one invoice as its customer gets it, with what was paid for it. */
 export async function showPreview(id: string): Promise<void> {
   const invoice = await open(id)
-  const pane = invoice && showPreviewPane()
+  const pane = invoice && panes.showSingle()
   if (!pane) return
   const paper = await run('invoiceHTML', invoice)
   draw(pane, html`${actionBar(invoice)}${safe(String(paper ?? ''))}`)
@@ -67,7 +67,7 @@ function actionBar(invoice: Invoice): Markup {
 }
 
 const ACTIONS: Record<string, (id: string) => unknown> = {
-  back: showList,
+  back: panes.showList,
   edit: (id) =>
     editInvoice(
       id,
@@ -75,7 +75,7 @@ const ACTIONS: Record<string, (id: string) => unknown> = {
     ),
   send: async (id) => {
     const invoice = await open(id)
-    if (invoice && (await markSent(invoice))) showList()
+    if (invoice && (await markSent(invoice))) panes.showList()
   },
   share: async (id) => {
     const invoice = await open(id)
@@ -93,13 +93,13 @@ const ACTIONS: Record<string, (id: string) => unknown> = {
   pay: async (id) => {
     const invoice = await open(id)
     if (!invoice || !(await recordPayment(invoice))) return
-    showList()
+    panes.showList()
     invoices.renew(id)
   },
   delete: async (id) => {
     const invoice = await open(id)
     if (!invoice || !(await deleteInvoice(invoice))) return
-    showList()
+    panes.showList()
     invoices.renew(id)
   },
 }

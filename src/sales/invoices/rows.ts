@@ -15,7 +15,7 @@ export const INV_CAP = 300
 export function invoiceRow(invoice: Invoice, older = false): Markup {
   const { id, number, customer_name, issued_on, due_on, amount } = invoice
   const description = subjectOf(invoice)
-  return html`<tr data-id="${id}" data-amount="${money2(Math.max(0, balanceOf(invoice)))}"${older && html` data-older`}>
+  return html`<tr data-id="${id}" data-status="${effStatus(invoice)}" data-amount="${money2(Math.max(0, balanceOf(invoice)))}"${older && html` data-older`}>
     <td class="id"><b>${number || '—'}</b></td>
     <td class="clip ac-lead" data-csv="${description}" title="${[customer_name, description].filter(Boolean).join(' — ')}">${description}${customer_name && html`<small data-no-tr>${customer_name}</small>`}</td>
     <td class="date ac-off">${fmtDate(issued_on)}</td>

@@ -4,7 +4,7 @@ import { toast } from '../../core/toast'
 import { invRowAction } from './actions'
 import { invoiceBuilder } from './builder'
 import { followReturns, invoices } from './list'
-import { invoiceForm, listPanel, showList } from './pane'
+import { invoiceForm, panes } from './pane'
 import { answerPreview } from './preview'
 import { tally } from './receivables'
 import { remindAllOverdue } from './reminders'
@@ -46,16 +46,7 @@ function wire(body: HTMLElement): void {
     const invoice = invoices.data?.find((listed) => listed.id === id)
     if (invoice) openInvoiceSheet(invoice)
   })
-  // An edit that was given up must not turn the next new invoice into a change of the old one.
-  listPanel()?.addEventListener(
-    'click',
-    (event) => void ((event.target as Element).closest('.cat-add') && invoiceForm()?._resetNew?.()),
-    { capture: true },
-  )
-  // By now the toolbar has put the form into the list's place.
-  listPanel()?.addEventListener('click', ({ target }) => {
-    if ((target as Element).closest('.cat-add')) $('ib-customer')?.focus({ preventScroll: true })
-  })
+  panes.answerAdd()
   $('inv-remind-all')?.addEventListener('click', async (event) => {
     if ((event.target as Element).closest('button') && (await remindAllOverdue(invoices.data ?? []))) invoices.load()
   })
@@ -87,7 +78,7 @@ function mountForm(ownerId: string): void {
       const written = invoiceForm()?._newId
       const said = $('ib-msg')?.textContent
       invoices.load()
-      showList()
+      panes.showList()
       toast(said)
       if (written && (await autoTextNewInvoice(written))) invoices.load()
     },

@@ -6,9 +6,9 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { toast } from '../../core/toast'
 import type { WholeInvoice } from './invoice'
+import { invoiceLink } from './link'
 import { type TextMode, textMessage } from './messages'
 import { wholeInvoice } from './reading'
-import { invoiceLink } from './token'
 
 /** Texts the customer a link to the invoice, or reminds them of it, at a number that the office confirms. */
 export async function textInvoice(invoice: WholeInvoice, mode: TextMode): Promise<void> {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { StoredLine } from '../../../business/lines'
 import type { WholeInvoice } from '../invoice'
-import { ageText, draftOf, isMeaningful } from './draft'
+import { draftOf, isMeaningful } from './draft'
 
 const stored = (fields: Partial<WholeInvoice>) => draftOf(fields as WholeInvoice, { gst: 5, pst: 9.975 })
 
@@ -61,12 +61,3 @@ test.each([
   ],
   [{ customer: '', items: [{ desc: 'Paint', rate: '' }] }, true],
 ])('%o is worth keeping: %s', (draft, meaningful) => expect(isMeaningful(draft as any)).toBe(meaningful))
-
-test.each([
-  [29 / 60, '1 minute ago'],
-  [59.4, '59 minutes ago'],
-  [59.5, '1 hour ago'],
-  [89, '1 hour ago'],
-  [90, '2 hours ago'],
-  [2880, '48 hours ago'],
-])('%d minutes: %s', (minutes, text) => expect(ageText(1e12, 1e12 + minutes * 60_000)).toBe(text))

@@ -1,5 +1,5 @@
-import { lineText, type StoredLine } from '../../../business/lines'
 import type { Rates } from '../../../business/sales-tax'
+import { type DraftLine, draftLine, filled } from '../../form/line'
 import type { WholeInvoice } from '../invoice'
 
 /** What the form says, as it was typed. Copies of it lie on people's devices. */
@@ -28,27 +28,9 @@ export interface Draft {
   items: DraftLine[]
 }
 
-export interface DraftLine {
-  desc: string
-  description: string
-  qty: string
-  rate: string
-  gst: boolean
-  pst: boolean
-}
-
 /** Whether there is anything in it that would be a pity to lose. */
 export function isMeaningful({ customer, items }: Pick<Draft, 'customer' | 'items'>): boolean {
   return Boolean(customer?.trim()) || (items ?? []).some(({ desc, rate }) => desc?.trim() || Number(rate))
-}
-
-export function ageText(stored: number | undefined, now = Date.now()): string {
-  const minutes = Math.max(1, Math.round((now - (stored ?? 0)) / 60_000))
-  return minutes < 60 ? counted(minutes, 'minute') : counted(Math.round(minutes / 60), 'hour')
-}
-
-function counted(count: number, unit: string): string {
-  return `${count} ${unit}${count === 1 ? '' : 's'} ago`
 }
 
 /** A stored invoice as the form shows it. Rates that it lacks are those of the business. */
@@ -78,23 +60,4 @@ export function draftOf(invoice: WholeInvoice, rates: Rates): Draft {
     adjust: filled(invoice.adjustment),
     items: Array.isArray(line_items) ? line_items.map((line) => draftLine(line, invoice)) : [],
   }
-}
-
-type Taxed = Pick<WholeInvoice, 'gst_pct' | 'gst_amount' | 'tax_2_pct' | 'tax_2_amount'>
-
-/** Lines from before taxes were ticked a line follow their own percentage or the whole invoice. */
-function draftLine(line: StoredLine, { gst_pct, gst_amount, tax_2_pct, tax_2_amount }: Taxed): DraftLine {
-  const { name, detail } = lineText(line)
-  return {
-    desc: name,
-    description: detail,
-    qty: String(line.qty ?? 1),
-    rate: String(line.rate ?? 0),
-    gst: line.gst ?? (Number(line.tax) > 0 || Number(gst_amount) > 0 || Number(gst_pct) > 0),
-    pst: line.pst ?? (Number(tax_2_amount) > 0 || Number(tax_2_pct) > 0),
-  }
-}
-
-function filled(amount: number | null): string {
-  return Number(amount) ? String(amount) : ''
 }

@@ -1,8 +1,9 @@
 import { $ } from '../../../core/page'
 import { put, textIn } from '../../fields'
+import { readLines } from '../../form/lines'
 import type { Draft } from './draft'
 import { dueDate } from './due-date'
-import { fillLines, readLines } from './lines'
+import { fillLines } from './lines'
 
 const FIELDS: Record<Exclude<keyof Draft, 'custId' | 'items'>, string> = {
   customer: 'ib-customer',
@@ -26,9 +27,11 @@ const FIELDS: Record<Exclude<keyof Draft, 'custId' | 'items'>, string> = {
   adjust: 'ib-adjust',
 }
 
+export const itemTable = () => $<HTMLTableSectionElement>('ib-items')!
+
 export function readForm(): Draft {
   const texts = Object.entries(FIELDS).map(([name, id]) => [name, textIn(id)])
-  return { ...Object.fromEntries(texts), custId: $('ib-customer')?.dataset.custId ?? '', items: readLines() }
+  return { ...Object.fromEntries(texts), custId: $('ib-customer')?.dataset.custId ?? '', items: readLines(itemTable()) }
 }
 
 /** Shows a draft. What it lacks leaves an empty field, and files that were chosen belong to the invoice before. */
@@ -39,7 +42,7 @@ export function fillForm(draft: Partial<Draft>): void {
   $('ib-custemail')!.dataset.cpAuto = ''
   $<HTMLInputElement>('ib-files')!.value = ''
   $('ib-due')!.dataset.auto = termsDue()
-  fillLines(draft.items ?? [])
+  fillLines(itemTable(), draft.items ?? [])
 }
 
 /** The due date follows date and terms until somebody sets another. */

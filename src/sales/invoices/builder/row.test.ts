@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import type { DraftLine } from '../../form/line'
 import { totalsOf } from '../../tax'
-import type { Draft, DraftLine } from './draft'
+import type { Draft } from './draft'
 import { faultIn, linesToLearn, rowOf, soldLines } from './row'
 
 const line = (desc: string, rate = '0', qty = '1'): DraftLine => ({

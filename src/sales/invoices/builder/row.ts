@@ -1,10 +1,12 @@
 import { taxName } from '../../../business/sales-tax'
 import type { SettingsRow } from '../../../business/settings'
+import type { DraftLine } from '../../form/line'
+import type { Fault } from '../../form/messages'
 import type { Totals } from '../../tax'
-import type { Draft, DraftLine } from './draft'
+import type { Draft } from './draft'
 
 /** What keeps an invoice from being saved, and the field to mend it in. Null when nothing does. */
-export function faultIn(draft: Draft, business: string): { text: string; field: string } | null {
+export function faultIn(draft: Draft, business: string): Fault | null {
   if (!business) return { text: 'Choose an account.', field: 'ib-client' }
   if (!draft.number.trim()) return { text: 'Invoice number is required.', field: 'ib-number' }
   if (!draft.customer.trim()) return { text: "Enter the customer name you're billing.", field: 'ib-customer' }

@@ -1,8 +1,7 @@
 import { documentLink } from '../../business/share/link'
 import { supa } from '../../core/client'
+import { mintToken } from '../token'
 import type { WholeInvoice } from './invoice'
-
-const SIGNS = '0123456789abcdefghijklmnopqrstuvwxyz'
 
 /** Where the customer sees and pays the invoice. It throws when that link could not be made to work. */
 export async function invoiceLink(invoice: Pick<WholeInvoice, 'id' | 'share_token'>): Promise<string> {
@@ -23,10 +22,4 @@ async function ensureInvoiceToken(invoice: Pick<WholeInvoice, 'id' | 'share_toke
   }
   invoice.share_token = token
   return token
-}
-
-/** The moment in milliseconds, then eight signs that can't be guessed. */
-function mintToken(): string {
-  const random = crypto.getRandomValues(new Uint32Array(8))
-  return Date.now().toString(36) + Array.from(random, (number) => SIGNS[number % SIGNS.length]).join('')
 }

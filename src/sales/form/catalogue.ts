@@ -1,0 +1,92 @@
+import { supa } from '../../core/client'
+import { WF } from '../../core/namespace'
+import { pageAll } from '../../core/reading'
+import type { Item } from '../pickers/items'
+import type { DraftLine } from './line'
+
+export type KnownItem = Pick<
+  Item,
+  'name' | 'description' | 'rate' | 'cost_price' | 'is_gst_eligible' | 'is_pst_eligible'
+>
+
+/** What each business sells, by name in small letters. Missing while it can't be told. */
+const catalogues = new Map<string, Map<string, KnownItem>>()
+const readings = new Map<string, Promise<void>>()
+
+/** Reads the catalogue of a business. While it can't be read, no name counts as new. */
+export function readCatalogue(business: string): Promise<void> {
+  const reading = read(business)
+  readings.set(business, reading)
+  return reading
+}
+
+/** Resolved once it is known what can be known: somebody may save before. */
+export const catalogueRead = (business: string) => readings.get(business)
+
+async function read(business: string): Promise<void> {
+  if (!business) return
+  try {
+    const rows = await pageAll((from, to) =>
+      // All columns: a database from before the taxes of items answers, too.
+      supa.from('items').select('*').eq('owner', business).order('id').range(from, to),
+    )
+    const sold = rows.filter((item) => item.is_active !== false)
+    catalogues.set(business, new Map(sold.map((item) => [keyOf(item.name), item])))
+  } catch {
+    // Lines are typed by hand then.
+  }
+}
+
+/** Whether the catalogue or the industry's usual lines have the name, so that saving adds nothing to the catalogue. */
+export function isKnown(business: string, name: string): boolean {
+  const key = keyOf(name)
+  return !key || isListed(business, name) !== false || usualLines().some((line) => keyOf(line) === key)
+}
+
+/** Whether the catalogue itself has it. Undefined while nobody can tell. */
+export function isListed(business: string, name: string): boolean | undefined {
+  return catalogues.get(business)?.has(keyOf(name))
+}
+
+export function knownItem(business: string, name: string): KnownItem | undefined {
+  return catalogues.get(business)?.get(keyOf(name))
+}
+
+export function learnItem(business: string, item: KnownItem): void {
+  if (item.name) catalogues.get(business)?.set(keyOf(item.name), item)
+}
+
+interface Component {
+  name?: string
+  desc?: string
+  qty?: number
+  rate?: number
+  gst?: boolean
+  pst?: boolean
+  cost?: number
+}
+
+/** The lines that a package stands for; none for any other item. */
+export function componentsOf({ item_type, bundle_items }: Item): (DraftLine & { cost: string })[] {
+  if (item_type !== 'package' || !Array.isArray(bundle_items)) return []
+  return bundle_items.map(({ name, desc, qty, rate, gst, pst, cost }: Component) => ({
+    desc: name ?? '',
+    description: desc ?? '',
+    qty: String(qty ?? 1),
+    rate: String(rate ?? 0),
+    gst: Boolean(gst),
+    pst: Boolean(pst),
+    cost: String(cost ?? ''),
+  }))
+}
+
+function usualLines(): string[] {
+  const { _packInvoiceItems: lines } = WF
+  return lines?.() ?? []
+}
+
+function keyOf(name: string | null | undefined): string {
+  return String(name ?? '')
+    .trim()
+    .toLowerCase()
+}

@@ -1,0 +1,165 @@
+import { $ } from '../../core/page'
+import { type Item, mountItemPicker } from '../pickers/items'
+import { componentsOf, type KnownItem, knownItem, learnItem } from './catalogue'
+import type { DraftLine } from './line'
+
+type Table = HTMLTableSectionElement
+type Row = HTMLTableRowElement
+
+/** What the lines of an invoice and those of an estimate have of their own. */
+export interface LineRules {
+  /** Id of the template of a row. */
+  template: string
+  business: () => string
+  /** The taxes that a new line begins with. */
+  taxes: () => { gst: boolean; pst: boolean }
+  isKnown: (name: string) => boolean
+  /** What is said of a name that isn't. */
+  unknown: string
+}
+
+export const lineRows = (table: Table): Row[] => [...table.rows]
+
+export function readLines(table: Table): (DraftLine & { cost: string })[] {
+  return lineRows(table).map((row) => ({
+    desc: control(row, 'd').value,
+    description: control(row, 'desc').value,
+    qty: control(row, 'q').value,
+    rate: control(row, 'r').value,
+    gst: control(row, 'lgst').checked,
+    pst: control(row, 'lpst').checked,
+    cost: row.dataset.cost ?? '',
+  }))
+}
+
+export function linesBy({ template, business, taxes, isKnown, unknown }: LineRules) {
+  function fillLines(table: Table, lines: Partial<DraftLine>[]): void {
+    table.replaceChildren()
+    if (!lines.length) addLine(table)
+    for (const line of lines) fillLine(addLine(table), line)
+  }
+
+  function addLine(table: Table): Row {
+    const row = ($<HTMLTemplateElement>(template)!.content.cloneNode(true) as DocumentFragment).querySelector('tr')!
+    table.append(row)
+    const { gst, pst } = taxes()
+    control(row, 'lgst').checked = gst
+    control(row, 'lpst').checked = pst
+    mountItemPicker(control(row, 'd'), {
+      owner: business,
+      allowCreate: true,
+      onCreated: (item) => learnItem(business(), item),
+      onSelect: (item) => takeItem(row, item),
+    })
+    return row
+  }
+
+  /** Somebody who asks for a line goes on to type it. */
+  function beginLine(table: Table): void {
+    const row = addLine(table)
+    changed(table)
+    control(row, 'd').focus()
+  }
+
+  /** Answers what happens in the tables within. Whatever changes them without typing says so with an input event, too. */
+  function answerLines(place: HTMLElement): void {
+    place.addEventListener('focusin', ({ target }) => {
+      if ((target as Element).matches('.ib-q, .ib-r')) (target as HTMLInputElement).select()
+    })
+    place.addEventListener('input', ({ target }) => {
+      if ((target as Element).matches('.ib-d')) markNew(target as HTMLInputElement)
+    })
+    place.addEventListener('change', ({ target }) => {
+      if ((target as Element).matches('.ib-d')) takeKnown(target as HTMLInputElement)
+    })
+    place.addEventListener('click', ({ target }) => {
+      const row = (target as Element).closest('.ib-del') && (target as Element).closest('tr')
+      if (row) removeLine(row)
+    })
+  }
+
+  function markNew(field: HTMLInputElement): void {
+    const isNew = !isKnown(field.value)
+    field.classList.toggle('new', isNew)
+    field.title = isNew ? unknown : ''
+  }
+
+  /** Marks the names that aren't known. */
+  function markNewItems(table: Table): void {
+    for (const row of lineRows(table)) markNew(control(row, 'd'))
+  }
+
+  function takeItem(row: Row, item: Item): void {
+    const table = row.parentElement as Table
+    const components = componentsOf(item)
+    for (const [place, component] of components.entries()) {
+      learnItem(business(), itemOf(component))
+      fillLine(place ? addLine(table) : row, component)
+    }
+    if (!components.length) takeFacts(row, item)
+    changed(table)
+  }
+
+  /** A name that was typed in full counts like one that was picked. */
+  function takeKnown(field: HTMLInputElement): void {
+    const item = knownItem(business(), field.value)
+    if (!item) return
+    const row = field.closest('tr')!
+    takeFacts(row, item)
+    changed(row.parentElement as Table)
+  }
+
+  /** Price, cost, taxes and description of an item. What it leaves open stays as it is in the line, as do words typed there. */
+  function takeFacts(row: Row, item: KnownItem): void {
+    const { rate, description, cost_price, is_gst_eligible: gst, is_pst_eligible: pst } = item
+    if (rate != null) control(row, 'r').value = String(rate)
+    row.dataset.cost = String(cost_price ?? '')
+    if (gst != null) control(row, 'lgst').checked = gst
+    if (pst != null) control(row, 'lpst').checked = pst
+    const detail = control(row, 'desc')
+    if (description && !detail.value.trim()) detail.value = description
+    markNew(control(row, 'd'))
+  }
+
+  function fillLine(row: Row, line: Partial<DraftLine> & { cost?: string }): void {
+    const { desc, description, qty, rate, gst, pst, cost } = line
+    control(row, 'd').value = desc ?? ''
+    control(row, 'desc').value = description ?? ''
+    control(row, 'q').value = qty || '1'
+    control(row, 'r').value = rate || '0'
+    control(row, 'lgst').checked = Boolean(gst)
+    control(row, 'lpst').checked = Boolean(pst)
+    row.dataset.cost = cost ?? ''
+    markNew(control(row, 'd'))
+  }
+
+  return { fillLines, beginLine, answerLines, markNewItems }
+}
+
+function removeLine(row: Row): void {
+  const table = row.parentElement as Table
+  const next = (row.nextElementSibling ?? row.previousElementSibling)?.querySelector<HTMLElement>('.ib-del')
+  row.remove()
+  changed(table)
+  // Whoever works by keyboard stays in the table, or goes on to the button that adds a line to it.
+  ;(next ?? (table.parentElement!.nextElementSibling as HTMLElement | null))?.focus()
+}
+
+function itemOf({ desc, description, rate, gst, pst, cost }: DraftLine & { cost: string }): KnownItem {
+  return {
+    name: desc,
+    description,
+    rate: Number(rate),
+    cost_price: cost ? Number(cost) : null,
+    is_gst_eligible: gst,
+    is_pst_eligible: pst,
+  }
+}
+
+function changed(table: Table): void {
+  table.dispatchEvent(new Event('input', { bubbles: true }))
+}
+
+function control(row: Row, name: string): HTMLInputElement {
+  return row.querySelector<HTMLInputElement>(`.ib-${name}`)!
+}

@@ -1,0 +1,63 @@
+import { settingsOf } from '../../business/settings'
+import { supa } from '../../core/client'
+import { isConnectionLost } from '../../core/failure'
+import { WF } from '../../core/namespace'
+import { toast } from '../../core/toast'
+import { writeResilient } from '../../core/tolerant-write'
+import { textIn } from '../fields'
+
+type Table = 'invoices' | 'estimates'
+
+const NAMES: Record<Table, string> = { invoices: 'invoice', estimates: 'estimate' }
+
+/** Writes what a form says over a stored document. What else is known of it is none of the form's business. */
+export async function changeDocument(table: Table, id: string, row: Record<string, unknown>): Promise<string> {
+  const answer = await writeResilient(table, row, { id, attempts: 12 })
+  if (answer.error) throw answer.error
+  if (answer.id) return answer.id
+  throw new Error(`Nothing was saved: this ${NAMES[table]} has been deleted, or you may not change it.`)
+}
+
+/** Whether a try to save it whose answer got lost has arrived. */
+export async function isStored(table: Table, id: string): Promise<boolean> {
+  const { data, error } = await supa.from(table).select('id').eq('id', id).maybeSingle()
+  if (error) throw error
+  return Boolean(data)
+}
+
+/** The next document shows the number that the backend will give it, as far as can be told. */
+export async function readCounter(business: string, counter: 'next_invoice_no' | 'next_estimate_no'): Promise<void> {
+  const counters = supa.from('client_settings').select('next_invoice_no, next_estimate_no')
+  const { data } = await counters.eq('client_id', business).maybeSingle()
+  if (data?.[counter]) settingsOf(business)[counter] = data[counter]
+}
+
+/** On a slow connection somebody may want to go on to the next document, and lose one of the two. */
+export function isSaving(table: Table, saving: boolean): boolean {
+  if (saving) toast(`The last ${NAMES[table]} is still being saved. One moment, then go on with the next.`)
+  return saving
+}
+
+/** Why a document wasn't saved. */
+export function reasonFor(table: Table, { message }: Error): string {
+  return isConnectionLost(message)
+    ? `The ${NAMES[table]} wasn't saved because the connection dropped. Nothing is lost — press Save again.`
+    : message
+}
+
+interface Classified {
+  trade_service_id: string | null
+  trade_key: string | null
+}
+
+/** The kind of work that was chosen; `before` is what the stored document says. */
+export function kindOfWork(picker: string, before: Classified | null) {
+  const id = textIn(picker) || null
+  const { workType } = WF as { workType?: { byId(id: string): { trade_key: string } | undefined } }
+  const known = id && id === before?.trade_service_id ? before.trade_key : null
+  return {
+    trade_service_id: id,
+    trade_key: (id && workType?.byId(id)?.trade_key) || known,
+    classified_by: id ? 'human' : null,
+  }
+}
