@@ -4,6 +4,7 @@ import { adminSetSecret } from './admin-set-secret'
 import { aiAssist, aiPolish } from './ai-assist'
 import { confirmCheckout } from './confirm-checkout'
 import { createCheckout } from './create-checkout'
+import { estimatePhotos } from './estimate-photos'
 import { Failure, type ServerFunction } from './function'
 import { integrationsStatus } from './integrations-status'
 import { ownerAddBusiness } from './owner-add-business'
@@ -19,6 +20,7 @@ const FUNCTIONS: Record<string, ServerFunction> = {
   'ai-polish': aiPolish,
   'confirm-checkout': confirmCheckout,
   'create-checkout': createCheckout,
+  'estimate-photos': estimatePhotos,
   'integrations-status': integrationsStatus,
   'owner-add-business': ownerAddBusiness,
   'send-email': sendEmail,

@@ -44,6 +44,9 @@ create table if not exists estimates (
   response_name text,
   created_at timestamptz not null default now()
 );
+-- Photos are references to stored files. The deposit is a percentage of the first option's total.
+alter table estimates add column if not exists photos jsonb not null default '[]', add column if not exists deposit_pct numeric,
+  add column if not exists response_signature text, add column if not exists responded_at timestamptz;
 create index if not exists estimates_newest on estimates (owner, created_at desc);
 create index if not exists estimates_number on estimates (owner, number);
 create index if not exists estimates_customer on estimates (customer_id);

@@ -3,7 +3,7 @@ do $$
 declare
   feed text;
 begin
-  foreach feed in array array['chat_messages', 'chat_members', 'notifications', 'affiliate_messages'] loop
+  foreach feed in array array['chat_messages', 'chat_members', 'notifications', 'affiliate_messages', 'estimates'] loop
     if not exists (select from pg_publication_tables
       where pubname = 'supabase_realtime' and schemaname = 'public' and tablename = feed)
     then

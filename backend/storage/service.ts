@@ -133,15 +133,19 @@ async function sign({ caller, context, bucket }: Call, names: string[], expiresI
     ])
   })
   const readable = new Set(rows.map(({ name }) => name))
-  const exp = Math.floor(Date.now() / 1000 + expiresIn)
   return names.map((path) => {
     if (!readable.has(path)) {
       const error = 'Either the object does not exist or you do not have access to it'
       return { path, signedURL: null, error }
     }
-    const token = makeToken({ file: `${bucket}/${path}`, exp }, context.secret)
-    return { path, signedURL: `/object/sign/${bucket}/${path}?token=${token}`, error: null }
+    return { path, signedURL: signedPath(bucket!, path, expiresIn, context.secret), error: null }
   })
+}
+
+/** Where somebody without a sign-in opens a file for so many seconds. */
+export function signedPath(bucket: string, path: string, seconds: number, secret: Uint8Array): string {
+  const token = makeToken({ file: `${bucket}/${path}`, exp: Math.floor(Date.now() / 1000 + seconds) }, secret)
+  return `/object/sign/${bucket}/${path}?token=${token}`
 }
 
 async function remove({ request, caller, context, bucket }: Required<Call>): Promise<Response> {

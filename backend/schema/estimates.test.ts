@@ -1,0 +1,149 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Client, startBackend, type TestBackend } from '../../tests/backend'
+import { firm } from '../seed/world'
+
+let backend: TestBackend
+let office: Client
+
+beforeAll(async () => {
+  backend = await startBackend()
+  office = backend.client('bookkeeper')
+})
+afterAll(() => backend?.close())
+
+const option = (label: string, amount: number) => ({
+  label,
+  amount,
+  sub_total: amount,
+  adjustment: 0,
+  line_items: [{ item: 'Roof', desc: 'Shingles', qty: 2, rate: amount / 2, gst: false, pst: false, amount, cost: 3 }],
+})
+
+/** An estimate that offers "Good" for 1000 and "Better" for 2000. */
+async function estimate(fields: Record<string, unknown> = {}): Promise<{ id: string; tok: string }> {
+  const tok = crypto.randomUUID()
+  const options = [option('Good', 1000), option('Better', 2000)]
+  const row = { owner: firm, number: 'EST-9', status: 'sent', amount: 1000, options, share_token: tok, ...fields }
+  const { data, error } = await office.from('estimates').insert(row).select('id').single()
+  if (error) throw error
+  return { id: data.id, tok }
+}
+
+const now = async (id: string) => (await backend.sql('select * from estimates where id = $1', [id]))[0]!
+const convert = (p_estimate: string, p_option = 0, p_invoice: string = crypto.randomUUID(), client = office) =>
+  client.rpc('convert_estimate', { p_estimate, p_option, p_invoice })
+const bill = (p_estimate: string, p_pct: number, p_invoice: string = crypto.randomUUID()) =>
+  office.rpc('bill_estimate_deposit', { p_estimate, p_pct, p_invoice })
+
+test('deposits count once, and the invoice asks for the rest, also when two pages make it', async () => {
+  const { id } = await estimate({ customer_name: 'Ann', customer_notes: 'Gate code 12' })
+  const deposit = crypto.randomUUID()
+  const answers = await Promise.all([bill(id, 30, deposit), bill(id, 30, deposit)])
+  expect(answers.map(({ data }) => data)).toMatchObject([
+    { amount: 300, remaining: 700 },
+    { amount: 300, remaining: 700 },
+  ])
+  expect((await bill(id, 71)).error?.message).toBe("That's more than the $700.00 left on this estimate.")
+  const pages = await Promise.all([convert(id, 1), convert(id, 1)])
+  expect(pages.map(({ error }) => error?.message ?? 'made').sort()).toEqual([
+    expect.stringMatching(/^This estimate has already been converted to invoice INV-\d+\./),
+    'made',
+  ])
+  const made = await backend.sql(
+    `select amount::float, adjustment::float, sub_total::float, status, customer_notes from invoices where id = $1`,
+    [(await now(id)).converted_invoice],
+  )
+  expect(made).toEqual([
+    {
+      amount: 1700,
+      adjustment: -300,
+      sub_total: 2000,
+      status: 'draft',
+      customer_notes: 'Gate code 12\nLess deposit/progress already billed: -$300.00',
+    },
+  ])
+  expect(await now(id)).toMatchObject({ status: 'invoiced', chosen_option: 1, deposit_billed: '0' })
+  expect((await bill(id, 10)).error?.message).toMatch('already been converted')
+})
+
+test('asked again after a lost answer it is the same invoice', async () => {
+  const { id } = await estimate()
+  const invoice = crypto.randomUUID()
+  expect((await convert(id, 0, invoice)).data).toEqual((await convert(id, 0, invoice)).data)
+})
+
+test('a deposit that is corrected or deleted can be billed again, to the cent', async () => {
+  const { id } = await estimate({ amount: 100.01 })
+  const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
+  await bill(id, 50, first)
+  expect((await bill(id, 50, second)).data).toMatchObject({ amount: 50, remaining: 0 })
+  expect((await bill(id, 1)).error?.message).toMatch('billed in full')
+  await office.from('invoices').update({ amount: 40 }).eq('id', first)
+  await office.from('invoices').delete().eq('id', second)
+  expect((await now(id)).deposit_billed).toBe('40.00')
+})
+
+test('what the customer chose holds, and options that are gone are none', async () => {
+  const { id } = await estimate({ chosen_option: 1 })
+  expect((await convert(id, 0)).error?.message).toMatch('The customer has chosen another option')
+  expect((await convert(id, -1)).error?.message).toMatch('have changed meanwhile')
+  expect((await convert(id, 1, undefined, backend.client('other'))).error?.message).toMatch("don't have the right")
+  expect((await convert(id, 1, undefined, backend.client())).error).not.toBeNull()
+})
+
+test('the crew gets the scope without prices', async () => {
+  const { id } = await estimate({ subject: 'New roof', chosen_option: 1, customer_notes: 'Dog' })
+  const p_order = crypto.randomUUID()
+  const order = () => office.rpc('estimate_to_work_order', { p_estimate: id, p_option: 1, p_order })
+  await order()
+  expect((await order()).error).toBe(null)
+  const [made] = await backend.sql('select * from work_orders where source_estimate_id = $1', [id])
+  expect(made).toMatchObject({
+    title: 'New roof',
+    status: 'pending_review',
+    note: 'Converted from estimate EST-9\nDog',
+    line_items: [{ description: 'Roof', qty: 2, kind: 'labor', rate: null, billed: false, invoice_id: null }],
+  })
+  expect((await now(id)).status).toBe('accepted')
+})
+
+test('extra work is billed once, to the customer of its project', async () => {
+  const [job] = await backend.sql(
+    `select j.id, c.id as customer, c.name from jobs j join customers c on c.id = j.customer_id where j.employer = $1 limit 1`,
+    [firm],
+  )
+  const order = { employer: firm, job_id: job!.id, title: 'Deck railing', amount: 1250, status: 'approved' }
+  const { data } = await office.from('change_orders').insert(order).select('id').single()
+  const billOnce = () => office.rpc('bill_change_order', { p_change_order: data!.id, p_invoice: crypto.randomUUID() })
+  const { number } = (await billOnce()).data
+  expect((await billOnce()).error?.message).toMatch('already been billed')
+  expect(
+    await backend.sql('select customer_id, customer_name, amount::float, status from invoices where number = $1', [
+      number,
+    ]),
+  ).toEqual([{ customer_id: job!.customer, customer_name: job!.name, amount: 1250, status: 'draft' }])
+})
+
+test('a customer sees the options without what they cost, and answers once', async () => {
+  const customer = backend.client()
+  const { id, tok } = await estimate({ deposit_pct: 25 })
+  const shown = (await customer.rpc('estimate_public', { tok })).data
+  expect(shown).toMatchObject({ id, deposit: 250, company: { business_name: 'Bow & Elbow Plumbing and Heating' } })
+  expect(shown.options[1].line_items).toEqual([{ item: 'Roof', desc: 'Shingles', qty: 2, rate: 1000, amount: 2000 }])
+  const choose = (opt: number, token = tok) =>
+    customer.rpc('estimate_choose', { tok: token, opt }).then(({ data }) => data)
+  const respond = (action: string, token = tok) =>
+    customer.rpc('estimate_respond', { tok: token, action, p_name: 'Ann' }).then(({ data }) => data)
+  // Which one would that be?
+  expect(await respond('accept')).toBe(false)
+  expect([await choose(2), await choose(-1), await choose(0, 'wrong')]).toEqual([false, false, false])
+  expect((await Promise.all([choose(0), choose(1)])).sort()).toEqual([false, true])
+  expect(await respond('decline')).toBe(false)
+
+  for (const fields of [{ status: 'declined' }, { status: 'invoiced' }, { status: 'accepted' }]) {
+    expect(await choose(1, (await estimate(fields)).tok)).toBe(false)
+  }
+  const single = await estimate({ options: [option('Quote', 500)] })
+  expect(await respond('accept', single.tok)).toBe(true)
+  expect(await now(single.id)).toMatchObject({ status: 'accepted', response_name: 'Ann' })
+})
