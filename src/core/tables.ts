@@ -607,6 +607,7 @@ export interface Database {
         customer_notes: string | null
         customer_phone: string | null
         deposit_billed: number | null
+        deposit_pct: number | null
         discount_amount: number | null
         discount_pct: number | null
         gst_amount: number | null
@@ -618,7 +619,10 @@ export interface Database {
         number: string | null
         options: Json | null
         owner: string
+        photos: Json
+        responded_at: string | null
         response_name: string | null
+        response_signature: string | null
         sent_at: string | null
         share_token: string | null
         shipping: number | null
@@ -798,6 +802,7 @@ export interface Database {
         customer_name: string | null
         customer_notes: string | null
         customer_phone: string | null
+        deposit_of: string | null
         description: string | null
         discount_amount: number | null
         discount_pct: number | null
@@ -1741,10 +1746,13 @@ export interface Database {
       attach_client_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       attach_homeowner_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       attach_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
+      bill_change_order: { Args: { p_change_order: string | null; p_invoice: string | null }; Returns: Json }
+      bill_estimate_deposit: { Args: { p_estimate: string | null; p_pct: number | null; p_invoice?: string | null }; Returns: Json }
       bill_work: { Args: { p_invoice: Json | null; p_shifts: string[] | null; p_expenses: string[] | null }; Returns: boolean | null }
       business_today: { Args: { p_business: string | null; p_today: string | null }; Returns: Json }
       churn_survey_needed: { Args: Record<PropertyKey, never>; Returns: boolean | null }
       console_start: { Args: { p_today: string | null }; Returns: Json }
+      convert_estimate: { Args: { p_estimate: string | null; p_option: number | null; p_invoice: string | null }; Returns: Json }
       correct_invoice_payment: { Args: { p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       correct_received: { Args: { p_invoice: string | null; p_before: number | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       crew_members: { Args: { p_job_ids: string[] | null }; Returns: ({ id: string; full_name: string | null; business: string | null; trade: string | null; level: string | null })[] }
@@ -1754,11 +1762,16 @@ export interface Database {
       employer_set_worker_details: { Args: { p_worker: string | null; p: Json | null }; Returns: undefined }
       employer_set_worker_lead: { Args: { p_worker: string | null; p_is_lead: boolean | null }; Returns: undefined }
       employer_set_worker_pay: { Args: { p_worker: string | null; p_salary_amount: number | null; p_salary_basis: string | null; p_pay_cadence: string | null }; Returns: undefined }
+      estimate_choose: { Args: { tok: string | null; opt: number | null; p_name?: string | null; p_signature?: string | null }; Returns: boolean | null }
+      estimate_public: { Args: { tok: string | null }; Returns: Json }
+      estimate_respond: { Args: { tok: string | null; action: string | null; p_name?: string | null; p_signature?: string | null }; Returns: boolean | null }
+      estimate_to_work_order: { Args: { p_estimate: string | null; p_option: number | null; p_order: string | null }; Returns: undefined }
       issue_invoice_receipt: { Args: { p_invoice: string | null }; Returns: undefined }
       job_mileage: { Args: { p_job: string | null }; Returns: ({ km: number | null; amount: number | null })[] }
       lead_add_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_remove_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_roster: { Args: Record<PropertyKey, never>; Returns: ({ id: string; full_name: string | null; trade: string | null; level: string | null })[] }
+      list_estimates: { Args: { p_owner?: string | null }; Returns: Json }
       list_expenses: { Args: { p_client: string | null }; Returns: Json }
       list_invoices: { Args: { p_owner: string | null }; Returns: Json }
       list_time_entries: { Args: { p_employer: string | null }; Returns: Json }

@@ -17,6 +17,7 @@ laterAreas([
   () => import('../console/later'),
   () => import('../print'),
   () => import('../books'),
+  () => import('../sales/estimates'),
   () => import('../safety'),
   () => import('../team'),
   () => import('../shell/account'),

@@ -70,7 +70,7 @@ async function ownerOf(type: string, id: string): Promise<string | null> {
 }
 
 /** The document's token, made at its first share. Whoever shares it at the same moment gets the same one. */
-async function ownToken(table: 'estimates' | 'invoices', id: string): Promise<string | null> {
+export async function ownToken(table: 'estimates' | 'invoices', id: string): Promise<string | null> {
   const read = async () => {
     const { data, error } = await supa.from(table).select('share_token').eq('id', id).single()
     if (error) throw error

@@ -1,4 +1,4 @@
-import type { StoredLine } from '../../business/lines'
+import { depositOf, type EstimateOption, optionLabel, optionsOf, partsOf } from '../../business/estimate-options'
 import { taxName } from '../../business/sales-tax'
 import { cityLine, gstLine, stacked } from '../../business/sender'
 import { fmtDate, invMoney } from '../../core/format'
@@ -8,23 +8,16 @@ import { brandHeader, categoryLine, itemTable, printButton, type Settings, sende
 
 export type Estimate = Partial<Database['public']['Tables']['estimates']['Row']>
 
-interface Option {
-  label?: string | null
-  line_items?: StoredLine[] | null
-  sub_total?: number | null
-  gst_amount?: number | null
-  tax_name?: string | null
-  tax_2_amount?: number | null
-  tax_2_name?: string | null
-  amount?: number | null
-}
-
 /** An estimate as the office sees and prints it, with all it offers to choose from. */
 export function estimateHTML(estimate: Estimate): string {
   const { owner, valid_until, customer_name, subject, customer_notes, terms_conditions } = estimate
   const settings = senderOf(owner)
   const category = categoryLine(estimate)
-  const options = optionsOf(estimate)
+  // Of one from before there were options only the first tax is told.
+  const { line_items, sub_total, gst_amount, tax_name, amount } = estimate
+  const options = optionsOf({ options: estimate.options, line_items, sub_total, gst_amount, tax_name, amount })
+  const deposit = depositOf(estimate)
+  const photos = (estimate.photos as string[] | null) ?? []
   const customer = stacked([estimate.customer_address, estimate.customer_phone, estimate.customer_email])
   return html`<article class="inv-doc fold">
     <header>
@@ -36,26 +29,30 @@ export function estimateHTML(estimate: Estimate): string {
     ${category && html`<p>${category}</p>`}
     ${options.length > 1 && html`<p class="muted choose">Each option is a complete quote. Choose the one that suits you.</p>`}
     ${options.map((option, at) => optionCard(option, at, estimate.chosen_option === at, settings))}
+    ${deposit > 0 && html`<p class="deposit">Deposit to start: <b>${invMoney(deposit)}</b></p>`}
+    ${photos.length > 0 && html`<ul class="photos">${photos.map((photo, at) => html`<li><img data-photo-ref="${photo}" alt="Photo ${at + 1}"></li>`)}</ul>`}
     <div class="end">
       ${customer_notes && html`<p><b>Notes:</b> ${customer_notes}</p>`}
       ${terms_conditions && html`<p class="muted"><b>Terms:</b> ${terms_conditions}</p>`}
     </div>
+    ${answerLine(estimate)}
     <p class="no-print">${printButton}</p>
   </article>`.text
 }
 
-/** Older estimates offer one thing only, written on the record itself. */
-function optionsOf({ options, line_items, sub_total, gst_amount, amount, tax_name }: Estimate): Option[] {
-  if (Array.isArray(options) && options.length > 0) return options
-  return [{ label: 'Quote', line_items, sub_total, gst_amount, amount, tax_name }]
+function optionCard(option: EstimateOption, at: number, chosen: boolean, settings: Settings): Markup {
+  const first = taxName(option.tax_name || 'GST', settings)
+  return html`<section class="option ${chosen && 'chosen'}">
+    <header><h2>${optionLabel(option, at)}</h2>${chosen && html`<span class="pill paid">Chosen ✓</span>`}</header>
+    ${itemTable(['Item', 'No items'], option.line_items, first.split(' ')[0]!)}
+    <p class="option-total">${partsOf(option, settings).map(([name, amount]) => `${name} ${invMoney(amount)} · `)}<b>Total ${invMoney(option.amount)}</b></p>
+  </section>`
 }
 
-function optionCard(option: Option, at: number, chosen: boolean, settings: Settings): Markup {
-  const first = taxName(option.tax_name || 'GST', settings)
-  const tax = (name: string, amount: unknown) => Number(amount) > 0.005 && html` · ${name} ${invMoney(amount)}`
-  return html`<section class="option ${chosen && 'chosen'}">
-    <header><h2>${option.label || `Option ${String.fromCharCode(65 + at)}`}</h2>${chosen && html`<span class="pill paid">Chosen ✓</span>`}</header>
-    ${itemTable(['Item', 'No items'], option.line_items, first.split(' ')[0]!)}
-    <p class="option-total">Sub total ${invMoney(option.sub_total)}${tax(first, option.gst_amount)}${tax(option.tax_2_name || 'PST', option.tax_2_amount)} · <b>Total ${invMoney(option.amount)}</b></p>
-  </section>`
+/** What the customer answered by their link. */
+function answerLine({ status, response_name, response_signature, responded_at }: Estimate): Markup | false {
+  if (!responded_at) return false
+  const what = status === 'declined' ? 'Declined' : 'Accepted'
+  return html`<p class="signed">${what}${response_name && html` by <b>${response_name}</b>`} on ${fmtDate(responded_at)}
+    ${response_signature && html`<img src="${response_signature}" alt="Signature">`}</p>`
 }

@@ -1,0 +1,49 @@
+import type { StoredLine } from './lines'
+import { type Place, taxName } from './sales-tax'
+
+/** One of the priced alternatives that an estimate offers. */
+export interface EstimateOption {
+  label?: string | null
+  line_items?: StoredLine[] | null
+  sub_total?: number | null
+  gst_pct?: number | null
+  gst_amount?: number | null
+  tax_name?: string | null
+  tax_2_pct?: number | null
+  tax_2_amount?: number | null
+  tax_2_name?: string | null
+  discount_pct?: number | null
+  discount_amount?: number | null
+  shipping?: number | null
+  adjustment?: number | null
+  amount?: number | null
+}
+
+/** What an option is called: "Better", or by its place "Option B". */
+export function optionLabel(option: { label?: string | null } | null | undefined, place: number): string {
+  return option?.label || `Option ${String.fromCharCode(65 + place)}`
+}
+
+/** The options of an estimate. Older ones offer one thing only, written on the record itself. */
+export function optionsOf(estimate: EstimateOption & { options?: EstimateOption[] | null }): EstimateOption[] {
+  const { options } = estimate
+  return Array.isArray(options) && options.length > 0 ? options : [{ ...estimate, label: 'Quote' }]
+}
+
+/** The parts that an option's total is made of, as people add them up: those that are nothing are left out. */
+export function partsOf(option: EstimateOption, place: Place): [name: string, amount: number][] {
+  const parts: [string, unknown][] = [
+    ['Discount', -Number(option.discount_amount ?? 0)],
+    [taxName(option.tax_name || 'GST', place), option.gst_amount],
+    [option.tax_2_name || 'PST', option.tax_2_amount],
+    ['Shipping', option.shipping],
+    ['Adjustment', option.adjustment],
+  ]
+  const some = parts.map(([name, amount]): [string, number] => [name, Number(amount) || 0])
+  return [['Sub total', Number(option.sub_total) || 0], ...some.filter(([, amount]) => Math.abs(amount) > 0.005)]
+}
+
+/** What is asked for before the work begins: a percentage of the first option's total, whichever is chosen. */
+export function depositOf({ amount, deposit_pct }: { amount?: number | null; deposit_pct?: number | null }): number {
+  return Math.round((Number(amount) || 0) * (Number(deposit_pct) || 0)) / 100
+}

@@ -1,0 +1,43 @@
+import { logAdmin } from '../business/audit'
+import { supa } from '../core/client'
+import { uuid } from '../core/device/ids'
+import { openDialog } from '../core/dialog'
+import { explain } from '../core/failure'
+import { money } from '../core/format'
+import { money2 } from '../core/money'
+import { toast } from '../core/toast'
+
+interface ChangeOrder {
+  id: string
+  title?: string | null
+  amount?: number | null
+}
+
+/** Makes a draft invoice of priced extra work. Whoever lists change orders reads them again when it is `ok`. */
+export async function billChangeOrder(
+  order: ChangeOrder | null | undefined,
+  business: string | null | undefined,
+): Promise<{ ok: boolean; number?: string }> {
+  if (!order || !business) return { ok: false }
+  const amount = money2(order.amount)
+  if (amount <= 0) {
+    toast('Add a price to this change order before you can bill it.')
+    return { ok: false }
+  }
+  const p_invoice = uuid()
+  let number = ''
+  const made = await openDialog({
+    title: `Create a draft invoice for change order "${order.title || 'extra work'}" — ${money(amount)}?`,
+    okText: 'Continue',
+    async save() {
+      const { data, error } = await supa.rpc('bill_change_order', { p_change_order: order.id, p_invoice })
+      if (error) return `Couldn't create the invoice: ${explain(error.message)}`
+      number = data.number
+    },
+  })
+  if (!made) return { ok: false }
+  logAdmin('bill_change_order', 'change_order', order.id, `${order.title || 'Change order'} → ${number}`, { amount })
+  window.__reloadInvoices?.()
+  toast(`Draft invoice ${number} created ✓ — review & send it from Invoices.`)
+  return { ok: true, number }
+}

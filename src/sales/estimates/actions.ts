@@ -1,0 +1,62 @@
+import { logAdmin } from '../../business/audit'
+import { openShare } from '../../business/share/share'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { hasChanged } from '../../core/has-changed'
+import { toast } from '../../core/toast'
+import { billDeposit, convert } from './billing'
+import { duplicateEstimate } from './duplicate'
+import type { Estimate, WholeEstimate } from './estimate'
+import { followUp } from './follow-ups'
+import { estimates } from './list'
+import { showForm } from './pane'
+import { wholeEstimate } from './reading'
+import { orderWork } from './work-order'
+
+/** Those that answer false changed nothing, because the person thought better of it. */
+const ACTIONS = {
+  copy: duplicateEstimate,
+  edit: editEstimate,
+  share: ({ id, number, customer_name, customer_email }: WholeEstimate) =>
+    openShare('estimate', id, number, customer_name, { email: customer_email }),
+  follow: followUp,
+  deposit: billDeposit,
+  convert,
+  order: orderWork,
+  remove: deleteEstimate,
+}
+
+export type Action = keyof typeof ACTIONS
+
+/** Does one thing with an estimate, as it stands in the database now. Answers whether it was done. */
+export async function act(action: Action, { id }: Pick<Estimate, 'id'>): Promise<boolean> {
+  try {
+    if ((await ACTIONS[action](await wholeEstimate(id))) === false) return false
+    // The copy has no row yet.
+    await (action === 'copy' ? estimates.load() : estimates.renew(id))
+    return true
+  } catch (error) {
+    toast(`That didn't work: ${explain((error as Error).message)}`)
+    return false
+  }
+}
+
+/** What the customer already has is not changed unasked. */
+async function editEstimate(estimate: WholeEstimate): Promise<boolean> {
+  const title = 'This estimate was already shared with the customer.'
+  const note = 'Editing changes your copy; the share link stays the same. Continue?'
+  const shared = estimate.status && estimate.status !== 'draft'
+  if (shared && !(await openDialog({ title, note, okText: 'Continue' }))) return false
+  showForm(estimate)
+  return false
+}
+
+async function deleteEstimate({ id, number }: WholeEstimate): Promise<boolean> {
+  const title = `Delete estimate ${number ?? ''}?`
+  if (!(await openDialog({ title, note: "This can't be undone.", okText: 'Delete', danger: true }))) return false
+  if (await hasChanged(supa.from('estimates').delete().eq('id', id).select('id'))) {
+    logAdmin('delete_estimate', 'estimate', id, number)
+  }
+  return true
+}

@@ -1,0 +1,104 @@
+import { logAudit } from '../../business/audit'
+import { custIdFor } from '../../business/customers'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { money } from '../../core/format'
+import { money2 } from '../../core/money'
+import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
+import { askOption, labelAt } from './choose-option'
+import type { WholeEstimate } from './estimate'
+
+/** Makes an invoice of one option, less what was billed before. False when the person thinks better of it. */
+export async function convert(estimate: WholeEstimate): Promise<boolean> {
+  const { id, number } = estimate
+  const p_option = await askOption(estimate, {
+    title: 'Invoice which option?',
+    note: 'This estimate has multiple options — pick the one to invoice.',
+  })
+  if (p_option === null) return false
+  const p_invoice = uuid()
+  let invoice = ''
+  const made = await openDialog({
+    title: `Create an invoice from ${number} (${labelAt(estimate, p_option)})?`,
+    okText: 'Continue',
+    async save() {
+      await linkCustomer(estimate)
+      const { data, error } = await supa.rpc('convert_estimate', { p_estimate: id, p_option, p_invoice })
+      if (error) return `Couldn't create invoice: ${explain(error.message)}`
+      invoice = data.number
+    },
+  })
+  if (!made) return false
+  logAudit('estimate', 'convert_estimate', id, number)
+  tellInvoices()
+  toast(`Invoice ${invoice} created ✓`)
+  return true
+}
+
+/** Bills a part of the first option's total now. The estimate stays open for the rest. */
+export async function billDeposit(estimate: WholeEstimate): Promise<boolean> {
+  const total = money2(estimate.amount)
+  const billed = money2(estimate.deposit_billed)
+  const left = money2(total - billed)
+  if (total <= 0) {
+    toast('This estimate has no amount to bill a deposit on.')
+    return false
+  }
+  if (left <= 0.005) {
+    toast(
+      `You've already billed ${money(billed)} of the ${money(total)} total — nothing left to deposit. Convert the estimate to bill the balance.`,
+    )
+    return false
+  }
+  const facts = [`Estimate ${estimate.number}`, `${money(total)} total`]
+  if (billed > 0) facts.push(`${money(billed)} already billed`, `${money(left)} left`)
+  const value = billed > 0 ? '' : (estimate.deposit_pct ?? 50)
+  const p_invoice = uuid()
+  let made = { number: '', amount: 0, remaining: 0 }
+  const entered = await openDialog({
+    title: '💰 Bill a deposit / progress payment',
+    note: `${facts.join(' · ')}. Bill a percentage now; the rest stays on the estimate for later.`,
+    fields: [{ name: 'pct', label: '% of the total to bill now', type: 'number', step: 1, value }],
+    okText: 'Create deposit invoice',
+    validate: ({ pct }) => depositFault(Number(pct), total, left),
+    async save({ pct }) {
+      await linkCustomer(estimate)
+      const p_pct = Math.round(Number(pct) * 100) / 100
+      const { data, error } = await supa.rpc('bill_estimate_deposit', { p_estimate: estimate.id, p_pct, p_invoice })
+      if (error) return `Couldn't create the deposit invoice: ${explain(error.message)}`
+      made = data
+    },
+  })
+  if (!entered) return false
+  tellInvoices()
+  toast(
+    `Deposit invoice ${made.number} for ${money(made.amount)} created ✓ — review & send it from Invoices. The estimate stays open; convert it later to bill the balance (${money(made.remaining)} left).`,
+  )
+  return true
+}
+
+/** Two halves of an odd amount are a cent more than the whole. */
+export function depositFault(pct: number, total: number, left: number): string | null {
+  if (!(pct > 0 && pct <= 100)) return 'Enter a percent between 1 and 100.'
+  return money2((total * pct) / 100) > left + 0.015
+    ? `That's more than the ${money(left)} left on this estimate.`
+    : null
+}
+
+/** The invoice names the estimate's customer. An estimate that only says a name finds them by it, once. */
+async function linkCustomer(estimate: WholeEstimate): Promise<void> {
+  if (estimate.customer_id) return
+  const customer_id = await custIdFor(estimate.owner, estimate.customer_name)
+  if (!customer_id) return
+  await supa.from('estimates').update({ customer_id }).eq('id', estimate.id).is('customer_id', null)
+  estimate.customer_id = customer_id
+}
+
+/** The list of invoices and the number that their form shows are older than this. */
+function tellInvoices(): void {
+  window.__reloadInvoices?.()
+  $<HTMLElement & { _applyInvDefaults?: () => void }>('inv-builder')?._applyInvDefaults?.()
+}

@@ -1,0 +1,37 @@
+import { $ } from '../../../core/page'
+import { put, textIn } from '../../fields'
+import type { Draft } from './draft'
+import { fillOptions, readOptions } from './options'
+import { fillPhotos, readPhotos } from './photos'
+
+const FIELDS: Record<Exclude<keyof Draft, 'custId' | 'photos' | 'options'>, string> = {
+  customer: 'eb-customer',
+  custEmail: 'eb-custemail',
+  number: 'eb-number',
+  date: 'eb-date',
+  valid: 'eb-valid',
+  deposit: 'eb-deposit',
+  job: 'eb-job',
+  subject: 'eb-subject',
+  notes: 'eb-notes',
+  tc: 'eb-tc',
+}
+
+export function readForm(): Draft {
+  const texts = Object.entries(FIELDS).map(([name, id]) => [name, textIn(id)])
+  return {
+    ...Object.fromEntries(texts),
+    custId: $('eb-customer')?.dataset.custId ?? '',
+    photos: readPhotos(),
+    options: readOptions(),
+  }
+}
+
+/** Shows a draft. What it lacks leaves an empty field. */
+export function fillForm(draft: Partial<Draft>): void {
+  for (const [name, id] of Object.entries(FIELDS)) put(id, draft[name as 'customer'])
+  $('eb-customer')!.dataset.custId = draft.custId ?? ''
+  $('eb-custemail')!.dataset.cpAuto = ''
+  fillPhotos(draft.photos ?? [])
+  fillOptions(draft.options ?? [])
+}

@@ -1,0 +1,125 @@
+import { optionLabel } from '../../../business/estimate-options'
+import { taxName } from '../../../business/sales-tax'
+import { settingsOf } from '../../../business/settings'
+import { invMoney } from '../../../core/format'
+import { $ } from '../../../core/page'
+import { readLines } from '../../form/lines'
+import { priceLines, showProfit } from '../../form/pricing'
+import { defaultRates } from '../../tax'
+import type { DraftOption } from './draft'
+import { answerLines, beginLine, fillLines, markNewItems } from './lines'
+import { ratesOf, totalsOfOption } from './row'
+import { writing } from './writing'
+
+/** The fields of an option beside its lines. */
+const FIELDS: Record<Exclude<keyof DraftOption, 'items'>, string> = {
+  label: 'eb-label',
+  disc: 'eb-disc',
+  gstRate: 'eb-gst-rate',
+  pstRate: 'eb-pst-rate',
+  ship: 'eb-ship',
+  adj: 'eb-adj',
+}
+
+const place = () => $('eb-options')!
+const cards = () => [...place().querySelectorAll<HTMLElement>('.eb-opt')]
+const part = (card: HTMLElement, name: string) => card.querySelector<HTMLInputElement>(`.${name}`)!
+const tableOf = (card: HTMLElement) => card.querySelector<HTMLTableSectionElement>('.eb-items')!
+
+export function readOptions(): DraftOption[] {
+  return cards().map(readOption)
+}
+
+function readOption(card: HTMLElement): DraftOption {
+  const texts = Object.entries(FIELDS).map(([name, field]) => [name, part(card, field).value])
+  return { ...Object.fromEntries(texts), items: readLines(tableOf(card)) }
+}
+
+export function fillOptions(options: Partial<DraftOption>[]): void {
+  place().replaceChildren()
+  for (const option of options.length ? options : [{}]) addOption(option)
+}
+
+/** Adds an option, with the tax rates of the business and a blank line where it says nothing else. */
+function addOption(option: Partial<DraftOption> = {}): HTMLElement {
+  const { gst, pst } = defaultRates(settingsOf(writing.business()))
+  const fragment = $<HTMLTemplateElement>('eb-option')!.content.cloneNode(true) as DocumentFragment
+  const card = fragment.querySelector<HTMLElement>('.eb-opt')!
+  place().append(card)
+  const texts = { gstRate: String(gst), pstRate: String(pst), ...option }
+  for (const [name, field] of Object.entries(FIELDS)) part(card, field).value = texts[name as 'label'] ?? ''
+  fillLines(tableOf(card), option.items ?? [])
+  recalc(card)
+  nameOptions()
+  return card
+}
+
+/** Each is called by its place until it has a name. */
+function nameOptions(): void {
+  for (const [at, card] of cards().entries()) {
+    part(card, 'eb-label').placeholder = `${optionLabel(null, at)} name (e.g. Good / Better / Best)`
+    part(card, 'eb-opt-del').hidden = cards().length < 2
+  }
+}
+
+/** Works the money of an option out and shows it. */
+function recalc(card: HTMLElement): void {
+  const settings = settingsOf(writing.business())
+  const option = readOption(card)
+  const rates = defaultRates(settings)
+  const totals = totalsOfOption(option, priceLines(tableOf(card)), rates)
+  const figures = {
+    sub: totals.sub,
+    'disc-amt': totals.disc,
+    'gst-amt': totals.gst,
+    'pst-amt': totals.pst,
+    total: totals.total,
+  }
+  for (const [name, amount] of Object.entries(figures)) part(card, `eb-${name}`).textContent = invMoney(amount)
+  const tax = taxName('GST', settings, ratesOf(option, rates).gst)
+  for (const label of card.querySelectorAll('.ib-tax')) label.textContent = tax
+  showProfit(part(card, 'eb-margin-row'), totals.earned, totals.cost)
+}
+
+export function markUnlisted(): void {
+  for (const card of cards()) markNewItems(tableOf(card))
+}
+
+/** What was known of another business's catalogue no longer counts. */
+export function forgetCosts(): void {
+  for (const row of place().querySelectorAll<HTMLElement>('.eb-items > tr')) row.dataset.cost = ''
+  for (const card of cards()) recalc(card)
+}
+
+export function answerOptions(): void {
+  answerLines(place())
+  const follow = ({ target }: Event) => {
+    const card = (target as Element).closest<HTMLElement>('.eb-opt')
+    if (card) recalc(card)
+  }
+  place().addEventListener('input', follow)
+  place().addEventListener('change', follow)
+  place().addEventListener('click', ({ target }) => {
+    const card = (target as Element).closest<HTMLElement>('.eb-opt')
+    if (!card) return
+    if ((target as Element).closest('.eb-add-line')) beginLine(tableOf(card))
+    if ((target as Element).closest('.eb-opt-del')) removeOption(card)
+  })
+  $('eb-add-opt')!.addEventListener('click', () => {
+    part(addOption(), 'eb-label').focus()
+    changed()
+  })
+}
+
+function removeOption(card: HTMLElement): void {
+  if (cards().length < 2) return
+  const next = (card.nextElementSibling ?? card.previousElementSibling) as HTMLElement
+  card.remove()
+  nameOptions()
+  part(next, 'eb-label').focus()
+  changed()
+}
+
+function changed(): void {
+  place().dispatchEvent(new Event('input', { bubbles: true }))
+}

@@ -1,0 +1,105 @@
+import { registerItems } from '../../../business/catalogue'
+import { custIdFor } from '../../../business/customers'
+import { settingsOf } from '../../../business/settings'
+import { takeEstimateNumber } from '../../../business/take-number'
+import { $ } from '../../../core/page'
+import { saveNew } from '../../../core/save-new'
+import { put } from '../../fields'
+import { catalogueRead, isListed, readCatalogue } from '../../form/catalogue'
+import { changeDocument, isStored, kindOfWork, readCounter, reasonFor } from '../../form/store'
+import { defaultRates } from '../../tax'
+import { mintToken } from '../../token'
+import { storeDraft } from './autosave'
+import type { Draft } from './draft'
+import { readForm } from './fields'
+import { clearFault, say, showFault } from './messages'
+import { markUnlisted } from './options'
+import { photosAdded } from './photos'
+import { faultIn, namesIn, rowOf } from './row'
+import { writing } from './writing'
+
+/** Saves what the form says. When nothing was saved it says why, and the form stays as it is. */
+export async function saveForm(): Promise<{ isNew: boolean } | null> {
+  await photosAdded()
+  say('Saving…')
+  clearFault()
+  // Phones may leave the cursor in the customer's field, which only then knows again whom it meant.
+  $('eb-customer')!.blur()
+  const draft = readForm()
+  const business = writing.business()
+  const fault = faultIn(draft, business)
+  if (fault) {
+    showFault(fault)
+    return null
+  }
+  hold(true)
+  try {
+    const unlisted = await unlistedIn(draft, business)
+    if (!unlisted.length) return await write(business, draft)
+    markUnlisted()
+    say(
+      `These aren't in your item catalog: ${unlisted.join(', ')}. Add them under Items first, then quote them here.`,
+      'err',
+    )
+    return null
+  } catch (error) {
+    say(reasonFor('estimates', error as Error), 'err')
+    return null
+  } finally {
+    hold(false)
+  }
+}
+
+/** The names that the catalogue lacks, also once it was read again: somebody may have added them meanwhile. */
+async function unlistedIn(draft: Draft, business: string): Promise<string[]> {
+  await catalogueRead(business)
+  const unlisted = () => namesIn(draft).filter((name) => !isListed(business, name))
+  if (!unlisted().length) return []
+  await readCatalogue(business)
+  if (isListed(business, '') === undefined) {
+    throw new Error(
+      'Your item catalog could not be read, so nothing was saved. Check your connection, then press Save again.',
+    )
+  }
+  return unlisted()
+}
+
+async function write(business: string, draft: Draft): Promise<{ isNew: boolean }> {
+  const { estimate, newId } = writing
+  const settings = settingsOf(business)
+  const row = {
+    ...rowOf(draft, { ...settings, rates: defaultRates(settings) }),
+    ...kindOfWork('eb-worktype', estimate),
+    owner: business,
+    customer_id: draft.custId || (await custIdFor(business, draft.customer)),
+  }
+  if (estimate) await changeDocument('estimates', estimate.id, row)
+  else await add(newId, row)
+  if (!estimate) await readCounter(business, 'next_estimate_no')
+  const lines = row.options.flatMap(({ line_items }) => line_items)
+  registerItems(
+    business,
+    lines.filter(({ item }) => item).map((line) => ({ ...line, desc: line.item })),
+  )
+  return { isNew: !estimate }
+}
+
+async function add(id: string, row: { owner: string; number: string }): Promise<void> {
+  // An earlier try whose answer got lost may have arrived. What was typed since belongs into that estimate.
+  if (writing.tried && (await isStored('estimates', id))) {
+    await changeDocument('estimates', id, row)
+    return
+  }
+  const number = await takeEstimateNumber(row.owner, row.number)
+  put('eb-number', number)
+  writing.tried = true
+  storeDraft()
+  const { error } = await saveNew('estimates', { ...row, id, number, status: 'sent', share_token: mintToken() })
+  if (error) throw error
+}
+
+/** Whose estimate it is and which one the form is about stay as they are until it is saved. */
+function hold(saving: boolean): void {
+  writing.saving = saving
+  $<HTMLSelectElement>('eb-client')!.disabled = saving
+}

@@ -1,0 +1,28 @@
+import { optionLabel } from '../../business/estimate-options'
+import { openDialog } from '../../core/dialog'
+import { money } from '../../core/format'
+import type { Estimate, WholeEstimate } from './estimate'
+
+/** The place of the option to go on with: the chosen one, the only one, or the one that the person names. Null when none is named. */
+export async function askOption(
+  estimate: WholeEstimate,
+  texts: { title: string; note: string },
+): Promise<number | null> {
+  const options = (estimate.options as Estimate['options']) ?? []
+  const chosen = estimate.chosen_option
+  if (chosen !== null && options[chosen]) return chosen
+  if (options.length < 2) return 0
+  const choices = options.map((option, place) => ({
+    value: place,
+    label: `${optionLabel(option, place)} (${money(option.amount)})`,
+  }))
+  const fields = [{ name: 'option', label: 'Option', type: 'select', options: choices, value: 0 }]
+  const entered = await openDialog({ ...texts, fields, okText: 'Continue' })
+  return entered && Number(entered.option)
+}
+
+/** What that option is called in a question. */
+export function labelAt({ options }: WholeEstimate, place: number): string {
+  const option = (options as Estimate['options'])?.[place]
+  return option ? optionLabel(option, place) : 'Quote'
+}

@@ -1,0 +1,58 @@
+import { optionLabel } from '../../business/estimate-options'
+import { money, today10 } from '../../core/format'
+import type { Database } from '../../core/tables'
+
+export type WholeEstimate = Database['public']['Tables']['estimates']['Row']
+
+/** What the list needs of an estimate. Whatever is done to one reads it whole. */
+export type Estimate = Pick<
+  WholeEstimate,
+  | 'id'
+  | 'owner'
+  | 'number'
+  | 'subject'
+  | 'customer_id'
+  | 'customer_name'
+  | 'customer_email'
+  | 'amount'
+  | 'deposit_billed'
+  | 'chosen_option'
+  | 'valid_until'
+  | 'status'
+  | 'sent_at'
+> & { options: { label?: string | null; amount?: number | null }[] | null }
+
+/** An estimate's status as people see it. That nobody answered in time is a matter of today's date and never stored. */
+export function shownStatus({ status, valid_until }: Pick<Estimate, 'status' | 'valid_until'>, today = today10()) {
+  const stored = status || 'draft'
+  const waiting = stored === 'draft' || stored === 'sent'
+  return waiting && valid_until && valid_until.slice(0, 10) < today ? 'expired' : stored
+}
+
+/** Whether the customer may still be written to about it. */
+export function isPending(estimate: Pick<Estimate, 'status' | 'valid_until'>, today = today10()): boolean {
+  return ['draft', 'sent'].includes(shownStatus(estimate, today))
+}
+
+const STYLES = new Map([
+  ['accepted', 'paid'],
+  ['invoiced', 'paid'],
+  ['declined', 'overdue'],
+  ['expired', 'overdue'],
+])
+
+/** The pill of an invoice that says the same by its colour. */
+export const styleOf = (status: string) => STYLES.get(status) ?? 'unpaid'
+
+/** What it may come to: "$100.00–$250.00". */
+export function priceRange({ options, amount }: Pick<Estimate, 'options' | 'amount'>): string {
+  if (!options?.length) return money(amount)
+  const amounts = options.map((option) => Number(option.amount) || 0)
+  const [lowest, highest] = [money(Math.min(...amounts)), money(Math.max(...amounts))]
+  return lowest === highest ? lowest : `${lowest}–${highest}`
+}
+
+/** The option that was chosen, unless it has been taken out since. */
+export function chosenIn({ options, chosen_option: at }: Pick<Estimate, 'options' | 'chosen_option'>): string | null {
+  return at !== null && options?.[at] ? optionLabel(options[at], at) : null
+}

@@ -1,0 +1,96 @@
+import { notifyEmail, type SendResult } from '../../business/messages'
+import { businessName } from '../../business/names'
+import { documentLink } from '../../business/share/link'
+import { ownToken } from '../../business/share/share'
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
+import { BUTTON } from '../mail'
+import { type Estimate, isPending, priceRange, type WholeEstimate } from './estimate'
+import { wholeEstimate } from './reading'
+
+/** Writes to one customer, who is asked for when the estimate names no address. */
+export async function followUp(estimate: WholeEstimate): Promise<void> {
+  const email = estimate.customer_email?.trim() || (await askEmail())
+  if (!email) return
+  const { ok, error } = await send(estimate, email)
+  toast(ok ? `Follow-up emailed to ${email} ✓` : `Couldn't send: ${error || 'check your email setup in Settings.'}`)
+}
+
+async function askEmail(): Promise<string> {
+  const values = await openDialog({
+    title: 'Follow up on estimate',
+    note: 'Which customer email should this follow-up go to?',
+    fields: [{ name: 'email', label: 'Customer email', type: 'email', required: true }],
+    okText: 'Send follow-up',
+  })
+  return values?.email.trim() ?? ''
+}
+
+/** `business` spares a batch reading its name each time. Without a link that works nothing is sent. */
+async function send(estimate: WholeEstimate, email: string, business?: string): Promise<SendResult> {
+  const token = await ownToken('estimates', estimate.id).catch(() => null)
+  if (!token)
+    return { ok: false, error: "the customer's link could not be saved. Check your connection, then try again." }
+  const message = followUpMail(
+    estimate,
+    documentLink('estimate', token),
+    business ?? (await businessName(estimate.owner)),
+  )
+  const result = await notifyEmail(email, `Following up on your estimate ${estimate.number ?? ''}`, message)
+  if (result.ok) await supa.from('estimates').update({ sent_at: new Date().toISOString() }).eq('id', estimate.id)
+  return result
+}
+
+export function followUpMail(estimate: WholeEstimate, link: string, business: string): Markup {
+  const { customer_name, number } = estimate
+  return html`<p>Hi${customer_name && ` ${customer_name}`},</p>
+<p>Just following up on your estimate <b>${number}</b> for <b>${priceRange(estimate as Estimate)}</b>. Whenever you're ready, you can review it and accept online here:</p>
+<p><a href="${link}" style="${BUTTON}">Review &amp; accept your estimate</a></p>
+<p>Happy to answer any questions. Thank you!</p>
+${business && html`<p style="color:#777">— ${business}</p>`}`
+}
+
+const isReachable = ({ customer_email }: Pick<Estimate, 'customer_email'>) => Boolean(customer_email?.trim())
+
+/** Offers to write to everybody who hasn't answered, beside the list's filter. */
+export function showFollowUps(all: Estimate[]): void {
+  const pending = all.filter((estimate) => isPending(estimate))
+  const reachable = pending.filter(isReachable).length
+  const rest = pending.length - reachable
+  draw(
+    $('est-followup-all'),
+    html`${reachable > 0 && html`<button type="button" class="mini">${pictured(`📧 Follow up on all pending (${reachable})`)}</button>`}
+      ${reachable > 0 && rest > 0 && html`<small class="muted">${rest} pending ${rest === 1 ? 'has' : 'have'} no email</small>`}`,
+  )
+}
+
+/** Writes to each of them, one after the other. False when nothing was to be done. */
+export async function followUpAll(all: Estimate[]): Promise<boolean> {
+  const pending = all.filter((estimate) => isPending(estimate) && isReachable(estimate))
+  if (!pending.length) return false
+  const title = `Email a follow-up to ${pending.length} pending estimate customer${pending.length === 1 ? '' : 's'}?`
+  if (!(await openDialog({ title, okText: 'Continue' }))) return false
+  await busy($('est-followup-all')?.querySelector('button'), () => followUpEach(pending), 'Sending…')
+  return true
+}
+
+async function followUpEach(pending: Estimate[]): Promise<void> {
+  let business: string | undefined
+  let sent = 0
+  let failed = 0
+  for (const { id } of pending) {
+    // Whoever answered since the list was read isn't asked again.
+    const estimate = await wholeEstimate(id).catch(() => null)
+    if (estimate && !isPending(estimate)) continue
+    if (estimate) business ??= await businessName(estimate.owner)
+    const result = estimate && (await send(estimate, estimate.customer_email!.trim(), business))
+    if (result?.ok) sent++
+    else failed++
+  }
+  toast(`✓ Sent ${sent} follow-up${sent === 1 ? '' : 's'}${failed ? ` · ${failed} couldn't send` : ''}.`)
+}

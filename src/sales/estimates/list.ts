@@ -1,0 +1,42 @@
+import { supa } from '../../core/client'
+import { replaceRecord } from '../../core/lists/rows'
+import { $ } from '../../core/page'
+import { view } from '../../core/view'
+import type { Estimate } from './estimate'
+import { showFollowUps } from './follow-ups'
+import { estimateNow, readEstimates } from './reading'
+import { clearTable, drawOne, drawTable, operator } from './table'
+
+/** The estimates of the business that the page shows; on the operator's page those of all. */
+export const estimates = view<Estimate[]>({
+  id: 'view-estimates',
+  unread: 'Your estimates could not be loaded.',
+  read: (business) => readEstimates(operator.names ? undefined : business),
+  draw(all) {
+    drawTable(all)
+    tellRest(all)
+  },
+  blank: clearTable,
+  async renew(id, all) {
+    const now = await estimateNow(id)
+    replaceRecord(all, id, now as Estimate | null)
+    if (now) drawOne(now as Estimate)
+    else drawTable(all)
+    tellRest(all)
+  },
+})
+
+function tellRest(all: Estimate[]): void {
+  const empty = $('est-empty')
+  if (empty) empty.hidden = all.length > 0
+  if (!operator.names) showFollowUps(all)
+}
+
+/** What customers answer is seen at once, wherever they do. */
+export function followAnswers(business: string): void {
+  const answered = { event: 'UPDATE', schema: 'public', table: 'estimates', filter: `owner=eq.${business}` } as const
+  supa
+    .channel(`estimates-${business}`)
+    .on('postgres_changes', answered, ({ new: changed }) => estimates.renew(changed.id))
+    .subscribe()
+}

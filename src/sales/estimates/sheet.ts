@@ -1,0 +1,22 @@
+import { html } from '../../core/html'
+import { openSheet } from '../../core/sheet'
+import { act } from './actions'
+import { type Estimate, shownStatus, styleOf } from './estimate'
+import { offersFor } from './offers'
+import { showPreview } from './preview'
+
+export function openEstimateSheet(estimate: Estimate): void {
+  const status = shownStatus(estimate)
+  const sheet = openSheet(
+    html`Estimate ${estimate.number} · <span class="pill ${styleOf(status)}">${status}</span>`,
+    offersFor(estimate).flatMap((group, place) =>
+      group.map(([action, label], first) => ({
+        label,
+        apart: place > 0 && first === 0,
+        danger: action === 'remove',
+        run: () => (action === 'view' ? showPreview(estimate.id) : act(action, estimate)),
+      })),
+    ),
+  )
+  sheet.id = '__estlistsheet'
+}

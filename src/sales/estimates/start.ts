@@ -1,0 +1,81 @@
+import { publish, WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
+import { whenShown } from '../../core/view'
+import { type Action, act } from './actions'
+import { type EstimateBuilderOptions, estimateBuilder } from './builder'
+import type { Estimate, WholeEstimate } from './estimate'
+import { followUpAll } from './follow-ups'
+import { estimates, followAnswers } from './list'
+import { panes } from './pane'
+import { answerPreview, showPreview } from './preview'
+import { openEstimateSheet } from './sheet'
+import { mountTools, operator, setFilter } from './table'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initEstimatesClient?: typeof initEstimatesClient
+    initEstimatesAdmin?: typeof initEstimatesAdmin
+    /** Makes an invoice of an estimate. */
+    estConvert?: typeof estConvert
+    /** Makes a work order of an estimate. */
+    estToWorkOrder?: typeof estToWorkOrder
+  }
+}
+
+const estConvert = (estimate: Pick<WholeEstimate, 'id'>) => act('convert', estimate)
+const estToWorkOrder = async (estimate?: Pick<WholeEstimate, 'id'> | null) =>
+  Boolean(estimate && (await act('order', estimate)))
+
+/** Starts the estimates of a business on this page. Consoles do it by themselves, when somebody comes to the view. */
+function initEstimatesClient({ id }: { id: string }): Promise<void> {
+  start({ ownerId: id })
+  return estimates.open(id)
+}
+
+/** The same over all businesses, for the operator: `names` says what they are called, `accounts` offers them as options. */
+function initEstimatesAdmin(names: Map<string, string>, accounts: string): Promise<void> {
+  operator.names = names
+  start({ isAdmin: true, clientOptionsHTML: accounts })
+  return estimates.open('every business')
+}
+
+function start(options: Partial<EstimateBuilderOptions>): void {
+  const body = $('est-list')
+  if (!body || body.dataset.wired) return
+  body.dataset.wired = '1'
+  mountTools()
+  const toolbar = { listId: 'est-list', revealIds: ['est-builder'], addLabel: '+ New estimate' }
+  window.__estReveal = WF.mountSectionToolbar?.(toolbar)
+  estimateBuilder({
+    ...options,
+    mount: 'est-builder',
+    onSaved(message) {
+      estimates.load()
+      panes.showList()
+      toast(message)
+    },
+  })
+  answerPreview()
+  panes.answerAdd()
+  body.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLElement>('[data-do]')
+    const id = button?.closest<HTMLElement>('[data-id]')?.dataset.id
+    const estimate = estimates.data?.find((listed) => listed.id === id)
+    if (estimate) answerRow(button!.dataset.do!, estimate)
+  })
+  $('est-followup-all')?.addEventListener('click', async ({ target }) => {
+    if ((target as Element).closest('button') && (await followUpAll(estimates.data ?? []))) estimates.load()
+  })
+  if (options.ownerId) followAnswers(options.ownerId)
+}
+
+function answerRow(name: string, estimate: Estimate): unknown {
+  if (name === 'menu') return openEstimateSheet(estimate)
+  if (name === 'view') return showPreview(estimate.id)
+  return act(name as Action, estimate)
+}
+
+whenShown('est-list', (business) => start({ ownerId: business }))
+window.__estSetFilter = setFilter
+publish({ initEstimatesClient, initEstimatesAdmin, estConvert, estToWorkOrder })
