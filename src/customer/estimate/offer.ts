@@ -1,0 +1,120 @@
+import { type EstimateOption, optionLabel, partsOf } from '../../business/estimate-options'
+import { lineText, type StoredLine } from '../../business/lines'
+import { invMoney } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { type Company, companyBlock, dayText, footer } from '../company'
+import { signingFields } from './signing'
+
+/** What a customer may see of an estimate. */
+export interface SharedEstimate {
+  id: string
+  company?: Company | null
+  number?: string | null
+  valid_until?: string | null
+  customer_name?: string | null
+  subject?: string | null
+  options?: EstimateOption[] | null
+  chosen_option?: number | null
+  status?: string | null
+  customer_notes?: string | null
+  terms_conditions?: string | null
+  /** What is asked for before the work begins. */
+  deposit?: number | null
+  /** How many there are. */
+  photos?: number | null
+}
+
+/** Once the customer has answered, or the work has been billed, nothing is asked any more. */
+export function isOpen({ status, chosen_option }: SharedEstimate): boolean {
+  return chosen_option == null && !['accepted', 'declined', 'invoiced'].includes(status ?? '')
+}
+
+/** An estimate as its customer compares and answers it. */
+export function estimateView(estimate: SharedEstimate): Markup {
+  const { number, valid_until, customer_name, subject, customer_notes, terms_conditions, deposit, photos } = estimate
+  const company = estimate.company ?? {}
+  const options = estimate.options ?? []
+  const open = isOpen(estimate)
+  return html`${answerGiven(estimate)}
+    <article class="inv-doc fold">
+      <header>
+        ${companyBlock(company)}
+        <div><h1>ESTIMATE</h1><p>#${number}</p>${valid_until && html`<p class="muted">Valid until ${dayText(valid_until)}</p>`}</div>
+      </header>
+      ${
+        (customer_name || subject) &&
+        html`<div class="who"><div>
+          ${customer_name && html`<span class="cap">Prepared for:</span><br><b>${customer_name}</b><br>`}
+          ${subject && html`<span class="muted">${subject}</span>`}
+        </div></div>`
+      }
+      ${Number(photos) > 0 && html`<ul class="photos" id="photos" aria-label="Photos">${Array.from({ length: photos! }, () => html`<li></li>`)}</ul>`}
+      ${open && options.length > 1 && html`<p class="choose">Please choose the option that works best for you:</p>${comparison(options)}`}
+      ${options.map((option, place) => optionCard(option, place, estimate, company))}
+      ${Number(deposit) > 0 && html`<p class="deposit">Deposit to start: <b>${invMoney(deposit)}</b></p>`}
+      <div class="end">
+        ${customer_notes && html`<p><b>Notes:</b> ${customer_notes}</p>`}
+        ${terms_conditions && html`<p class="muted"><b>Terms:</b> ${terms_conditions}</p>`}
+      </div>
+      ${open && (options.length > 1 ? declineBlock : acceptBlock)}
+    </article>
+    ${footer}`
+}
+
+function answerGiven({ status, chosen_option: chosen, options }: SharedEstimate): Markup | false {
+  if (status === 'declined') {
+    return html`<p class="msg returned" role="status">You declined this estimate. Changed your mind? Just contact us.</p>`
+  }
+  if (chosen == null && status !== 'accepted') return false
+  const what =
+    chosen == null
+      ? 'Your estimate is accepted. '
+      : html`You selected <b>${optionLabel(options?.[chosen], chosen)}</b>. `
+  return html`<p class="msg ok returned" role="status">✓ Thank you! ${what}We'll be in touch to get started.</p>`
+}
+
+/** On a phone the cards stand far apart: their totals side by side come first. */
+function comparison(options: EstimateOption[]): Markup {
+  return html`<ol class="compare">${options.map(
+    (option, place) =>
+      html`<li><a href="#option-${place}"><span>${optionLabel(option, place)}</span><b>${invMoney(option.amount)}</b></a></li>`,
+  )}</ol>`
+}
+
+function optionCard(option: EstimateOption, place: number, estimate: SharedEstimate, company: Company): Markup {
+  const label = optionLabel(option, place)
+  const chosen = estimate.chosen_option === place
+  return html`<section class="option ${chosen && 'chosen'}" id="option-${place}">
+    <header><h2>${label}${chosen && ' ✓'}</h2></header>
+    <table class="nocard">
+      <thead><tr><th>Item</th><th class="num">Qty × Rate</th><th class="num">Amount</th></tr></thead>
+      <tbody>${option.line_items?.length ? option.line_items.map(lineRow) : html`<tr><td colspan="3">No items</td></tr>`}</tbody>
+    </table>
+    <p class="option-total">${partsOf(option, company).map(([name, amount]) => `${name} ${invMoney(amount)} · `)}<b>Total ${invMoney(option.amount)}</b></p>
+    ${
+      isOpen(estimate)
+        ? html`<button type="button" class="btn full" data-choose="${place}">Choose ${label}</button>`
+        : chosen && html`<button type="button" class="btn full" disabled>Selected ✓</button>`
+    }
+  </section>`
+}
+
+function lineRow(line: StoredLine): Markup {
+  const { name, detail } = lineText(line)
+  return html`<tr>
+    <td><b>${name}</b>${detail && html`<small>${detail}</small>`}</td>
+    <td class="num">${line.qty} × ${invMoney(line.rate)}</td><td class="num">${invMoney(line.amount)}</td>
+  </tr>`
+}
+
+const declineBlock = html`<div class="answer no-print">
+  <p>Choose an option above to accept — or</p>
+  <button type="button" class="btn quiet" data-decline>Decline this estimate</button>
+</div>`
+
+const acceptBlock = html`<div class="answer no-print">
+  <h2>Ready to go ahead?</h2>
+  ${signingFields}
+  <button type="button" class="btn big full" data-accept>✓ Accept this estimate</button>
+  <button type="button" class="btn quiet full" data-decline>Decline</button>
+</div>`

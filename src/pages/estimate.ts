@@ -1,0 +1,4 @@
+import '../styles/customer.css'
+import { openEstimate } from '../customer/estimate/page'
+
+openEstimate()
