@@ -1,3 +1,4 @@
+import { money2 } from '../core/money'
 import type { StoredLine } from './lines'
 import { type Place, taxName } from './sales-tax'
 
@@ -45,5 +46,5 @@ export function partsOf(option: EstimateOption, place: Place): [name: string, am
 
 /** What is asked for before the work begins: a percentage of the first option's total, whichever is chosen. */
 export function depositOf({ amount, deposit_pct }: { amount?: number | null; deposit_pct?: number | null }): number {
-  return Math.round((Number(amount) || 0) * (Number(deposit_pct) || 0)) / 100
+  return money2(((Number(amount) || 0) * (Number(deposit_pct) || 0)) / 100)
 }

@@ -1,6 +1,6 @@
 import { type EstimateOption, optionsOf } from '../../../business/estimate-options'
+import type { Rates } from '../../../business/sales-tax'
 import { type DraftLine, draftLine, filled } from '../../form/line'
-import type { Rates } from '../../tax'
 import type { WholeEstimate } from '../estimate'
 
 /** What the form says, as it was typed. Copies of it lie on people's devices. */

@@ -1,9 +1,8 @@
 import { type EstimateOption, optionLabel } from '../../../business/estimate-options'
-import type { Place } from '../../../business/sales-tax'
-import { taxName } from '../../../business/sales-tax'
+import { numberIn, type Place, type Rates, taxName } from '../../../business/sales-tax'
 import type { DraftLine } from '../../form/line'
 import type { Fault } from '../../form/messages'
-import { numberIn, type PricedLine, type Rates } from '../../tax'
+import type { PricedLine } from '../../tax'
 import type { Draft, DraftOption } from './draft'
 import { type OptionTotals, optionTotals } from './totals'
 

@@ -1,4 +1,6 @@
-import { cents, type PricedLine, type Profit, profitOf, type Rates } from '../../tax'
+import type { Rates } from '../../../business/sales-tax'
+import { cents } from '../../../core/money'
+import { type PricedLine, type Profit, profitOf } from '../../tax'
 
 export interface OptionTerms {
   /** In percent, without limits: below zero it is a surcharge. */
