@@ -15,7 +15,8 @@ interface Listed<Row> {
   row: (record: Row, older?: boolean) => Markup
   /** Everything that a row shows, in one text. */
   text: (record: Row) => string
-  search: { placeholder: string; exportName: string }
+  /** Missing where the section's toolbar brings it. */
+  search?: { placeholder: string; exportName: string }
   filters: {
     id: string
     choices: readonly (readonly [name: string, sign: string, label: string])[]
@@ -78,7 +79,7 @@ export function listingOf<Row extends { id: string }>(listed: Listed<Row>) {
   /** Search, export and status filter over the table, once. */
   function mountTools(): void {
     if (!body()?.closest('.panel') || filterBar) return
-    mountListSearch({ listId, ...search })
+    if (search) mountListSearch({ listId, ...search })
     body()!.addEventListener('searched', findOlder)
     filterBar = mountOnList('status', listId, (table, bar) => {
       bar.className = 'cat-toolbar no-print'

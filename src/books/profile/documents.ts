@@ -21,8 +21,6 @@ declare module '../../core/namespace' {
   interface Namespace {
     /** Plans a visit. It is there once the schedule has been opened. */
     newVisitDialog?: (prefill: Record<string, unknown>) => unknown
-    estConvert?: (estimate: Tables['estimates']['Row']) => Promise<unknown>
-    estToWorkOrder?: (estimate: Tables['estimates']['Row']) => Promise<unknown>
   }
 }
 

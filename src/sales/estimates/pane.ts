@@ -1,13 +1,7 @@
 import { $ } from '../../core/page'
-import { panesOf, type Reveal } from '../panes'
+import { panesOf } from '../panes'
 import type { EstimateForm } from './builder'
 import type { WholeEstimate } from './estimate'
-
-declare global {
-  interface Window {
-    __estReveal?: Reveal | null
-  }
-}
 
 export const panes = panesOf({
   list: 'est-list',

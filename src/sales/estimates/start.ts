@@ -1,4 +1,4 @@
-import { publish, WF } from '../../core/namespace'
+import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { whenShown } from '../../core/view'
@@ -45,8 +45,6 @@ function start(options: Partial<EstimateBuilderOptions>): void {
   if (!body || body.dataset.wired) return
   body.dataset.wired = '1'
   mountTools()
-  const toolbar = { listId: 'est-list', revealIds: ['est-builder'], addLabel: '+ New estimate' }
-  window.__estReveal = WF.mountSectionToolbar?.(toolbar)
   estimateBuilder({
     ...options,
     mount: 'est-builder',

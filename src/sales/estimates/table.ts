@@ -30,7 +30,6 @@ export const { drawTable, clearTable, drawOne, setFilter, mountTools } = listing
   row: (estimate, older) =>
     operator.names ? operatorRow(estimate, operator.names.get(estimate.owner), older) : estimateRow(estimate, older),
   text: (estimate) => `${textOf(estimate)} ${operator.names?.get(estimate.owner) ?? ''}`,
-  search: { placeholder: 'Search estimates — number, customer, subject…', exportName: 'estimates' },
   filters: {
     id: 'est-filterbar',
     choices: FILTERS,
