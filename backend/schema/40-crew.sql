@@ -270,7 +270,7 @@ create policy "Crew leads give tasks to their people" on worker_tasks for insert
 -- Nobody verifies the own work, and an apprentice's waits for somebody's signature.
 create or replace function wf.guard_task() returns trigger language plpgsql as $$
 begin
-  if wf.crew_of() is null or old.worker <> all (wf.selves()) then return new; end if;
+  if wf.crew_of() is null or old.worker is null or old.worker <> all (wf.selves()) then return new; end if;
   if new.completed_signed and exists (select from profiles where id = auth.uid() and is_apprentice) then
     new.completed_signed := false;
   end if;

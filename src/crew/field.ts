@@ -36,7 +36,7 @@ export function _hz(key: string): string {
 }
 
 /** Where an image finds its picture; the photo loader fills in one that lies in the store. */
-function _imgRef(photo?: string | null): Markup {
+export function _imgRef(photo?: string | null): Markup {
   const direct = /^(data|https?|blob):/.test(photo ?? '')
   return direct ? html`src="${photo}"` : html`src="" data-photo-ref="${photo}"`
 }

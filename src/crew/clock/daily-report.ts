@@ -6,10 +6,9 @@ import { saveNew } from '../../core/save-new'
 import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { crew } from '../context'
+import { pickPhotos, storePhotos } from '../files'
 
 const MOST_PHOTOS = 12
-const LARGEST_PHOTO = 15 * 1024 * 1024
-const PICKING = 120_000
 
 /** What was typed and couldn't be filed, for the next try. */
 let draft: { job: string; work: string; issues: string; hours: string; photos: string[] } | null = null
@@ -101,26 +100,5 @@ async function addPhotos(job: string): Promise<string[]> {
     cancelText: 'Skip',
   })
   if (!wanted) return []
-  const files = (await pickPhotos()).slice(0, MOST_PHOTOS).filter(({ size }) => size <= LARGEST_PHOTO)
-  const paths = await Promise.all(files.map((file) => upload(file, job)))
-  return paths.filter((path) => path !== null)
-}
-
-function pickPhotos(): Promise<File[]> {
-  const input = document.createElement('input')
-  Object.assign(input, { type: 'file', accept: 'image/*', multiple: true, capture: 'environment' })
-  return new Promise((resolve) => {
-    input.addEventListener('change', () => resolve([...(input.files ?? [])]))
-    input.addEventListener('cancel', () => resolve([]))
-    setTimeout(resolve, PICKING, [])
-    input.click()
-  })
-}
-
-async function upload(file: File, job: string): Promise<string | null> {
-  const name = file.name.replace(/[^\w.-]/g, '_')
-  const number = Math.floor(Math.random() * 10_000)
-  const path = `${crew.profile.employer ?? 'none'}/job_${job}/log_${Date.now()}_${number}_${name}`
-  const { error } = await supa.storage.from('project-docs').upload(path, file)
-  return error ? null : path
+  return storePhotos((await pickPhotos()).slice(0, MOST_PHOTOS), job, 'log')
 }

@@ -1,5 +1,10 @@
 import { publish } from '../../core/namespace'
-import { loadCrewTime, wireCrewTime } from './time'
+import { count, load } from './board'
+import './changes'
+import './logs'
+import './people'
+import './tasks'
+import './time'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -7,12 +12,11 @@ declare module '../../core/namespace' {
   }
 }
 
-/** The views of whoever leads a job's crew. */
+/** Counts what waits for whoever leads a job's crew. The views are filled when they are first shown. */
 async function initWorkerCrew(): Promise<void> {
-  wireCrewTime()
   // The app stays open for days, and the crew goes on working.
-  document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && loadCrewTime())
-  await loadCrewTime()
+  document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && load())
+  await count()
 }
 
 publish({ initWorkerCrew })

@@ -2,7 +2,6 @@ import { workDate, workTime } from '../../business/calendar'
 import { fmtHrs, hoursSoFar, LONG_SHIFT } from '../../business/hours'
 import { approvalBy, whatIsApproved } from '../../business/hours-approval'
 import { correctShift } from '../../business/time-card'
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { mapAddress } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
@@ -11,55 +10,43 @@ import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { mountListSearch } from '../../core/lists/search'
-import { $, setBadge } from '../../core/page'
+import { $ } from '../../core/page'
 import { distanceText } from '../../core/point'
+import { portions } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { crew } from '../context'
 import type { Shift } from '../shift'
-import { type CrewTime, readCrewTime } from './reading'
+import { leadView, load, nameIn, ofOthers } from './board'
 import { isClean, isPending, summaryOf } from './shifts'
 
 /** What the view shows. */
-let shown: CrewTime = { shifts: [], nameOf: new Map() }
+const shown = { shifts: [] as Shift[], nameOf: new Map<string, string>() }
 
 const nameOf = ({ worker }: Shift) => shown.nameOf.get(worker!) ?? 'Worker'
 
-export function wireCrewTime(): void {
-  mountListSearch({ listId: 'crewtime-list', placeholder: 'Filter by worker…' })
-  $('crewtime-list')!.addEventListener('click', ({ target }) => {
-    const button = (target as Element).closest('button')
-    const { approve: one, edit: other } = button?.dataset ?? {}
-    if (one) void busy(button, () => approve(one))
-    if (other) void busy(button, () => edit(other))
-  })
-  const clean = $('ct-approve-clean')!
-  clean.addEventListener('click', () => busy(clean, approveClean))
-  $('ct-print')!.addEventListener('click', print)
-}
-
-/** Reads the crew's time anew and draws it. */
-export async function loadCrewTime(): Promise<void> {
-  const read = await readCrewTime()
-  if (!read) return showUnreadable()
-  shown = read
-  const { shifts } = shown
-  const empty = html`<tr data-nohit><td colspan="8">No crew time entries yet.</td></tr>`
-  draw($('crewtime-list'), shifts.length ? html`${shifts.map(row)}` : empty)
-  const summary = summaryOf(shifts, crew.lunchCfg)
-  draw($('ct-summary'), summaryText(summary))
-  setBadge('badge-crewtime', summary.pending)
-  const button = $<HTMLButtonElement>('ct-approve-clean')!
-  button.hidden = summary.pending === summary.review
-  draw(button, html`<span class="pic">✓ </span>Approve all clean (${summary.pending - summary.review})`)
-}
-
-/** What was read before stays, and can still be looked at. */
-function showUnreadable(): void {
-  const text = "Your crew's time could not be loaded. Check your connection, then open this page again."
-  if (shown.shifts.length) draw($('ct-summary'), html`${text}`)
-  else draw($('crewtime-list'), html`<tr data-nohit><td colspan="8">${text}</td></tr>`)
-}
+/** The shifts of the crew, to be approved or put right before the office pays them. */
+leadView({
+  id: 'view-crewtime',
+  unread: "Your crew's time could not be loaded.",
+  wire() {
+    mountListSearch({ listId: 'crewtime-list', placeholder: 'Filter by worker…' })
+    $('ct-print')!.addEventListener('click', print)
+  },
+  draw(data) {
+    const shifts = ofOthers(data.shifts)
+    shown.shifts = shifts
+    shown.nameOf = new Map([...data.people.keys()].map((id) => [id, nameIn(data, id)]))
+    const empty = html`<tr data-nohit><td colspan="8">No crew time entries yet.</td></tr>`
+    draw($('crewtime-list'), shifts.length ? html`${shifts.map(row)}` : empty)
+    const summary = summaryOf(shifts, crew.lunchCfg)
+    draw($('ct-summary'), summaryText(summary))
+    const button = $<HTMLButtonElement>('ct-approve-clean')!
+    button.hidden = summary.pending === summary.review
+    draw(button, html`<span class="pic">✓ </span>Approve all clean (${summary.pending - summary.review})`)
+  },
+  respond: { approve, edit, clean: approveClean },
+})
 
 function summaryText({ pending, total, review, open }: ReturnType<typeof summaryOf>): Markup {
   const running = html`<b>${open}</b> still on the clock`
@@ -69,7 +56,7 @@ function summaryText({ pending, total, review, open }: ReturnType<typeof summary
 
 function row(shift: Shift): Markup {
   const { id, clock_in, clock_out, approved, flagged_review, correction_notes, task_notes, note, unsigned_at } = shift
-  return html`<tr class="${flagged_review && 'flagged'}">
+  return html`<tr data-id="${id}" class="${flagged_review && 'flagged'}">
     <td class="date">${workDate(clock_in, crew.lunchCfg)}</td>
     <td><div><b>${nameOf(shift)}</b>${flags(shift)}${
       flagged_review &&
@@ -82,8 +69,8 @@ function row(shift: Shift): Markup {
     <td class="num ac-third">${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}</td>
     <td class="place">${place(shift)}</td>
     <td><div class="shift-state"><span class="pill ${approved ? 'paid' : 'unpaid'}">${approved ? html`<span class="pic">✓ </span>approved` : 'pending'}</span>
-      <div class="acts">${isPending(shift) && html`<button type="button" class="mini" data-approve="${id}">Approve</button>`}
-      <button type="button" class="mini" data-edit="${id}">Edit</button></div></div></td>
+      <div class="acts">${isPending(shift) && html`<button type="button" class="mini" data-do="approve">Approve</button>`}
+      <button type="button" class="mini" data-do="edit">Edit</button></div></div></td>
   </tr>`
 }
 
@@ -126,18 +113,14 @@ async function approve(id: string): Promise<void> {
 }
 
 async function setApproved(shifts: Shift[]): Promise<void> {
-  const answer = await supa
-    .from('time_entries')
-    .update(approvalBy(crew.user.id))
-    .in(
-      'id',
-      shifts.map(({ id }) => id),
-    )
-    .not('clock_out', 'is', null)
-    .select('id')
-  if (answer.error) return toast(`Couldn't approve: ${answer.error.message}`)
-  await hasChanged(answer)
-  await loadCrewTime()
+  const approval = approvalBy(crew.user.id)
+  const write = (ids: string[]) =>
+    supa.from('time_entries').update(approval).in('id', ids).not('clock_out', 'is', null).select('id')
+  const answers = await Promise.all(portions(shifts.map(({ id }) => id)).map(write))
+  const failed = answers.find(({ error }) => error)?.error
+  if (failed) toast(`Couldn't approve: ${failed.message}`)
+  else await hasChanged({ data: answers.flatMap(({ data }) => data ?? []) })
+  await load()
 }
 
 async function edit(id: string): Promise<void> {
@@ -145,7 +128,7 @@ async function edit(id: string): Promise<void> {
   // A shift on somebody else's job keeps it.
   const jobs = crew.jobs.filter((job) => crew.ledJobs.includes(job) || job.id === job_id)
   if (await correctShift(id, { actorId: crew.user.id, actorName: crew.profile.full_name, jobs, place: crew.lunchCfg }))
-    await loadCrewTime()
+    await load()
 }
 
 function print(): void {

@@ -1,0 +1,83 @@
+import { busy, isBusy } from '../../core/busy'
+import { uuid } from '../../core/device/ids'
+import { attachVoice } from '../../core/device/voice'
+import { explain } from '../../core/failure'
+import { draw, html } from '../../core/html'
+import { showModal } from '../../core/modal'
+import { $, say } from '../../core/page'
+import { saveNew } from '../../core/save-new'
+import { crew } from '../context'
+import { storeFile } from '../files'
+import { jobName, load } from './board'
+
+const LARGEST_DRAWING = 20 * 1024 * 1024
+
+/** Who the form gives a task to, and the id that the task will have. */
+let qtTarget = { worker: '', job: '', label: '' }
+let id = ''
+
+const typed = (name: string) => $<HTMLInputElement>(`qt-${name}`)!.value.trim()
+
+export function wireAssign(): void {
+  $('qt-form')!.addEventListener('submit', dispatch)
+  for (const name of ['desc', 'steps']) attachVoice($<HTMLTextAreaElement>(`qt-${name}`))
+}
+
+export function openAssign(worker: string, job: string, label: string): void {
+  qtTarget = { worker, job, label }
+  id = uuid()
+  const repeat = typed('repeat')
+  $<HTMLFormElement>('qt-form')!.reset()
+  $<HTMLSelectElement>('qt-repeat')!.value = repeat
+  draw($('qt-for'), html`<b>${label}</b> · ${jobName(job)}`)
+  say('qt-msg')
+  showModal($<HTMLDialogElement>('qt-modal')!)
+  $('qt-title')!.focus()
+}
+
+async function dispatch(event: SubmitEvent): Promise<void> {
+  event.preventDefault()
+  const button = $<HTMLButtonElement>('qt-send')!
+  if (isBusy(button)) return
+  const fault = typed('title') ? await busy(button, store, 'Dispatching…') : 'Enter a task name.'
+  if (fault) return say('qt-msg', fault, 'err')
+  const task = id
+  say('qt-msg', `Task dispatched to ${qtTarget.label} ✓`, 'ok')
+  void load()
+  // The form may be open for somebody else by then.
+  setTimeout(() => task === id && $<HTMLDialogElement>('qt-modal')!.close(), 900)
+}
+
+/** Answers what went wrong. */
+async function store(): Promise<string | undefined> {
+  const { worker, job } = qtTarget
+  const file = $<HTMLInputElement>('qt-file')!.files?.[0]
+  if (file && file.size > LARGEST_DRAWING) return 'Blueprint is too large (max 20 MB).'
+  const doc_path = file ? await storeFile(file, job, 'task') : null
+  if (file && !doc_path)
+    return "The blueprint couldn't be sent. Try again, or take it out and dispatch the task without it."
+  const steps = stepsIn(typed('steps'))
+  const { error } = await saveNew('worker_tasks', {
+    id,
+    employer: crew.profile.employer!,
+    worker,
+    job_id: job,
+    title: typed('title'),
+    priority: typed('priority'),
+    category: typed('type'),
+    description: typed('desc') || null,
+    steps: steps.length ? steps : null,
+    doc_path,
+    doc_name: file?.name ?? null,
+    created_by: crew.user.id,
+    assigned_by: crew.user.id,
+    recurrence_rule: typed('repeat') || null,
+    status: 'open',
+  })
+  return error ? `Couldn't dispatch: ${explain(error.message)}` : undefined
+}
+
+function stepsIn(text: string): { t: string; d: boolean }[] {
+  const lines = text.split('\n').map((line) => line.trim())
+  return lines.filter(Boolean).map((t) => ({ t, d: false }))
+}

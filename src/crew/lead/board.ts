@@ -1,0 +1,100 @@
+import { hasChanged } from '../../core/has-changed'
+import { draw, html, type Markup, safe } from '../../core/html'
+import { keep, recall } from '../../core/memory'
+import { $, setBadge } from '../../core/page'
+import { toast } from '../../core/toast'
+import { type Declared, type View, view } from '../../core/view'
+import { crew } from '../context'
+import { type Crew, readCrew } from './reading'
+import { isPending } from './shifts'
+import { isOpen, isUnverified } from './task-lists'
+
+const views: View<Crew>[] = []
+let reading: Promise<Crew> | undefined
+
+/** Declares one of the crew lead's views. They all show one reading. */
+export function leadView(declared: Omit<Declared<Crew>, 'read'>): void {
+  views.push(view({ ...declared, read: latest }))
+}
+
+/** Reads everything anew and draws it wherever somebody has been. */
+export async function load(): Promise<void> {
+  reading = undefined
+  await Promise.all([count(), ...views.map((one) => one.load())])
+}
+
+/** Shows what waits for the lead beside the names of the views. */
+export function count(): Promise<void> {
+  return latest().then(showCounts, () => {})
+}
+
+function latest(): Promise<Crew> {
+  const current = reading ?? readCrew()
+  reading = current
+  // Whoever tries again asks again.
+  current.catch(() => reading === current && (reading = undefined))
+  return current
+}
+
+function showCounts({ shifts, changes, tasks }: Crew): void {
+  setBadge('badge-crew', onTheClock(shifts).size)
+  setBadge('badge-crewtime', ofOthers(shifts).filter(isPending).length)
+  setBadge('badge-changes', changes.filter(({ status }) => /^pending_(field|client)$/.test(status)).length)
+  setBadge('badge-crewdone', tasks.filter((task) => isOpen(task) || isUnverified(task)).length)
+}
+
+export function onTheClock(shifts: Crew['shifts']): Set<string | undefined> {
+  return new Set(shifts.flatMap(({ worker, clock_out }) => (clock_out ? [] : worker)))
+}
+
+/** Nobody approves the own hours. */
+export function ofOthers(shifts: Crew['shifts']): Crew['shifts'] {
+  return shifts.filter(({ worker }) => worker !== crew.user.id)
+}
+
+export function nameIn({ people }: Crew, worker: string | null | undefined): string {
+  const person = people.get(worker ?? '')
+  return person?.full_name || person?.business || 'Worker'
+}
+
+export function jobName(job: string | null): string {
+  return crew.ledJobs.find(({ id }) => id === job)?.name ?? ''
+}
+
+/** "Plumber · Journeyman", as far as it is known. */
+export function tierIn({ people }: Crew, worker: string, between = ' · '): string {
+  const person = people.get(worker)
+  return [person?.trade, person?.level].filter(Boolean).join(between)
+}
+
+/** Lists that open with what this phone showed last: on site an answer takes its time. */
+const KEPT = { 'crew-list': 'wf_crew_', 'crewopen-list': 'wf_crewopen_', 'crewdone-list': 'wf_crewdone_' }
+type Kept = keyof typeof KEPT
+
+export function showKept(list: Kept): void {
+  const markup = recall(KEPT[list] + crew.user.id)
+  if (markup) draw($(list), safe(markup))
+}
+
+export function drawKept(list: Kept, markup: Markup): void {
+  draw($(list), markup)
+  keep(KEPT[list] + crew.user.id, markup.text)
+}
+
+/** Tells what kept a change from the records. Answers whether it was made. */
+export async function isMade(
+  write: PromiseLike<{ data: { id: string }[] | null; error: { message: string } | null }>,
+  failed: string,
+): Promise<boolean> {
+  const answer = await write
+  if (answer.error) toast(`${failed}: ${answer.error.message}`)
+  return !answer.error && hasChanged(answer)
+}
+
+/** Offers the jobs that the person leads; a choice that was made stays. */
+export function offerLedJobs(id: string): void {
+  const select = $<HTMLSelectElement>(id)!
+  const chosen = select.value
+  draw(select, html`${crew.ledJobs.map((job) => html`<option value="${job.id}">${job.name}</option>`)}`)
+  if (crew.ledJobs.some((job) => job.id === chosen)) select.value = chosen
+}

@@ -1,0 +1,124 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { crewWithoutLogin, firm, idOf, known } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { openPage, PHONE } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+  await backend.sql('delete from punch_items')
+  await backend.sql('delete from change_orders')
+  await backend.sql('delete from site_logs')
+  await backend.sql(`insert into punch_items (employer, job_id, title) values ($1, $2, 'Caulk the tub')`, [
+    firm,
+    known.project.id,
+  ])
+  await backend.sql(
+    `insert into worker_tasks (employer, job_id, title, status, origin, priority) values ($1, $2, 'No hot water', 'triage', 'client', 'critical')`,
+    [firm, known.project.id],
+  )
+})
+afterAll(() => backend?.close())
+
+test('a crew lead runs the crew from a phone', async () => {
+  const page = await openPage(backend, 'worker.html#view-crew', { as: 'lead', ...PHONE })
+  const job = page.locator('#crew-list .panel', { hasText: known.project.name }).last()
+  const ok = () => page.locator('.dlg-ok').click()
+  await job.getByText('Sam Okafor').waitFor()
+  await expectAccessible(page, '#view-crew')
+
+  await job.getByRole('button', { name: 'Add crew member' }).click()
+  await page.selectOption('#dlg-worker', crewWithoutLogin.lena.id)
+  await ok()
+  await job.getByRole('button', { name: 'Task for Lena Fuchs' }).click()
+  await page.getByLabel('Task name').fill('Test the boiler')
+  await page.getByLabel('Field steps').fill('Gauge on\n\n Purge ')
+  await page.getByRole('button', { name: 'Dispatch task' }).click()
+  await page.getByText('Task dispatched to Lena Fuchs').waitFor()
+  await page.locator('#qt-modal').waitFor({ state: 'hidden' })
+
+  await page.getByLabel('Crew member for No hot water').selectOption(idOf('crew'))
+  await page.getByRole('button', { name: 'Dispatch to phone' }).click()
+  await page.getByText('Pending client requests').waitFor({ state: 'detached' })
+  await job.getByRole('button', { name: 'Mark done: Caulk the tub' }).click()
+  await job.getByRole('button', { name: 'Record of Caulk the tub' }).click()
+  await page.getByRole('button', { name: 'Verify — done right' }).click()
+  await job.locator('li', { hasText: 'Caulk the tub' }).getByText('verified').waitFor()
+
+  await job.getByRole('button', { name: 'Remove Lena Fuchs from this job' }).click()
+  await ok()
+  await job.getByText('Lena Fuchs').waitFor({ state: 'detached' })
+
+  const tasks = await backend.sql(
+    `select title, worker, status, steps, created_by from worker_tasks where title in ('Test the boiler', 'No hot water') order by title`,
+  )
+  expect(tasks).toMatchObject([
+    { title: 'No hot water', worker: idOf('crew'), status: 'open' },
+    {
+      worker: crewWithoutLogin.lena.id,
+      created_by: idOf('lead'),
+      steps: [
+        { t: 'Gauge on', d: false },
+        { t: 'Purge', d: false },
+      ],
+    },
+  ])
+})
+
+test('a daily report is filed once, though its change request took a second try', async () => {
+  const page = await openPage(backend, 'worker.html#view-logs', {
+    as: 'lead',
+    expectedErrors: /Failed to load resource/,
+    ...PHONE,
+  })
+  await page.getByRole('button', { name: 'New daily log', exact: true }).click()
+  await page.selectOption('#dr-project-sel', known.project.id)
+  await page.locator('#dr-labor [name="hours"]').first().fill('7.5')
+  await page.getByLabel('Work completed').fill('Hung the drains\n\nTested them')
+  const photo = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64')
+  await page.setInputFiles('#dr-photos', { name: 'wall 1.gif', mimeType: 'image/gif', buffer: photo })
+  await page.getByLabel('Client change request?').check()
+  await page.getByLabel('What extra work was requested?').fill('Move the sink')
+  await expectAccessible(page, '#view-logs')
+  await page.route('**/rest/v1/change_orders*', (route) =>
+    route.request().method() === 'POST'
+      ? route.fulfill({ status: 500, json: { message: 'out of order' } })
+      : route.continue(),
+  )
+  await page.getByRole('button', { name: 'Submit report' }).click()
+  await page.getByText("Report submitted, but the change request didn't file (out of order)").waitFor()
+  await page.unroute('**/rest/v1/change_orders*')
+  await page.getByRole('button', { name: 'Send the change request again' }).click()
+  await page.locator('#logs-list', { hasText: 'Hung the drains' }).waitFor()
+
+  const reports = await backend.sql('select job_id, work_done, labor, photos, change_request from site_logs')
+  expect(reports).toEqual([
+    {
+      job_id: known.project.id,
+      work_done: 'Hung the drains\nTested them',
+      labor: [expect.objectContaining({ hours: 7.5, task: 'Layout' })],
+      photos: [expect.stringMatching(new RegExp(`^${firm}/job_${known.project.id}/log_\\d+_\\d+_wall_1.gif$`))],
+      change_request: true,
+    },
+  ])
+  expect(await backend.sql('select title, status, created_by from change_orders')).toEqual([
+    { title: 'Move the sink', status: 'pending_field', created_by: idOf('lead') },
+  ])
+})
+
+test('only the lead of a job changes its crew, and only with people of the same employer', async () => {
+  const add = (who: 'lead' | 'crew' | 'other', p_worker: string) =>
+    backend.client(who).rpc('lead_add_crew', { p_job: known.project.id, p_worker })
+  expect((await add('lead', crewWithoutLogin.marc.id)).error).toBeNull()
+  for (const refused of [
+    add('crew', crewWithoutLogin.lena.id),
+    add('other', crewWithoutLogin.lena.id),
+    add('lead', idOf('other')),
+    add('lead', idOf('office')),
+    backend.client('crew').rpc('lead_remove_crew', { p_job: known.project.id, p_worker: crewWithoutLogin.marc.id }),
+  ]) {
+    expect((await refused).error?.code).toBe('42501')
+  }
+  expect((await backend.client('office').rpc('lead_roster')).data).toEqual([])
+})

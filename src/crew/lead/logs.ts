@@ -1,0 +1,150 @@
+import { dayOf } from '../../business/calendar'
+import { busy, isBusy } from '../../core/busy'
+import { uuid } from '../../core/device/ids'
+import { explain } from '../../core/failure'
+import { fmtDate } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import type { FormPage } from '../../core/lists/form-page'
+import { $, say } from '../../core/page'
+import { saveNew } from '../../core/save-new'
+import { crew } from '../context'
+import { photosLeft, storePhotos } from '../files'
+import { leadView, load, offerLedJobs } from './board'
+import { addLaborRow, drFillLabor, laborIn } from './labor'
+import type { Crew, SiteLog } from './reading'
+import { byJob, mountSiteForm, photosOf, resetSiteForm } from './site-form'
+
+let page: FormPage
+let data: Crew
+
+/** The report in the form: under which ids it and its change request are stored, and whether it has been filed. */
+let report = { id: '', change: '', filed: false, left: '' }
+
+const value = (name: string) => $<HTMLInputElement>(`dr-${name}`)!.value.trim()
+const ticked = (name: string) => $<HTMLInputElement>(`dr-${name}`)!.checked
+
+/** What happened on site, day by day. */
+leadView({
+  id: 'view-logs',
+  unread: 'Your daily logs could not be loaded.',
+  wire(element) {
+    page = mountSiteForm('dr', 'logs-list', 'New daily log', openDailyReport, submit)
+    $('dr-project-sel')!.addEventListener('change', () => drFillLabor(value('project-sel'), data))
+    $('dr-add')!.addEventListener('click', () => addLaborRow(value('project-sel'), data))
+    $('dr-labor')!.addEventListener('click', ({ target }) => {
+      const isOnly = document.querySelectorAll('#dr-labor .labor').length === 1
+      if (!isOnly) (target as Element).closest('[data-unlist]')?.closest('.labor')?.remove()
+    })
+    element.addEventListener('change', ({ target }) => {
+      if (target instanceof HTMLInputElement && target.dataset.detail) showDetails()
+    })
+  },
+  draw(read) {
+    data = read
+    offerLedJobs('dr-project-sel')
+    const rowsOf = (job: string) => read.logs.filter(({ job_id }) => job_id === job).map(row)
+    draw(
+      $('logs-list'),
+      byJob(3, 'New daily log', 'No daily logs yet.', (job) => rowsOf(job.id)),
+    )
+  },
+  respond: {
+    new: (_id, _data, control) => {
+      openDailyReport(control.dataset.job)
+      page.open()
+    },
+  },
+})
+
+function row({ log_date, work_done, source, material_delay, safety_incident, weather }: SiteLog): Markup {
+  return html`<tr><td class="date">${fmtDate(log_date)}</td>
+    <td><div>${work_done?.split('\n')[0] || '—'}${source === 'worker' && html` <span class="pill plain">worker</span>`}
+      ${material_delay && html` <span class="pill overdue">delay</span>`}${safety_incident && html` <span class="pill overdue">safety</span>`}</div></td>
+    <td>${weather}</td></tr>`
+}
+
+function openDailyReport(job?: string): void {
+  report = { id: uuid(), change: uuid(), filed: false, left: '' }
+  resetSiteForm('dr', job)
+  $('dr-date')!.textContent = fmtDate(dayOf(new Date(), crew.lunchCfg))
+  $<HTMLFieldSetElement>('dr-report')!.disabled = false
+  $('dr-send')!.textContent = 'Submit report'
+  showDetails()
+  say('dr-msg')
+  void drFillLabor(value('project-sel'), data)
+}
+
+/** What a ticked flag asks for. */
+function showDetails(): void {
+  for (const box of document.querySelectorAll<HTMLInputElement>('#dr-form [data-detail]')) {
+    $(box.dataset.detail!)!.closest<HTMLElement>('.field')!.hidden = !box.checked
+  }
+}
+
+async function submit(): Promise<void> {
+  const button = $('dr-send')!
+  if (isBusy(button)) return
+  const current = report
+  say('dr-msg')
+  const fault = await busy(button, async () => (await fileReport()) ?? (await fileChange()), 'Submitting…')
+  if (report.filed) void load()
+  if (fault && report.filed) {
+    // Only the other part is still to be sent.
+    $<HTMLFieldSetElement>('dr-report')!.disabled = true
+    button.textContent = 'Send the change request again'
+  }
+  if (fault) return say('dr-msg', fault, 'err')
+  say('dr-msg', `Report submitted ✓ — sent to the office.${report.left}`, report.left ? 'warn' : 'ok')
+  setTimeout(() => current === report && page.close(), report.left ? 5000 : 900)
+}
+
+/** Answers what went wrong. A report that has been filed isn't filed again. */
+async function fileReport(): Promise<string | undefined> {
+  if (report.filed) return
+  const job = value('project-sel')
+  const files = photosOf('dr')
+  const photos = await storePhotos(files, job, 'log')
+  const labor = laborIn(data)
+  const delay = ticked('delay') ? value('delay-detail') || null : null
+  const incident = ticked('incident') ? value('incident-detail') || null : null
+  const { error } = await saveNew('site_logs', {
+    id: report.id,
+    employer: crew.profile.employer ?? null,
+    job_id: job,
+    created_by: crew.user.id,
+    weather: value('weather'),
+    work_done: linesIn(value('work')) || null,
+    labor: labor.length ? (labor as any) : null,
+    photos: photos.length ? photos : null,
+    material_delay: ticked('delay'),
+    safety_incident: ticked('incident'),
+    inspection_passed: ticked('inspection'),
+    change_request: ticked('change'),
+    delay_detail: delay,
+    delays: delay,
+    incident_detail: incident,
+    hazards: incident,
+  })
+  if (error) return `Couldn't submit: ${explain(error.message)}`
+  report.filed = true
+  report.left = photosLeft(files, photos)
+}
+
+async function fileChange(): Promise<string | undefined> {
+  if (!ticked('change')) return
+  const { error } = await saveNew('change_orders', {
+    id: report.change,
+    employer: crew.profile.employer!,
+    job_id: value('project-sel'),
+    created_by: crew.user.id,
+    status: 'pending_field',
+    title: value('change-detail') || 'Client change request (from daily report)',
+  })
+  if (!error) return
+  return `Report submitted, but the change request didn't file (${explain(error.message)}) — send it again so the extra work still gets billed.`
+}
+
+function linesIn(text: string): string {
+  const lines = text.split('\n').map((line) => line.trim())
+  return lines.filter(Boolean).join('\n')
+}

@@ -1,0 +1,209 @@
+import { crewToday, fmtHrs } from '../../business/hours'
+import { hoursIn } from '../../business/pay'
+import { thisWeek } from '../../business/pay-period'
+import { supa } from '../../core/client'
+import { openPhotoMarkup } from '../../core/device/photo-editor'
+import { downscalePhoto, hydratePhotos } from '../../core/device/photos'
+import { openDialog } from '../../core/dialog'
+import { html, type Markup } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
+import { crew, type Job } from '../context'
+import { _imgRef } from '../field'
+import { openFile, pickPhotos, saveFile } from '../files'
+import { openAssign, wireAssign } from './assign'
+import { drawKept, isMade, jobName, leadView, load, nameIn, ofOthers, onTheClock, showKept, tierIn } from './board'
+import { phaseOf } from './phase'
+import type { Crew, Doc, PunchItem, Task } from './reading'
+import { _openPunchRecord } from './record'
+
+/** The jobs that the person leads: who is there, what customers ask for, what is left to finish, the papers. */
+leadView({
+  id: 'view-crew',
+  unread: 'Your crew could not be loaded.',
+  wire() {
+    showKept('crew-list')
+    wireAssign()
+  },
+  draw,
+  respond: {
+    task: (worker, data, control) => {
+      const level = data.people.get(worker)?.level
+      openAssign(worker, jobOf(control), `${nameIn(data, worker)}${level ? ` · ${level}` : ''}`)
+    },
+    remove: (worker, data, control) => removeFrom(jobOf(control), worker, nameIn(data, worker)),
+    add: (_id, data, control) => addTo(jobOf(control), data),
+    dispatch: (request, _data, control) => dispatch(request, control.closest('li')!.querySelector('select')!.value),
+    done: (item) => finish(item),
+    photo: (item) => finishWithPhoto(item),
+    record: (item) => _openPunchRecord(item),
+    open: (doc, { docs }) => openFile(docs.find(({ id }) => id === doc)!.file_path!),
+    save: (doc, { docs }) => {
+      const { file_path, file_name } = docs.find(({ id }) => id === doc)!
+      return saveFile(file_path!, file_name || 'file')
+    },
+  },
+})
+
+function jobOf(control: HTMLElement): string {
+  return control.closest<HTMLElement>('[data-job]')!.dataset.job!
+}
+
+function draw(data: Crew): void {
+  const members = new Set([...data.onJob.values()].flat())
+  const working = onTheClock(data.shifts)
+  const present = [...members].filter((worker) => working.has(worker)).length
+  $('crew-count')!.textContent = String(members.size)
+  $('crew-onclock')!.textContent = String(present)
+  drawKept(
+    'crew-list',
+    html`${today(data, present, members.size)}${requests(data)}${crew.ledJobs.map((job) => project(job, data, working))}`,
+  )
+  void hydratePhotos($('crew-list')!)
+}
+
+function today({ shifts, requests: asked }: Crew, present: number, all: number): Markup {
+  const { toApprove, fixRequests, urgent } = crewToday(ofOthers(shifts), asked)
+  return html`<p class="strip"><span class="pill paid">${present} on the clock</span> <span>of ${all} crew</span>
+    ${toApprove > 0 && html`<span class="pill unpaid">${toApprove} to approve</span>`}
+    ${fixRequests > 0 && html`<span class="pill unpaid">${fixRequests} fix request${fixRequests > 1 && 's'}</span>`}
+    ${urgent > 0 && html`<span class="pill overdue">${urgent} urgent</span>`}</p>`
+}
+
+function requests(data: Crew): Markup | false {
+  return (
+    data.requests.length > 0 &&
+    html`<section class="panel"><header><h2>Pending client requests — assign a crew member</h2></header>
+      <ul class="rows">${data.requests.map((request) => requestRow(request, data))}</ul></section>`
+  )
+}
+
+function requestRow(request: Task, data: Crew): Markup {
+  const { id, title, priority, location, client_notes, photo_before, job_id } = request
+  const people = data.onJob.get(job_id!) ?? []
+  return html`<li data-id="${id}"><div><b>${title}</b>${priority === 'critical' && html` <span class="pill overdue">urgent</span>`}
+      <small>${[jobName(job_id), location].filter(Boolean).join(' · ')}</small>${client_notes && html`<p class="lines">${client_notes}</p>`}
+      ${photo_before && html`<img ${_imgRef(photo_before)} alt="Reported photo">`}</div>
+    <div class="acts"><select aria-label="Crew member for ${title}">
+        <option value="">${people.length ? '— Assign crew —' : 'No crew on this project'}</option>
+        ${people.map((worker) => html`<option value="${worker}">${nameIn(data, worker)}</option>`)}</select>
+      <button type="button" class="btn" data-do="dispatch"><i data-ic=send></i><span class="pic">🚀 </span>Dispatch to phone</button></div></li>`
+}
+
+function project(job: Job, data: Crew, working: Set<string | undefined>): Markup {
+  const { id, name, address } = job
+  const people = data.onJob.get(id) ?? []
+  const punchItems = data.punchItems.filter(({ job_id }) => job_id === id)
+  const docs = data.docs.filter(({ job_id }) => job_id === id)
+  return html`<section class="panel" data-job="${id}">
+    <header><div><h2>${name}</h2><p class="note">${phaseOf(job)}${address && ` · ${address}`}</p></div>${
+      WF.openChatDM &&
+      html`<button type="button" class="btn quiet icon-only" data-chat-job="${id}" title="Job chat" aria-label="Job chat of ${name}"><i data-ic=chat></i></button>`
+    }</header>
+    <ul class="rows">${people.length ? people.map((worker) => member(worker, data, working.has(worker))) : html`<li>No crew assigned to this project yet.</li>`}</ul>
+    <button type="button" class="btn quiet" data-do="add"><i data-ic=userplus></i>Add crew member</button>
+    ${punchItems.length > 0 && html`<h3>Punch list</h3><ul class="rows">${punchItems.map(punchRow)}</ul>`}
+    ${docs.length > 0 && html`<h3>Project documents</h3><ul class="rows">${docs.map(docRow)}</ul>`}
+  </section>`
+}
+
+function member(worker: string, data: Crew, works: boolean): Markup {
+  const name = nameIn(data, worker)
+  const shifts = data.shifts.filter((shift) => shift.worker === worker)
+  const hours = fmtHrs(hoursIn(thisWeek(crew.lunchCfg), shifts, crew.lunchCfg))
+  const isOther = worker !== crew.user.id
+  return html`<li data-id="${worker}"><div><b>${name}</b><small>${tierIn(data, worker) || '—'} · ${hours} h this week</small></div>
+    <span class="pill ${works && 'paid'}">${works ? 'on the clock' : 'off'}</span>
+    <div class="acts">${isOther && html`<button type="button" class="btn quiet" data-do="task" aria-label="Task for ${name}"><i data-ic=add></i><span class="pic">＋ </span>Task</button>`}
+      ${isOther && WF.openChatDM && html`<button type="button" class="btn quiet icon-only" data-chat-dm="${worker}" title="Message" aria-label="Message ${name}"><i data-ic=chat></i></button>`}
+      <button type="button" class="btn quiet icon-only" data-do="remove" title="Remove from this job" aria-label="Remove ${name} from this job"><i data-ic=close></i></button></div></li>`
+}
+
+function punchRow({ id, title, status, reviewed_at }: PunchItem): Markup {
+  const done = status === 'done'
+  const state = !done ? ['', 'open'] : reviewed_at ? ['paid', 'verified'] : ['unpaid', 'check']
+  return html`<li data-id="${id}"><div><b>${done && html`<span class="pic">✓ </span>`}${title}</b></div>
+    ${done && html`<span class="pill paid">done</span>`}<span class="pill ${state[0]}">${state[1]}</span>
+    <div class="acts">${
+      done
+        ? html`<button type="button" class="btn quiet" data-do="record" aria-label="Record of ${title}">Record</button>`
+        : html`<button type="button" class="btn quiet icon-only" data-do="photo" title="Mark done with a proof photo" aria-label="Mark ${title} done with a proof photo"><i data-ic=camera></i></button>
+          <button type="button" class="btn quiet" data-do="done" aria-label="Mark done: ${title}">Mark done</button>`
+    }</div></li>`
+}
+
+function docRow({ id, kind, title, note, file_name, file_path }: Doc): Markup {
+  if (kind === 'note')
+    return html`<li><div><b>${title || 'Note'}</b>${note && html`<p class="lines">${note}</p>`}</div></li>`
+  const name = file_name || 'File'
+  return html`<li data-id="${id}"><div><b>${name}</b></div>${
+    file_path &&
+    html`<div class="acts"><button type="button" class="btn quiet" data-do="open" aria-label="Open ${name}">Open</button>
+      <button type="button" class="btn quiet icon-only" data-do="save" title="Save to device" aria-label="Save ${name} to device"><i data-ic=download></i></button></div>`
+  }</li>`
+}
+
+async function addTo(job: string, { onJob }: Crew): Promise<void> {
+  const { data: roster, error } = await supa.rpc('lead_roster')
+  if (error) return toast(`Your team could not be read: ${error.message}`)
+  const known = onJob.get(job) ?? []
+  const free = roster.filter(({ id }) => !known.includes(id))
+  if (!free.length) {
+    return toast(
+      roster.length
+        ? 'Everyone on your team is already on this job.'
+        : 'No crew on file yet — ask the office to add workers, or add a no-app crew member.',
+    )
+  }
+  const options = free.map(({ id, full_name, trade, level }) => ({
+    value: id,
+    label: [full_name || 'Worker', trade, level].filter(Boolean).join(' · '),
+  }))
+  const values = await openDialog({
+    title: '➕ Add crew to this job',
+    note: `Pull a teammate onto ${jobName(job) || 'this job'}. They'll see it on their phone.`,
+    fields: [{ name: 'worker', label: 'Crew member', type: 'select', options }],
+    okText: 'Add to job',
+  })
+  if (!values) return
+  const added = await supa.rpc('lead_add_crew', { p_job: job, p_worker: values.worker })
+  if (added.error) toast(`Couldn't add: ${added.error.message}`)
+  else await load()
+}
+
+async function removeFrom(job: string, worker: string, name: string): Promise<void> {
+  const note = `${name} · ${jobName(job)}`
+  if (!(await openDialog({ title: 'Remove this crew member from this job?', note, okText: 'Remove' }))) return
+  const { error } = await supa.rpc('lead_remove_crew', { p_job: job, p_worker: worker })
+  if (error) toast(`Couldn't remove: ${error.message}`)
+  else await load()
+}
+
+/** Sends somebody to what a customer asked for, unless somebody else has been sent by now. */
+async function dispatch(request: string, worker: string): Promise<void> {
+  if (!worker) return toast('Pick a crew member to dispatch this request to.')
+  const columns = { worker, status: 'open', category: 'Service / Repair' }
+  const write = supa.from('worker_tasks').update(columns).eq('id', request).eq('status', 'triage').select('id')
+  await isMade(write, "Couldn't dispatch")
+  await load()
+}
+
+async function finish(item: string, done_photo?: string): Promise<void> {
+  const columns = {
+    status: 'done',
+    done_at: new Date().toISOString(),
+    done_by: crew.user.id,
+    ...(done_photo && { done_photo }),
+  }
+  const write = supa.from('punch_items').update(columns).eq('id', item).select('id')
+  if (await isMade(write, "Couldn't save")) await load()
+}
+
+async function finishWithPhoto(item: string): Promise<void> {
+  const [file] = await pickPhotos({ multiple: false })
+  if (!file) return
+  const photo = await downscalePhoto(file)
+  if (photo) await finish(item, await openPhotoMarkup(photo))
+  else toast("That photo can't be read. Take another one.")
+}
