@@ -124,7 +124,7 @@ declare
   payments uuid[] := array(select id from invoice_payments where invoice_id = p_invoice);
 begin
   if held.amount_paid is distinct from p_before then
-    raise exception 'Another payment was recorded for this invoice meanwhile. The list shows it now: look at it again before you correct it.';
+    raise exception 'Another payment was recorded for this invoice meanwhile. Cancel, and look at the list again before you correct it.';
   elsif received >= 0 is not true or p_amount > held.amount + 0.005 then
     raise exception 'Enter an amount between 0 and the invoice total.';
   end if;

@@ -11,10 +11,11 @@ const METHODS = ['E-transfer', 'Cash', 'Cheque', 'Direct deposit', 'Credit card'
 /** Less than anybody means by an amount. */
 const SLACK = 0.005
 
-/** Sets right what came in for an invoice, or takes it back. Answers true: the list may be older than the invoice. */
+/** Sets right what came in for an invoice, or takes it back. Answers whether the list may be older than the invoice now. */
 export async function correctPayment(invoice: PaidInvoice): Promise<boolean> {
   const { id, number, customer_name, amount: total, amount_paid: before, payment_method: method } = invoice
   const whose = [number, customer_name].filter(Boolean).join(' · ')
+  let refused = false
   const entered = await openDialog({
     title: '✏️ Edit / undo payment received',
     note: `${whose} — invoice total ${money(total)}. Set the amount to 0 to reverse the payment (e.g. a cheque that bounced or a wrong entry) — the invoice goes back to unpaid and a reason is kept on the record.`,
@@ -42,6 +43,7 @@ export async function correctPayment(invoice: PaidInvoice): Promise<boolean> {
     async save({ amount, method, date }) {
       const correction = { p_amount: cents(Number(amount)), p_method: method, p_paid_on: date || today10() }
       const { error } = await supa.rpc('correct_received', { p_invoice: id, p_before: before, ...correction })
+      refused ||= Boolean(error)
       return error && `Couldn't update the payment: ${explain(error.message)}`
     },
   })
@@ -50,7 +52,7 @@ export async function correctPayment(invoice: PaidInvoice): Promise<boolean> {
     window.__reloadInvoices?.()
   }
   // Somebody else's payment may have kept it from being saved.
-  return true
+  return Boolean(entered) || refused
 }
 
 function record({ id, number, amount_paid: before }: PaidInvoice, received: number, reason: string): void {

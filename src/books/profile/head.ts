@@ -59,7 +59,7 @@ export function tiles({ invoices, jobs, visits }: Account): Markup {
   const { billed, paid, out } = sumsOf(invoices)
   const active = jobs.filter((job) => job.active !== false).length
   const tile = (label: string, figure: string | number, note = '') =>
-    html`<div class="tile"><span>${label}</span><b>${figure}</b><small>${note}&nbsp;</small></div>`
+    html`<div class="tile"><span>${label}</span><b>${figure}${note && html` <small>${note}</small>`}</b></div>`
   return html`${tile('Billed', money(billed))}${tile('Paid', money(paid))}${tile('Outstanding', money(out))}
     ${tile('Jobs', jobs.length, active ? `${active} active` : '')}${tile('Visits', visits.length + jobs.filter(isVisit).length)}`
 }

@@ -3,6 +3,7 @@ import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { type Account, type Customer, type Estimate, type Invoice, isVisit, type Job, leftToPay } from './account'
 import { summary } from './head'
+import { strayBox } from './strays'
 import { visitRows } from './visits'
 
 interface Pane {
@@ -51,29 +52,7 @@ function invoicePane(customer: Customer, { invoices, strays, jobNames }: Account
       <td>${actions('invoice')}</td>
     </tr>`
   }
-  return html`${table(heads, invoices.map(row), 'No invoices.')}${strays.length > 0 && strayBox(customer, strays)}`
-}
-
-/** Invoices from before there were customers on file. */
-function strayBox({ name }: Customer, strays: Invoice[]): Markup {
-  const row = (invoice: Invoice) => {
-    const status = effStatus(invoice)
-    return html`<tr data-id="${invoice.id}">
-      <td><input type="checkbox" aria-label="Invoice ${invoice.number}"></td>
-      <td class="ac-title"><b>${invoice.number || '—'}</b></td><td data-no-tr>${invoice.customer_name || '—'}</td>
-      <td class="date">${fmtDate(invoice.issued_on)}</td><td class="num">${money(invoice.amount)}</td>
-      <td><span class="pill ${status}">${status}</span></td>
-    </tr>`
-  }
-  return html`<details id="cust-link"><summary>Link ${strays.length} unmatched legacy invoice(s) to ${name}</summary>
-    <p class="note">Legacy invoices with no customer on file — tick the ones that belong to ${name}.</p>
-    <table>
-      <thead><tr><td><input type="checkbox" title="Select all" aria-label="Select all"></td><th>Invoice</th><th>Typed name</th><th>Issued</th><th class="num">Amount</th><th>Status</th></tr></thead>
-      <tbody>${strays.map(row)}</tbody>
-    </table>
-    <div class="acts"><button type="button" class="btn" data-do="link">Link selected to ${name}</button></div>
-    <p class="note">Sets the customer on file and renames the invoice to match.</p>
-    <p class="msg" id="cust-link-msg" role="status"></p></details>`
+  return html`${table(heads, invoices.map(row), 'No invoices.')}${strays.length > 0 && strayBox(customer, strays.length)}`
 }
 
 function jobPane(jobs: Job[]): Markup {

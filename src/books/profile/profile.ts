@@ -12,7 +12,7 @@ import { profileHead, tiles } from './head'
 import { panes } from './panes'
 import { openPortalLink } from './portal'
 import { readAccount } from './reading'
-import { followSelectAll, linkStrays } from './strays'
+import { followSelectAll, linkStrays, showStrays } from './strays'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -46,6 +46,7 @@ const profile: View<Account> = view<Account>({
       if (tab) choose([...tab.parentElement!.children].indexOf(tab))
     })
     element.addEventListener('change', followSelectAll)
+    element.addEventListener('toggle', () => showStrays(profile.data!.strays), { capture: true })
   },
   respond: {
     change: editCustomer,

@@ -1,12 +1,47 @@
 import { logAdmin } from '../../business/audit'
+import { effStatus } from '../../business/owed'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { say } from '../../core/page'
+import { fmtDate, money } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { showPortion } from '../../core/lists/portion'
+import { $, say } from '../../core/page'
 import { portions } from '../../core/reading'
-import type { Customer } from './account'
+import type { Customer, Invoice } from './account'
 
 const MESSAGE = 'cust-link-msg'
+
+/** Invoices from before there were customers on file. Their rows are drawn when somebody looks: there may be thousands. */
+export function strayBox({ name }: Customer, count: number): Markup {
+  return html`<details id="cust-link"><summary>Link ${count} unmatched legacy invoice(s) to ${name}</summary>
+    <p class="note">Legacy invoices with no customer on file — tick the ones that belong to ${name}.</p>
+    <table class="ticks">
+      <thead><tr><td><label class="tick"><input type="checkbox" title="Select all" aria-label="Select all"></label></td><th>Invoice</th><th>Typed name</th><th>Issued</th><th class="num">Amount</th><th>Status</th></tr></thead>
+      <tbody id="cust-strays"></tbody>
+    </table>
+    <div class="acts"><button type="button" class="btn" data-do="link">Link selected to ${name}</button></div>
+    <p class="note">Sets the customer on file and renames the invoice to match.</p>
+    <p class="msg" id="cust-link-msg" role="status"></p></details>`
+}
+
+export function showStrays(strays: Invoice[]): void {
+  const body = $('cust-strays')
+  if (!body || body.childElementCount > 0) return
+  draw(body, html`${strays.map(strayRow)}`)
+  showPortion(body)
+}
+
+function strayRow(invoice: Invoice): Markup {
+  const { id, number, customer_name, issued_on, amount } = invoice
+  const status = effStatus(invoice)
+  return html`<tr data-id="${id}">
+    <td><label class="tick"><input type="checkbox" aria-label="Invoice ${number}"></label></td>
+    <td class="ac-title"><b>${number || '—'}</b></td><td data-no-tr>${customer_name || '—'}</td>
+    <td class="date">${fmtDate(issued_on)}</td><td class="num">${money(amount)}</td>
+    <td><span class="pill ${status}">${status}</span></td>
+  </tr>`
+}
 
 /** The box over all others ticks them alike. */
 export function followSelectAll({ target }: Event): void {

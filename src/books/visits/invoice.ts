@@ -1,7 +1,7 @@
 import { logAudit } from '../../business/audit'
 import { likeLiterally, withName } from '../../business/name-match'
 import { readSettingsOf } from '../../business/read-settings'
-import { taxName } from '../../business/sales-tax'
+import { defaultRates, taxName } from '../../business/sales-tax'
 import type { SettingsRow } from '../../business/settings'
 import { takeInvoiceNumber } from '../../business/take-number'
 import { supa } from '../../core/client'
@@ -58,8 +58,7 @@ export function draftOf(job: Job, settings: Partial<SettingsRow>, item: Item | n
   const { visit_no: visit } = job
   const date = dateOf(job)
   const service = money2(item ? item.rate : job.contract_value)
-  const rate = settings.gst_rate ?? 5
-  const gst_pct = service === 0 || item?.is_gst_eligible === false ? 0 : rate
+  const gst_pct = service === 0 || item?.is_gst_eligible === false ? 0 : defaultRates(settings).gst
   const gst_amount = money2((service * gst_pct) / 100)
   const km = drives.reduce((sum, drive) => sum + Number(drive.km), 0)
   const travel = money2(drives.reduce((sum, drive) => sum + Number(drive.amount), 0))
