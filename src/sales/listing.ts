@@ -1,9 +1,9 @@
 import { draw, html, type Markup } from '../core/html'
+import { addOlder } from '../core/lists/older'
 import { showPortion } from '../core/lists/portion'
 import { type ListHandle, mark, mountOnList, recordRows, redrawRow } from '../core/lists/rows'
 import { mountListSearch } from '../core/lists/search'
 import { $ } from '../core/page'
-import { addOlder } from './older'
 
 interface Listed<Row> {
   /** Id of the table's body. */

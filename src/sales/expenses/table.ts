@@ -1,9 +1,9 @@
 import { draw, html, type Markup } from '../../core/html'
 import { mountChipFilter } from '../../core/lists/chips'
+import { addOlder } from '../../core/lists/older'
 import { redrawRow } from '../../core/lists/rows'
 import { mountListSearch } from '../../core/lists/search'
 import { $ } from '../../core/page'
-import { addOlder } from '../older'
 import type { Expense } from './expense'
 import { EXP_CAP, expenseRow, textOf } from './rows'
 

@@ -1,1 +1,0 @@
-export { addOlder } from '../core/lists/older'
