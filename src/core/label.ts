@@ -6,7 +6,7 @@ const SIGNS: Record<string, string> = {
   back: '↩',
   ban: '⛔ 🚫',
   bell: '🔔',
-  box: '📦',
+  box: '📦 🛒',
   briefcase: '🧰 💼',
   calendar: '📅 🗓',
   camera: '📷 📸',

@@ -1751,12 +1751,15 @@ export interface Database {
       bill_work: { Args: { p_invoice: Json | null; p_shifts: string[] | null; p_expenses: string[] | null }; Returns: boolean | null }
       business_today: { Args: { p_business: string | null; p_today: string | null }; Returns: Json }
       churn_survey_needed: { Args: Record<PropertyKey, never>; Returns: boolean | null }
+      co_public: { Args: { tok: string | null }; Returns: Json }
+      co_sign: { Args: { tok: string | null; p_name: string | null }; Returns: Json }
       console_start: { Args: { p_today: string | null }; Returns: Json }
       convert_estimate: { Args: { p_estimate: string | null; p_option: number | null; p_invoice: string | null }; Returns: Json }
       correct_invoice_payment: { Args: { p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       correct_received: { Args: { p_invoice: string | null; p_before: number | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       crew_members: { Args: { p_job_ids: string[] | null }; Returns: ({ id: string; full_name: string | null; business: string | null; trade: string | null; level: string | null })[] }
       crew_start: { Args: Record<PropertyKey, never>; Returns: Json }
+      draw_progress: { Args: { p_job: string | null; p_invoice: string | null; p_issued_on: string | null; p_customer_name: string | null; p_customer: string | null }; Returns: Json }
       due_recurring: { Args: { p_owner: string | null; p_today: string | null }; Returns: (Tables['recurring_invoices']['Row'])[] }
       employer_add_managed_worker: { Args: { p_full_name: string | null; p_pay_rate: number | null; p_pay_type: string | null; p_trade: string | null; p_level: string | null; p_employer: string | null }; Returns: string | null }
       employer_set_worker_details: { Args: { p_worker: string | null; p: Json | null }; Returns: undefined }
@@ -1768,12 +1771,14 @@ export interface Database {
       estimate_to_work_order: { Args: { p_estimate: string | null; p_option: number | null; p_order: string | null }; Returns: undefined }
       issue_invoice_receipt: { Args: { p_invoice: string | null }; Returns: undefined }
       job_mileage: { Args: { p_job: string | null }; Returns: ({ km: number | null; amount: number | null })[] }
+      job_progress: { Args: { tok: string | null }; Returns: Json }
       lead_add_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_remove_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_roster: { Args: Record<PropertyKey, never>; Returns: ({ id: string; full_name: string | null; trade: string | null; level: string | null })[] }
       list_estimates: { Args: { p_owner?: string | null }; Returns: Json }
       list_expenses: { Args: { p_client: string | null }; Returns: Json }
       list_invoices: { Args: { p_owner: string | null }; Returns: Json }
+      list_projects: { Args: { p_employer: string | null }; Returns: Json }
       list_time_entries: { Args: { p_employer: string | null }; Returns: Json }
       list_worker_payments: { Args: { p_employer: string | null }; Returns: Json }
       log_homeowner_link_open: { Args: { p_code: string | null; p_path?: string | null; p_source?: string | null }; Returns: undefined }

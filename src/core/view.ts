@@ -17,6 +17,8 @@ import { lazyView } from './views'
 export interface Declared<Data> {
   /** The element that holds it: a view of the page, or a panel in one. A page may lack it. */
   id: string
+  /** It shows what belongs to one record, whose id takes the place of the business. Whoever opens the record opens it. */
+  ofRecord?: boolean
   /** Says that nothing could be read: "Your items could not be loaded." A hint that nobody would miss goes without. */
   unread?: string
   read(business: string): Promise<Data>
@@ -171,12 +173,14 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     })
   }
 
-  whenShown(id, async (next) => {
-    // It may be showing already: the module that declares it comes to its end first.
-    await undefined
-    // A page may have opened it before somebody comes to it.
-    if (next !== business) await self.open(next)
-  })
+  if (!declared.ofRecord) {
+    whenShown(id, async (next) => {
+      // It may be showing already: the module that declares it comes to its end first.
+      await undefined
+      // A page may have opened it before somebody comes to it.
+      if (next !== business) await self.open(next)
+    })
+  }
   return self
 }
 

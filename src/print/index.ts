@@ -10,6 +10,12 @@ import { letterhead } from './letterhead'
 import { printPaymentReceipt } from './payment-receipt'
 import { printPaymentsReport } from './payments-report'
 import { payslipDoc, printPayslip } from './payslip'
+import { printChangeOrder } from './project/change-order'
+import { clientUpdate, emailClientUpdate, printClientUpdate } from './project/client-update'
+import { printPermit, printProjectOrder, printPunchItem, printSubmittal } from './project/registers'
+import { printSiteReport } from './project/site-report'
+import { printTask } from './project/task'
+import { printWorkOrder, printWorkOrderForClient } from './project/work-order'
 import { printDocument, signedPhotos } from './record'
 import { printSalesReceipt } from './sales-receipt'
 import { printStatement } from './statement'
@@ -29,6 +35,18 @@ const print = {
   _printSalesReceiptDoc: printSalesReceipt,
   _printPaymentsReportDoc: printPaymentsReport,
   _printStatementDoc: printStatement,
+  _clientUpdateHtml: clientUpdate,
+  _printClientUpdateDoc: printClientUpdate,
+  _emailClientUpdate: emailClientUpdate,
+  _printTaskDoc: printTask,
+  _printSiteReportDoc: printSiteReport,
+  _printChangeOrderDoc: printChangeOrder,
+  _printWorkOrderFieldDoc: printWorkOrderForClient,
+  _printWorkOrderDoc: printWorkOrder,
+  _printPermitDoc: printPermit,
+  _printPODoc: printProjectOrder,
+  _printSubmittalDoc: printSubmittal,
+  _printPunchDoc: printPunchItem,
   invoiceHTML,
   estimateHTML,
   /** For documents of other areas: the address is markup already. */

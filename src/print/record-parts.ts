@@ -2,10 +2,10 @@ import { fmtDate, fmtTime } from '../core/format'
 import { html, type Markup } from '../core/html'
 
 /** The head of a record: whose paper it is, what it is, and of when. */
-export function recordHead(letterhead: Markup, kind: string, when: string): Markup {
+export function recordHead(letterhead: Markup, kind: string, when?: string): Markup {
   return html`<div class="hdr">
       <div>${letterhead}<div class="muted">${kind}</div></div>
-      <div class="muted r">${when}<br>Printed ${fmtDate(new Date())}</div>
+      <div class="muted r">${when !== undefined && html`${when}<br>`}Printed ${fmtDate(new Date())}</div>
     </div>`
 }
 

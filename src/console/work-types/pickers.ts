@@ -2,10 +2,11 @@ import { $ } from '../../core/page'
 import { delayed } from '../../core/pause'
 import { fillSelect, load, suggest } from './catalogue'
 
-/** The pickers of the invoice and estimate forms, with the fields whose text tells the kind of work. */
+/** The pickers of the invoice, estimate and project forms, with the fields whose text tells the kind of work. */
 const PICKERS = [
   ['ib-worktype', 'ib-subject'],
   ['eb-worktype', 'eb-subject'],
+  ['jb-worktype', 'job-name'],
 ] as const
 
 const PAUSE = 400

@@ -1,0 +1,149 @@
+-- Projects from contract to closeout. What a contract is worth, what was drawn of it and what a customer agreed to change in one
+-- step each, which starts from what is stored at that moment.
+
+-- Everything that the board and the list of projects are drawn from, in one answer: a contractor has hundreds of them. A visit,
+-- which has a number and no standing of its own, is no project. Who may not read a part gets none of it.
+create or replace function list_projects(p_employer uuid) returns json language sql stable as $$
+  with project as materialized (
+    select id, name, address, active, lat, lng, lead_worker, phase, progress, contract_value, drawn_amount, customer_name,
+      warranty_start, warranty_months, closed, required_specialties, progress_token, budget_hours, status, created_at
+    from jobs where employer = p_employer and (visit_no is null or status is not null))
+  select json_build_object(
+    'jobs', (select coalesce(json_agg(p order by created_at, id), '[]') from project p),
+    'people', (select coalesce(json_agg(p order by active desc, full_name, id), '[]') from (
+      select id, full_name, business, email, active, trade, pay_rate, bill_rate, is_journeyman, is_master, is_apprentice, mentor_id
+      from profiles where employer = p_employer) p),
+    'crew', (select coalesce(json_agg(c), '[]') from (select id, job_id, worker from job_crew where employer = p_employer order by id) c),
+    'tickets', (select coalesce(json_agg(t), '[]') from (
+      select profile_id, type, is_verified, expiry_date from specialist_endorsements where employer_id = p_employer) t),
+    -- what somebody added for themselves counts once it is approved
+    'shifts', (select coalesce(json_strip_nulls(json_agg(t)), '[]') from (
+      select job_id, worker, clock_in, clock_out, nullif(breaks, '[]') as breaks from time_entries
+      where employer = p_employer and job_id in (select id from project) and (approved or not worker_added)) t),
+    'logs', (select coalesce(json_agg(l), '[]') from (
+      select distinct job_id, log_date from site_logs where employer = p_employer and log_date >= current_date - 1) l),
+    'assessments', (select coalesce(json_agg(a), '[]') from (
+      select job_id, assessment_date as day, created_at from flha
+      where employer = p_employer and (assessment_date >= current_date - 1 or created_at > now() - interval '2 days')) a),
+    'talks', (select coalesce(json_agg(i), '[]') from (
+      select job_id, topic_date as day, created_at from safety_items
+      where employer = p_employer and active and (topic_date >= current_date - 1 or created_at > now() - interval '2 days')) i),
+    'punch', (select coalesce(json_agg(p), '[]') from (
+      select job_id, count(*) as n from punch_items where employer = p_employer and status <> 'done' group by job_id) p),
+    'permits', (select coalesce(json_agg(p), '[]') from (
+      select job_id, min(expiry_date) as expiry_date from permits
+      where employer = p_employer and status <> 'closed' and job_id is not null and expiry_date is not null group by job_id) p),
+    'stalled', (select coalesce(json_agg(c), '[]') from (
+      select job_id, count(*) as n from change_orders
+      where employer = p_employer and work_stalled and status not in ('approved', 'rejected', 'invoiced') and job_id is not null
+      group by job_id) c),
+    'work_orders', (select coalesce(json_agg(w), '[]') from (
+      select job_id, status, line_items, created_at from work_orders
+      where employer = p_employer and status in ('pending_review', 'partially_invoiced') and job_id is not null
+      order by created_at) w),
+    'materials', (select coalesce(json_agg(o), '[]') from (
+      select job_id, count(*) as n, min(created_at) as oldest from purchase_orders
+      where employer = p_employer and status = 'pending_office' and job_id is not null group by job_id) o),
+    'tasks', (select coalesce(json_agg(t), '[]') from (
+      select job_id, priority, due_date from worker_tasks
+      where employer = p_employer and status not in ('done', 'triage') and job_id is not null
+        and (priority = 'critical' or due_date <= current_date)) t),
+    'billed', (select coalesce(json_agg(i), '[]') from (
+      select job_id, sum(amount) as amount from invoices where owner = p_employer and job_id is not null group by job_id) i))
+$$;
+
+-- What was signed, approved or billed stands: neither its price nor the decision changes any more. Whoever changes the price
+-- before that takes the customer's link back, so that nobody signs a price that they never saw.
+create or replace function wf.keep_agreement() returns trigger language plpgsql as $$
+begin
+  if new.amount is distinct from old.amount then
+    if old.signer_name is not null or old.status in ('approved', 'invoiced') then
+      raise exception 'This change order is agreed, so its price stands. Raise another one for the difference.';
+    end if;
+    if new.share_token is not distinct from old.share_token then new.share_token := null; end if;
+  end if;
+  if new.status <> old.status then
+    if old.status = 'invoiced' or (old.status = 'approved' and new.status <> 'invoiced') then
+      raise exception 'This change order is % already. Reload the page to see it.', case old.status when 'invoiced' then 'billed' else old.status end;
+    end if;
+    if new.status in ('approved', 'rejected') then new.decided_at := now(); end if;
+    if new.status = 'approved' then new.work_stalled := false; end if;
+    if new.status = 'rejected' then new.share_token := null; end if;
+  end if;
+  return new;
+end $$;
+create or replace trigger keep_agreement before update on private.change_orders for each row execute function wf.keep_agreement();
+
+-- An approved change order belongs to the contract, whoever approved it. Once it has an invoice of its own, that share of the
+-- contract is drawn, or the next draw would bill it again.
+create or replace function wf.follow_change_order() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if new.status = 'approved' then
+    update private.jobs set contract_value = coalesce(contract_value, 0) + coalesce(new.amount, 0) where id = new.job_id;
+  elsif new.status = 'invoiced' then
+    update private.jobs set drawn_amount = coalesce(drawn_amount, 0) + coalesce(new.amount, 0) where id = new.job_id;
+  end if;
+  return null;
+end $$;
+create or replace trigger follow_change_order after update on private.change_orders for each row
+  when (old.status <> new.status and (new.status = 'approved' or old.status = 'approved')) execute function wf.follow_change_order();
+
+-- Bills the share of the contract that is done and not drawn yet, as a draft invoice. `p_invoice` is the page's own id of it: sent
+-- again after a lost answer, it is drawn once.
+create or replace function draw_progress(p_job uuid, p_invoice uuid, p_issued_on date, p_customer_name text, p_customer uuid) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  project private.jobs;
+  drawn invoices;
+  share numeric;
+  line text;
+begin
+  select * into project from private.jobs where id = p_job for update;
+  if project.id is null then raise exception 'This project no longer exists. Reload the page.'; end if;
+  perform wf.require(project.employer, 'money');
+  select * into drawn from invoices where id = p_invoice and owner = project.employer;
+  if drawn.id is null then
+    share := round(coalesce(project.contract_value, 0) * coalesce(project.progress, 0) / 100 - coalesce(project.drawn_amount, 0), 2);
+    if share <= 0 then raise exception 'Nothing new to bill — raise the progress %% or contract value first.'; end if;
+    line := format('Progress draw — %s — Phase %s (%s%% complete)', project.name, coalesce(project.phase, 1), coalesce(project.progress, 0));
+    insert into invoices (id, owner, number, customer_id, customer_name, issued_on, subject, line_items, sub_total, amount, status, customer_notes)
+    values (p_invoice, project.employer, wf.take_number(project.employer, 'invoice') ->> 'number', p_customer, trim(p_customer_name),
+      p_issued_on, 'Progress draw — ' || project.name,
+      jsonb_build_array(jsonb_build_object('desc', line, 'qty', 1, 'rate', share, 'tax', 0, 'amount', share)),
+      share, share, 'draft', 'Progress billing — percentage of completion.')
+    returning * into drawn;
+    update private.jobs set drawn_amount = coalesce(drawn_amount, 0) + share where id = p_job;
+  end if;
+  return jsonb_build_object('number', drawn.number, 'amount', drawn.amount);
+end $$;
+
+-- What a customer sees and does from the links of a project. The token is the whole credential.
+create or replace function co_public(tok text) returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_build_object('id', c.id, 'business', wf.company(c.employer) ->> 'business_name', 'job_name', j.name,
+    'title', c.title, 'description', c.description, 'requested_by', c.requested_by, 'amount', c.amount, 'status', c.status,
+    'signer_name', c.signer_name, 'signed_at', c.signed_at)
+  from private.change_orders c left join private.jobs j on j.id = c.job_id where c.share_token = tok
+$$;
+
+-- Signs a change order once. Pressed again after a lost answer, the same name has signed it.
+create or replace function co_sign(tok text, p_name text) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  signer text := nullif(left(trim(p_name), 200), '');
+  signed boolean;
+begin
+  update private.change_orders set status = 'approved', signer_name = signer, signed_at = now()
+  where share_token = tok and status = 'pending_client' and signer_name is null and signer is not null;
+  select signer_name = signer into signed from private.change_orders where share_token = tok;
+  return jsonb_build_object('ok', coalesce(signed, false));
+end $$;
+
+create or replace function job_progress(tok text) returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_build_object('name', j.name, 'phase', j.phase, 'progress', j.progress, 'customer_name', j.customer_name,
+    'business', company -> 'business_name', 'phone', company -> 'contact_phone', 'email', company -> 'contact_email',
+    'updates', (select coalesce(jsonb_agg(u), '[]') from (
+      select log_date as date, weather, work_done from site_logs where job_id = j.id order by log_date desc, id limit 20) u))
+  from private.jobs j left join wf.company(j.employer) as company on true where j.progress_token = tok
+$$;

@@ -1,0 +1,137 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Client, startBackend, type TestBackend } from '../../tests/backend'
+import { jobNamed } from '../seed/jobs'
+import { tokenOf as linkTo } from '../seed/settings'
+import { firm } from '../seed/world'
+
+let backend: TestBackend
+let office: Client
+let customer: Client
+
+beforeAll(async () => {
+  backend = await startBackend()
+  office = backend.client('bookkeeper')
+  customer = backend.client()
+})
+afterAll(() => backend?.close())
+
+async function project(fields: Record<string, unknown> = {}): Promise<string> {
+  const row = { employer: firm, name: 'Deck', status: 'Active', contract_value: 10000, ...fields }
+  const { data } = await office.from('jobs').insert(row).select('id').single()
+  return data!.id
+}
+
+async function changeOrder(job_id: string, fields: Record<string, unknown> = {}): Promise<string> {
+  const row = { employer: firm, job_id, title: 'Railing', amount: 1500, status: 'pending_client', ...fields }
+  const { data } = await office.from('change_orders').insert(row).select('id').single()
+  return data!.id
+}
+
+const contractOf = async (id: string) =>
+  Number((await backend.sql('select contract_value from private.jobs where id = $1', [id]))[0]!.contract_value)
+const change = (id: string, fields: { status?: string; amount?: number; share_token?: string }) =>
+  office.from('change_orders').update(fields).eq('id', id).select('id')
+const sign = async (tok: string, p_name: string) => (await customer.rpc('co_sign', { tok, p_name })).data
+
+test('a change order raises the contract once, whoever approves it, and stands from then on', async () => {
+  const job = await project()
+  const [approved, signed] = [await changeOrder(job), await changeOrder(job, { amount: 200, share_token: 'sign-me' })]
+  await Promise.all([
+    change(approved, { status: 'approved', amount: 1600 }),
+    sign('sign-me', ' Ann Lee '),
+    sign('sign-me', 'Ann Lee'),
+  ])
+  expect(await contractOf(job)).toBe(11800)
+  // Pressed again after a lost answer; somebody else comes too late.
+  expect(await sign('sign-me', 'Ann Lee')).toEqual({ ok: true })
+  expect(await sign('sign-me', 'Bob')).toEqual({ ok: false })
+
+  expect((await change(signed, { amount: 900 })).error?.message).toContain('its price stands')
+  expect((await change(signed, { status: 'pending_client' })).error?.message).toContain('is approved already')
+  expect((await change(approved, { status: 'invoiced' })).data).toHaveLength(1)
+  expect((await change(approved, { status: 'approved' })).error?.message).toContain('is billed already')
+  expect(await contractOf(job)).toBe(11800)
+  // The contract holds it, so a draw mustn't bill it again.
+  const drawn = await backend.sql('select drawn_amount::float as drawn from private.jobs where id = $1', [job])
+  expect(drawn).toEqual([{ drawn: 1600 }])
+})
+
+test('nobody signs a price that they never saw, nor what the office turned down', async () => {
+  const job = await project()
+  const order = await changeOrder(job, { share_token: 'first-price' })
+  expect((await customer.rpc('co_public', { tok: 'first-price' })).data).toMatchObject({
+    business: 'Bow & Elbow Plumbing and Heating',
+    job_name: 'Deck',
+    amount: 1500,
+  })
+  expect(await sign('first-price', ' ')).toEqual({ ok: false })
+  await change(order, { amount: 2500 })
+  expect(await sign('first-price', 'Ann')).toEqual({ ok: false })
+  expect((await customer.rpc('co_public', { tok: 'first-price' })).data).toBe(null)
+
+  await change(order, { share_token: 'second-price' })
+  await change(order, { status: 'rejected' })
+  expect(await sign('second-price', 'Ann')).toEqual({ ok: false })
+  expect(await contractOf(job)).toBe(10000)
+})
+
+test('a draw bills what is done and not drawn yet, once', async () => {
+  const job = await project({ contract_value: 100000, progress: 35, drawn_amount: 20000, phase: 2 })
+  const draw = (p_invoice: string, client = office) =>
+    client.rpc('draw_progress', {
+      p_job: job,
+      p_invoice,
+      p_issued_on: '2026-03-09',
+      p_customer_name: 'Stonegate',
+      p_customer: null,
+    })
+  const id = crypto.randomUUID()
+  const [first, again] = await Promise.all([draw(id), draw(id)])
+  expect(first.data).toEqual({ number: expect.stringMatching(/^INV-\d{6}$/), amount: 15000 })
+  expect(again.data).toEqual(first.data)
+  expect((await draw(crypto.randomUUID())).error?.message).toBe(
+    'Nothing new to bill — raise the progress % or contract value first.',
+  )
+  expect((await draw(crypto.randomUUID(), backend.client('other'))).error?.code).toBe('42501')
+  const [invoice] = await backend.sql(
+    `select i.status, issued_on::text, amount::float, job_id, line_items, j.drawn_amount::float as drawn
+     from invoices i, private.jobs j where i.id = $1 and j.id = $2`,
+    [id, job],
+  )
+  expect(invoice).toEqual({
+    status: 'draft',
+    issued_on: '2026-03-09',
+    amount: 15000,
+    job_id: null,
+    drawn: 35000,
+    line_items: [{ desc: 'Progress draw — Deck — Phase 2 (35% complete)', qty: 1, rate: 15000, tax: 0, amount: 15000 }],
+  })
+})
+
+test('a customer follows a project by its link and learns nothing else of it', async () => {
+  const [{ progress_token: tok }] = (await backend.sql('select progress_token from private.jobs where id = $1', [
+    jobNamed('Kensington Row townhouses'),
+  ])) as [{ progress_token: string }]
+  const { data } = await customer.rpc('job_progress', { tok })
+  expect(Object.keys(data).sort()).toEqual(
+    ['business', 'customer_name', 'email', 'name', 'phase', 'phone', 'progress', 'updates'].sort(),
+  )
+  expect(Object.keys(data.updates[0]).sort()).toEqual(['date', 'weather', 'work_done'])
+  expect((await customer.rpc('job_progress', { tok: linkTo('intake') })).data).toBe(null)
+})
+
+test('the list holds the projects of one’s own business, and no visits', async () => {
+  const listed = async (client: Client) => (await client.rpc('list_projects', { p_employer: firm })).data
+  const names = (await listed(office)).jobs.map(({ name }: { name: string }) => name)
+  expect(names).toContain('Kensington Row townhouses')
+  expect(names).not.toContain('Kitchen faucet and disposer')
+  // A project that somebody puts on the calendar stays one.
+  await backend.sql('update private.jobs set scheduled_date = current_date where id = $1', [
+    jobNamed('Altadore infill'),
+  ])
+  expect((await listed(office)).jobs.map(({ id }: { id: string }) => id)).toContain(jobNamed('Altadore infill'))
+  for (const stranger of [backend.client('other'), customer]) {
+    const found = await listed(stranger)
+    expect(Object.values(found ?? {}).flat()).toEqual([])
+  }
+})

@@ -1,0 +1,77 @@
+import { busy } from '../../core/busy'
+import { invMoney } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { say } from '../../core/page'
+import type { CustomerClient } from '../backend'
+import { footer } from '../company'
+import { content, openLink } from '../link'
+
+interface ChangeOrder {
+  business?: string | null
+  job_name?: string | null
+  title?: string | null
+  description?: string | null
+  requested_by?: string | null
+  amount?: number | null
+  status?: string | null
+  signer_name?: string | null
+  signed_at?: string | null
+}
+
+const TEXTS = {
+  invalid: 'This link is invalid.',
+  notFound: 'Sorry, this change order could not be found. The link may have expired.',
+}
+
+/** Extra work on a customer's project, which they approve by their name. */
+export async function openChangeOrder(): Promise<void> {
+  const opened = await openLink<ChangeOrder>(TEXTS, (client, tok) => client.rpc('co_public', { tok }))
+  if (opened) show(opened.found, opened.client, opened.token)
+}
+
+function show(order: ChangeOrder, client: CustomerClient, token: string): void {
+  draw(content, orderView(order))
+  const form = content.querySelector('form')
+  form?.addEventListener('submit', (event) => {
+    event.preventDefault()
+    const name = form.querySelector('input')!.value.trim()
+    if (!name) return say(form.querySelector('.msg'), 'Please type your name to sign.', 'err')
+    if (!window.confirm(`Approve this change order for ${invMoney(order.amount)}?`)) return
+    busy(form.querySelector('button'), () => sign(name), 'Signing…')
+  })
+
+  async function sign(name: string): Promise<void> {
+    const line = form!.querySelector('.msg')
+    say(line)
+    const { data } = await client.rpc('co_sign', { tok: token, p_name: name })
+    if (data?.ok !== true) return say(line, "Sorry, we couldn't record your signature. Please try again.", 'err')
+    show({ ...order, status: 'approved', signer_name: name }, client, token)
+    window.scrollTo(0, 0)
+  }
+}
+
+function orderView(order: ChangeOrder): Markup {
+  const { business, job_name, title, description, requested_by, status, signer_name, signed_at } = order
+  const isSigned = status === 'approved' || Boolean(signed_at)
+  const amount = invMoney(order.amount)
+  return html`<section class="panel change">
+      ${isSigned && html`<p class="msg ok" role="status"><b>✓ Approved &amp; signed</b>${signer_name && ` by ${signer_name}`}. Thank you!</p>`}
+      <h1>CHANGE ORDER</h1>
+      <p class="muted">${business}${job_name && ` · Project: ${job_name}`}</p>
+      <h2>${title}</h2>
+      ${description && description !== title && html`<p class="muted">${description}</p>`}
+      ${requested_by && html`<p>Requested on site by: <b>${requested_by}</b></p>`}
+      <p class="figure">${amount}</p>
+      <p class="terms">This work is <b>outside the original contract scope</b>. By signing, you authorize this additional work and agree to an additional billing of <b>${amount}</b>, subject to the original contract payment terms.</p>
+      ${
+        !isSigned &&
+        html`<form novalidate>
+          <div class="field"><label for="signer">Type your full name to approve &amp; sign</label>
+            <input id="signer" autocomplete="name" maxlength="200" placeholder="Your full name"></div>
+          <button class="btn big full">Approve &amp; sign</button>
+          <p class="msg" role="alert"></p>
+        </form>`
+      }
+    </section>
+    ${footer}`
+}

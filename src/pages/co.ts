@@ -1,0 +1,4 @@
+import '../styles/customer.css'
+import { openChangeOrder } from '../customer/change-order/page'
+
+openChangeOrder()

@@ -1,0 +1,45 @@
+import { fmtDate, money } from '../../core/format'
+import { html } from '../../core/html'
+import { letterhead } from '../letterhead'
+import { printDocument, signedPhotos } from '../record'
+import { factTable, recordHead, signatureLines } from '../record-parts'
+import { byAndWhen, pictures, type RecordOf, stateText, written } from './paper'
+
+const STATES = new Map([
+  ['pending_client', '📩 Awaiting client sign-off'],
+  ['pending_field', '⏳ Needs pricing'],
+  ['approved', '✅ Approved (added to contract)'],
+  ['rejected', '✕ Rejected'],
+])
+
+/** Prints extra work for a customer to approve. */
+export async function printChangeOrder(
+  order: RecordOf<'change_orders'>,
+  business: string,
+  project?: string | null,
+): Promise<void> {
+  const [{ name, header }, photos] = await Promise.all([letterhead(business), signedPhotos(order.photos)])
+  const { title, description, amount, est_hours, signer_name, decided_at, created_at } = order
+  const facts = factTable([
+    ['Change order', html`<b>${title}</b>`],
+    ['Project', project || '—'],
+    ['Description', description !== title && written(description)],
+    ['Price', amount == null ? '—' : money(amount)],
+    ['Status', stateText(STATES, order.status)],
+    ['Requested by', order.requested_by],
+    ['Estimated hours', est_hours != null && `${est_hours}h`],
+    ['Estimated materials', order.est_materials],
+    ['Field status', order.work_stalled && '⚠ Work stalled until approved'],
+    ['Signed by', signer_name && byAndWhen(signer_name, order.signed_at)],
+    ['Decision date', decided_at && fmtDate(decided_at)],
+    ['Raised', created_at && fmtDate(created_at)],
+  ])
+  printDocument(
+    `${name} — Change order`,
+    html`${recordHead(header, 'Change order')}${facts}${pictures(
+      'Photos',
+      photos.map((photo) => [photo, '']),
+    )}
+      ${signatureLines('Client approval / signature', name)}`,
+  )
+}

@@ -1,0 +1,141 @@
+import { fmtHrs, hrs } from '../../business/hours'
+import { notifyEmail } from '../../business/messages'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { fmtDate, today10 } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { pageAll } from '../../core/reading'
+import { toast } from '../../core/toast'
+import { letterhead } from '../letterhead'
+import { printDocument, signedPhotos } from '../record'
+import { signatureLines } from '../record-parts'
+import { type SiteLog, weekOf } from './week'
+
+const MOST_LOGS = 14
+
+export interface ClientUpdate {
+  biz: string
+  html: string
+  customer: string
+  jobName: string
+}
+
+/** What happened on a project within the last seven days, for its client. */
+export async function clientUpdate(
+  job: string,
+  name: string | null | undefined,
+  business: string,
+): Promise<ClientUpdate> {
+  const now = new Date()
+  const start = new Date(now)
+  start.setDate(start.getDate() - 7)
+  const [{ name: biz, header }, project, logs, shifts] = await Promise.all([
+    letterhead(business),
+    readProject(job),
+    readLogs(job, today10(start)),
+    readShifts(job, business, start),
+  ])
+  const { work, photos: paths, notes } = weekOf(logs)
+  const photos = await signedPhotos(paths)
+  const { progress, phase, customer_name } = project
+  const jobName = name || project.name || 'Project'
+  const done = Math.min(100, Math.max(0, Number(progress) || 0))
+  const hours = shifts.reduce((sum, { clock_in, clock_out }) => sum + hrs(clock_in, clock_out), 0)
+  // It also travels by mail, where no stylesheet follows.
+  const body = html`<div class="hdr">
+      <div>${header}<div class="muted">Weekly project update</div></div>
+      <div class="muted r">${jobName}<br>${fmtDate(start)} – ${fmtDate(now)}</div>
+    </div>
+    ${customer_name && html`<p class="muted">Prepared for ${customer_name}</p>`}
+    <table><tbody>
+      <tr><th>Progress</th><td>${bar(done)}<b>${done}%</b>${phase && ` · Phase ${phase}`}</td></tr>
+      <tr><th>Hours on site this week</th><td>${fmtHrs(hours)} h</td></tr>
+      ${notes.length > 0 && html`<tr><th>Notes</th><td>${notes.join(' · ')}</td></tr>`}
+    </tbody></table>
+    <h2>Work completed this week</h2>
+    ${work.length ? html`<ul>${work.map((line) => html`<li>${line}</li>`)}</ul>` : html`<p class="muted">No daily logs filed this week.</p>`}
+    ${photos.length > 0 && html`<h2>Site photos</h2><p>${photos.map((photo) => html`<img src="${photo}" alt="Site photo" style="max-height:220px;margin:0 8px 8px 0"> `)}</p>`}
+    ${signatureLines(`Questions? Contact ${biz}`, `Update sent ${fmtDate(now)}`)}`
+  return { biz, html: body.text, customer: customer_name ?? '', jobName }
+}
+
+function bar(done: number): Markup {
+  return html`<div style="height:10px;max-width:260px;margin-bottom:6px;border-radius:5px;background:#e3e8ea"><div style="width:${done}%;height:10px;border-radius:5px;background:#2a9d8f"></div></div>`
+}
+
+export async function printClientUpdate(job: string, name: string | null | undefined, business: string): Promise<void> {
+  const update = await clientUpdate(job, name, business).catch(tellUnread)
+  if (update) printDocument(`${update.biz} — Weekly update`, update.html)
+}
+
+/** A client must not read that nothing was done because the office had no signal. */
+function tellUnread(error: Error): void {
+  toast(`The weekly update couldn't be put together: ${explain(error.message)}`)
+}
+
+/** Mails it to the client. Updates that go out by themselves later take the address from the project. */
+export async function emailClientUpdate(job: string, name: string | null | undefined, business: string): Promise<void> {
+  const project = await readProject(job).catch(tellUnread)
+  if (!project) return
+  const entered = await openDialog({
+    title: '📧 Email weekly update',
+    note: "Send this project's weekly progress update to your client now. The address is saved so scheduled auto-sends can use it.",
+    fields: [
+      {
+        name: 'email',
+        label: 'Client email',
+        type: 'email',
+        required: true,
+        value: project.weekly_update_email || (await addressOf(business, project.customer_name)),
+      },
+    ],
+    okText: 'Send update',
+  })
+  const address = entered?.email.trim()
+  if (!address) return
+  const update = await clientUpdate(job, name, business).catch(tellUnread)
+  if (!update) return
+  const subject = `${update.biz} — Weekly update: ${update.jobName}`
+  const { ok, error } = await notifyEmail(address, subject, update.html)
+  if (!ok) {
+    return toast(`Couldn't send: ${error || 'email not configured. Set RESEND_API_KEY on the send-email function.'}`)
+  }
+  await supa.from('jobs').update({ weekly_update_email: address }).eq('id', job)
+  toast(`✓ Weekly update emailed to ${address}`)
+}
+
+async function readProject(job: string) {
+  const columns = 'name, progress, phase, customer_name, weekly_update_email'
+  const { data, error } = await supa.from('jobs').select(columns).eq('id', job).single()
+  if (error) throw new Error(error.message)
+  return data
+}
+
+async function addressOf(business: string, customer: string | null | undefined): Promise<string> {
+  if (!customer) return ''
+  const found = supa.from('customers').select('email').eq('owner', business).eq('name', customer)
+  const { data } = await found.order('created_at').limit(1)
+  return data?.[0]?.email ?? ''
+}
+
+async function readLogs(job: string, since: string): Promise<SiteLog[]> {
+  const logs = supa.from('site_logs').select('*').eq('job_id', job).gte('log_date', since)
+  const { data, error } = await logs.order('log_date', { ascending: false }).limit(MOST_LOGS)
+  if (error) throw new Error(error.message)
+  return data
+}
+
+function readShifts(job: string, business: string, since: Date) {
+  return pageAll((from, to) =>
+    supa
+      .from('time_entries')
+      .select('clock_in, clock_out')
+      .eq('employer', business)
+      .eq('job_id', job)
+      .not('clock_out', 'is', null)
+      .gte('clock_in', since.toISOString())
+      .order('id')
+      .range(from, to),
+  )
+}

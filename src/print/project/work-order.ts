@@ -1,0 +1,107 @@
+import { fmtDate, money } from '../../core/format'
+import { html } from '../../core/html'
+import { letterhead } from '../letterhead'
+import { printDocument, signedPhotos } from '../record'
+import { factTable, recordHead, recordTable, signatureLines } from '../record-parts'
+import { byAndWhen, pictures, type RecordOf, readable, stateText, written } from './paper'
+
+type WorkOrder = RecordOf<'work_orders'>
+
+interface Line {
+  description?: string
+  qty?: number | string
+  unit?: string
+  kind?: string
+  rate?: number | string | null
+  billed?: boolean
+}
+
+const STATES = new Map([
+  ['pending_review', '⏳ Awaiting office review'],
+  ['partially_invoiced', '◐ Partly invoiced'],
+  ['fully_invoiced', '✓ Invoiced'],
+  ['rejected', '✕ Declined'],
+])
+
+const linesOf = ({ line_items }: WorkOrder): Line[] => (Array.isArray(line_items) ? line_items : [])
+const quantity = ({ qty, unit }: Line) => [qty, unit].filter((part) => part != null && part !== '').join(' ')
+
+/** Prints extra work for the client, who authorises it. No price leaves the office on it. */
+export async function printWorkOrderForClient(
+  order: WorkOrder,
+  business: string,
+  project?: string | null,
+  raisedBy?: string | null,
+): Promise<void> {
+  const held: string[] = Array.isArray(order.photos) ? order.photos : []
+  const isPicture = (photo: string) => photo.startsWith('data:')
+  const [{ name, header }, stored] = await Promise.all([
+    letterhead(business),
+    signedPhotos(held.filter((photo) => !isPicture(photo))),
+  ])
+  const { client_signature, client_name, client_signed_at } = order
+  const facts = factTable([
+    ['Project', project || '—'],
+    ['Customer', order.customer_name || '—'],
+    ['Status', readable(order.status)],
+    ['Raised by', byAndWhen(raisedBy || 'field', order.created_at)],
+    ['Note', order.note],
+  ])
+  const lines = recordTable({
+    heads: ['Description', '#Qty', 'Type'],
+    rows: linesOf(order).map((line) => [
+      line.description,
+      quantity(line),
+      line.kind === 'material' ? 'Material' : 'Labor',
+    ]),
+    none: 'No lines',
+  })
+  const signature =
+    client_signature &&
+    html`<h2>Client approval</h2>
+      <p class="muted">Approved on site by ${client_name || 'client'}${client_signed_at && ` · ${fmtDate(client_signed_at)}`}</p>
+      <img src="${client_signature}" alt="Signature">`
+  printDocument(
+    `${name} — Work order`,
+    html`${recordHead(header, 'Work order — authorization of extra work')}<h2>${order.title || 'Work order'}</h2>${facts}<h2>Work performed</h2>${lines}
+      ${pictures(
+        'Photos',
+        [...stored, ...held.filter(isPicture)].map((photo) => [photo, '']),
+      )}${signature}
+      ${signatureLines('Client / authorized by', 'Contractor')}`,
+  )
+}
+
+/** Prints the same for the office, with what each line is charged at and whether it was. */
+export async function printWorkOrder(
+  order: WorkOrder,
+  business: string,
+  project?: string | null,
+  raisedBy?: string | null,
+): Promise<void> {
+  const { name, header } = await letterhead(business)
+  const facts = factTable([
+    ['Work order', html`<b>${order.title || 'Work order'}</b>`],
+    ['Project', project || '—'],
+    ['Customer', order.customer_name || '—'],
+    ['Status', stateText(STATES, order.status)],
+    ['Raised by', byAndWhen(raisedBy || 'Field', order.created_at)],
+    ['Actioned by', order.decided_by_name && byAndWhen(order.decided_by_name, order.decided_at)],
+    ['Note', written(order.note)],
+  ])
+  const lines = recordTable({
+    heads: ['Description', '#Qty', 'Type', '#Rate', 'Billing'],
+    rows: linesOf(order).map((line) => [
+      line.description,
+      quantity(line),
+      line.kind || 'labor',
+      Number(line.rate) ? money(line.rate) : '',
+      line.billed ? '✓ billed' : 'open',
+    ]),
+    none: 'No lines',
+  })
+  printDocument(
+    `${name} — Work order`,
+    html`${recordHead(header, 'Work order')}${facts}<h2>Work performed / materials used</h2>${lines}${signatureLines('Reviewed by', name)}`,
+  )
+}

@@ -1,0 +1,46 @@
+import { PHASES } from '../../business/constants'
+import { draw, html, type Markup } from '../../core/html'
+import { $ } from '../../core/page'
+import { LEVELS } from './health'
+import { marginOf } from './labour'
+import type { Project } from './project'
+import { crewOf, type Projects, parts } from './projects'
+
+/** The projects under way, by their stage. */
+parts.push({ draw: (all) => draw($('jobs-board'), board(all)) })
+
+function board(all: Projects): Markup {
+  if (!all.jobs.length) return FIRST
+  const active = all.jobs.filter((project) => project.active)
+  if (!active.length) {
+    return html`<p class="note">No active projects right now — completed or on-hold projects are in the list below.</p>`
+  }
+  return html`<p class="note">Your projects by stage — tap a card to open it. ${LEVELS.map(
+    ({ icon, label }, level) =>
+      html`<span class="level" data-level="${level}"><span class="pic">${icon} </span>${label.toLowerCase()}</span>${level < 2 && ' · '}`,
+  )}.</p>
+  <div class="stages">${PHASES.slice(1).map((name, at) => {
+    const here = active.filter(({ phase }) => (phase || 1) === at + 1)
+    return html`<section><h2>${at + 1}. ${name} (${here.length})</h2>${here.length ? here.map((project) => card(project, all)) : html`<p>—</p>`}</section>`
+  })}</div>`
+}
+
+function card(project: Project, all: Projects): Markup {
+  const { id, name, address } = project
+  const { score } = all.health.get(id)!
+  const labour = all.signals.jobLabor.get(id)
+  const margin = labour && labour.rev > 0 ? marginOf(labour.rev, labour.cost) : null
+  return html`<button type="button" data-do="open" data-id="${id}" data-level="${score}">
+    <b><span class="pic">${LEVELS[score].icon} </span><span class="sr">${LEVELS[score].label}: </span>${name}</b>
+    ${address && html`<small>${address}</small>`}
+    <small>${crewOf(project, all).length} crew${margin !== null && html` · <span class="${margin < 0 ? 'loss' : 'gain'}">${margin}% margin</span>`}</small>
+  </button>`
+}
+
+const FIRST = html`<section class="panel empty">
+  <i data-ic=briefcase></i>
+  <b>Start your first project</b>
+  <p>A project is home base for a job — assign your crew, track hours &amp; costs against a budget, log change orders, and bill progress as you go. Everything your team does on site rolls up here.</p>
+  <button type="button" class="btn" data-do="new">Create your first project</button>
+  <small>Takes a minute — name it, add the address, set a budget. Invite your crew after.</small>
+</section>`

@@ -1,0 +1,52 @@
+import { hoursOf } from '../../business/pay'
+import type { SettingsRow } from '../../business/settings'
+import { money2 } from '../../core/money'
+import type { Person, Shift } from './project'
+
+/** Hours of work, what they cost the business, and what it charges for them. */
+export interface Labour {
+  h: number
+  cost: number
+  rev: number
+}
+
+type Rates = Pick<Person, 'pay_rate' | 'bill_rate'>
+
+/** What closed shifts come to, by whatever tells them apart. */
+export function labourBy(
+  keyOf: (shift: Shift) => string,
+  shifts: Shift[],
+  people: Map<string, Rates>,
+  rules: Partial<SettingsRow>,
+): Map<string, Labour> {
+  const sums = new Map<string, Labour>()
+  for (const shift of shifts) {
+    if (!shift.clock_out) continue
+    const key = keyOf(shift)
+    const sum = sums.get(key) ?? { h: 0, cost: 0, rev: 0 }
+    const hours = hoursOf([shift], rules)
+    const person = people.get(shift.worker)
+    sum.h += hours
+    sum.cost += hours * (Number(person?.pay_rate) || 0)
+    sum.rev += hours * billRate(person, rules)
+    sums.set(key, sum)
+  }
+  for (const sum of sums.values()) Object.assign(sum, { cost: money2(sum.cost), rev: money2(sum.rev) })
+  return sums
+}
+
+/** A rate of 0 is a choice: this person's hours aren't charged. */
+function billRate(person: Rates | undefined, { default_labor_markup: markup }: Partial<SettingsRow>): number {
+  if (person?.bill_rate != null) return Number(person.bill_rate)
+  return (Number(person?.pay_rate) || 0) * (Number(markup) || 1)
+}
+
+/** What is left of an amount after its costs, in whole per cent of it. */
+export function marginOf(amount: number, cost: number): number {
+  return percent((amount - cost) / amount)
+}
+
+/** A share in whole per cent, halves up, without the dust that the machine leaves in the last places. */
+export function percent(share: number): number {
+  return Math.round(Number((share * 100).toFixed(7)))
+}

@@ -1,0 +1,187 @@
+import { customerLink } from '../../../business/share/link'
+import { supa } from '../../../core/client'
+import { copyText } from '../../../core/copy'
+import { openDialog } from '../../../core/dialog'
+import { explain } from '../../../core/failure'
+import { money } from '../../../core/format'
+import { hasChanged } from '../../../core/has-changed'
+import { draw, html, type Markup } from '../../../core/html'
+import { $, randToken } from '../../../core/page'
+import { toast } from '../../../core/toast'
+import { run } from '../../../shell/areas'
+import { readRates } from '../../rates/cards'
+import { projects } from '../projects'
+import { type ChangeOrder, COSTAT, floorOf, floorRateOf, isAgreed, offersOf, PENDING, pipelineOf } from './change-order'
+import { current } from './current'
+import { openFile } from './files'
+import { filterRows } from './filter'
+import { adds, readAgain, readOf, section, typed } from './section'
+
+/** An hour of work on the rate card, below which no request should be priced. */
+let floorRate = 0
+
+/** Extra work on the open project: priced, agreed on and billed here. */
+const orders = section<ChangeOrder>({
+  id: 'jd-changes',
+  list: 'co-list',
+  none: 'No change orders.',
+  unread: 'The change orders of this project could not be loaded.',
+  async read(job) {
+    const [all, rates] = await Promise.all([readOf('change_orders', job), readRates(projects.business)])
+    floorRate = floorRateOf(rates)
+    return all
+  },
+  draw(all) {
+    draw($('co-pipeline'), all.length ? pipeline(all) : html``)
+  },
+  row,
+  respond: {
+    async open({ id }) {
+      const order = await readAgain('change_orders', id)
+      if (order) run('_printChangeOrderDoc', order, projects.business, current()?.name)
+    },
+    photo: (_order, { dataset }: HTMLElement) => openFile(dataset.path!),
+    price,
+    use: (order) => setPrice(order, floorOf(order, floorRate)),
+    approve,
+    reject: ({ id }) =>
+      hasChanged(
+        supa.from('change_orders').update({ status: 'rejected' }).eq('id', id).in('status', PENDING).select('id'),
+      ),
+    link,
+    bill,
+    async delete({ id, title }) {
+      const question = { title: 'Delete this change order?', note: title, okText: 'Delete', danger: true }
+      return (await openDialog(question)) && hasChanged(supa.from('change_orders').delete().eq('id', id).select('id'))
+    },
+  },
+  wire() {
+    filterRows('co-filter', 'co-list')
+    adds('co-form', () => orders, {
+      table: 'change_orders',
+      entered: () => {
+        const title = typed('co-title')
+        return title ? { title, amount: Number(typed('co-amount')) || 0, status: 'pending_client' } : null
+      },
+      clear: ['co-title', 'co-amount'],
+      line: 'co-msg',
+      done: 'Change order added ✓',
+    })
+  },
+})
+
+function pipeline(all: ChangeOrder[]): Markup {
+  const { awaiting, approved, unpriced, unbilled, billed } = pipelineOf(all)
+  const hint =
+    "Approved / client-signed change orders that haven't been turned into an invoice yet — bill them so the extra work isn't lost."
+  return html`<span class="pill unpaid">Awaiting sign-off: ${money(awaiting)}</span>
+    <span class="pill paid">Approved (in contract): ${money(approved)}</span>
+    <span class="pill ${unpriced > 0 && 'overdue'}">Needs pricing: ${unpriced}</span>
+    <span class="pill ${unbilled > 0 && 'overdue'}" title="${hint}">Not yet billed: ${unbilled}</span>
+    ${billed > 0 && html`<span class="pill paid"><span class="pic">✓ </span>Billed: ${money(billed)}</span>`}`
+}
+
+const BUTTONS = {
+  link: html`<button type="button" class="mini" data-do="link">Client sign-link</button>`,
+  approve: html`<button type="button" class="mini" data-do="approve">Approve</button>`,
+  reject: html`<button type="button" class="mini" data-do="reject">Reject</button>`,
+  bill: html`<button type="button" class="mini gain" data-do="bill" title="Turn this approved change order into a draft invoice so the extra work gets billed.">Bill</button>`,
+  delete: html`<button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`,
+}
+
+function row(order: ChangeOrder): Markup {
+  const { id, title, description, requested_by, est_hours, est_materials, work_stalled, photos, signer_name } = order
+  const { label, pill } = COSTAT.get(order.status) ?? { label: order.status, pill: 'plain' }
+  const floor = floorOf(order, floorRate)
+  const details = [
+    requested_by && `Requested by: ${requested_by}`,
+    est_hours && `Est. ${est_hours} hrs`,
+    est_materials && `Materials: ${est_materials}`,
+  ].filter(Boolean)
+  return html`<tr data-id="${id}">
+    <td class="ac-title"><div><b>${title}</b>
+      ${description && description !== title && html`<small>${description}</small>`}
+      ${(details.length > 0 || work_stalled) && html`<small>${details.join(' · ')}${work_stalled && html`${details.length > 0 && ' · '}<b class="loss">work stalled until approved</b>`}</small>`}
+      ${floor > 0 && html`<small class="floor"><span class="pill plain" title="Estimated field hours × journeyman rate card. Labour cost floor — mark up before billing."><span class="pic">💡 </span>Suggested floor $${floor.toFixed(2)}</span> <button type="button" class="mini" data-do="use">Use</button></small>`}
+      ${photos?.map((path, at) => html`<button type="button" class="btn-pay" data-do="photo" data-path="${path}">Photo ${at + 1}</button> `)}
+      ${signer_name && html`<small class="gain">signed by ${signer_name}</small>`}</div></td>
+    <td class="num"><input type="number" step="0.01" min="0" inputmode="decimal" data-do="price" value="${Number(order.amount) || 0}" aria-label="Price of ${title}"${isAgreed(order) && html` disabled`}></td>
+    <td><span class="pill ${pill}">${label}</span></td>
+    <td><div class="acts"><button type="button" class="mini" data-do="open">Open</button>${offersOf(order).map((offer) => BUTTONS[offer])}</div></td>
+  </tr>`
+}
+
+/** What the row's field says now, or what was agreed on. */
+function priceIn(order: ChangeOrder, control: HTMLElement): number {
+  const field = control.closest('tr')!.querySelector<HTMLInputElement>('[data-do="price"]')!
+  return Number(isAgreed(order) ? order.amount : field.value) || 0
+}
+
+function price(order: ChangeOrder, control: HTMLElement): Promise<boolean> {
+  return setPrice(order, priceIn(order, control))
+}
+
+async function setPrice({ id }: ChangeOrder, amount: number): Promise<boolean> {
+  const { data, error } = await supa.from('change_orders').update({ amount }).eq('id', id).select('id')
+  if (error) toast(`Couldn't save the change-order amount: ${explain(error.message)}`)
+  else await hasChanged({ data })
+  return true
+}
+
+/** The database adds it to the contract in the same step. */
+async function approve(order: ChangeOrder, control: HTMLElement): Promise<boolean> {
+  const decision = { status: 'approved', amount: priceIn(order, control) }
+  const { data, error } = await supa
+    .from('change_orders')
+    .update(decision)
+    .eq('id', order.id)
+    .in('status', PENDING)
+    .select('id')
+  if (error) {
+    toast(`Couldn't approve the change order: ${explain(error.message)}`)
+    return false
+  }
+  await hasChanged({ data })
+  await projects.load()
+  return true
+}
+
+/** Whoever has an older link can't sign any more. */
+async function link(order: ChangeOrder, control: HTMLElement): Promise<boolean> {
+  const amount = priceIn(order, control)
+  const unpriced = {
+    title: 'This change order has no price yet — send it for $0?',
+    note: 'Enter an amount first to bill for the extra work.',
+    okText: 'Continue',
+  }
+  if (amount <= 0 && !(await openDialog(unpriced))) return false
+  const share_token = randToken()
+  const { data, error } = await supa
+    .from('change_orders')
+    .update({ share_token, amount, status: 'pending_client' })
+    .eq('id', order.id)
+    .in('status', PENDING)
+    .select('id')
+  if (error) {
+    toast(`Couldn't create link: ${explain(error.message)}`)
+    return false
+  }
+  if (!(await hasChanged({ data }))) return true
+  const address = customerLink('co', share_token)
+  const isCopied = await copyText(address)
+  await openDialog({
+    title: '🔗 E-sign link',
+    note: `${isCopied ? 'Copied to clipboard — send' : 'Send'} this to the client to review & e-sign the change order.`,
+    fields: [{ name: 'link', label: 'Link', value: address }],
+    okText: 'Done',
+    cancelText: 'Close',
+  })
+  return true
+}
+
+async function bill({ id }: ChangeOrder): Promise<boolean> {
+  const order = await readAgain('change_orders', id)
+  const billed = order && (await run('billChangeOrder', order, projects.business))
+  if (billed?.ok) await projects.load()
+  return Boolean(billed?.ok)
+}

@@ -1,0 +1,95 @@
+import { busy } from '../../../core/busy'
+import { supa } from '../../../core/client'
+import { uuid } from '../../../core/device/ids'
+import { openDialog } from '../../../core/dialog'
+import { explain } from '../../../core/failure'
+import { fmtDate } from '../../../core/format'
+import { hasChanged } from '../../../core/has-changed'
+import { html, type Markup } from '../../../core/html'
+import { $, say } from '../../../core/page'
+import { saveNew } from '../../../core/save-new'
+import { projects } from '../projects'
+import { currentId } from './current'
+import { openFile, saveFile, storeFile } from './files'
+import { adds, type RecordOf, readOf, section, typed } from './section'
+
+type Doc = RecordOf<'project_docs'>
+
+const LARGEST = 25 * 1024 * 1024
+
+/** Drawings, papers and notes that the crew of the open project sees, too. */
+const documents = section<Doc>({
+  id: 'jd-docs',
+  list: 'doc-list',
+  none: 'No documents yet. Upload a drawing, plan, blueprint or photo, or add meeting details.',
+  unread: 'The documents of this project could not be loaded.',
+  read: (job) => readOf('project_docs', job),
+  row,
+  respond: {
+    open: ({ file_path }) => openFile(file_path!, "Couldn't open the file."),
+    download: ({ file_path, file_name }) => saveFile(file_path!, file_name || 'File'),
+    async delete({ id, title, file_name }) {
+      const question = {
+        title: 'Delete this document?',
+        note: title || file_name || '',
+        okText: 'Delete',
+        danger: true,
+      }
+      return (await openDialog(question)) && hasChanged(supa.from('project_docs').delete().eq('id', id).select('id'))
+    },
+  },
+  wire() {
+    $('doc-form')!.addEventListener('submit', (event) => {
+      event.preventDefault()
+      void busy($('doc-form')!.querySelector('.btn'), upload)
+    })
+    adds('note-form', () => documents, {
+      table: 'project_docs',
+      entered() {
+        const [title, note] = [typed('note-title'), typed('note-text')]
+        if (title || note) return { kind: 'note', title: title || 'Note', note: note || null }
+        say('note-msg', 'Add a title or details.', 'err')
+        return null
+      },
+      clear: ['note-title', 'note-text'],
+      line: 'note-msg',
+      done: 'Saved ✓',
+    })
+  },
+})
+
+async function upload(): Promise<void> {
+  const job_id = currentId()
+  const field = $<HTMLInputElement>('doc-file')!
+  const file = field.files?.[0]
+  if (!file) return say('doc-msg', 'Choose a file first.', 'err')
+  if (file.size > LARGEST) return say('doc-msg', 'File is over 25MB.', 'err')
+  say('doc-msg', 'Uploading…')
+  const file_path = pathOf(projects.business, job_id, file.name)
+  const failure = await storeFile(file_path, file)
+  if (failure) return say('doc-msg', `Upload failed: ${explain(failure)}`, 'err')
+  const row = { id: uuid(), employer: projects.business, job_id, kind: 'file', file_path, file_name: file.name }
+  const { error } = await saveNew('project_docs', row)
+  if (error) return say('doc-msg', explain(error.message), 'err')
+  field.value = ''
+  say('doc-msg', 'Uploaded ✓', 'ok')
+  await documents.load()
+}
+
+export function pathOf(business: string, job: string, name: string, now = Date.now()): string {
+  return `${business}/job_${job}/${now}_${name.replace(/[^\w.-]/g, '_')}`
+}
+
+function row({ id, kind, title, note, file_name, created_at }: Doc): Markup {
+  const name = file_name || 'File'
+  return html`<tr data-id="${id}">
+    <td><div>${
+      kind === 'note'
+        ? html`<b>${title || 'Note'}</b>${note && html`<small class="written">${note}</small>`}`
+        : html`<button type="button" class="btn-pay" data-do="open">${name}</button>
+          <button type="button" class="btn-pay" data-do="download" aria-label="Download ${name}">Download</button>`
+    }</div></td>
+    <td class="date">${fmtDate(created_at)}</td>
+    <td><div class="acts"><button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
+  </tr>`
+}

@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import type { Person } from '../project'
+import { floorOf, floorRateOf, offersOf, pipelineOf } from './change-order'
+import { type Books, pnlOf } from './pnl-figures'
+import { changesTo, drawOf, shownOf } from './stage-fields'
+
+const stored = {
+  phase: 3,
+  progress: 55,
+  contract_value: 10000,
+  customer_name: 'Stonegate',
+  warranty_start: null,
+  warranty_months: null,
+}
+
+test.each([
+  ['nothing typed stores the warranty that the form shows', {}, { warranty_months: 12 }],
+  ['more than all', { progress: '150', warranty_months: '' }, { progress: 100 }],
+  ['less than nothing', { progress: '-5', warranty_months: '' }, { progress: 0 }],
+  ['an empty contract', { contract_value: '', warranty_months: '0' }, { contract_value: 0 }],
+  ['no customer', { customer_name: '  ', warranty_months: '' }, { customer_name: null }],
+])('of a project’s fields only the changed ones are stored: %s', (_what, typed, changes) => {
+  expect(changesTo(stored, { ...shownOf(stored), ...typed })).toEqual(changes)
+})
+
+test.each([
+  [{ contract_value: 100000, progress: 35, drawn_amount: 20000 }, 15000],
+  [{ contract_value: 10000, progress: 50, drawn_amount: 8000 }, -3000],
+  [{ contract_value: null, progress: null }, 0],
+])('a draw is what is done and not billed yet: %j', (project, draw) => {
+  expect(drawOf(project)).toBe(draw)
+})
+
+const people = new Map([
+  ['ana', { trade: 'Plumber', pay_rate: 40, bill_rate: 100 } as Person],
+  ['ben', { trade: '', pay_rate: 20, bill_rate: null } as Person],
+])
+const day = { clock_in: '2026-03-02T15:00:00Z', clock_out: '2026-03-02T17:00:00Z' }
+const books: Books = {
+  shifts: [
+    { worker: 'ana', ...day },
+    { worker: 'ben', ...day },
+  ],
+  orders: [
+    { amount: 300, status: 'received' },
+    { amount: 999, status: 'pending_office' },
+    { amount: 999, status: 'draft' },
+    { amount: 999, status: 'rejected' },
+  ],
+  invoices: [{ amount: 500, amount_paid: 200 }],
+  estimates: [{ amount: 900 }],
+}
+
+test('profit and loss counts what was worked and ordered', () => {
+  const figures = pnlOf(1000, books, people, { default_labor_markup: 1.5 })
+  expect(figures).toMatchObject({
+    labourCost: 120,
+    labourRevenue: 260,
+    materials: 300,
+    totalCost: 420,
+    billed: 500,
+    collected: 200,
+    outstanding: 500,
+    margin: 58,
+  })
+  expect(figures.byTrade.map(([trade]) => trade)).toEqual(['Plumber', 'Unassigned'])
+  expect(pnlOf(0, books, people, {})).toMatchObject({ outstanding: null, margin: null })
+  expect(pnlOf(400, books, people, {})).toMatchObject({ outstanding: 0, margin: -5 })
+})
+
+test('a figure that rests on something unread is none', () => {
+  expect(pnlOf(1000, { ...books, orders: null }, people, {})).toMatchObject({
+    labourCost: 120,
+    materials: null,
+    totalCost: null,
+    margin: null,
+    billed: 500,
+  })
+})
+
+test.each([
+  ['pending_field', null, 0, ['link', 'approve', 'reject', 'delete']],
+  ['pending_client', 'Matt', 900, ['link', 'approve', 'reject', 'bill', 'delete']],
+  ['approved', null, 900, ['bill', 'delete']],
+  ['approved', 'Matt', 0, ['delete']],
+  ['rejected', null, 900, ['delete']],
+  ['invoiced', 'Matt', 900, []],
+])('a change order that is %s, signed by %s, at %d offers %j', (status, signer_name, amount, offers) => {
+  expect(offersOf({ status, signer_name, amount })).toEqual(offers)
+})
+
+test('the pipeline tells what waits for whom', () => {
+  const order = (status: string, amount: number, signer_name: string | null = null) => ({ status, amount, signer_name })
+  expect(
+    pipelineOf([
+      order('pending_client', 100),
+      order('pending_client', 50, 'Matt'),
+      order('approved', 70),
+      order('invoiced', 30),
+      order('pending_field', 0),
+    ]),
+  ).toEqual({ awaiting: 150, approved: 70, unpriced: 1, unbilled: 2, billed: 30 })
+})
+
+test('a field request is worth its hours at the highest rate of a journeyman', () => {
+  const card = (rates: Record<string, number>) => new Map(Object.entries(rates))
+  const cards = new Map([
+    ['Plumber', card({ Journeyman: 42, Master: 70 })],
+    ['Carpenter', card({ Journeyman: 35 })],
+  ])
+  expect(floorRateOf(cards)).toBe(42)
+  expect(floorRateOf(new Map([['Plumber', card({ Apprentice: 20, Master: 70 })]]))).toBe(70)
+  expect(floorRateOf(null)).toBe(0)
+  expect(floorOf({ status: 'pending_field', est_hours: 10 }, 42)).toBe(420)
+  expect(floorOf({ status: 'pending_client', est_hours: 10 }, 42)).toBe(0)
+})

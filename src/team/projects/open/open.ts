@@ -1,0 +1,97 @@
+import { customerLink } from '../../../business/share/link'
+import { copyText } from '../../../core/copy'
+import { openDialog } from '../../../core/dialog'
+import { draw } from '../../../core/html'
+import { pictured } from '../../../core/label'
+import { WF } from '../../../core/namespace'
+import { $, say } from '../../../core/page'
+import { toast } from '../../../core/toast'
+import { run } from '../../../shell/areas'
+import type { Project } from '../project'
+import { actions, parts, projects } from '../projects'
+import { current, currentId } from './current'
+import { sections } from './section'
+
+declare module '../../../core/namespace' {
+  interface Namespace {
+    warrantyForJob?: (project: Project, business: string) => unknown
+    equipForJob?: (project: Project, business: string) => unknown
+  }
+}
+
+/** Shows one project in place of all. */
+export function openJobDocs(id: string, name?: string | null): void {
+  const panel = $('jobdocs-panel')!
+  panel.dataset.job = id
+  panel.hidden = false
+  $('jd-title')!.textContent = `Project — ${name || 'Project'}`
+  for (const line of panel.querySelectorAll('.msg')) say(line)
+  for (const section of sections) void section.open(id)
+  fillOpen()
+  $('view-team-jobs')!.scrollIntoView({ behavior: 'smooth', block: 'start' })
+  $('jd-title')!.focus({ preventScroll: true })
+}
+
+export function closeProject(): void {
+  const panel = $('jobdocs-panel')
+  if (!panel || panel.hidden) return
+  panel.hidden = true
+  panel.dataset.job = ''
+  window.scrollTo(0, 0)
+}
+
+window.addEventListener('hashchange', closeProject)
+
+/** What shows the project's own fields. It follows them when they were changed elsewhere. */
+export const fields: ((project: Project) => void)[] = []
+
+function fillOpen(): void {
+  const project = current()
+  if (project) for (const fill of fields) fill(project)
+}
+parts.push({ draw: fillOpen })
+
+/** Shows one pane of the project; the one chosen last stays for the next project. */
+function _jdSetTab(chosen: string): void {
+  const panel = $('jobdocs-panel')!
+  for (const tab of panel.querySelectorAll<HTMLElement>('[data-tab]')) {
+    tab.ariaPressed = String(tab.dataset.tab === chosen)
+  }
+  for (const pane of panel.querySelectorAll<HTMLElement>('[data-pane]')) pane.hidden = pane.dataset.pane !== chosen
+}
+
+Object.assign(actions, {
+  open: (id: string) => openJobDocs(id, projects.data!.byId.get(id)?.name),
+  back: closeProject,
+  tab: (_id: string, _all: unknown, { dataset }: HTMLElement) => _jdSetTab(dataset.tab!),
+  update: () => run('_printClientUpdateDoc', currentId(), current()?.name, projects.business),
+  mail: () => run('_emailClientUpdate', currentId(), current()?.name, projects.business),
+  progress: copyProgressLink,
+  warranty: () => hand('warranty', WF.warrantyForJob),
+  equipment: () => hand('equipment', WF.equipForJob),
+})
+
+async function copyProgressLink(_id: string, _all: unknown, control: HTMLElement): Promise<void> {
+  const token = current()?.progress_token
+  if (!token) return toast('Save the latest update first, then reopen this project to get the link.')
+  const link = customerLink('progress', token)
+  if (!(await copyText(link))) {
+    const title = 'Copy this live progress link to send your client:'
+    await openDialog({
+      title,
+      fields: [{ name: 'link', label: 'Link', value: link }],
+      okText: 'Done',
+      cancelText: 'Close',
+    })
+    return
+  }
+  control.textContent = '✓ Link copied'
+  setTimeout(() => draw(control, pictured('🔗 Client progress link')), 1800)
+}
+
+function hand(module: string, open: ((project: Project, business: string) => unknown) | undefined): unknown {
+  const project = current()
+  if (!project) return toast('Reopen this project and try again.')
+  if (!open) return toast(`Refresh the page to load the ${module} module, then try again.`)
+  return open(project, projects.business)
+}

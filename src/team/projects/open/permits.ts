@@ -1,0 +1,103 @@
+import { dayAfter, dayOf } from '../../../business/calendar'
+import { settingsOf } from '../../../business/settings'
+import { supa } from '../../../core/client'
+import { openDialog } from '../../../core/dialog'
+import { explain } from '../../../core/failure'
+import { fmtDate } from '../../../core/format'
+import { hasChanged } from '../../../core/has-changed'
+import { draw, html, type Markup } from '../../../core/html'
+import { $ } from '../../../core/page'
+import { run } from '../../../shell/areas'
+import { projects } from '../projects'
+import { workerOpts } from '../rows'
+import { current, nameOf } from './current'
+import { adds, type RecordOf, readAgain, readOf, section, typed } from './section'
+
+type Permit = RecordOf<'permits'>
+
+const STEPS = new Map([
+  ['draft', { pill: 'draft', label: 'Mark pulled', next: 'pulled' }],
+  ['pulled', { pill: 'unpaid', label: 'Mark inspected', next: 'inspected' }],
+  ['inspected', { pill: 'sent', label: 'Close', next: 'closed' }],
+  ['closed', { pill: 'paid', label: 'Reopen', next: 'pulled' }],
+])
+const REOPEN = { pill: '', label: 'Reopen', next: 'pulled' }
+
+const permits = section<Permit>({
+  id: 'jd-permits',
+  list: 'permit-list',
+  none: 'No permits yet.',
+  unread: 'The permits of this project could not be loaded.',
+  read: (job) => readOf('permits', job),
+  draw: () => offerPeople('permit-holder', '— Holder —'),
+  row,
+  respond: {
+    async open({ id }) {
+      const permit = await readAgain('permits', id)
+      if (permit) run('_printPermitDoc', permit, projects.business, current()?.name, nameOf(permit.pulled_by))
+    },
+    next: ({ id, status }) =>
+      hasChanged(
+        supa
+          .from('permits')
+          .update({ status: (STEPS.get(status) ?? REOPEN).next })
+          .eq('id', id)
+          .eq('status', status)
+          .select('id'),
+      ),
+    async delete({ id, permit_type }) {
+      const question = { title: 'Delete this permit?', note: permit_type ?? '', okText: 'Delete', danger: true }
+      return (await openDialog(question)) && hasChanged(supa.from('permits').delete().eq('id', id).select('id'))
+    },
+  },
+  wire: () =>
+    adds('permit-form', () => permits, {
+      table: 'permits',
+      entered: () => ({
+        permit_type: typed('permit-type'),
+        permit_number: typed('permit-number') || null,
+        authority: typed('permit-authority') || null,
+        pulled_by: typed('permit-holder') || null,
+        issued_date: typed('permit-issued') || null,
+        expiry_date: typed('permit-expiry') || null,
+        status: 'draft',
+        created_by: window.__auditActor || null,
+      }),
+      clear: ['permit-number', 'permit-authority', 'permit-issued', 'permit-expiry'],
+      line: 'permit-msg',
+      done: 'Permit added ✓',
+      failure: (message) =>
+        /permits|schema cache|relation|column/i.test(message)
+          ? 'This needs the Permits migration first (30-jobs.sql).'
+          : explain(message),
+    }),
+})
+
+/** The people of the business in a select of a form. Who was chosen stays. */
+export function offerPeople(field: string, none: string): void {
+  const select = $<HTMLSelectElement>(field)!
+  draw(select, workerOpts(projects.data?.activeWk ?? [], select.value, none))
+}
+
+function row({ id, permit_type, permit_number, authority, pulled_by, status, expiry_date }: Permit): Markup {
+  const { pill, label } = STEPS.get(status) ?? REOPEN
+  return html`<tr data-id="${id}">
+    <td class="ac-title"><div><b>${permit_type}</b>${permit_number && html`<small>#${permit_number}</small>`}</div></td>
+    <td class="ac-third">${authority || '—'}</td>
+    <td class="ac-third">${nameOf(pulled_by) ?? '—'}</td>
+    <td>${pill ? html`<span class="pill ${pill}">${status}</span>` : status}</td>
+    <td class="ac-third"><div>${expiry(expiry_date)}</div></td>
+    <td><div class="acts"><button type="button" class="mini" data-do="open">Open</button>
+      <button type="button" class="mini" data-do="next">${label}</button>
+      <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
+  </tr>`
+}
+
+function expiry(date: string | null): Markup {
+  if (!date) return html`<span class="muted">—</span>`
+  const today = dayOf(new Date(), settingsOf(projects.business))
+  if (date < today) return html`<span class="pill overdue"><span class="pic">⛔ </span>expired ${fmtDate(date)}</span>`
+  if (date <= dayAfter(today, 30))
+    return html`<span class="pill unpaid"><span class="pic">⚠ </span>${fmtDate(date)}</span>`
+  return html`${fmtDate(date)}`
+}

@@ -1,0 +1,135 @@
+import { fmtHrs } from '../../../business/hours'
+import { settingsOf } from '../../../business/settings'
+import { supa } from '../../../core/client'
+import { money } from '../../../core/format'
+import { draw, html, type Markup } from '../../../core/html'
+import { $ } from '../../../core/page'
+import { pageAll } from '../../../core/reading'
+import { view } from '../../../core/view'
+import type { Shift } from '../project'
+import { projects } from '../projects'
+import { current } from './current'
+import { fields } from './open'
+import { type Books, type Pnl, pnlOf } from './pnl-figures'
+import { sections } from './section'
+
+/** What the open project costs and brings, from its hours, orders and invoices. */
+const pnl = view<Books>({ id: 'jd-pnl', ofRecord: true, read: loadProjPnl, draw: drawPnl })
+
+sections.push({
+  open(job) {
+    if (job !== pnl.business) draw($('jd-pnl-figures'), html`<span class="sk"></span>`)
+    return pnl.open(job)
+  },
+})
+// An approved change order or a draw shows at once.
+fields.push(() => pnl.redraw())
+
+/** What can't be read leaves out its own figures only. */
+async function loadProjPnl(job: string): Promise<Books> {
+  const [shifts, orders, invoices, estimates] = await Promise.all([
+    known(
+      pageAll((from, to) =>
+        supa
+          .from('time_entries')
+          .select('worker, clock_in, clock_out, breaks, approved, worker_added')
+          .eq('job_id', job)
+          .not('clock_out', 'is', null)
+          .order('id')
+          .range(from, to),
+      ) as Promise<Shift[]>,
+    ),
+    known(
+      pageAll((from, to) =>
+        supa.from('purchase_orders').select('amount, status').eq('job_id', job).order('id').range(from, to),
+      ),
+    ),
+    known(
+      pageAll((from, to) =>
+        supa.from('invoices').select('amount, amount_paid').eq('job_id', job).order('id').range(from, to),
+      ),
+    ),
+    known(pageAll((from, to) => supa.from('estimates').select('amount').eq('job_id', job).order('id').range(from, to))),
+  ])
+  return { shifts, orders, invoices, estimates }
+}
+
+function known<Rows>(read: Promise<Rows>): Promise<Rows | null> {
+  return read.catch((error) => {
+    console.warn('A part of the project’s money could not be read:', error)
+    return null
+  })
+}
+
+const UNREAD: Record<keyof Books, string> = {
+  shifts: 'hours',
+  orders: 'purchase orders',
+  invoices: 'invoices',
+  estimates: 'estimates',
+}
+
+function drawPnl(books: Books): void {
+  const project = current()
+  const { people } = projects.data ?? {}
+  if (!project || !people) return
+  const contract = Number(project.contract_value) || 0
+  const figures = pnlOf(contract, books, people, settingsOf(projects.business))
+  const unread = Object.entries(UNREAD).flatMap(([part, name]) => (books[part as keyof Books] ? [] : name))
+  draw(
+    $('jd-pnl-figures'),
+    html`${
+      unread.length > 0 &&
+      html`<p class="msg err" role="alert">The ${unread.join(' and ')} of this project could not be loaded, so what rests on them is left out. <button type="button" class="mini" data-read-again>Try again</button></p>`
+    }
+    <div class="cards">
+      ${tile('Contract', contract)}${tile('Billed to date', figures.billed)}${tile('Outstanding', figures.outstanding)}
+    </div>
+    ${statement(contract, Number(project.drawn_amount) || 0, figures)}${divisions(figures)}`,
+  )
+}
+
+const amount = (value: number | null) => (value === null ? '—' : money(value))
+const tile = (label: string, value: number | null) =>
+  html`<div class="tile"><span>${label}</span><b>${amount(value)}</b></div>`
+
+function statement(contract: number, drawn: number, figures: Pnl): Markup {
+  const { margin, estimates, quoted } = figures
+  const row = (label: string, value: unknown, note = '', kind = '') =>
+    html`<div class="${kind}"><dt>${label}${note && html` <small>${note}</small>`}</dt><dd>${value}</dd></div>`
+  const sum = 'sum'
+  return html`<dl class="ledger">
+    ${row('Contract value', money(contract))}
+    ${estimates > 0 && row('Quoted', amount(quoted), `(${estimates} tagged estimate${estimates > 1 ? 's' : ''} · not in margin)`, 'muted')}
+    ${row('Labor cost', amount(figures.labourCost), '(pay rate)')}
+    ${row('PO-tracked materials', amount(figures.materials))}
+    ${row('Total cost', amount(figures.totalCost), '', sum)}
+    ${row('Labor revenue', amount(figures.labourRevenue), '(bill rate)', 'gain')}
+    ${row('Invoiced to date', amount(figures.billed), '(linked invoices)', sum)}
+    ${row('Collected on invoices', amount(figures.collected), '', 'gain')}
+    ${row('Outstanding vs contract', amount(figures.outstanding))}
+    ${drawn > 0 && row('Manual progress draw', money(drawn), '', 'muted')}
+    ${row(
+      'Projected margin',
+      margin !== null
+        ? html`<span class="pill ${margin < 0 ? 'overdue' : 'paid'}">${margin}%</span>`
+        : contract > 0
+          ? '—'
+          : html`<span class="muted">set a contract value</span>`,
+    )}
+  </dl>`
+}
+
+function divisions({ byTrade, materials }: Pnl): Markup | false {
+  return (
+    byTrade.length > 1 &&
+    html`<h3>By division (labor)</h3>
+    <table>
+      <thead><tr><th>Trade</th><th class="num">Hours</th><th class="num">Cost</th><th class="num">Revenue</th></tr></thead>
+      <tbody>${byTrade.map(
+        ([trade, { h, cost, rev }]) =>
+          html`<tr><td>${trade}</td><td class="num">${fmtHrs(h)}</td><td class="num">${money(cost)}</td><td class="num gain">${money(rev)}</td></tr>`,
+      )}</tbody>
+    </table>
+    <p class="note">PO-tracked materials (${amount(materials)}) aren't trade-tagged — shown at the project level only.</p>`
+  )
+}

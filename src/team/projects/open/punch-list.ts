@@ -1,0 +1,80 @@
+import { supa } from '../../../core/client'
+import { openDialog } from '../../../core/dialog'
+import { explain } from '../../../core/failure'
+import { hasChanged } from '../../../core/has-changed'
+import { html, type Markup } from '../../../core/html'
+import { toast } from '../../../core/toast'
+import { run } from '../../../shell/areas'
+import { projects } from '../projects'
+import { current, nameOf } from './current'
+import { offerPeople } from './permits'
+import { adds, type RecordOf, readAgain, readOf, section, typed } from './section'
+
+type PunchItem = RecordOf<'punch_items'>
+
+const OPEN = { status: 'open', done_at: null, done_by: null, done_photo: null, reviewed_at: null, reviewed_by: null }
+
+/** Small things to finish before the project is handed over. */
+const punchList = section<PunchItem>({
+  id: 'jd-punch',
+  list: 'punch-list',
+  none: 'No punch items.',
+  unread: 'The punch list of this project could not be loaded.',
+  read: (job) => readOf('punch_items', job),
+  draw: () => offerPeople('punch-assignee', '— Unassigned —'),
+  row,
+  respond: {
+    async open({ id }) {
+      const item = await readAgain('punch_items', id)
+      if (item) run('_printPunchDoc', item, projects.business, current()?.name, nameOf(item.assigned_to))
+    },
+    async verify({ id }) {
+      const reviewed = { reviewed_at: new Date().toISOString(), reviewed_by: window.__auditActor || null }
+      const { data, error } = await store(id, reviewed)
+      if (error) toast(`Couldn't verify: ${explain(error.message)}`)
+      return !error && hasChanged({ data })
+    },
+    done: ({ id }) =>
+      hasChanged(
+        store(id, { status: 'done', done_at: new Date().toISOString(), done_by: window.__auditActor || null }),
+      ),
+    reopen: ({ id }) => hasChanged(store(id, OPEN)),
+    async delete({ id, title }) {
+      const question = { title: 'Delete this punch item?', note: title, okText: 'Delete', danger: true }
+      return (await openDialog(question)) && hasChanged(supa.from('punch_items').delete().eq('id', id).select('id'))
+    },
+  },
+  wire: () =>
+    adds('punch-form', () => punchList, {
+      table: 'punch_items',
+      entered: () =>
+        typed('punch-title') ? { title: typed('punch-title'), assigned_to: typed('punch-assignee') || null } : null,
+      clear: ['punch-title'],
+      line: 'punch-msg',
+      done: 'Added ✓',
+    }),
+})
+
+function store(id: string, fields: Partial<PunchItem>) {
+  return supa.from('punch_items').update(fields).eq('id', id).select('id')
+}
+
+function row({ id, title, description, assigned_to, status, reviewed_at }: PunchItem): Markup {
+  const isDone = status === 'done'
+  const state = !isDone
+    ? html`<span class="pill">open</span>`
+    : html`<span class="pill paid">done</span> ${
+        reviewed_at
+          ? html`<span class="pill paid"><span class="pic">✓ </span>verified</span>`
+          : html`<span class="pill unpaid"><span class="pic">⚠ </span>check</span>`
+      }`
+  return html`<tr data-id="${id}" class="${isDone && 'past'}">
+    <td><div><b>${title}</b>${description && html`<small>${description}</small>`}</div></td>
+    <td>${assigned_to ? (nameOf(assigned_to) ?? 'Worker') : '—'}</td>
+    <td>${state}</td>
+    <td><div class="acts"><button type="button" class="mini" data-do="open">Open</button>
+      ${isDone && !reviewed_at && html`<button type="button" class="mini" data-do="verify"><span class="pic">✓ </span>Verify</button>`}
+      <button type="button" class="mini" data-do="${isDone ? 'reopen' : 'done'}">${isDone ? 'Reopen' : 'Mark done'}</button>
+      <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
+  </tr>`
+}

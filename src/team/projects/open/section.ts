@@ -1,0 +1,139 @@
+import { busy } from '../../../core/busy'
+import { supa } from '../../../core/client'
+import { uuid } from '../../../core/device/ids'
+import { explain } from '../../../core/failure'
+import { draw, html, type Markup } from '../../../core/html'
+import { showPortion } from '../../../core/lists/portion'
+import { $, say } from '../../../core/page'
+import { pageAll } from '../../../core/reading'
+import { saveNew } from '../../../core/save-new'
+import type { Database } from '../../../core/tables'
+import { toast } from '../../../core/toast'
+import { type View, view } from '../../../core/view'
+import { projects } from '../projects'
+import { currentId } from './current'
+
+type Tables = Database['public']['Tables']
+export type RecordOf<Name extends keyof Tables> = Tables[Name]['Row']
+
+/** What is read anew for each project that is opened. */
+export const sections: Pick<View<unknown>, 'open'>[] = []
+
+interface Section<Row> {
+  /** The panel that holds it, and the body of its table. */
+  id: string
+  list: string
+  /** Says that there are none yet. */
+  none: string
+  unread: string
+  read(job: string): Promise<Row[]>
+  row(record: Row): Markup
+  /** Draws whatever else follows from them. */
+  draw?(records: Row[]): void
+  /** What the buttons of a row do with its record. One that answers true has changed the list. */
+  respond: Record<string, (record: Row, control: any) => unknown>
+  wire?(): void
+}
+
+/** A list of the open project: its records, what can be done with them, and the form that adds one. */
+export function section<Row extends { id: string }>(declared: Section<Row>): View<Row[]> {
+  const { id, list, none, unread, read, row, respond, wire } = declared
+  const told = (text: unknown) => draw($(list), html`<tr data-nohit><td colspan="9">${text}</td></tr>`)
+  const records = view<Row[]>({
+    id,
+    ofRecord: true,
+    unread,
+    read,
+    draw(all) {
+      declared.draw?.(all)
+      if (!all.length) return told(none)
+      draw($(list), html`${all.map(row)}`)
+      showPortion($(list)!)
+    },
+    blank: () => told('—'),
+    respond: Object.fromEntries(
+      Object.entries(respond).map(([name, act]) => [
+        name,
+        (record: string, all: Row[], control: HTMLElement) => act(all.find((one) => one.id === record)!, control),
+      ]),
+    ),
+    wire,
+  })
+  sections.push({
+    open(job) {
+      if (job !== records.business) told(html`<span class="sk"></span>`)
+      return records.open(job)
+    },
+  })
+  return records
+}
+
+/** All records that a table holds of a project, the newest first. */
+export function readOf<Name extends keyof Tables>(table: Name, job: string): Promise<RecordOf<Name>[]> {
+  return pageAll((from, to) =>
+    supa
+      .from(table as 'submittals')
+      .select('*')
+      .eq('job_id', job)
+      .order('created_at', { ascending: false })
+      .order('id')
+      .range(from, to),
+  ) as Promise<any>
+}
+
+/** A record as it is stored now, for its paper. Nothing when it is gone. */
+export async function readAgain<Name extends keyof Tables>(table: Name, id: string): Promise<RecordOf<Name> | null> {
+  const { data, error } = await supa
+    .from(table as 'submittals')
+    .select('*')
+    .eq('id', id)
+    .maybeSingle()
+  if (error) throw new Error(error.message)
+  return data as any
+}
+
+interface Adding<Name extends keyof Tables> {
+  table: Name
+  /** What the form holds, or nothing while that is no record yet. */
+  entered(): Partial<Tables[Name]['Insert']> | null
+  /** The fields that are empty for the next one. */
+  clear: string[]
+  /** Where it tells how it went; without it only a failure is told. */
+  line?: string
+  done?: string
+  failure?: (message: string) => string
+}
+
+/** Lets a form add a record to the open project. */
+export function adds<Name extends keyof Tables & string>(
+  form: string,
+  list: () => Pick<View<unknown>, 'load'>,
+  { table, entered, clear, line = '', done, failure = explain }: Adding<Name>,
+): void {
+  // The record has its id before it is sent, and another project gets another one.
+  let draft = { job: '', id: '' }
+  const add = async () => {
+    const fields = entered()
+    if (!fields) return
+    const job_id = currentId()
+    if (draft.job !== job_id) draft = { job: job_id, id: uuid() }
+    say(line)
+    const row = { ...fields, id: draft.id, employer: projects.business, job_id } as any
+    const { error } = await saveNew(table, row)
+    if (error && line) return say(line, failure(error.message), 'err')
+    if (error) return toast(failure(error.message))
+    draft.job = ''
+    for (const field of clear) $<HTMLInputElement>(field)!.value = ''
+    say(line, done, 'ok')
+    await list().load()
+  }
+  $(form)!.addEventListener('submit', (event) => {
+    event.preventDefault()
+    void busy($(form)!.querySelector('.btn'), add)
+  })
+}
+
+/** What somebody typed into a field. */
+export function typed(field: string): string {
+  return $<HTMLInputElement | HTMLSelectElement>(field)!.value.trim()
+}

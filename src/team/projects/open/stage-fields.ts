@@ -1,0 +1,52 @@
+import type { Project } from '../project'
+
+/** The fields of a project that the office keeps while it is open, as they were typed. */
+export interface Entered {
+  phase: string
+  progress: string
+  contract_value: string
+  customer_name: string
+  warranty_start: string
+  warranty_months: string
+}
+
+type Update = Pick<Project, keyof Entered>
+
+const USUAL_WARRANTY = 12
+
+/** How the fields of a project stand in the form. */
+export function shownOf(project: Update): Entered {
+  return {
+    phase: String(project.phase || 1),
+    progress: String(project.progress ?? 0),
+    contract_value: String(project.contract_value ?? ''),
+    customer_name: project.customer_name ?? '',
+    warranty_start: project.warranty_start ?? '',
+    warranty_months: String(project.warranty_months ?? USUAL_WARRANTY),
+  }
+}
+
+/** What the entered texts mean. */
+export function projUpd(entered: Entered): Update {
+  return {
+    phase: Math.trunc(Number(entered.phase)) || 1,
+    progress: Math.min(100, Math.max(0, Math.trunc(Number(entered.progress)) || 0)),
+    contract_value: Number(entered.contract_value) || 0,
+    customer_name: entered.customer_name.trim() || null,
+    warranty_start: entered.warranty_start || null,
+    warranty_months: Math.trunc(Number(entered.warranty_months)) || null,
+  }
+}
+
+/** The fields that are to be stored: the others may have been changed elsewhere since the form was filled. */
+export function changesTo(filled: Update, entered: Entered): Partial<Update> {
+  const update = projUpd(entered)
+  const changed = Object.entries(update).filter(([field, value]) => filled[field as keyof Update] !== value)
+  return Object.fromEntries(changed)
+}
+
+/** What is done of the contract and not billed yet. Below 0 when more was drawn. */
+export function drawOf({ contract_value, progress, drawn_amount }: Partial<Project>): number {
+  const due = ((Number(contract_value) || 0) * (Number(progress) || 0)) / 100
+  return due - (Number(drawn_amount) || 0)
+}

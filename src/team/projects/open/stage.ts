@@ -1,0 +1,128 @@
+import { logAudit } from '../../../business/audit'
+import { custIdFor } from '../../../business/customers'
+import { supa } from '../../../core/client'
+import { uuid } from '../../../core/device/ids'
+import { openDialog } from '../../../core/dialog'
+import { explain } from '../../../core/failure'
+import { money, today10 } from '../../../core/format'
+import { WF } from '../../../core/namespace'
+import { $, say } from '../../../core/page'
+import { whenShown } from '../../../core/view'
+import type { Project } from '../project'
+import { actions, projects } from '../projects'
+import { current } from './current'
+import { fields } from './open'
+import { changesTo, drawOf, type Entered, shownOf } from './stage-fields'
+
+/** Where each field of the project is typed. */
+const INPUTS: Record<keyof Entered, string> = {
+  phase: 'jd-phase',
+  progress: 'jd-progress',
+  contract_value: 'jd-contract',
+  customer_name: 'jd-customer',
+  warranty_start: 'jd-wstart',
+  warranty_months: 'jd-wmonths',
+}
+const inputs = Object.entries(INPUTS) as [keyof Entered, string][]
+const inputOf = (id: string) => $<HTMLInputElement | HTMLSelectElement>(id)!
+
+/** The project as the form shows it. */
+let filled: Project | undefined
+
+fields.push(loadProjMeta)
+whenShown('jd-customer', () =>
+  WF.mountCustomerPicker?.($<HTMLInputElement>('jd-customer'), { owner: () => projects.business }),
+)
+
+/** Fills in the project's fields. What somebody is typing stays. */
+function loadProjMeta(project: Project): void {
+  const before = filled?.id === project.id ? shownOf(filled) : null
+  const shown = shownOf(project)
+  for (const [field, id] of inputs) {
+    const input = inputOf(id)
+    if (!before || input.value === before[field]) input.value = shown[field]
+  }
+  filled = project
+  const done = Math.min(100, Math.max(0, Number(project.progress) || 0))
+  $('jd-bar')!.style.setProperty('--v', `${done}%`)
+  const [contract, drawn, draw] = [project.contract_value, project.drawn_amount, Math.max(0, drawOf(project))].map(
+    money,
+  )
+  $('jd-draw')!.textContent =
+    `Contract ${contract} · billed to date ${drawn} · bill up to current progress (${project.progress ?? 0}%): ${draw}`
+}
+
+const entered = () => Object.fromEntries(inputs.map(([field, id]) => [field, inputOf(id).value])) as unknown as Entered
+
+Object.assign(actions, {
+  save: () => store('jd-msg', {}, 'Saved ✓'),
+  async closeout() {
+    const customer = inputOf('jd-customer').value.trim()
+    // The invoices of the project find it by its name.
+    await custIdFor(projects.business, customer)
+    await store('jd-close-msg', { closed: true }, 'Project marked complete ✓')
+  },
+  draw: billProgress,
+})
+
+async function store(line: string, more: Partial<Project>, done: string): Promise<void> {
+  if (!filled) return
+  const { id, name } = filled
+  const changes = { ...changesTo(filled, entered()), ...more }
+  say(line, 'Saving…')
+  if (Object.keys(changes).length) {
+    const { data, error } = await supa.from('jobs').update(changes).eq('id', id).select('id')
+    const fault = error ? explain(error.message) : !data.length && "You don't have the right to change this project."
+    if (fault) return say(line, fault, 'err')
+    logAudit('project', 'updated', id, name)
+    // The form shows what was stored, which may be less than what was typed.
+    if (filled?.id === id) {
+      const stored = { ...filled, ...changes }
+      filled = undefined
+      loadProjMeta(stored)
+    }
+  }
+  say(line, done, 'ok')
+  await projects.load()
+}
+
+/** The invoice of the next draw has its id already: pressed again after a lost answer, it is the same one. */
+let next = { project: '', invoice: '' }
+
+async function billProgress(): Promise<void> {
+  const project = current()
+  if (!project) return
+  const { id, customer_name } = project
+  if (drawOf(project) < 0.005) {
+    return say('jd-draw-msg', 'Nothing new to bill — raise the progress % or contract value first.', 'err')
+  }
+  const customer = customer_name || (await askForCustomer())
+  if (!customer) return
+  if (next.project !== id) next = { project: id, invoice: uuid() }
+  say('jd-draw-msg', 'Saving…')
+  const { data, error } = await supa.rpc('draw_progress', {
+    p_job: id,
+    p_invoice: next.invoice,
+    p_issued_on: today10(),
+    p_customer_name: customer,
+    p_customer: await custIdFor(projects.business, customer),
+  })
+  if (error) say('jd-draw-msg', explain(error.message), 'err')
+  else {
+    next.project = ''
+    const text = `Draft draw invoice ${data.number} for ${money(data.amount)} created ✓ — finish it in Invoices.`
+    say('jd-draw-msg', text, 'ok')
+    void window.__reloadInvoices?.()
+  }
+  await projects.load()
+}
+
+async function askForCustomer(): Promise<string | undefined> {
+  const entered = await openDialog({
+    title: 'Bill progress draw',
+    note: 'Who should this progress-draw invoice be billed to? (Set the project customer under Closeout to skip this next time.)',
+    fields: [{ name: 'customer', label: 'Customer name', required: true }],
+    okText: 'Continue',
+  })
+  return entered?.customer.trim()
+}

@@ -1,0 +1,86 @@
+import type { Break } from '../../business/hours'
+import type { Database } from '../../core/tables'
+
+type Tables = Database['public']['Tables']
+
+export type Project = Pick<
+  Tables['jobs']['Row'],
+  | 'id'
+  | 'name'
+  | 'address'
+  | 'active'
+  | 'lat'
+  | 'lng'
+  | 'lead_worker'
+  | 'phase'
+  | 'progress'
+  | 'contract_value'
+  | 'drawn_amount'
+  | 'customer_name'
+  | 'warranty_start'
+  | 'warranty_months'
+  | 'closed'
+  | 'required_specialties'
+  | 'progress_token'
+  | 'budget_hours'
+  | 'status'
+>
+
+export type Person = Pick<
+  Tables['profiles']['Row'],
+  | 'id'
+  | 'full_name'
+  | 'business'
+  | 'email'
+  | 'active'
+  | 'trade'
+  | 'pay_rate'
+  | 'bill_rate'
+  | 'is_journeyman'
+  | 'is_master'
+  | 'is_apprentice'
+  | 'mentor_id'
+>
+
+export interface Shift {
+  job_id?: string | null
+  worker: string
+  clock_in: string
+  clock_out?: string | null
+  breaks?: Break[] | null
+  approved?: boolean | null
+  worker_added?: boolean | null
+}
+
+export interface Place {
+  id: string
+  job_id: string
+  worker: string
+}
+
+export type Ticket = Pick<
+  Tables['specialist_endorsements']['Row'],
+  'profile_id' | 'type' | 'is_verified' | 'expiry_date'
+>
+
+type OfJob<Facts> = Facts & { job_id: string }
+type SafetyRecord = { job_id: string | null; day: string | null; created_at: string }
+
+/** What `list_projects` answers: all projects of a business and whatever says how they stand. */
+export interface Answer {
+  jobs: Project[]
+  people: Person[]
+  crew: Place[]
+  tickets: Ticket[]
+  shifts: Shift[]
+  logs: OfJob<{ log_date: string }>[]
+  assessments: SafetyRecord[]
+  talks: SafetyRecord[]
+  punch: OfJob<{ n: number }>[]
+  permits: OfJob<{ expiry_date: string }>[]
+  stalled: OfJob<{ n: number }>[]
+  work_orders: OfJob<{ status: string; line_items: { billed?: boolean }[] | null; created_at: string }>[]
+  materials: OfJob<{ n: number; oldest: string }>[]
+  tasks: OfJob<{ priority: string | null; due_date: string | null }>[]
+  billed: OfJob<{ amount: number }>[]
+}

@@ -1,0 +1,97 @@
+import { PHASES, SPECIALTY_KEYS, specialtyName } from '../../business/constants'
+import { displayName, money } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { coverageOf, supervisionOf } from './crew'
+import { LEVELS } from './health'
+import { marginOf } from './labour'
+import type { Person, Project } from './project'
+import { crewOf, type Projects } from './projects'
+
+/** What a project counts as in the filter of the list. */
+export function standingOf({ status, closed, active }: Pick<Project, 'status' | 'closed' | 'active'>) {
+  if (status === 'Completed' || closed) return 'completed'
+  return active ? 'active' : 'archived'
+}
+
+export function projectRow(project: Project, all: Projects): Markup {
+  const { id, name, address, lat, active, lead_worker } = project
+  return html`<tr data-id="${id}" data-standing="${standingOf(project)}" class="${!active && 'past'}">
+    <td class="ac-title"><div><b>${name}</b> ${active && states(project, all)}${facts(project, all)}</div></td>
+    <td class="ac-lead"><div>${address || '—'}${lat != null && html` <span class="pill plain" title="Jobsite location pinned for geofenced clock-in">pinned</span>`}</div></td>
+    <td><select data-do="lead" aria-label="Crew lead of ${name}">${workerOpts(all.activeWk, lead_worker)}</select></td>
+    <td class="ac-lead"><div class="crew">${crewCell(project, all)}</div></td>
+    <td class="ac-off">${active ? 'active' : 'archived'}</td>
+    <td><div class="acts"><button type="button" class="mini" data-do="menu" title="Project actions" aria-label="Actions for ${name}">Actions ▾</button></div></td>
+  </tr>`
+}
+
+function states({ id }: Project, { health, signals }: Projects): Markup {
+  const { score, reasons } = health.get(id)!
+  const { icon, label, pill } = LEVELS[score]
+  const unlogged = signals.clockedTodayJobs.has(id) && !signals.loggedTodayJobs.has(id)
+  return html`<span class="pill ${pill}" title="${reasons.join(', ') || 'No open issues'}"><span class="pic">${icon} </span>${label}</span>${
+    unlogged &&
+    html` <span class="pill unpaid" title="Crew clocked hours on this job today but no daily site log has been filed yet.">Missing site log</span>`
+  }`
+}
+
+function facts({ id, customer_name, phase, progress, contract_value }: Project, { signals }: Projects): Markup {
+  const labour = signals.jobLabor.get(id)
+  const billed = signals.billedByJob.get(id) ?? 0
+  const contract = Number(contract_value) || 0
+  return html`${customer_name && html`<small data-no-tr>${customer_name}</small>`}
+    <small>Phase ${phase || 1}: ${PHASES[phase || 1]} · ${progress || 0}%</small>
+    ${
+      labour &&
+      labour.rev > 0 &&
+      html`<small class="${labour.rev < labour.cost && 'over'}">${money(labour.cost)} cost · <span class="pic">💵 </span>${money(labour.rev)} rev · ${marginOf(labour.rev, labour.cost)}% margin</small>`
+    }
+    ${
+      (contract > 0 || billed > 0) &&
+      html`<small>Contract ${money(contract)} · Billed ${money(billed)}${contract > 0 && ` · Out ${money(Math.max(0, contract - billed))}`}</small>`
+    }`
+}
+
+/** The people of the business who can be chosen, or nobody. */
+export function workerOpts(people: Person[], chosen?: string | null, none = '— None —'): Markup {
+  return html`<option value="">${none}</option>${people.map(
+    (person) =>
+      html`<option value="${person.id}"${person.id === chosen && html` selected`}>${displayName(person)}</option>`,
+  )}`
+}
+
+function crewCell(project: Project, all: Projects): Markup {
+  const { people, activeWk, tickets, signals } = all
+  const places = signals.crewByJob.get(project.id) ?? []
+  const crew = crewOf(project, all)
+  const required = project.required_specialties ?? []
+  const remarks = supervisionOf(crew.flatMap((id) => people.get(id) ?? []))
+  const nameOf = (id: string) => (people.has(id) ? displayName(people.get(id)!) : 'Worker')
+  return html`<div>${places.map(
+    ({ id, worker }) =>
+      html`<span class="pill plain">${nameOf(worker)}${takeAway('leave', id, 'Remove from crew', nameOf(worker))}</span> `,
+  )}<select data-do="join" aria-label="Add worker to ${project.name}">${workerOpts(
+    activeWk.filter(({ id }) => !crew.includes(id)),
+    '',
+    '+ add worker',
+  )}</select></div>
+  <div>Tickets: ${
+    required.length
+      ? required.map((ticket) => {
+          const { mark, pill, note, hint } = coverageOf(ticket, crew, tickets)
+          const name = specialtyName(ticket)
+          return html`<span class="pill ${pill}" title="${hint}"><span class="pic">${mark} </span>${name}${note}${takeAway('unrequire', ticket, 'Remove requirement', name)}</span> `
+        })
+      : 'none required '
+  }<select data-do="require" aria-label="Require a ticket on ${project.name}"><option value="">+ require</option>${SPECIALTY_KEYS.filter(
+    (key) => !required.includes(key),
+  ).map((key) => html`<option value="${key}">${specialtyName(key)}</option>`)}</select></div>
+  ${
+    remarks.length > 0 &&
+    html`<div>Supervision: ${remarks.map(({ text, pill, hint }) => html`<span class="pill ${pill}" title="${hint}">${text}</span> `)}</div>`
+  }`
+}
+
+function takeAway(what: string, which: string, hint: string, name: string): Markup {
+  return html`<button type="button" data-do="${what}" data-which="${which}" title="${hint}" aria-label="${hint}: ${name}">×</button>`
+}

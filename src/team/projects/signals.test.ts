@@ -1,0 +1,115 @@
+import { expect, test } from 'vitest'
+import type { Answer, Person } from './project'
+import { signalsOf } from './signals'
+
+const nothing: Answer = {
+  jobs: [],
+  people: [],
+  crew: [],
+  tickets: [],
+  shifts: [],
+  logs: [],
+  assessments: [],
+  talks: [],
+  punch: [],
+  permits: [],
+  stalled: [],
+  work_orders: [],
+  materials: [],
+  tasks: [],
+  billed: [],
+}
+const person = (id: string, rates: Partial<Person>) => ({ id, pay_rate: null, bill_rate: null, ...rates }) as Person
+
+// Ten in the evening in Calgary, where it is still the 9th.
+const now = new Date('2026-03-10T04:00:00Z')
+const calgary = { time_zone: 'America/Edmonton' }
+
+test('today is the day where the business works', () => {
+  const signals = signalsOf(
+    {
+      ...nothing,
+      shifts: [
+        { job_id: 'today', worker: 'w', clock_in: '2026-03-09T14:00:00Z' },
+        { job_id: 'yesterday', worker: 'w', clock_in: '2026-03-09T05:30:00Z' },
+      ],
+      logs: [
+        { job_id: 'today', log_date: '2026-03-09' },
+        { job_id: 'tomorrow', log_date: '2026-03-10' },
+      ],
+      talks: [{ job_id: null, day: null, created_at: '2026-03-10T03:00:00Z' }],
+      permits: [
+        { job_id: 'expired', expiry_date: '2026-03-08' },
+        { job_id: 'last day', expiry_date: '2026-03-09' },
+        { job_id: 'in 30 days', expiry_date: '2026-04-08' },
+        { job_id: 'in 31 days', expiry_date: '2026-04-09' },
+      ],
+      tasks: [
+        { job_id: 'p', priority: 'critical', due_date: '2026-03-09' },
+        { job_id: 'p', priority: null, due_date: '2026-03-08' },
+      ],
+    },
+    calgary,
+    now,
+  )
+  expect([...signals.clockedTodayJobs]).toEqual(['today'])
+  expect([...signals.loggedTodayJobs]).toEqual(['today'])
+  expect(signals.safetyCompanyToday).toBe(true)
+  expect([...signals.permRiskByJob]).toEqual([
+    ['expired', 2],
+    ['last day', 1],
+    ['in 30 days', 1],
+  ])
+  expect(signals.taskByJob.get('p')).toEqual({ overdue: 1, crit: 1 })
+})
+
+test('labour is what closed shifts cost and are charged at', () => {
+  const hours = (worker: string, clock_out?: string) => ({
+    job_id: 'p',
+    worker,
+    clock_in: '2026-03-02T15:00:00Z',
+    clock_out,
+  })
+  const { jobLabor } = signalsOf(
+    {
+      ...nothing,
+      people: [
+        person('own rate', { pay_rate: 30, bill_rate: 90 }),
+        person('never charged', { pay_rate: 30, bill_rate: 0 }),
+        person('markup', { pay_rate: 20 }),
+      ],
+      shifts: [
+        hours('own rate', '2026-03-02T17:00:00Z'),
+        hours('never charged', '2026-03-02T16:00:00Z'),
+        hours('markup', '2026-03-02T16:00:00Z'),
+        hours('left long ago', '2026-03-02T16:00:00Z'),
+        hours('still there'),
+      ],
+    },
+    { default_labor_markup: 1.5 },
+    now,
+  )
+  expect(jobLabor.get('p')).toEqual({ h: 5, cost: 110, rev: 210 })
+})
+
+test('a work order that is billed in part counts while it has lines left', () => {
+  const order = (job_id: string, status: string, ...billed: boolean[]) => ({
+    job_id,
+    status,
+    created_at: '2026-03-01',
+    line_items: billed.map((is) => ({ billed: is })),
+  })
+  const { woByJob } = signalsOf(
+    {
+      ...nothing,
+      work_orders: [
+        order('p', 'partially_invoiced', true, false, false),
+        order('p', 'pending_review', true),
+        order('done', 'partially_invoiced', true),
+      ],
+    },
+    {},
+    now,
+  )
+  expect([...woByJob]).toEqual([['p', { n: 2, lines: 3, oldest: '2026-03-01' }]])
+})
