@@ -142,3 +142,29 @@ test('a request comes in once, with a homeowner’s code only when there is one'
     'Please try again later, or call (403) 555-0100.',
   )
 })
+
+test('an account shows what names its customer, and nothing of a namesake or a draft', async () => {
+  const owner = backend.client('owner')
+  const add = async (fields: object) =>
+    (
+      await owner
+        .from('customers')
+        .insert({ owner: firm, name: 'Ann Lee', ...fields })
+        .select('id')
+        .single()
+    ).data!.id
+  const [ann, other] = [await add({ portal_token: 'ann' }), await add({})]
+  await invoice({ customer_id: ann, number: 'HERS' })
+  for (const fields of [{ customer_id: ann, status: 'draft' }, { customer_id: other }, { customer_name: 'Ann Lee' }]) {
+    await invoice(fields)
+  }
+  await owner.from('estimates').insert({ owner: firm, customer_id: ann, number: 'EST-A', status: 'sent', amount: 5 })
+  const read = (tok: string) => backend.client().rpc('customer_account_public', { tok })
+  const { data } = await read('ann')
+  expect(data).toMatchObject({
+    customer: { name: 'Ann Lee' },
+    invoices: [{ number: 'HERS' }],
+    estimates: [{ number: 'EST-A' }],
+  })
+  expect([(await read('')).data, (await read('bob')).data]).toEqual([null, null])
+})

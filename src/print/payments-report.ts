@@ -12,8 +12,8 @@ export async function printPaymentsReport(payments: PaidInvoice[] = [], business
   const { name, header } = await letterhead(business)
   const total = payments.reduce((sum, { amount_paid }) => sum + (Number(amount_paid) || 0), 0)
   const rows = payments.map(({ paid_on, issued_on, number, customer_name, amount, amount_paid, payment_method }) => [
-    fmtDate(paid_on || issued_on),
-    html`<b>${number || '—'}</b>`,
+    html`<span class="whole">${fmtDate(paid_on || issued_on)}</span>`,
+    html`<b class="whole">${number || '—'}</b>`,
     customer_name || '—',
     money(amount),
     html`<b>${money(amount_paid)}</b>`,

@@ -1,0 +1,104 @@
+import { balanceOf, effStatus, isOwed } from '../../business/owed'
+import { invMoney } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { webAddress } from '../../core/web-address'
+import { type Company, companyBlock, dayText } from '../company'
+
+interface Invoice {
+  number?: string | null
+  subject?: string | null
+  issued_on?: string | null
+  due_on?: string | null
+  amount?: number | null
+  amount_paid?: number | null
+  status?: string | null
+  /** Opens the invoice on a page of its own, where it is paid. */
+  pay_token?: string | null
+  pay_url?: string | null
+}
+
+interface Estimate {
+  number?: string | null
+  issued_on?: string | null
+  amount?: number | null
+  status?: string | null
+  share_token?: string | null
+}
+
+export interface Account {
+  company: Company | null
+  customer: { name?: string | null; email?: string | null }
+  invoices: Invoice[]
+  estimates: Estimate[]
+}
+
+const isPaid = (invoice: Invoice) => invoice.status === 'paid' || !isOwed(invoice)
+const statusOf = (invoice: Invoice) => (isPaid(invoice) ? 'paid' : effStatus({ ...invoice, status: 'unpaid' }))
+const sum = (invoices: Invoice[], part: (invoice: Invoice) => number) =>
+  invoices.reduce((total, invoice) => total + part(invoice), 0)
+
+export function accountView({ company, customer, invoices, estimates }: Account): Markup {
+  const email = company?.contact_email
+  return html`<p class="acts no-print">
+      <button type="button" class="btn quiet" data-print><i data-ic=print></i>Print</button>
+      <button type="button" class="btn quiet" data-print><i data-ic=doc></i>Download PDF</button>
+    </p>
+    <article class="inv-doc fold account">
+      <header>${companyBlock(company ?? {})}<div><h1>${customer.name || 'Your account'}</h1><p class="muted">${customer.email}</p></div></header>
+      <dl class="sums">
+        <div><dt>Total billed</dt><dd>${invMoney(sum(invoices, ({ amount }) => amount ?? 0))}</dd></div>
+        <div class="in"><dt>Paid</dt><dd>${invMoney(sum(invoices, ({ amount_paid }) => amount_paid ?? 0))}</dd></div>
+        <div class="due"><dt>Outstanding</dt><dd>${invMoney(
+          sum(
+            invoices.filter((invoice) => !isPaid(invoice)),
+            balanceOf,
+          ),
+        )}</dd></div>
+      </dl>
+    </article>
+    <section class="panel"><header><h2>Invoices</h2></header>
+      ${table('Invoice', ['Issued', 'Due'], invoices.map(invoiceRow), 'No invoices yet.')}</section>
+    <section class="panel"><header><h2>Estimates &amp; quotes</h2></header>
+      ${table('Estimate', ['Date'], estimates.map(estimateRow), 'No estimates yet.')}</section>
+    <footer>Secure account view${email && html` · Questions? <a href="mailto:${email}">${email}</a>`}<br>Powered by Wrenfold</footer>`
+}
+
+function table(what: string, dates: string[], rows: Markup[], none: string): Markup {
+  return html`<table class="ac">
+    <thead><tr><th>${what}</th>${dates.map((date) => html`<th>${date}</th>`)}<th class="num">Amount</th><th>Status</th><td class="no-print"></td></tr></thead>
+    <tbody>${rows.length ? rows : html`<tr><td colspan="${dates.length + 4}">${none}</td></tr>`}</tbody>
+  </table>`
+}
+
+function invoiceRow(invoice: Invoice): Markup {
+  const { number, subject, issued_on, due_on, amount } = invoice
+  const status = statusOf(invoice)
+  return html`<tr>
+    <td class="ac-title"><b>${number || '—'}</b>${subject && html`<small>${subject}</small>`}</td>
+    <td class="date ac-third" data-label="Issued">${dayText(issued_on) || '—'}</td>
+    <td class="date ac-third" data-label="Due">${dayText(due_on) || '—'}</td>
+    <td class="num ac-third" data-label="Amount">${invMoney(amount)}</td>
+    <td><span class="pill ${status}">${status}</span></td>
+    <td class="no-print">${wayToPay(invoice)}</td>
+  </tr>`
+}
+
+function wayToPay(invoice: Invoice): Markup {
+  if (isPaid(invoice)) return html`<span class="muted">—</span>`
+  const { pay_token, pay_url } = invoice
+  const address = pay_token ? `share.html?t=${encodeURIComponent(pay_token)}` : webAddress(pay_url)
+  if (!address) return html`<span class="muted">contact us</span>`
+  return html`<a class="btn" href="${address}" target="_blank" rel="noopener">Pay ${invMoney(balanceOf(invoice))}</a>`
+}
+
+const TONES: Record<string, string> = { accepted: 'paid', invoiced: 'paid', declined: 'overdue', expired: 'overdue' }
+
+function estimateRow({ number, issued_on, amount, status, share_token }: Estimate): Markup {
+  return html`<tr>
+    <td class="ac-title"><b>${number || '—'}</b></td>
+    <td class="date ac-third" data-label="Date">${dayText(issued_on) || '—'}</td>
+    <td class="num ac-third" data-label="Amount">${invMoney(amount)}</td>
+    <td><span class="pill ${TONES[status ?? ''] ?? 'unpaid'}">${status || 'sent'}</span></td>
+    <td class="no-print">${share_token ? html`<a class="btn quiet" href="estimate.html?t=${encodeURIComponent(share_token)}">Review &amp; approve →</a>` : html`<span class="muted">—</span>`}</td>
+  </tr>`
+}
