@@ -78,7 +78,8 @@ export function showKept(list: Kept): void {
 
 export function drawKept(list: Kept, markup: Markup): void {
   draw($(list), markup)
-  keep(KEPT[list] + crew.user.id, markup.text)
+  // Photos would take the room that the clock needs.
+  keep(KEPT[list] + crew.user.id, markup.text.replace(/<img [^>]*>/g, ''))
 }
 
 /** Tells what kept a change from the records. Answers whether it was made. */

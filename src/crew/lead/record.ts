@@ -16,13 +16,6 @@ import { isMade, jobName, load } from './board'
 import type { PunchItem, Task } from './reading'
 import { completedAt } from './task-lists'
 
-declare module '../../core/namespace' {
-  interface Namespace {
-    _printTaskDoc?: (task: any) => any
-    _printPunchDoc?: (item: any, business: any, project?: any, assignee?: any) => any
-  }
-}
-
 type Table = 'worker_tasks' | 'punch_items'
 
 /** What the sheet of one finished or unfinished piece of work shows and offers. */
@@ -72,7 +65,7 @@ export async function _openTaskDetail(id: string): Promise<void> {
       ['Before', task.photo_before],
       ['After / proof', task.photo_after],
     ],
-    print: Boolean(WF._printTaskDoc) && (() => run('_printTaskDoc', task)),
+    print: () => run('_printTaskDoc', task),
     sendBack: {
       title: 'Send this task back to the worker to redo?',
       note: 'It becomes an open to-do on their phone again.',
