@@ -7,7 +7,6 @@ import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
-import { WF } from '../../core/namespace'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { crew } from '../context'
@@ -27,7 +26,7 @@ interface Sheet {
   /** Those without a value are left out. */
   facts: [label: string, value: unknown][]
   photos: [label: string, photo: string | null][]
-  print: (() => unknown) | false
+  print: () => unknown
   sendBack: { title: string; note: string; columns: Partial<Task> & Partial<PunchItem> }
 }
 
@@ -104,9 +103,7 @@ export async function _openPunchRecord(id: string): Promise<void> {
       ['Completed by', item.done_at && `${name(done_by)} · ${fmtDate(item.done_at)}`],
     ],
     photos: [['Proof photo', item.done_photo]],
-    print:
-      Boolean(WF._printPunchDoc) &&
-      (() => run('_printPunchDoc', item, item.employer, project, names.get(assigned_to ?? '') ?? '')),
+    print: () => run('_printPunchDoc', item, item.employer, project, names.get(assigned_to ?? '') ?? ''),
     sendBack: {
       title: 'Send this punch item back to redo?',
       note: 'Its done photo + sign-off are cleared.',
@@ -123,7 +120,7 @@ function showRecord({ title, table, record, names, facts, photos, print, sendBac
     <dl>${facts.map(([label, value]) => value && html`<div><dt>${label}</dt><dd>${value}</dd></div>`)}</dl>
     ${pictures.map(([label, photo]) => html`<figure><figcaption>${label}</figcaption><img ${_imgRef(photo)} alt="${label}"></figure>`)}
     <footer><button type="button" class="btn quiet" data-cancel>Close</button>
-      ${print && html`<button type="button" class="btn quiet" data-print>${pictured('🖨️ Print')}</button>`}
+      <button type="button" class="btn quiet" data-print>${pictured('🖨️ Print')}</button>
       ${waits && html`<button type="button" class="btn quiet" data-back>Send back</button><button type="button" class="btn" data-verify><span class="pic">✓ </span>Verify — done right</button>`}</footer>
   </section>`)
   void hydratePhotos(dialog)
@@ -141,7 +138,7 @@ function showRecord({ title, table, record, names, facts, photos, print, sendBac
     dialog.close()
     await load()
   }
-  if (print) on('print', print)
+  on('print', print)
   on('verify', () => store(reviewed(), "Couldn't verify"))
   on('back', async () => {
     const { columns, ...question } = sendBack
