@@ -1,6 +1,7 @@
 import { supa } from '../core/client'
 import { uuid } from '../core/device/ids'
 import { pageAll } from '../core/reading'
+import { taxMode } from './sales-tax'
 
 export interface DocumentLine {
   desc?: string | null
@@ -59,10 +60,4 @@ function newItems(lines: DocumentLine[], known: string[]) {
       tax_mode: taxMode(gst, pst),
     }
   })
-}
-
-/** What the catalogue calls the taxes of an item. */
-export function taxMode(gst: boolean, pst: boolean): string {
-  if (gst) return pst ? 'standard' : 'gst_only'
-  return pst ? 'pst_only' : 'exempt'
 }

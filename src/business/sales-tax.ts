@@ -84,3 +84,9 @@ function rateIn(name: string): number {
 export function startsTaxed({ gst_number, gst_rate }: { gst_number?: string | null; gst_rate?: unknown }): boolean {
   return Boolean(gst_number?.trim()) || Number(gst_rate) > 0
 }
+
+/** What the catalogue calls the taxes of an item. */
+export function taxMode(gst: boolean, pst: boolean): string {
+  if (gst) return pst ? 'standard' : 'gst_only'
+  return pst ? 'pst_only' : 'exempt'
+}

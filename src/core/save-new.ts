@@ -7,6 +7,8 @@ import { writeResilient } from './tolerant-write'
 type Tables = Database['public']['Tables']
 type Name = keyof Tables & string
 
+type Stored = { error: Failure | null; dropped: string[] }
+
 /** What was sent and not answered yet, by the record's id: it may be stored. */
 const unanswered = new Map<string, string>()
 
@@ -21,24 +23,26 @@ const unanswered = new Map<string, string>()
  *   id = uuid()                                                      // the form is for the next record
  *
  * A dialog is gone by the time its answer gets lost: the same entered again is then the same record. `entered` says
- * what to go by where the row holds more than that. The answer names the id under which the record is stored.
+ * what to go by where the row holds more than that. The answer names the id under which the record is stored, and
+ * the columns that the database lacks.
  */
 export async function saveNew<Table extends Name>(
   table: Table,
   row: Tables[Table]['Insert'] & { id: string },
   entered: object = row,
-): Promise<{ error: Failure | null; id: string }> {
+): Promise<{ error: Failure | null; id: string; dropped: string[] }> {
   const content = contentOf(table, entered)
   const id = sentBefore(table, entered) ?? row.id
   const first = unanswered.get(id) ?? content
   unanswered.set(id, first)
-  let { error }: { error: Failure | null } = await writeResilient(table, { ...row, id })
+  let { error, dropped }: Stored = await writeResilient(table, { ...row, id })
   if (isStored(error)) {
     // What was changed since the first try belongs into the record, too.
-    error = first === content ? null : (await writeResilient(table, { ...row, id }, { id })).error
+    if (first === content) error = null
+    else ({ error, dropped } = await writeResilient(table, { ...row, id }, { id }))
   }
   if (!error || !isConnectionLost(error.message)) unanswered.delete(id)
-  return { error, id }
+  return { error, id, dropped }
 }
 
 /** The id of a record with this content whose answer got lost. */

@@ -15,9 +15,9 @@ export function csvText(rows: Cell[][]): string {
 }
 
 /** The same for programs that take quotes and line ends strictly: quoted only where a cell needs it. */
-export function plainCsvText(rows: Cell[][]): string {
+export function plainCsvText(rows: Cell[][], lineEnd = '\r\n'): string {
   const written = (cell: string) => (/[",\n]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell)
-  return rows.map((row) => row.map((cell) => written(cellText(cell))).join(',')).join('\r\n')
+  return rows.map((row) => row.map((cell) => written(cellText(cell))).join(',')).join(lineEnd)
 }
 
 /**

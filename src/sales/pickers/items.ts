@@ -1,6 +1,5 @@
-import { taxMode } from '../../business/catalogue'
 import { likeLiterally, withName } from '../../business/name-match'
-import { taxName } from '../../business/sales-tax'
+import { taxMode, taxName } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
