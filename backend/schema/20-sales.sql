@@ -73,6 +73,13 @@ end $$;
 create or replace trigger keep_portal_token before update on customers for each row
   when (old.portal_token <> new.portal_token) execute function wf.keep_portal_token();
 
+-- All customers of a business as their list needs them, by name: one answer, because a busy one has thousands.
+create or replace function list_customers(p_owner uuid) returns json language sql stable as $$
+  select coalesce(json_agg(listed), '[]') from (
+    select id, name, company, email, phone, mobile, city, province
+    from customers where owner = p_owner order by lower(name), id) listed
+$$;
+
 -- The catalogue of work and materials that documents are written from.
 create table if not exists items (
   id uuid primary key default gen_random_uuid(),
@@ -102,6 +109,14 @@ drop policy if exists "The office reads the catalogue" on items;
 create policy "The office reads the catalogue" on items for select using (owner = any ((select wf.businesses('read'))::uuid[]));
 drop policy if exists "The office keeps the catalogue" on items;
 create policy "The office keeps the catalogue" on items using (owner = any ((select wf.businesses('work'))::uuid[]));
+
+-- The whole catalogue in the same way. What a package holds is read when somebody opens it.
+create or replace function list_items(p_owner uuid) returns json language sql stable as $$
+  select coalesce(json_agg(listed), '[]') from (
+    select id, name, sku, category, description, item_type, rate, cost_price, tax_pct, is_gst_eligible, is_pst_eligible,
+      is_active, track_inventory, material_id
+    from items where owner = p_owner order by lower(name), id) listed
+$$;
 
 -- Numbers may repeat: a page that can't reach the counter falls back on the last one it knew.
 create table if not exists invoices (

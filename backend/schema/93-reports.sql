@@ -1,0 +1,97 @@
+-- How a business did from one day to another, for its reports. One answer that holds sums only, because a busy business has
+-- tens of thousands of invoices. Three dates count: income on the day it came in, sales on the day of the invoice, and costs
+-- on the day they were spent or worked. All of it is read with the caller's own rights.
+
+-- What came in, with the share of an invoice's tax that was paid with it. Older invoices may lack the day of their payment.
+create or replace function wf.report_income(business uuid, first date, last date) returns jsonb language sql stable as $$
+  select jsonb_build_object(
+    'income', coalesce(round(sum(amount_paid), 2), 0),
+    'gst_collected', coalesce(sum(round(
+      gst_amount * case when amount = 0 then 1 else greatest(least(amount_paid, amount), 0) end / coalesce(nullif(amount, 0), 1), 2)), 0))
+  from invoices where owner = business and amount_paid > 0 and coalesce(paid_on, issued_on) between first and last
+$$;
+
+-- A receipt from the field counts once the office has agreed to it.
+create or replace function wf.report_expenses(business uuid, first date, last date) returns jsonb language sql stable as $$
+  with spent as (
+    select coalesce(nullif(category, ''), 'Uncategorized') as category, coalesce(nullif(trim(vendor), ''), '(no vendor)') as vendor,
+      amount, tax_amount
+    from expenses where client_id = business and approved is distinct from false and spent_on between first and last)
+  select jsonb_build_object(
+    'expenses', coalesce(round(sum(amount), 2), 0),
+    'gst_paid', coalesce(round(sum(tax_amount), 2), 0),
+    'categories', (select coalesce(jsonb_agg(c order by amount desc, name), '[]') from (
+      select category as name, round(sum(amount), 2) as amount from spent group by category) c),
+    'vendors', (select coalesce(jsonb_agg(v order by amount desc, name), '[]') from (
+      select vendor as name, count(*) as count, round(sum(amount), 2) as amount from spent group by vendor) v))
+  from spent
+$$;
+
+-- What was invoiced to each customer, drafts included. Invoices without a customer on file go by the name typed on them.
+create or replace function wf.report_sales(business uuid, first date, last date) returns jsonb language sql stable as $$
+  select coalesce(jsonb_agg(s order by amount desc, name), '[]') from (
+    select coalesce(max(c.name), min(nullif(trim(i.customer_name), '')), '—') as name, round(sum(i.amount), 2) as amount
+    from invoices i left join customers c on c.id = i.customer_id
+    where i.owner = business and i.issued_on between first and last and i.status not in ('void', 'cancelled')
+    group by i.customer_id, case when i.customer_id is null then lower(trim(coalesce(i.customer_name, ''))) end) s
+$$;
+
+-- What customers owe: not due yet, then up to 15, 30 and 45 days late, and later.
+create or replace function wf.report_aged(business uuid, today date) returns jsonb language sql stable as $$
+  with owed as (
+    select amount - amount_paid as balance, coalesce(today - due_on, 0) as days
+    from invoices where owner = business and status not in ('draft', 'paid', 'void', 'cancelled') and amount > amount_paid)
+  select jsonb_build_array(
+    coalesce(round(sum(balance) filter (where days < 1), 2), 0),
+    coalesce(round(sum(balance) filter (where days between 1 and 15), 2), 0),
+    coalesce(round(sum(balance) filter (where days between 16 and 30), 2), 0),
+    coalesce(round(sum(balance) filter (where days between 31 and 45), 2), 0),
+    coalesce(round(sum(balance) filter (where days > 45), 2), 0))
+  from owed
+$$;
+
+-- What each job brought and cost. A shift costs its whole clocked span, on the day when it began where the business works.
+create or replace function wf.report_jobs(business uuid, first date, last date) returns jsonb language sql stable as $$
+  with shifts as (
+    select t.job_id, coalesce(nullif(t.cost_category, ''), '(uncoded)') as code, coalesce(p.pay_rate, 0) as rate,
+      greatest(extract(epoch from t.clock_out - t.clock_in), 0) / 3600 as hours
+    from time_entries t left join (select id, pay_rate from profiles) p on p.id = t.worker
+    where t.employer = business and t.job_id is not null and t.clock_out is not null
+      and t.clock_in >= first::timestamp at time zone wf.zone(business)
+      and t.clock_in < (last + 1)::timestamp at time zone wf.zone(business)),
+  coded as (select job_id, code, sum(hours) as hours, sum(hours * rate) as labour from shifts group by job_id, code),
+  worked as (
+    select job_id, sum(hours) as hours, sum(labour) as labour, jsonb_object_agg(code, round(hours, 4)) as codes
+    from coded group by job_id),
+  sold as (
+    select job_id, sum(amount) as amount from invoices
+    where owner = business and job_id is not null and issued_on between first and last and status not in ('void', 'cancelled')
+    group by job_id),
+  bought as (
+    select job_id, sum(amount) as amount from expenses
+    where client_id = business and job_id is not null and approved is distinct from false and spent_on between first and last
+    group by job_id),
+  costed as (
+    select j.name, round(coalesce(s.amount, 0), 2) as invoiced, round(coalesce(w.labour, 0), 2) as labour,
+      round(coalesce(b.amount, 0), 2) as materials, round(coalesce(w.hours, 0), 4) as hours, coalesce(j.budget_hours, 0) as budget,
+      coalesce(w.codes, '{}') as hours_by_code, coalesce(j.budget_by_code, '{}') as budget_by_code
+    from jobs j left join worked w on w.job_id = j.id left join sold s on s.job_id = j.id left join bought b on b.job_id = j.id
+    where j.employer = business)
+  select coalesce(jsonb_agg(c order by invoiced - labour - materials desc, name), '[]') from costed c
+  where 0 <> any (array[invoiced, labour, materials, hours, budget])
+$$;
+
+-- Either day may be missing: the report is then open at that end. `p_today` is the day on the device that shows it.
+create or replace function business_report(p_owner uuid, p_from date, p_to date, p_today date) returns jsonb
+language plpgsql stable as $$
+declare
+  first constant date := coalesce(p_from, '-infinity');
+  last constant date := coalesce(p_to, 'infinity');
+begin
+  perform wf.require(p_owner, 'books');
+  return wf.report_income(p_owner, first, last) || wf.report_expenses(p_owner, first, last) || jsonb_build_object(
+    'customers', wf.report_sales(p_owner, first, last),
+    'aged', wf.report_aged(p_owner, p_today),
+    'jobs', wf.report_jobs(p_owner, first, last),
+    'stock', (select coalesce(round(sum(qty_on_hand * avg_cost), 2), 0) from materials where employer = p_owner));
+end $$;

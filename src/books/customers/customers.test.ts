@@ -1,0 +1,109 @@
+import type { Page, Route } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { firm } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+
+async function openCustomers(options: OpenOptions = {}): Promise<Page> {
+  const page = await openPage(backend, 'dashboard.html#view-customers', { as: 'owner', ...options })
+  await page.locator('#cu-list [data-do]').first().waitFor()
+  return page
+}
+
+const rowOf = (page: Page, name: string) => page.locator('#cu-list tr', { hasText: name })
+const stored = (name: string) => backend.sql('select * from customers where owner = $1 and name = $2', [firm, name])
+
+test('a new customer is on file at once, and is written once though the answer got lost', async () => {
+  const page = await openCustomers({ expectedErrors: /ERR_FAILED|409/ })
+  await page.click('text=+ Add new')
+  const form = page.locator('#cu-form')
+  await form.getByLabel('Individual / homeowner').check()
+  await form.getByLabel('Company / business').fill('Whitlock Dental')
+  await form.getByLabel('First name').fill('June')
+  await form.getByLabel('Last name').fill('Whitlock')
+  const name = form.getByLabel('Display name')
+  expect(await name.inputValue()).toBe('June Whitlock')
+  await form.getByLabel('Business / company').check()
+  expect(await name.inputValue()).toBe('Whitlock Dental')
+  await name.fill('Whitlock & Daughters')
+  await form.getByLabel('Individual / homeowner').check()
+  expect(await name.inputValue()).toBe('Whitlock & Daughters')
+  await form.getByLabel('City').first().fill('Canmore')
+  await expectAccessible(page, '#view-customers')
+
+  const lose = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/rest/v1/customers*', lose, { times: 1 })
+  await form.getByRole('button', { name: 'Add customer' }).click()
+  await page.getByText("The customer wasn't saved because the connection dropped.").waitFor()
+  await form.getByRole('button', { name: 'Add customer' }).click()
+  await page.getByText('Added ✓').waitFor()
+  expect(await stored('Whitlock & Daughters')).toMatchObject([
+    { customer_type: 'individual', city: 'Canmore', ship_city: 'Canmore', payment_terms: 'Net 30', currency: 'CAD' },
+  ])
+  await rowOf(page, 'Canmore').waitFor()
+
+  // The invoice builder finds them without a reload.
+  await page.evaluate(() => window.__openCreate!('view-invoices'))
+  await page.locator('#ib-customer').pressSequentially('whitlock')
+  await page.locator('.suggestions [role=option]', { hasText: 'Whitlock & Daughters' }).waitFor()
+})
+
+test('a correction leaves alone what somebody else changed meanwhile', async () => {
+  const page = await openCustomers(PHONE)
+  await backend.sql(
+    `update customers set currency = 'CHF', ship_city = 'Banff', ship_address = '1 Elk St' where name = $1`,
+    ['Dana Whitford'],
+  )
+  await page.locator('#cu-list-searchbar input').fill('whitford')
+  await rowOf(page, 'Dana Whitford').getByRole('button', { name: 'Edit' }).click()
+  const form = page.locator('#cu-form')
+  await form.getByText('Editing — change fields and click Update.').waitFor()
+  expect(await form.getByLabel('Same as billing address').isChecked()).toBe(false)
+  await backend.sql(`update customers set phone = '555-0199' where name = 'Dana Whitford'`)
+  await form.getByLabel('Notes').fill('Dog in the yard')
+  await form.getByRole('button', { name: 'Update customer' }).click()
+  await page.getByText('Updated ✓').waitFor()
+  expect(await stored('Dana Whitford')).toMatchObject([
+    { phone: '555-0199', notes: 'Dog in the yard', currency: 'CHF', ship_city: 'Banff' },
+  ])
+  // The next new customer isn't a change of this one.
+  await page.click('text=+ Add new')
+  expect(await form.getByLabel('Display name').inputValue()).toBe('')
+  await page.click('text=← Back to list')
+
+  await rowOf(page, 'Dana Whitford').getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await expect.poll(() => rowOf(page, 'Dana Whitford').count()).toBe(0)
+  expect(await stored('Dana Whitford')).toEqual([])
+  const trail = await backend.sql(
+    `select action from admin_audit where module = 'customer' and target_label = 'Dana Whitford' order by created_at`,
+  )
+  expect(trail.map(({ action }) => action).slice(-2)).toEqual(['updated', 'deleted'])
+})
+
+test('the search reaches every customer of a long list', async () => {
+  await backend.sql(
+    `insert into customers (owner, name, city) select $1, 'Zeta ' || n, 'R&D park' from generate_series(1, 650) n`,
+    [firm],
+  )
+  const page = await openCustomers()
+  const note = page.locator('#cu-list [data-nohit]')
+  expect(await note.innerText()).toMatch(
+    /^Showing the first 500 of \d+ — type in the search box to find a specific one\.$/,
+  )
+  const search = page.locator('#cu-list-searchbar input')
+  await search.fill('r&d park')
+  await note.getByText('Showing the first 500 of 650 matches — refine your search to narrow.').waitFor()
+  await search.fill('zeta 649')
+  await expect.poll(() => page.locator('#cu-list [data-id]').count()).toBe(1)
+  await search.fill('nobody at all')
+  await page.getByText('Nothing in this list matches').waitFor()
+})

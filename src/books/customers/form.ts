@@ -1,0 +1,125 @@
+import { put, textIn } from '../../core/controls'
+import { $ } from '../../core/page'
+import type { Database } from '../../core/tables'
+import type { RecordForm } from '../directory'
+import { displayNameFor } from './display-name'
+
+type Customer = Database['public']['Tables']['customers']['Row']
+type TextColumn = {
+  [Column in keyof Customer]: Customer[Column] extends string | null ? Column : never
+}[keyof Customer]
+
+/** The texts of a customer, by the fields that hold them. */
+const TEXTS: Record<string, TextColumn> = {
+  salutation: 'salutation',
+  first: 'first_name',
+  last: 'last_name',
+  company: 'company',
+  jobtitle: 'job_title',
+  name: 'name',
+  email: 'email',
+  phone: 'phone',
+  mobile: 'mobile',
+  website: 'website',
+  address: 'address',
+  city: 'city',
+  province: 'province',
+  postal: 'postal_code',
+  country: 'country',
+  currency: 'currency',
+  terms: 'payment_terms',
+  gst: 'gst_number',
+  ref: 'customer_ref',
+  industry: 'industry',
+  source: 'source',
+  notes: 'notes',
+}
+
+/** The place where the work happens, by the billing address that it may be the same as. */
+const PLACE: Record<string, TextColumn> = {
+  address: 'ship_address',
+  city: 'ship_city',
+  province: 'ship_province',
+  postal: 'ship_postal',
+  country: 'ship_country',
+}
+
+/** The name that the form proposed last. One that somebody typed stays. */
+let proposed = ''
+
+const text = (field: string) => textIn(`cu-${field}`).trim() || null
+const input = (field: string) => $<HTMLInputElement>(`cu-${field}`)!
+const typeInput = (type: string) => $('cu-form')!.querySelector<HTMLInputElement>(`[name="cu-type"][value="${type}"]`)!
+const isIndividual = () => typeInput('individual').checked
+
+export const customerForm: RecordForm<'customers'> = {
+  wire() {
+    for (const field of ['first', 'last', 'company']) input(field).addEventListener('input', proposeName)
+    for (const type of ['business', 'individual']) typeInput(type).addEventListener('change', followType)
+    input('ship-same').addEventListener('change', followPlace)
+  },
+
+  begin() {
+    proposed = ''
+    followType()
+    followPlace()
+  },
+
+  fill(customer) {
+    typeInput(customer.customer_type === 'individual' ? 'individual' : 'business').checked = true
+    for (const [field, column] of Object.entries(TEXTS)) putAsStored(field, customer[column])
+    const { ship_address, ship_city, address, city } = customer
+    input('ship-same').checked = !ship_address || (ship_address === address && (ship_city || '') === (city || ''))
+    for (const [field, column] of Object.entries(PLACE)) putAsStored(`ship-${field}`, customer[column])
+    input('taxexempt').checked = customer.tax_exempt === true
+    input('openbal').value = String(customer.opening_balance ?? '')
+    input('credit').value = String(customer.credit_limit ?? '')
+    // The name is taken for one that was typed.
+    proposed = ''
+    followType()
+    followPlace()
+  },
+
+  entered() {
+    const isSame = input('ship-same').checked
+    const texts = Object.entries(TEXTS).map(([field, column]) => [column, text(field)])
+    const place = Object.entries(PLACE).map(([field, column]) => [column, text(isSame ? field : `ship-${field}`)])
+    return {
+      ...Object.fromEntries([...texts, ...place]),
+      customer_type: isIndividual() ? 'individual' : 'business',
+      tax_exempt: input('taxexempt').checked,
+      opening_balance: amount('openbal'),
+      credit_limit: amount('credit'),
+    }
+  },
+}
+
+/** A stored choice that the form doesn't offer is offered for this customer. */
+function putAsStored(field: string, value: string | null): void {
+  put(`cu-${field}`, value, value ?? '')
+}
+
+function amount(field: string): number | null {
+  const typed = text(field)
+  return typed !== null && Number.isFinite(Number(typed)) ? Number(typed) : null
+}
+
+function followType(): void {
+  for (const field of ['first', 'last']) {
+    input(field).required = isIndividual()
+    $(`cu-${field}-req`)!.hidden = !isIndividual()
+  }
+  proposeName()
+}
+
+function proposeName(): void {
+  const name = input('name')
+  if (name.value.trim() && name.value !== proposed) return
+  const contact = { first: text('first'), last: text('last'), company: text('company') }
+  proposed = displayNameFor(contact, isIndividual())
+  name.value = proposed
+}
+
+function followPlace(): void {
+  $('cu-ship-fields')!.hidden = input('ship-same').checked
+}

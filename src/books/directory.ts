@@ -1,0 +1,213 @@
+import { logAudit } from '../business/audit'
+import { busy } from '../core/busy'
+import { supa } from '../core/client'
+import { uuid } from '../core/device/ids'
+import { openDialog } from '../core/dialog'
+import { explain, isConnectionLost } from '../core/failure'
+import { hasChanged } from '../core/has-changed'
+import { draw, html, type Markup } from '../core/html'
+import { $, say } from '../core/page'
+import { saveNew } from '../core/save-new'
+import type { Database } from '../core/tables'
+import { toast } from '../core/toast'
+import { writeResilient } from '../core/tolerant-write'
+import { type Declared, type View, view } from '../core/view'
+import { changesTo } from './changes'
+import { mountSectionToolbar, type SectionHandle } from './section-toolbars'
+
+/** The most rows that a list draws. All others are found by its search. */
+const CAT_CAP = 500
+
+type Tables = Database['public']['Tables']
+type Table = 'customers' | 'items'
+type Whole<Name extends Table> = Tables[Name]['Row']
+
+/** The form in which a record is written. */
+export interface RecordForm<Name extends Table> {
+  /** Listens to its fields, once. */
+  wire(): void
+  /** Runs when it was emptied for another record. */
+  begin(): void
+  fill(record: Whole<Name>): void
+  /** What it says, by column. Columns for which a page has no field are left out. */
+  entered(): Partial<Whole<Name>>
+}
+
+interface Directory<Name extends Table, Row> extends Pick<Declared<Row[]>, 'read' | 'respond' | 'renew'> {
+  table: Name
+  /** "customer" */
+  noun: string
+  /** Begins the ids of its elements: "cu" has "cu-list", "cu-form" and "cu-msg". */
+  prefix: string
+  row(record: Row): Markup
+  /** All that a row shows, a cell a line. */
+  text(record: Row): string
+  form: RecordForm<Name>
+}
+
+declare global {
+  interface Window {
+    /** Opens a record of a list in its form. */
+    [edit: `__catEdit_${string}`]: ((record: { id: string }) => unknown) | undefined
+  }
+}
+
+/** A list of records by name with the form that adds and changes them. */
+export function catalogManager<Name extends Table, Row extends { id: string; name: string }>(
+  directory: Directory<Name, Row>,
+): View<Row[]> {
+  const { table, noun, prefix, row, text, form } = directory
+  const [listId, formId, messageId] = ['list', 'form', 'msg'].map((part) => `${prefix}-${part}`) as [
+    string,
+    string,
+    string,
+  ]
+  const texts = new WeakMap<Row, string>()
+  let section: SectionHandle | undefined
+  /** The record that the form is about. One that isn't stored yet has its id all the same. */
+  let subject: { id: string; stored?: Whole<Name> } = { id: uuid() }
+
+  const records = view<Row[]>({
+    id: `view-${table}`,
+    unread: `Your ${table} could not be loaded.`,
+    read: directory.read,
+    draw: drawList,
+    blank: () => $(listId)?.replaceChildren(),
+    wire,
+    respond: { edit, delete: remove, ...directory.respond },
+    renew: directory.renew,
+  })
+
+  function drawList(all: Row[]): void {
+    const query = $(`${listId}-searchbar`)?.querySelector('input')?.value.trim().toLowerCase() ?? ''
+    const found = query ? all.filter((record) => textOnce(record).includes(query)) : all
+    const note = noteUnder(found.length, query)
+    draw(
+      $(listId),
+      html`${found.slice(0, CAT_CAP).map((record) => row(record))}
+        ${note && html`<tr data-nohit><td colspan="7">${note}</td></tr>`}`,
+    )
+  }
+
+  function textOnce(record: Row): string {
+    const known = texts.get(record) ?? text(record).toLowerCase()
+    texts.set(record, known)
+    return known
+  }
+
+  function wire(): void {
+    section = mountSectionToolbar({ listId, revealIds: [formId], revealForm: true, addLabel: '+ Add new', onAdd: add })
+    $(listId)!.addEventListener('searched', records.redraw)
+    form.wire()
+    form.begin()
+    formElement().addEventListener('submit', (event) => {
+      event.preventDefault()
+      busy(submitButton(), save)
+    })
+    window[`__catEdit_${listId}`] = ({ id }) => edit(id)
+  }
+
+  const formElement = () => $<HTMLFormElement>(formId)!
+  const submitButton = () => formElement().querySelector<HTMLElement>('.btn')!
+
+  /** What was typed for a new record and isn't saved yet is still there. */
+  function add(): void {
+    if (subject.stored) begin()
+    say(messageId)
+    section?.openForm?.()
+    formElement().querySelector<HTMLElement>('input:checked, input, select')?.focus({ preventScroll: true })
+  }
+
+  async function edit(id: string): Promise<void> {
+    const { data, error } = await supa
+      .from(table as 'items')
+      .select('*')
+      .eq('id', id)
+      .maybeSingle()
+    if (error) return toast(`This ${noun} could not be opened: ${explain(error.message)}`)
+    if (!data) return toast(`This ${noun} has been deleted meanwhile.`)
+    const stored = data as unknown as Whole<Name>
+    begin({ id, stored })
+    form.fill(stored)
+    say(messageId, 'Editing — change fields and click Update.')
+    section?.openForm?.()
+    $(`${prefix}-title`)!.focus({ preventScroll: true })
+  }
+
+  function begin(next: typeof subject = { id: uuid() }): void {
+    subject = next
+    formElement().reset()
+    form.begin()
+    $(`${prefix}-title`)!.textContent = `${next.stored ? 'Edit' : 'New'} ${noun}`
+    submitButton().textContent = `${next.stored ? 'Update' : 'Add'} ${noun}`
+  }
+
+  async function save(): Promise<void> {
+    say(messageId, 'Saving…')
+    const about = subject
+    const entered = form.entered()
+    if (!entered.name) return say(messageId, 'Name is required.', 'err')
+    const { stored } = about
+    const { error, id, dropped } = stored ? await change(stored, entered) : await insert(about.id, entered)
+    if (error) return say(messageId, reasonOf(error, noun), 'err')
+    if (table === 'customers') logAudit('customer', stored ? 'updated' : 'created', id, entered.name)
+    // By now the form may be about another record.
+    if (subject === about) {
+      begin()
+      section?.collapseForm?.()
+    }
+    toast(stored ? 'Updated ✓' : `Added ✓${dropped.length > 0 ? UNSTORED : ''}`)
+    await records.load()
+  }
+
+  function insert(id: string, entered: Partial<Whole<Name>>) {
+    return saveNew(table as 'items', { ...entered, id, owner: records.business })
+  }
+
+  /** Sends only what was changed: somebody else may have changed the rest since the form was opened. */
+  async function change(stored: Whole<Name>, entered: Partial<Whole<Name>>) {
+    const { id } = stored
+    const changes = changesTo(stored, entered)
+    if (Object.keys(changes).length === 0) return { error: null, id, dropped: [] }
+    const written = await writeResilient(table, changes, { id, attempts: 12 })
+    const isGone = !written.error && !written.id
+    return { ...written, id, error: isGone ? { message: GONE } : written.error }
+  }
+
+  async function remove(id: string, all: Row[]): Promise<boolean> {
+    const { name } = all.find((record) => record.id === id)!
+    const note = `“${name}” goes from your ${table}. Documents that name it stay as they are.`
+    if (!(await openDialog({ title: 'Delete this entry?', note, okText: 'Delete', danger: true }))) return false
+    const answer = await supa
+      .from(table as 'items')
+      .delete()
+      .eq('id', id)
+      .select('id')
+    if (answer.error) throw new Error(answer.error.message)
+    if ((await hasChanged(answer)) && table === 'customers') logAudit('customer', 'deleted', id, name)
+    // The form can't change what is gone.
+    if (subject.id === id) begin()
+    return true
+  }
+
+  return records
+}
+
+const UNSTORED = " — note: some advanced fields aren't stored yet (finish database setup to capture them all)"
+const GONE = 'Nothing was saved: it has been deleted, or you may not change it.'
+
+function noteUnder(found: number, query: string): string {
+  if (found > CAT_CAP) {
+    const advice = query ? 'refine your search to narrow' : 'type in the search box to find a specific one'
+    return `Showing the first ${CAT_CAP} of ${found.toLocaleString()}${query && ' matches'} — ${advice}.`
+  }
+  // The search says by itself that it found nothing.
+  return found > 0 || query ? '' : 'Nothing yet — click “+ Add new”.'
+}
+
+function reasonOf({ message, code }: { message: string; code?: string }, noun: string): string {
+  if (code === '42501') return `You may look at this ${noun}, but not change it.`
+  return isConnectionLost(message)
+    ? `The ${noun} wasn't saved because the connection dropped. Nothing is lost — press the button again.`
+    : message
+}

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import { type Fields, parseCsv, planWrites, readEntries } from './csv'
+
+test('cells are read as spreadsheets write them', () => {
+  for (const [text, rows] of [
+    [
+      'Name,Price\r\nPipe,12\r\n',
+      [
+        ['Name', 'Price'],
+        ['Pipe', '12'],
+      ],
+    ],
+    ['"Pipe, 1/2"" copper","two\nlines"', [['Pipe, 1/2" copper', 'two\nlines']]],
+    ['a,\rb', [['a', ''], ['b']]],
+    ['a\n\nb', [['a'], [''], ['b']]],
+  ] as const) {
+    expect(parseCsv(text)).toEqual(rows)
+  }
+})
+
+const READ: [heads: string, cells: string, fields: Fields][] = [
+  ['Item Name,Selling Price,UOM', 'Pipe,"$1,250.00",Feet', { name: 'Pipe', rate: 1250, unit: 'Feet' }],
+  ['name,price', ' Pipe ,"12,50 $"', { name: 'Pipe', rate: 12.5 }],
+  ['name,cost', 'Pipe,', { name: 'Pipe', cost_price: null }],
+  ['name,type', 'Pipe,Kit', { name: 'Pipe', item_type: 'package' }],
+  ['name,type', 'Pipe,Products', { name: 'Pipe', item_type: 'material' }],
+  ['name,type', 'Pipe,Service', { name: 'Pipe', item_type: 'labor' }],
+  ['name,gst', 'Pipe,No', { name: 'Pipe', is_gst_eligible: false, is_pst_eligible: true, tax_mode: 'pst_only' }],
+  [
+    'name,gst,active',
+    'Pipe,,off',
+    { name: 'Pipe', is_gst_eligible: true, is_pst_eligible: true, tax_mode: 'standard', is_active: false },
+  ],
+  ['name,description', "Pipe,'=12 ft", { name: 'Pipe', description: '=12 ft' }],
+]
+
+test.each(READ)('%s: %s', (heads, cells, fields) => {
+  const { entries, remarks } = readEntries(parseCsv(`${heads}\n${cells}`))
+  expect(entries).toEqual([{ line: 2, name: fields.name, fields }])
+  expect(remarks).toEqual([])
+})
+
+test('lines without a name are refused, and a price that is none changes no price', () => {
+  const { entries, remarks } = readEntries(parseCsv('Name,Price\n,5\n,\nPipe,n/a'))
+  expect(remarks).toEqual([
+    { line: 2, name: '', text: 'Refused: it has no name.' },
+    { line: 4, name: 'Pipe', text: 'Its price “n/a” is no number and was left out.' },
+  ])
+  expect(planWrites(entries, new Map([['pipe', 'old']]), () => 'new')).toMatchObject([
+    { id: 'old', fields: { name: 'Pipe' } },
+  ])
+  expect(planWrites(entries, new Map(), () => 'new')).toMatchObject([{ id: 'new', fields: { rate: 0 } }])
+})
+
+test('a name that comes again changes the item that it added', () => {
+  const { entries } = readEntries(parseCsv('Name,Price,SKU\nPipe,5,P\n PIPE ,6,'))
+  const [write, ...others] = planWrites(entries, new Map(), () => 'new')
+  expect(others).toEqual([])
+  expect(write).toMatchObject({
+    isNew: true,
+    lines: [2, 3],
+    fields: { name: 'PIPE', rate: 6, sku: null, is_active: true },
+  })
+})

@@ -1,0 +1,188 @@
+import { taxMode } from '../../business/sales-tax'
+import type { WholeItem } from './rows'
+
+/** The columns of the catalogue's file, in their order, and what other programs call them. */
+const COLUMNS = [
+  ['name', 'Name', 'item', 'item name'],
+  ['sku', 'SKU', 'code', 'item_code'],
+  ['category', 'Category'],
+  ['description', 'Description', 'desc'],
+  ['item_type', 'Type', 'item_type'],
+  ['unit', 'Unit', 'unit of measure', 'uom'],
+  ['cost_price', 'Cost', 'cost_price', 'cost price'],
+  ['rate', 'Price', 'rate', 'unit_price', 'selling price'],
+  ['is_gst_eligible', 'GST', 'is_gst_eligible'],
+  ['is_pst_eligible', 'PST', 'is_pst_eligible'],
+  ['is_active', 'Active', 'is_active'],
+] as const
+
+type Column = (typeof COLUMNS)[number][0]
+export type Fields = Partial<Pick<WholeItem, Column | 'tax_mode'>>
+
+/** What an item has that is added from a file without these columns. */
+const NEW: Fields = {
+  sku: null,
+  category: null,
+  description: null,
+  item_type: null,
+  unit: null,
+  cost_price: null,
+  rate: 0,
+  is_gst_eligible: true,
+  is_pst_eligible: true,
+  tax_mode: 'standard',
+  is_active: true,
+}
+
+/** A line of the file that somebody has to look at. */
+export interface Remark {
+  line: number
+  name: string
+  text: string
+}
+
+/** A line of the file with a name on it. */
+export interface Entry {
+  line: number
+  name: string
+  /** Only what the file has a column for. */
+  fields: Fields
+}
+
+export interface Write {
+  id: string
+  isNew: boolean
+  fields: Fields
+  /** The lines of the file that say it: a name may come again further down. */
+  lines: number[]
+}
+
+export function catalogueCells(items: WholeItem[]) {
+  return [COLUMNS.map(([, head]) => head), ...items.map((item) => COLUMNS.map(([column]) => item[column]))]
+}
+
+/** Rows of cells, as spreadsheets write them. Empty lines are rows, too, so that lines can be counted. */
+export function parseCsv(text: string): string[][] {
+  const rows: string[][] = [[]]
+  let cell = ''
+  let quoted = false
+  const endCell = () => {
+    rows.at(-1)!.push(cell)
+    cell = ''
+  }
+  const signs = text.replace(/\r\n?/g, '\n')
+  for (let at = 0; at < signs.length; at++) {
+    const sign = signs[at]!
+    if (sign === '"' && quoted && signs[at + 1] === '"') {
+      cell += '"'
+      at++
+    } else if (sign === '"') quoted = !quoted
+    else if (quoted) cell += sign
+    else if (sign === ',') endCell()
+    else if (sign === '\n') {
+      endCell()
+      rows.push([])
+    } else cell += sign
+  }
+  if (cell || rows.at(-1)!.length > 0) endCell()
+  else rows.pop()
+  return rows
+}
+
+/** What a file says of the catalogue, and which of its lines say nothing that could be taken. */
+export function readEntries(rows: string[][]): { entries: Entry[]; remarks: Remark[]; hasNames: boolean } {
+  const heads = (rows[0] ?? []).map((head) => head.trim().toLowerCase())
+  const places = COLUMNS.map(([column, ...names]) => {
+    const known = names.map((name) => heads.indexOf(name.toLowerCase())).find((place) => place >= 0)
+    return [column, known ?? -1] as const
+  }).filter(([, place]) => place >= 0)
+  const entries: Entry[] = []
+  const remarks: Remark[] = []
+  for (const [at, row] of rows.entries()) {
+    if (at === 0 || row.every((cell) => !cell.trim())) continue
+    const cells = new Map(places.map(([column, place]) => [column, unguarded(row[place] ?? '')]))
+    const [line, name] = [at + 1, cells.get('name') ?? '']
+    if (!name) {
+      remarks.push({ line, name: '', text: 'Refused: it has no name.' })
+      continue
+    }
+    const fields: Fields = Object.fromEntries([...cells].map(([column, cell]) => [column, READ[column](cell)]))
+    for (const [column, what] of [
+      ['rate', 'price'],
+      ['cost_price', 'cost'],
+    ] as const) {
+      const cell = cells.get(column)
+      if (!cell || fields[column] !== null) continue
+      remarks.push({ line, name, text: `Its ${what} “${cell}” is no number and was left out.` })
+      delete fields[column]
+    }
+    // An empty price says nothing either: what is sold for nothing has a 0.
+    if (fields.rate === null) delete fields.rate
+    if (cells.has('is_gst_eligible') || cells.has('is_pst_eligible')) {
+      const { is_gst_eligible: gst = true, is_pst_eligible: pst = true } = fields
+      Object.assign(fields, { is_gst_eligible: gst, is_pst_eligible: pst, tax_mode: taxMode(gst!, pst!) })
+    }
+    entries.push({ line, name, fields })
+  }
+  return { entries, remarks, hasNames: places.some(([column]) => column === 'name') }
+}
+
+/** What has to be written so that the catalogue says what the file says. `known` holds the ids of its items by name. */
+export function planWrites(entries: Entry[], known: Map<string, string>, newId: () => string): Write[] {
+  const writes = new Map<string, Write>()
+  for (const { line, name, fields } of entries) {
+    const key = nameKey(name)
+    const before = writes.get(key)
+    if (before) {
+      Object.assign(before.fields, fields)
+      before.lines.push(line)
+      continue
+    }
+    const id = known.get(key)
+    writes.set(key, {
+      id: id ?? newId(),
+      isNew: !id,
+      fields: id ? { ...fields } : { ...NEW, ...fields },
+      lines: [line],
+    })
+  }
+  return [...writes.values()]
+}
+
+export const nameKey = (name: string) => name.trim().toLowerCase()
+
+const text = (cell: string) => cell || null
+const yes = (cell: string) => !/^(false|no|0|n|off)$/i.test(cell)
+
+const READ: Record<Column, (cell: string) => unknown> = {
+  name: text,
+  sku: text,
+  category: text,
+  description: text,
+  item_type: typeOf,
+  unit: text,
+  cost_price: amount,
+  rate: amount,
+  is_gst_eligible: yes,
+  is_pst_eligible: yes,
+  is_active: yes,
+}
+
+function typeOf(cell: string): string | null {
+  if (!cell) return null
+  if (/mat|prod/i.test(cell)) return 'material'
+  if (/equip/i.test(cell)) return 'equipment'
+  return /pack|bundle|kit/i.test(cell) ? 'package' : 'labor'
+}
+
+/** "$1,250.00" as well as "12,50 $": a comma before one or two last digits begins the cents. */
+function amount(cell: string): number | null {
+  const written = /^[^.]*,\d{1,2}\D*$/.test(cell) ? cell.replace(/,(?=\d{1,2}\D*$)/, '.') : cell
+  const digits = written.replace(/[^\d.-]/g, '')
+  return digits && Number.isFinite(Number(digits)) ? Number(digits) : null
+}
+
+/** Exports put an apostrophe before what a spreadsheet would take for a formula. */
+function unguarded(cell: string): string {
+  return cell.trim().replace(/^'(?=[=@+-])/, '')
+}

@@ -1,0 +1,124 @@
+import { logAudit } from '../../business/audit'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { openDialog } from '../../core/dialog'
+import { explain, isConnectionLost } from '../../core/failure'
+import { html } from '../../core/html'
+import { downloadCSV, plainCsvText } from '../../core/lists/csv'
+import { showModal } from '../../core/modal'
+import { pageAll } from '../../core/reading'
+import { toast } from '../../core/toast'
+import { writeResilient } from '../../core/tolerant-write'
+import { catalogueCells, nameKey, parseCsv, planWrites, type Remark, readEntries, type Write } from './csv'
+
+/** Items written with one request. */
+const AT_ONCE = 200
+
+interface Outcome {
+  added: number
+  updated: number
+  remarks: Remark[]
+  /** Why the rest wasn't tried. */
+  stopped?: string
+}
+
+/** Hands out the whole catalogue as a spreadsheet. */
+export async function exportItems(business: string): Promise<void> {
+  const items = await pageAll((from, to) =>
+    supa.from('items').select('*').eq('owner', business).order('name').order('id').range(from, to),
+  )
+  downloadCSV('items-catalog.csv', catalogueCells(items), (rows) => plainCsvText(rows, '\n'))
+  logAudit('item', 'exported', null, `${items.length} items → CSV`)
+}
+
+/** Adds and changes items from a spreadsheet, by their names. Answers whether anything was written. */
+export async function importItems(business: string, file: File): Promise<boolean> {
+  const text = await textOf(file).catch(() => null)
+  if (text === null) return refuse("Couldn't read the file.")
+  const rows = parseCsv(text)
+  if (rows.filter((row) => row.some((cell) => cell.trim())).length < 2) {
+    return refuse('The CSV needs a header row plus at least one item.')
+  }
+  const { entries, remarks, hasNames } = readEntries(rows)
+  if (!hasNames) return refuse("CSV must have a 'Name' column.")
+  if (entries.length === 0) return refuse('No valid item rows found in the CSV.')
+  const title = `Import ${entries.length} item(s)? Items with a matching name are updated; new names are added.`
+  if (!(await openDialog({ title, okText: 'Continue' }))) return false
+
+  const writes = planWrites(entries, await idsByName(business), uuid)
+  const outcome = await write(business, writes, remarks)
+  logAudit('item', 'imported', null, `${outcome.added} added, ${outcome.updated} updated`)
+  tell(outcome)
+  return true
+}
+
+function refuse(reason: string): boolean {
+  toast(reason)
+  return false
+}
+
+/** Spreadsheets on Windows may still write the letters of western Europe their own way. */
+async function textOf(file: File): Promise<string> {
+  const bytes = await file.arrayBuffer()
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes)
+  }
+}
+
+async function idsByName(business: string): Promise<Map<string, string>> {
+  const { data, error } = await supa.rpc('list_items', { p_owner: business })
+  if (error) throw new Error(error.message)
+  return new Map(data.map(({ id, name }: { id: string; name: string }) => [nameKey(name), id]))
+}
+
+async function write(business: string, writes: Write[], remarks: Remark[]): Promise<Outcome> {
+  const outcome: Outcome = { added: 0, updated: 0, remarks }
+  const count = ({ isNew, lines }: Write) => {
+    outcome.added += Number(isNew)
+    outcome.updated += lines.length - Number(isNew)
+  }
+  // The rows of one request have the same columns.
+  for (const part of [writes.filter(({ isNew }) => isNew), writes.filter(({ isNew }) => !isNew)]) {
+    for (let from = 0; from < part.length; from += AT_ONCE) {
+      const portion = part.slice(from, from + AT_ONCE)
+      const rows = portion.map(({ id, fields }) => ({ ...fields, id, owner: business }))
+      const { error } = await supa.from('items').upsert(rows)
+      if (!error) portion.forEach(count)
+      else if (isConnectionLost(error.message)) return { ...outcome, stopped: explain(error.message) }
+      else await writeEach(business, portion, count, remarks)
+    }
+  }
+  return outcome
+}
+
+/** One bad row refuses all that are sent with it: by themselves the others are taken. */
+async function writeEach(business: string, writes: Write[], count: (write: Write) => void, remarks: Remark[]) {
+  for (const item of writes) {
+    const { id, isNew, fields, lines } = item
+    const written = await (isNew
+      ? writeResilient('items', { ...fields, id, owner: business }, { attempts: 14 })
+      : writeResilient('items', fields, { id, attempts: 14 }))
+    if (!written.error) count(item)
+    else remarks.push({ line: lines[0]!, name: fields.name ?? '', text: `Refused: ${explain(written.error.message)}` })
+  }
+}
+
+function tell({ added, updated, remarks, stopped }: Outcome): void {
+  const refused = remarks.filter(({ text }) => text.startsWith('Refused')).length
+  const sums = [`${added} added`, `${updated} updated`, refused > 0 && `${refused} failed`].filter(Boolean).join(' · ')
+  if (!stopped && remarks.length === 0) return void toast(`Import complete ✓\n${sums}`)
+  const listed = remarks.toSorted((one, other) => one.line - other.line)
+  showModal(html`<section class="dlg import">
+    <h2>${stopped ? 'The import stopped half-way' : 'Import complete ✓'}</h2>
+    <p class="note">${sums}</p>
+    ${stopped && html`<p class="msg err">Not all items were saved: ${stopped} Import the same file again then: what is there already isn't added twice.</p>`}
+    ${
+      listed.length > 0 &&
+      html`<table><thead><tr><th class="num">Line</th><th>Item</th><th>What happened</th></tr></thead>
+        <tbody>${listed.map(({ line, name, text }) => html`<tr><td class="num">${line}</td><td data-no-tr>${name || '—'}</td><td>${text}</td></tr>`)}</tbody></table>`
+    }
+    <footer><button type="button" class="btn" data-cancel>Done</button></footer>
+  </section>`)
+}

@@ -1,0 +1,140 @@
+import { taxMode, taxName } from '../../business/sales-tax'
+import { settingsOf } from '../../business/settings'
+import { put, textIn } from '../../core/controls'
+import { invMoney } from '../../core/format'
+import { draw, html } from '../../core/html'
+import { $ } from '../../core/page'
+import type { RecordForm } from '../directory'
+import { addComponent, enteredComponents, showComponents } from './components'
+import { marginOf } from './margin'
+import { allMaterials, isLow, materialOf } from './materials'
+import type { WholeItem } from './rows'
+
+/** The texts of an item, by the fields that hold them. */
+const TEXTS = { name: 'name', sku: 'sku', category: 'category', desc: 'description' } as const
+
+const text = (field: string) => textIn(`it-${field}`).trim()
+const input = (field: string) => $<HTMLInputElement>(`it-${field}`)!
+
+export function itemForm(business: () => string): RecordForm<'items'> {
+  return {
+    wire() {
+      for (const field of ['rate', 'cost']) input(field).addEventListener('input', tellMargin)
+      input('itemtype').addEventListener('change', () => followType(business))
+      input('track').addEventListener('change', followTracking)
+      input('material').addEventListener('change', tellStock)
+      $('it-bundle-add')!.addEventListener('click', () => addComponent(business).focus())
+    },
+
+    begin() {
+      for (const option of $<HTMLSelectElement>('it-taxclass')!.options) {
+        option.textContent = taxName(option.text, settingsOf(business()))
+      }
+      offerMaterials()
+      showComponents([], business)
+      followType(business)
+      followTracking()
+      tellMargin()
+    },
+
+    fill(item) {
+      for (const [field, column] of Object.entries(TEXTS)) put(`it-${field}`, item[column])
+      for (const [field, figure] of [
+        ['rate', item.rate],
+        ['cost', item.cost_price],
+        ['tax', item.tax_pct],
+      ] as const) {
+        put(`it-${field}`, figure == null ? '' : String(figure))
+      }
+      put('it-taxclass', taxChoice(item))
+      put('it-itemtype', item.item_type || 'labor', item.item_type ?? '')
+      // A unit that was typed freely once isn't among the choices. It stays until another is chosen.
+      put('it-unit', item.unit)
+      const units = $<HTMLSelectElement>('it-uom')!
+      units.value = [...units.options].some(({ value }) => value === item.unit) ? item.unit! : ''
+      input('active').checked = item.is_active !== false
+      input('track').checked = item.track_inventory === true
+      put('it-material', item.material_id)
+      showComponents(item.item_type === 'package' ? (item.bundle_items ?? []) : [], business)
+      followType(business)
+      followTracking()
+      tellMargin()
+    },
+
+    entered() {
+      const texts = Object.entries(TEXTS).filter(([field]) => $(`it-${field}`))
+      const choice = text('taxclass')
+      const [gst, pst] = [['both', 'gst'].includes(choice), ['both', 'pst'].includes(choice)]
+      const isTracked = input('track').checked
+      return {
+        ...Object.fromEntries(texts.map(([field, column]) => [column, text(field) || null])),
+        rate: Number(text('rate')) || 0,
+        cost_price: text('cost') ? Number(text('cost')) : null,
+        unit: text('uom') || text('unit') || null,
+        item_type: text('itemtype') || null,
+        tax_pct: Number(text('tax')) || 0,
+        is_gst_eligible: gst,
+        is_pst_eligible: pst,
+        tax_mode: taxMode(gst, pst),
+        bundle_items: text('itemtype') === 'package' ? enteredComponents() : null,
+        is_active: input('active').checked,
+        track_inventory: isTracked,
+        material_id: (isTracked && text('material')) || null,
+      }
+    },
+  }
+}
+
+/** Items from before the two taxes have neither, and are taxed with both once they are saved. */
+function taxChoice({ is_gst_eligible: gst, is_pst_eligible: pst }: WholeItem): string {
+  if ((gst == null && pst == null) || (gst && pst)) return 'both'
+  return gst ? 'gst' : pst ? 'pst' : 'exempt'
+}
+
+function followType(business: () => string): void {
+  const isPackage = text('itemtype') === 'package'
+  $('it-bundle-wrap')!.hidden = !isPackage
+  if (isPackage && !$('it-bundle-rows')!.hasChildNodes()) addComponent(business)
+}
+
+function offerMaterials(): void {
+  draw(
+    $('it-material'),
+    html`<option value="">— pick a material —</option>${allMaterials().map(
+      ({ id, name, qty_on_hand }) =>
+        html`<option value="${id}">${name}${Number(qty_on_hand) !== 0 && ` (${Number(qty_on_hand)} on hand)`}</option>`,
+    )}`,
+  )
+}
+
+function followTracking(): void {
+  const isTracked = input('track').checked
+  $('it-trackfield')!.hidden = allMaterials().length === 0 && !isTracked
+  $('it-matfield')!.hidden = !isTracked
+  if (!isTracked) input('material').value = ''
+  tellStock()
+}
+
+function tellStock(): void {
+  const line = $('it-onhand')!
+  const material = materialOf(text('material'))
+  line.replaceChildren()
+  if (!material) return
+  const [level, cost] = [Number(material.reorder_level), Number(material.avg_cost)]
+  line.classList.toggle('loss', isLow(material))
+  draw(
+    line,
+    html`On hand: <b>${Number(material.qty_on_hand)}</b>${level !== 0 && ` · reorder at ${level}`}${cost > 0 && ` · avg cost ${invMoney(cost)}`}`,
+  )
+}
+
+function tellMargin(): void {
+  const line = $('it-markup')!
+  const known = marginOf(text('cost'), text('rate'))
+  line.replaceChildren()
+  if (!known) return
+  const { markup, margin, profit } = known
+  line.classList.toggle('loss', profit < 0)
+  line.classList.toggle('gain', profit >= 0)
+  draw(line, html`Markup <b>${markup}%</b> · margin ${margin}% · profit $${profit.toFixed(2)}`)
+}

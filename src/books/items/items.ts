@@ -1,0 +1,99 @@
+import { logAudit } from '../../business/audit'
+import { settingsOf } from '../../business/settings'
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { invMoney } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
+import { html } from '../../core/html'
+import { redrawRow, replaceRecord } from '../../core/lists/rows'
+import { publish } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { writeResilient } from '../../core/tolerant-write'
+import type { View } from '../../core/view'
+import { catalogManager } from '../directory'
+import { exportItems, importItems } from './exchange'
+import { itemForm } from './form'
+import { readMaterials } from './materials'
+import { askPrice } from './price'
+import { type Item, itemRow, itemText } from './rows'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initClientItems?: typeof initClientItems
+  }
+}
+
+const business = (): string => items.business
+const place = () => settingsOf(business())
+const form = itemForm(business)
+
+const items: View<Item[]> = catalogManager<'items', Item>({
+  table: 'items',
+  noun: 'item',
+  prefix: 'it',
+  async read(owner) {
+    const [{ data, error }] = await Promise.all([supa.rpc('list_items', { p_owner: owner }), readMaterials(owner)])
+    if (error) throw new Error(error.message)
+    return data
+  },
+  row: (item) => itemRow(item, place()),
+  text: (item) => itemText(item, place()),
+  form: {
+    ...form,
+    wire() {
+      form.wire()
+      offerExchange()
+    },
+  },
+  respond: {
+    async active(id, all) {
+      const { name, is_active } = all.find((item) => item.id === id)!
+      const next = is_active === false
+      if (await quickPatch(id, { is_active: next })) logAudit('item', next ? 'activated' : 'deactivated', id, name)
+      return true
+    },
+    async price(id, all, button) {
+      const { name, rate } = all.find((item) => item.id === id)!
+      const price = await askPrice(button, Number(rate) || 0)
+      if (price === null) return false
+      if (await quickPatch(id, { rate: price })) logAudit('item', 'price changed', id, `${name} → ${invMoney(price)}`)
+      return true
+    },
+    export: () => exportItems(business()),
+    import: (_id, _all, control) => takeFile(control as HTMLInputElement),
+  },
+  async renew(id, all) {
+    const { data, error } = await supa.from('items').select('*').eq('id', id).maybeSingle()
+    if (error) throw new Error(error.message)
+    replaceRecord(all, id, data)
+    if (!data || !redrawRow($('it-list'), id, itemRow(data, place()))) items.redraw()
+  },
+})
+
+const initClientItems = ({ id }: { id: string }) => items.open(id)
+
+/** Changes one field of an item in the list. */
+async function quickPatch(id: string, patch: Partial<Item>): Promise<boolean> {
+  const { error, ...written } = await writeResilient('items', patch, { id, attempts: 8 })
+  if (error) throw new Error(error.message)
+  return hasChanged({ data: 'id' in written && written.id ? [{ id: written.id }] : [] })
+}
+
+function offerExchange(): void {
+  const buttons = html`<div class="acts end">
+    <button type="button" class="mini" data-do="export" title="Download the catalog as CSV"><i data-ic=download></i><span class="pic">⬇ </span>Export CSV</button>
+    <label class="mini" title="Bulk import / update from a CSV"><i data-ic=upload></i><span class="pic">⬆ </span>Import CSV<input type="file" class="sr" accept=".csv,text/csv" data-do="import"></label>
+  </div>`
+  $('it-list-searchbar')!.querySelector('.cat-add')!.insertAdjacentHTML('beforebegin', buttons.text)
+}
+
+async function takeFile(input: HTMLInputElement): Promise<void> {
+  const file = input.files?.[0]
+  if (!file) return
+  const isWritten = await busy(input.closest('label'), () => importItems(business(), file))
+  // The same file can be chosen again.
+  input.value = ''
+  if (isWritten) await items.load()
+}
+
+publish({ initClientItems })

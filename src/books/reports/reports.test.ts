@@ -1,0 +1,146 @@
+import { readFile } from 'node:fs/promises'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { idOf, otherFirm } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { openPage } from '../../../tests/browser'
+
+let backend: TestBackend
+const [job, customer, worker] = ['job', 'customer', 'worker'].map((name) => idOf(`reported ${name}`)) as [
+  string,
+  string,
+  string,
+]
+
+beforeAll(async () => {
+  backend = await startBackend()
+  for (const [table, column] of [
+    ['time_entries', 'employer'],
+    ['expenses', 'client_id'],
+    ['invoices', 'owner'],
+  ]) {
+    await backend.sql(`delete from ${table} where ${column} = $1`, [otherFirm])
+  }
+  await backend.sql('delete from private.materials where employer = $1', [otherFirm]).catch(() => {})
+  await backend.sql(
+    `update client_settings set country = 'Canada', province = 'Alberta', time_zone = 'America/Edmonton' where client_id = $1`,
+    [otherFirm],
+  )
+  await backend.sql(`insert into private.profiles (id, role, employer, pay_rate) values ($1, 'worker', $2, 30.15)`, [
+    worker,
+    otherFirm,
+  ])
+  await backend.sql(`insert into customers (id, owner, name) values ($1, $2, 'Osei Dental')`, [customer, otherFirm])
+  await backend.sql(`insert into private.jobs (id, employer, name, budget_hours) values ($1, $2, 'Surgery', 4)`, [
+    job,
+    otherFirm,
+  ])
+  await backend.sql(
+    `insert into invoices (owner, status, issued_on, due_on, paid_on, amount, amount_paid, gst_amount, customer_id, customer_name, job_id) values
+       ($1, 'unpaid', '2026-02-01', '2026-03-31', '2026-02-10', 105, 52.5, 5, $2, 'Osei', $3), -- half paid, not due on the last day
+       ($1, 'paid', '2026-03-31', '2026-03-31', '2026-04-02', 200, 200, 0, null, ' ann LEE', null), -- paid after the quarter
+       ($1, 'paid', '2026-01-01', null, null, 10, 10, 0, null, 'Ann Lee', null), -- from before payments had a day
+       ($1, 'unpaid', '2025-12-01', '2026-03-15', null, 40, 0, 0, null, 'Ann Lee', null), -- 16 days late
+       ($1, 'draft', '2026-03-01', '2026-01-01', null, 7, 0, 0, $2, null, null),
+       ($1, 'void', '2026-03-01', '2026-01-01', null, 999, 0, 0, $2, null, null)`,
+    [otherFirm, customer, job],
+  )
+  await backend.sql(
+    `insert into expenses (client_id, spent_on, amount, tax_amount, category, vendor, approved, job_id) values
+       ($1, '2026-01-01', 21, 1, 'Fuel', ' Esso ', true, $2), ($1, '2026-03-31', 10.5, 0.5, '', null, null, null),
+       ($1, '2026-03-31', 500, 0, 'Fuel', 'Esso', false, $2), ($1, '2026-04-01', 500, 0, 'Fuel', 'Esso', true, $2)`,
+    [otherFirm, job],
+  )
+  // Ten at night on the quarter's last day where the business works is the next day in Greenwich.
+  await backend.sql(
+    `insert into time_entries (employer, worker, job_id, clock_in, clock_out, cost_category) values
+       ($1, $2, $3, '2026-03-31T22:00-06:00', '2026-04-01T01:20-06:00', 'night'), ($1, $2, $3, '2026-04-01T08:00-06:00', '2026-04-01T09:00-06:00', null)`,
+    [otherFirm, worker, job],
+  )
+})
+afterAll(() => backend?.close())
+
+const QUARTER = { p_owner: otherFirm, p_from: '2026-01-01', p_to: '2026-03-31', p_today: '2026-03-31' }
+
+test('each report counts by its own date', async () => {
+  const { data, error } = await backend.client('other').rpc('business_report', QUARTER)
+  expect(error).toBeNull()
+  expect(data).toEqual({
+    income: 62.5,
+    gst_collected: 2.5,
+    expenses: 31.5,
+    gst_paid: 1.5,
+    categories: [
+      { name: 'Fuel', amount: 21 },
+      { name: 'Uncategorized', amount: 10.5 },
+    ],
+    vendors: [
+      { name: 'Esso', count: 1, amount: 21 },
+      { name: '(no vendor)', count: 1, amount: 10.5 },
+    ],
+    customers: [
+      { name: 'Ann Lee', amount: 210 },
+      { name: 'Osei Dental', amount: 112 },
+    ],
+    aged: [52.5, 0, 40, 0, 0],
+    jobs: [
+      {
+        name: 'Surgery',
+        invoiced: 105,
+        labour: 100.5,
+        materials: 21,
+        hours: 3.3333,
+        budget: 4,
+        hours_by_code: { night: 3.3333 },
+        budget_by_code: {},
+      },
+    ],
+    stock: 0,
+  })
+  const open = await backend.client('other').rpc('business_report', { ...QUARTER, p_from: null, p_to: null })
+  expect(open.data.expenses).toBe(531.5)
+  for (const who of ['crew', 'owner', undefined] as const) {
+    expect((await backend.client(who).rpc('business_report', QUARTER)).error).not.toBeNull()
+  }
+})
+
+test('screen and file show the same figures, and none when they cannot be read', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-reports', {
+    as: 'other',
+    expectedErrors: /503/,
+    timezoneId: 'Asia/Tokyo',
+  })
+  await page.fill('#rep-from', '2026-01-01')
+  await page.fill('#rep-to', '2026-03-31')
+  await page.getByText('Jan 1, 2026 – Mar 31, 2026').waitFor()
+  const amounts = async (table: string) =>
+    (await page.locator(`#rep-${table} td.num`).allTextContents()).map((text) => text.replace(/[$,]/g, ''))
+  const [file] = await Promise.all([page.waitForEvent('download'), page.click('#rep-export')])
+  expect(file.suggestedFilename()).toBe('wrenfold-reports-2026-01-01_2026-03-31.csv')
+  const cells = (await readFile(await file.path(), 'utf8'))
+    .split('\n')
+    .map((line) => JSON.parse(`[${line}]`) as string[])
+  const under = (head: string, skipped = 0) => {
+    const start = cells.findIndex(([first]) => first === head) + 1 + skipped
+    const end = cells.findIndex(([first], at) => at >= start && first === '')
+    return cells.slice(start, end < 0 ? undefined : end).flatMap(([, ...figures]) => figures)
+  }
+  expect(await amounts('pnl')).toEqual(under('Profit & Loss'))
+  expect(await amounts('expcat')).toEqual(under('Expenses by category'))
+  expect((await amounts('byvendor')).slice(0, -2)).toEqual(under('Spend by vendor', 1))
+  expect(await amounts('bycust')).toEqual(under('Sales by customer (invoiced)'))
+  expect(await amounts('gst')).toEqual(under('GST/HST summary'))
+  expect([...(await amounts('jobcosts')), '3.33', '4']).toEqual(under('Job costing', 1))
+  expect(await amounts('jobcosts')).toEqual(['105.00', '100.50', '21.00', '-16.50'])
+  await page.click('text=Job costs')
+  expect(await page.innerText('#rep-jobcosts')).toContain('3.33 / 4.00 h (83%) — nearing budget')
+  await expectAccessible(page, '#view-reports')
+
+  await page.route('**/rpc/business_report', (route) => route.fulfill({ status: 503, json: {} }))
+  await page.fill('#rep-from', '2025-01-01')
+  await page
+    .locator('#rep-jobcosts')
+    .getByText('These figures could not be loaded, so none are shown. Reload to try again.')
+    .waitFor()
+  expect(await page.locator('.rep-section td.num').count()).toBe(0)
+})
