@@ -33,7 +33,7 @@ test('the browser sends again by itself what had arrived: one record, and no ala
     await route.continue()
   })
   const id = crypto.randomUUID()
-  expect(await save({ ...draft, id, number: '1' })).toEqual({ error: null, id })
+  expect(await save({ ...draft, id, number: '1' })).toEqual({ error: null, dropped: [], id })
   expect(await stored()).toHaveLength(1)
   expect(await page.locator('#money-err').count()).toBe(0)
 })
@@ -54,16 +54,16 @@ test('what is saved again after a lost answer is the same record, with what was 
   const id = crypto.randomUUID()
   await onceThrough(loseAnswer)
   expect((await save({ ...draft, id, number: '3' })).error).toBeTruthy()
-  expect([await save({ ...draft, id, number: '4' }), await stored()]).toEqual([{ error: null, id }, [{ number: '4' }]])
+  expect([await save({ ...draft, id, number: '4' }), await stored()]).toEqual([{ error: null, dropped: [], id }, [{ number: '4' }]])
 })
 
 test('a dialog opened and filled in anew after a lost answer knows its record again; the next one is new', async () => {
   const [lost, again, next] = Array.from({ length: 3 }, () => crypto.randomUUID())
   await onceThrough(loseAnswer)
   await save({ ...draft, id: lost, number: '5' })
-  expect(await save({ ...draft, id: again, number: '5' })).toEqual({ error: null, id: lost })
+  expect(await save({ ...draft, id: again, number: '5' })).toEqual({ error: null, dropped: [], id: lost })
   // The page holds back what looks like the same click.
   await page.waitForTimeout(2600)
-  expect(await save({ ...draft, id: next, number: '5' })).toEqual({ error: null, id: next })
+  expect(await save({ ...draft, id: next, number: '5' })).toEqual({ error: null, dropped: [], id: next })
   expect(await stored()).toHaveLength(2)
 })
