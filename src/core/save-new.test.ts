@@ -54,7 +54,10 @@ test('what is saved again after a lost answer is the same record, with what was 
   const id = crypto.randomUUID()
   await onceThrough(loseAnswer)
   expect((await save({ ...draft, id, number: '3' })).error).toBeTruthy()
-  expect([await save({ ...draft, id, number: '4' }), await stored()]).toEqual([{ error: null, dropped: [], id }, [{ number: '4' }]])
+  expect([await save({ ...draft, id, number: '4' }), await stored()]).toEqual([
+    { error: null, dropped: [], id },
+    [{ number: '4' }],
+  ])
 })
 
 test('a dialog opened and filled in anew after a lost answer knows its record again; the next one is new', async () => {

@@ -12,8 +12,6 @@ type Listed = Pick<Customer, 'id' | 'name' | 'company' | 'email' | 'phone' | 'mo
 declare module '../../core/namespace' {
   interface Namespace {
     initClientCustomers?: typeof initClientCustomers
-    /** Shows all that the business has with a customer of the list. */
-    openCustomerView?: (customer: Customer, listId: string) => unknown
   }
 }
 
