@@ -77,7 +77,7 @@ test('a correction leaves alone what somebody else changed meanwhile', async () 
   // The next new customer isn't a change of this one.
   await page.click('text=+ Add new')
   expect(await form.getByLabel('Display name').inputValue()).toBe('')
-  await page.click('text=← Back to list')
+  await page.getByRole('button', { name: '← Back to list' }).click()
 
   await rowOf(page, 'Dana Whitford').getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
