@@ -40,7 +40,7 @@ test('a new customer is on file at once, and is written once though the answer g
     await route.fetch()
     await route.abort()
   }
-  await page.route('**/rest/v1/customers*', lose, { times: 1 })
+  await page.route(/customers\?select=id$/, lose, { times: 1 })
   await form.getByRole('button', { name: 'Add customer' }).click()
   await page.getByText("The customer wasn't saved because the connection dropped.").waitFor()
   await form.getByRole('button', { name: 'Add customer' }).click()
