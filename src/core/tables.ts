@@ -1749,6 +1749,7 @@ export interface Database {
       bill_change_order: { Args: { p_change_order: string | null; p_invoice: string | null }; Returns: Json }
       bill_estimate_deposit: { Args: { p_estimate: string | null; p_pct: number | null; p_invoice?: string | null }; Returns: Json }
       bill_work: { Args: { p_invoice: Json | null; p_shifts: string[] | null; p_expenses: string[] | null }; Returns: boolean | null }
+      business_report: { Args: { p_owner: string | null; p_from: string | null; p_to: string | null; p_today: string | null }; Returns: Json }
       business_today: { Args: { p_business: string | null; p_today: string | null }; Returns: Json }
       churn_survey_needed: { Args: Record<PropertyKey, never>; Returns: boolean | null }
       co_public: { Args: { tok: string | null }; Returns: Json }
@@ -1776,9 +1777,11 @@ export interface Database {
       lead_add_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_remove_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_roster: { Args: Record<PropertyKey, never>; Returns: ({ id: string; full_name: string | null; trade: string | null; level: string | null })[] }
+      list_customers: { Args: { p_owner: string | null }; Returns: Json }
       list_estimates: { Args: { p_owner?: string | null }; Returns: Json }
       list_expenses: { Args: { p_client: string | null }; Returns: Json }
       list_invoices: { Args: { p_owner: string | null }; Returns: Json }
+      list_items: { Args: { p_owner: string | null }; Returns: Json }
       list_projects: { Args: { p_employer: string | null }; Returns: Json }
       list_time_entries: { Args: { p_employer: string | null }; Returns: Json }
       list_worker_payments: { Args: { p_employer: string | null }; Returns: Json }
