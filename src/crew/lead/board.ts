@@ -13,8 +13,8 @@ const views: View<Crew>[] = []
 let reading: Promise<Crew> | undefined
 
 /** Declares one of the crew lead's views. They all show one reading. */
-export function leadView(declared: Omit<Declared<Crew>, 'read'>): void {
-  views.push(view({ ...declared, read: latest }))
+export function leadView(declared: Omit<Declared<Crew>, 'read' | 'blank'>): void {
+  views.push(view({ ...declared, read: latest, blank: closeKept }))
 }
 
 /** Reads everything anew and draws it wherever somebody has been. */
@@ -74,6 +74,13 @@ type Kept = keyof typeof KEPT
 export function showKept(list: Kept): void {
   const markup = recall(KEPT[list] + crew.user.id)
   if (markup) draw($(list), safe(markup))
+}
+
+/** Without an answer they can be looked at, and nothing done about them. */
+function closeKept(): void {
+  for (const list of Object.keys(KEPT)) {
+    for (const button of $(list)?.querySelectorAll('button') ?? []) button.disabled = true
+  }
 }
 
 export function drawKept(list: Kept, markup: Markup): void {

@@ -21,7 +21,7 @@ import { _openPunchRecord } from './record'
 /** The jobs that the person leads: who is there, what customers ask for, what is left to finish, the papers. */
 leadView({
   id: 'view-crew',
-  unread: 'Your crew could not be loaded.',
+  unread: 'The latest about your crew could not be loaded.',
   wire() {
     showKept('crew-list')
     wireAssign()

@@ -19,7 +19,7 @@ let all = false
 /** What the crew has to do and what it has done, whoever gave it to them. */
 leadView({
   id: 'view-crewdone',
-  unread: "Your crew's tasks could not be loaded.",
+  unread: "The latest about your crew's tasks could not be loaded.",
   wire() {
     for (const list of ['crewopen-list', 'crewdone-list'] as const) {
       showKept(list)
