@@ -23,8 +23,14 @@ export function panes(customer: Customer, account: Account): Pane[] {
   ]
 }
 
+/** How a column head begins: over figures, and over what narrow pages do without. */
+const KINDS = new Map([
+  ['#', 'num'],
+  ['~', 'ac-off'],
+])
+
 function table(heads: string[], rows: Markup[], none: string): Markup {
-  const head = (name: string) => html`<th${name.startsWith('#') && html` class="num"`}>${name.replace('#', '')}</th>`
+  const head = (name: string) => html`<th class="${KINDS.get(name[0]!)}">${name.replace(/^[#~]/, '')}</th>`
   return html`<table class="ac">
     <thead><tr>${heads.map((name) => (name ? head(name) : html`<td></td>`))}</tr></thead>
     <tbody>${rows.length ? rows : html`<tr data-nohit><td colspan="${heads.length}">${none}</td></tr>`}</tbody>
@@ -35,7 +41,7 @@ const actions = (act: string) =>
   html`<div class="acts"><button type="button" class="mini" data-do="${act}">Actions ▾</button></div>`
 
 function invoicePane(customer: Customer, { invoices, strays, jobNames }: Account): Markup {
-  const heads = ['Invoice', 'Job', 'Issued', 'Due', '#Amount', '#Paid', '#Balance', 'Status', '']
+  const heads = ['Invoice', 'Job', '~Issued', '~Due', '#Amount', '#Paid', '#Balance', 'Status', '']
   const row = (invoice: Invoice) => {
     const { id, number, job_id, issued_on, due_on, amount, amount_paid } = invoice
     const left = leftToPay(invoice)
