@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { firm, idOf } from '../../backend/seed/world'
+import { firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
 import { openPage } from '../../tests/browser'
@@ -143,4 +143,49 @@ test('a payment is corrected and taken back, and a sale on the spot gets its rec
   await press(page, 'Delete')
   await press(page, 'Delete')
   await receipt.waitFor({ state: 'detached' })
+})
+
+test('a customer’s profile tells everything, bills a visit once and takes in what nobody had linked', async () => {
+  const job = idOf('job Kensington Row townhouses')
+  await backend.sql(
+    `update private.jobs set name = '50% deposit', contract_value = 120, work_done_at = now(), customer_name = 'Dana Whitford',
+    customer_id = $2 where id = $1`,
+    [job, known.customer.id],
+  )
+  // As a pattern the job's name would find this one.
+  await backend.sql(`insert into items (owner, name, rate) values ($1, '50 USD deposit', 999)`, [firm])
+  await backend.sql(
+    `insert into mileage_logs (employer, worker, job_id, log_date, km) values ($1, $2, $3, current_date, 18.4)`,
+    [firm, idOf('crew'), job],
+  )
+  await backend.sql(`update invoices set customer_id = null, customer_name = 'D. Whitford' where number = 'INV-000429'`)
+
+  const page = await open('view-customers')
+  await page.locator('#cu-list-searchbar input').fill('whitford')
+  await row(page, 'Dana Whitford').getByRole('button', { name: 'View' }).click()
+  const profile = page.locator('#cust-detail-panel')
+  await profile.getByRole('tab', { name: 'Visits' }).click()
+  await expectAccessible(page, '#cust-detail-panel')
+  await profile.getByRole('button', { name: '→ Invoice' }).click()
+  await profile.getByText('invoiced', { exact: true }).waitFor()
+  const bills = await backend.sql(
+    'select number, status, gst_amount::float as gst, amount::float, line_items from invoices where job_id = $1 and status = $2 order by created_at desc limit 1',
+    [job, 'draft'],
+  )
+  const travel = bills[0]!.line_items[1]
+  expect(travel.desc).toBe('Travel — 18.4 km')
+  expect(bills[0]).toMatchObject({ gst: 6, amount: expect.closeTo(126 + travel.amount, 2) })
+
+  await profile.getByRole('tab', { name: 'Invoices' }).click()
+  await profile.getByText('Link 1 unmatched legacy invoice(s) to Dana Whitford').click()
+  await profile.getByLabel('Invoice INV-000429').check()
+  await profile.getByRole('button', { name: 'Link selected' }).click()
+  await press(page, 'Continue')
+  await profile.locator('.owing', { hasText: 'INV-000429' }).waitFor()
+
+  await page.evaluate(() => window.__showView!('view-invoices'))
+  await page.evaluate(() => window.__showView!('view-customers'))
+  await row(page, 'Dana Whitford').getByRole('button', { name: 'View' }).click()
+  await profile.getByRole('button', { name: 'Edit', exact: true }).click()
+  expect(await page.locator('#cu-name').inputValue()).toBe('Dana Whitford')
 })

@@ -153,7 +153,7 @@ function choose(at: number): void {
 }
 
 function editCustomer(): void {
-  const edit = (window as Record<string, any>)[`__catEdit_${listId}`]
+  const edit = window[`__catEdit_${listId}`]
   if (!edit) return void toast('Open the Customers list and use Edit there.')
   closeProfile()
   edit(customer)

@@ -1,8 +1,6 @@
-import type { Rates } from '../../business/sales-tax'
+import { type Rates, taxMode } from '../../business/sales-tax'
 import { cents } from '../../core/money'
 import { taxesOf } from '../treatment'
-
-const MODES = { both: 'standard', gst: 'gst_only', pst: 'pst_only', exempt: 'exempt' }
 
 /**
  * The taxes that lie in an amount received. A cent that rounding gains or loses belongs to the part before tax, never to a tax.
@@ -15,5 +13,5 @@ export function splitOf(amount: number, treatment: string, rates: Rates) {
   const gst_amount = cents((net * gst_pct) / 100)
   const tax_2_amount = cents((net * pst_pct) / 100)
   const sub_total = cents(amount - gst_amount - tax_2_amount)
-  return { sub_total, gst_pct, gst_amount, pst_pct, tax_2_amount, tax_mode: MODES[treatment as keyof typeof MODES] }
+  return { sub_total, gst_pct, gst_amount, pst_pct, tax_2_amount, tax_mode: taxMode(gst, pst) }
 }
