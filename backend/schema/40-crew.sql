@@ -271,6 +271,10 @@ create policy "Crew leads give tasks to their people" on worker_tasks for insert
 create or replace function wf.guard_task() returns trigger language plpgsql as $$
 begin
   if wf.crew_of() is null or old.worker is null or old.worker <> all (wf.selves()) then return new; end if;
+  -- A lead who verifies all of a crew's work at once passes over the own.
+  if new.status = old.status and (new.reviewed_at, new.reviewed_by) is distinct from (old.reviewed_at, old.reviewed_by) then
+    return null;
+  end if;
   if new.completed_signed and exists (select from profiles where id = auth.uid() and is_apprentice) then
     new.completed_signed := false;
   end if;

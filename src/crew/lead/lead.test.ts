@@ -122,3 +122,22 @@ test('only the lead of a job changes its crew, and only with people of the same 
   }
   expect((await backend.client('office').rpc('lead_roster')).data).toEqual([])
 })
+
+test('a lead who verifies all work at once passes over the own, under whatever record the office keeps it', async () => {
+  const twin = idOf('twin of the lead')
+  await backend.sql(
+    `insert into private.profiles (id, role, employer, managed, email) values ($1, 'worker', $2, true, 'lead@demo.test')`,
+    [twin, firm],
+  )
+  const done = await backend.sql<{ id: string }>(
+    `insert into worker_tasks (employer, job_id, worker, title, status) select $1, $2, unnest($3::uuid[]), 'Done', 'done' returning id`,
+    [firm, known.project.id, [idOf('crew'), twin]],
+  )
+  const ids = done.map(({ id }) => id)
+  const verified = backend
+    .client('lead')
+    .from('worker_tasks')
+    .update({ reviewed_by: idOf('lead') })
+    .in('id', ids)
+  expect(await verified.select('worker')).toMatchObject({ error: null, data: [{ worker: idOf('crew') }] })
+})

@@ -13,7 +13,6 @@ import { crew } from '../context'
 import { _imgRef } from '../field'
 import { isMade, jobName, load } from './board'
 import type { PunchItem, Task } from './reading'
-import { completedAt } from './task-lists'
 
 type Table = 'worker_tasks' | 'punch_items'
 
@@ -159,6 +158,5 @@ function badge(record: Task | PunchItem, names: Map<string, string>): Markup | f
   const { status, reviewed_at, reviewed_by } = record
   const by = names.get(reviewed_by ?? '')
   if (reviewed_at) return html`<span class="pill paid">Verified${by && ` by ${by}`} · ${fmtDate(reviewed_at)}</span>`
-  const done = 'worker' in record ? completedAt(record) || status === 'done' : status === 'done'
-  return Boolean(done) && html`<span class="pill unpaid">awaiting verification</span>`
+  return status === 'done' && html`<span class="pill unpaid">awaiting verification</span>`
 }
