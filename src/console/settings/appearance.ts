@@ -5,7 +5,7 @@ import { lacksColumn } from '../../core/missing-column'
 import { $ } from '../../core/page'
 import { setAccent } from '../../shell/accent'
 import { run } from '../../shell/areas'
-import { settingsForm } from './form'
+import { settingsForm, whyUnsaved } from './form'
 
 const LARGEST_LOGO = 3 * 1024 * 1024
 const COLOUR = '#2a9d8f'
@@ -42,7 +42,7 @@ export const branding = settingsForm({
   refused: (message) =>
     lacksColumn({ message }) || message.includes('brand_')
       ? 'Needs the white-label migration first (migration-white-label.sql).'
-      : explain(message),
+      : whyUnsaved(message),
 })
 
 const logoField = () => $<HTMLInputElement>('brand-logo')!

@@ -1,6 +1,6 @@
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
-import { explain } from '../../core/failure'
+import { isConnectionLost } from '../../core/failure'
 import { $, say } from '../../core/page'
 import { readSettings, saveSettings } from '../settings-row'
 
@@ -33,7 +33,7 @@ interface Options {
  * A form that keeps some settings of a business. Only what somebody changed is sent: the rest may have changed elsewhere
  * since the form was filled, and numbers would be given out twice.
  */
-export function settingsForm({ form, message, settings, complete, saved, refused = explain }: Options) {
+export function settingsForm({ form, message, settings, complete, saved, refused = whyUnsaved }: Options) {
   /** What each field was filled with. */
   const shown = new Map<string, string>()
   let business = ''
@@ -80,6 +80,13 @@ export function settingsForm({ form, message, settings, complete, saved, refused
   }
 
   return { wire, fill }
+}
+
+/** Why something wasn't saved, in the backend's words where it gave any. */
+export function whyUnsaved(reason: string): string {
+  return isConnectionLost(reason)
+    ? "This wasn't saved because the connection dropped. Nothing is lost — try again when there is signal."
+    : reason
 }
 
 export const trimmed = (text: string) => text.trim()

@@ -12,13 +12,12 @@ import { drawLists, loadDefaults, removeEntry, wireLists } from './lists'
 import { lock, showModules, unlock, wireModules } from './modules'
 import { numbering, offerChoices } from './numbering'
 import { connect, payLink, returned, showConnection } from './payments'
+import { mountReferredBy } from './referred-by'
 import { showSection, wireSections } from './sections'
 
 declare module '../../core/namespace' {
   interface Namespace {
     initSettingsHub?: typeof initSettingsHub
-    /** Shows who referred a business, or asks for it. */
-    mountReferredBy?: (business: string, code?: string | null) => unknown
     /** Shows a business the link by which it refers others. */
     mountReferAndSave?: () => unknown
     /** Lets a business take part in homeowner connections. */
@@ -64,7 +63,7 @@ const initSettingsHub = ({ id }: { id: string }) => hub.open(id)
 
 function show(business: string, element: HTMLElement): void {
   const settings = settingsOf(business)
-  run('mountReferredBy', business, settings.referred_by_code)
+  mountReferredBy(business, settings.referred_by_code ?? '')
   run('mountReferAndSave')
   run('mountHomeownerConnections', business, settings)
   setCurrency(settings.currency || ccyForCountry(settings.country || 'Canada'))

@@ -2,13 +2,14 @@ import { DEFAULT_EXP_CATS } from '../../business/constants'
 import type { SettingsRow } from '../../business/settings'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
-import { explain } from '../../core/failure'
 import { draw, html, type Markup } from '../../core/html'
+import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { inTurn } from '../../core/sync/turns'
 import { currentPack } from '../packs/active'
 import { _packExpCats } from '../packs/offers'
 import { readSettings, saveSettings } from '../settings-row'
+import { whyUnsaved } from './form'
 
 type Entry = any
 
@@ -80,10 +81,10 @@ export function drawLists(business: string): void {
 
 function drawList(list: List, business: string): void {
   const entries = entriesOf(list, settingsOf(business))
-  const rows = entries.map(
-    (entry, at) => html`<tr>${list.cells(entry)}<td><div class="acts">
-      <button type="button" class="mini danger" data-do="remove" data-${list.name}del="${at}" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td></tr>`,
-  )
+  const rows = entries.map((entry, at) => {
+    const button = html`<button type="button" class="mini danger" data-do="remove" data-${list.name}del="${at}" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
+    return html`<tr>${list.cells(entry)}<td><div class="acts">${WF.perm?.canMoney !== false && button}</div></td></tr>`
+  })
   draw($(`${list.name}-list`), rows.length ? html`${rows}` : html`<tr><td colspan="3">${list.none}</td></tr>`)
 }
 
@@ -124,9 +125,9 @@ async function change(list: List, business: string, next: (all: Entry[]) => Entr
   try {
     await inTurn(`settings ${business} ${list.column}`, async () => {
       const { data, error } = await readSettings(business)
-      if (error) throw new Error(explain(error.message))
+      if (error) throw new Error(whyUnsaved(error.message))
       const saved = await saveSettings(business, { [list.column]: next(entriesOf(list, data)) })
-      if (saved.error) throw new Error(explain(saved.error.message))
+      if (saved.error) throw new Error(whyUnsaved(saved.error.message))
     })
   } catch (error) {
     say(message, (error as Error).message, 'err')

@@ -1,10 +1,9 @@
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
-import { explain } from '../../core/failure'
 import { $, say } from '../../core/page'
 import { followIndustry } from '../apply-settings'
 import { saveSettings } from '../settings-row'
-import { settingsForm } from './form'
+import { settingsForm, whyUnsaved } from './form'
 
 const form = () => $<HTMLFormElement>('mod-form')!
 const boxes = () => [...form().querySelectorAll<HTMLInputElement>('[data-mod]')]
@@ -40,7 +39,7 @@ async function saveModules(business: string): Promise<void> {
     .filter(({ checked }) => !checked)
     .map(({ dataset }) => dataset.mod!)
   const { error } = await saveSettings(business, { hidden_modules: hidden })
-  if (error) return say('mod-msg', explain(error.message), 'err')
+  if (error) return say('mod-msg', whyUnsaved(error.message), 'err')
   window.__hideBase = hidden
   await followIndustry()
   say('mod-msg', 'Saved ✓ — refresh to update your menu.', 'ok')

@@ -129,6 +129,29 @@ test('an invited bookkeeper signs up by the mailed link and gets her part of the
   await hers.getByText('Account suspended').waitFor()
 })
 
+test('a business names once who referred it', async () => {
+  await backend.sql(
+    `insert into affiliate_profiles (user_id, code, is_active) values ($1, 'RHYS12', true)
+     on conflict (user_id) do update set code = 'RHYS12', is_active = true`,
+    [idOf('affiliate')],
+  )
+  await backend.sql('update private.profiles set created_at = now() where id = $1', [firm])
+  await backend.sql('update client_settings set referred_by_code = null where client_id = $1', [firm])
+  const page = await openSettings()
+  await section(page, 'Referrals')
+  const enter = async (code: string) => {
+    await page.getByLabel('Referral code').fill(code)
+    await page.getByRole('button', { name: 'Save referral' }).click()
+  }
+  await enter('NOBODY')
+  await page.getByText("That code wasn't found").waitFor()
+  await enter('rhys-12')
+  await page.getByText('Saved ✓ — your referrer will get credit.').waitFor()
+  await page.reload()
+  await section(page, 'Referrals')
+  await page.getByText('You were referred by RHYS12').waitFor()
+})
+
 test('an agent connects card payments for the client whose settings are open', async () => {
   await backend.sql(
     `update client_settings set stripe_account_id = null, stripe_charges_enabled = false where client_id = $1`,

@@ -9,9 +9,18 @@ export async function attachReferral(): Promise<void> {
   const code = storedCode()
   if (!code || !supa) return
   try {
-    for (const procedure of PROCEDURES) {
-      const { data, error } = await supa.rpc(procedure, { p_code: code, p_source: 'app-signin' })
-      if (!error && data === true) return clearCode()
-    }
+    const { taken } = await attachCode(code, 'app-signin')
+    if (taken) clearCode()
   } catch {}
+}
+
+/** Answers which procedure took the code, or else what failed on the way. */
+export async function attachCode(code: string, source: string) {
+  let failure: string | undefined
+  for (const taken of PROCEDURES) {
+    const { data, error } = await supa.rpc(taken, { p_code: code, p_source: source })
+    if (!error && data === true) return { taken }
+    failure ??= error?.message
+  }
+  return { failure }
 }
