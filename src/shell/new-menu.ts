@@ -1,5 +1,6 @@
 import { draw, html } from '../core/html'
 import { $, showView } from '../core/page'
+import { fetchLaterAreas } from './areas'
 import { drawing } from './icons'
 import { offeredViews, sideMenu } from './side-menu'
 
@@ -20,9 +21,10 @@ export function setUpNewMenu(): void {
   menu.prepend(buildItem(creates))
 }
 
-function openCreate(view: string, words = wordsOf(view)): void {
+async function openCreate(view: string, words = wordsOf(view)): Promise<void> {
   showView(view)
-  // The view may build its toolbar only now, as it is shown for the first time.
+  // Its code may still be on its way, and it builds its toolbar only as it is shown for the first time.
+  await fetchLaterAreas()
   setTimeout(() => {
     const buttons = [...($(view)?.querySelectorAll<HTMLElement>('.cat-add') ?? [])]
     const add = buttons.find((button) => words.test(button.textContent ?? '')) ?? buttons[0]
