@@ -28,7 +28,7 @@ export default async function books(compare: Compare): Promise<void> {
     ['10,000 customers', 'list_customers', 'initClientCustomers'],
     ['5,000 items', 'list_items', 'initClientItems'],
   ] as const) {
-    await compare(`reading and drawing ${what}, against reading them`, 3, {
+    await compare(`reading and drawing ${what}, against reading them`, 2, {
       floor: () =>
         page.evaluate(async ([name, id]) => void (await window.WF.supa.rpc(name, { p_owner: id })), [
           procedure,
@@ -43,7 +43,7 @@ export default async function books(compare: Compare): Promise<void> {
     measured: () => search(page, 'customer 9'),
   })
   const quarter = `from invoices where owner = '${business}' and issued_on between current_date - 90 and current_date`
-  await compare("a quarter's reports of 50,000 invoices, against reading that quarter's invoices", 4, {
+  await compare("a quarter's reports of 50,000 invoices, against reading that quarter's invoices", 2, {
     floor: () => stage.context.database.query(`select * ${quarter}`),
     measured: () => page.evaluate(async (id) => void (await window.WF.initReports!({ id })), business),
   })

@@ -39,6 +39,8 @@ const reports: View<Report | null> = view<Report | null>({
       if (tab) choose(tab.dataset.report!)
     })
     choose('pnl')
+    // Whoever changes a day again doesn't wait for the figures of the one before.
+    for (const end of ['from', 'to'] as const) day(end).addEventListener('change', reports.load)
   },
   respond: {
     run: () => reports.load(),
