@@ -33,7 +33,6 @@ export function itemForm(business: () => string): RecordForm<'items'> {
       offerMaterials()
       showComponents([], business)
       followType(business)
-      followTracking()
       tellMargin()
     },
 
@@ -97,7 +96,9 @@ function followType(business: () => string): void {
   if (isPackage && !$('it-bundle-rows')!.hasChildNodes()) addComponent(business)
 }
 
-function offerMaterials(): void {
+/** Offers what lies in the warehouse now. The one chosen stays. */
+export function offerMaterials(): void {
+  const chosen = text('material')
   draw(
     $('it-material'),
     html`<option value="">— pick a material —</option>${allMaterials().map(
@@ -105,6 +106,8 @@ function offerMaterials(): void {
         html`<option value="${id}">${name}${Number(qty_on_hand) !== 0 && ` (${Number(qty_on_hand)} on hand)`}</option>`,
     )}`,
   )
+  put('it-material', chosen)
+  followTracking()
 }
 
 function followTracking(): void {

@@ -52,6 +52,7 @@ test('a package keeps the prices of its components, and an item its own unit', a
   await form.getByLabel('Cost price ($)').fill('40')
   expect(await page.innerText('#it-markup')).toBe('Markup 25% · margin 20% · profit $10.00')
   await form.getByLabel('Tax treatment').selectOption('gst')
+  expect(await form.getByLabel('Track stock').isVisible()).toBe(true)
   await form.getByRole('button', { name: 'Add item' }).click()
   await page.getByText('Added ✓').waitFor()
   expect(await stored('Sewer scope')).toMatchObject({

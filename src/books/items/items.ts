@@ -12,7 +12,7 @@ import { writeResilient } from '../../core/tolerant-write'
 import type { View } from '../../core/view'
 import { catalogManager } from '../directory'
 import { exportItems, importItems } from './exchange'
-import { itemForm } from './form'
+import { itemForm, offerMaterials } from './form'
 import { readMaterials } from './materials'
 import { askPrice } from './price'
 import { type Item, itemRow, itemText } from './rows'
@@ -34,6 +34,7 @@ const items: View<Item[]> = catalogManager<'items', Item>({
   async read(owner) {
     const [{ data, error }] = await Promise.all([supa.rpc('list_items', { p_owner: owner }), readMaterials(owner)])
     if (error) throw new Error(error.message)
+    offerMaterials()
     return data
   },
   row: (item) => itemRow(item, place()),
