@@ -43,9 +43,11 @@ export const numbering = settingsForm({
   },
 })
 
-/** Offers the countries and trades. */
+/** Offers the countries and trades, once. */
 export async function offerChoices(): Promise<void> {
   const country = $<HTMLSelectElement>('pref-currency')!
+  // Drawn again they would forget what is chosen.
+  if (country.options.length) return
   draw(country, countryOptions())
   country.addEventListener('change', () => setCurrency(ccyForCountry(country.value)))
   draw($('pref-primarytrade'), html`${await run('tradeOptions')}`)
