@@ -1,9 +1,17 @@
-import { expect, test, vi } from 'vitest'
+import fs from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { backendForTest } from '../tests/backend'
 import { firm } from './seed/world'
 
-const disk = vi.hoisted(() => ({ full: false }))
-vi.mock('./disk', async (original) => ({ ...(await original<object>()), isFull: () => disk.full }))
+/** Takes the room from the disk, or gives it back. */
+function fill(full: boolean): void {
+  const real = fs.statfsSync
+  if (full) vi.spyOn(fs, 'statfsSync').mockImplementation((path) => ({ ...real(path), bavail: 0 }) as any)
+  else vi.restoreAllMocks()
+  // Those who imported the function by its name get it anew, too.
+  syncBuiltinESMExports()
+}
 
 test.skipIf(process.env.TEST_DATABASE_URL)(
   'a full disk refuses writes, and they go on once there is room',
@@ -13,13 +21,14 @@ test.skipIf(process.env.TEST_DATABASE_URL)(
     const add = (name: string) => owner.from('customers').insert({ owner: firm, name })
     const names = async () => (await owner.from('customers').select('name').like('name', 'Disk %')).data
     expect((await add('Disk 1')).error).toBeNull()
-    disk.full = true
+    onTestFinished(() => fill(false))
+    fill(true)
     expect(await add('Disk 2')).toMatchObject({
       status: 503,
       error: { message: expect.stringMatching(/disk.*is full/) },
     })
     expect(await names()).toEqual([{ name: 'Disk 1' }])
-    disk.full = false
+    fill(false)
     expect((await add('Disk 3')).error).toBeNull()
     expect(await names()).toHaveLength(2)
   },

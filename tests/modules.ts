@@ -9,7 +9,7 @@ declare global {
 }
 
 /** The page's own path, whichever server shows it. */
-export const BENCH = '/bench/'
+export const BENCH = '/bench'
 
 /** Lets a server show an empty page at BENCH that can load the modules of src/ one at a time. */
 export async function serveModules(
@@ -19,12 +19,13 @@ export async function serveModules(
   files ??= bundle()
   const { script, styles } = await files
   const page = `<!doctype html><html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>Workbench</title><link rel="icon" href="data:,">
-    <link rel="stylesheet" href="${BENCH}styles.css">${configured ? '<script src="/app/config.js"></script>' : ''}
-    <script type="module" src="${BENCH}modules.js"></script><body>${markup}</body></html>`
+    <link rel="stylesheet" href="${BENCH}/styles.css">${configured ? '<script src="/app/config.js"></script>' : ''}
+    <script type="module" src="${BENCH}/modules.js"></script><body>${markup}</body></html>`
   const own = new Map([
     [BENCH, ['text/html', page]],
-    [`${BENCH}styles.css`, ['text/css', styles]],
-    [`${BENCH}modules.js`, ['text/javascript', script]],
+    [`${BENCH}/`, ['text/html', page]],
+    [`${BENCH}/styles.css`, ['text/css', styles]],
+    [`${BENCH}/modules.js`, ['text/javascript', script]],
   ])
   const others = before.get(server) ?? server.listeners('request')
   before.set(server, others)

@@ -101,6 +101,7 @@ test('a team member meets no money', async () => {
   await page.waitForLoadState('networkidle')
   expect(requests.filter((url) => /rest\/v1\/(rpc\/list_invoices|expenses|reports|recurring)/.test(url))).toEqual([])
   await menu.getByRole('link', { name: 'Settings' }).click()
+  await page.getByRole('button', { name: 'Company profile', exact: true }).click()
   await page.getByText('The owner, admins and the bookkeeper keep the company profile.').waitFor()
   expect(await page.getByRole('button', { name: 'Save company profile' }).isDisabled()).toBe(true)
 })

@@ -13,7 +13,7 @@ export function estimateRow(estimate: Estimate, older = false): Markup {
     ${numberCell(estimate)}
     ${customerCell(estimate)}
     ${amountCell(estimate, true)}
-    <td class="date ac-third">${fmtDate(estimate.valid_until)}</td>
+    <td class="date ac-third ac-off">${fmtDate(estimate.valid_until)}</td>
     ${statusCell(estimate)}
     <td class="ac-third"><div class="acts"><button type="button" class="mini" title="Estimate actions" data-do="menu" data-id="${id}"><span class="pic">⚙️ </span>Actions ▾</button></div></td>
   </tr>`
@@ -28,7 +28,7 @@ export function operatorRow(estimate: Estimate, business: string | undefined, ol
     ${customerCell(estimate)}
     ${amountCell(estimate)}
     ${statusCell(estimate)}
-    <td class="date ac-third">${fmtDate(estimate.valid_until)}</td>
+    <td class="date ac-third ac-off">${fmtDate(estimate.valid_until)}</td>
     <td><div class="acts" data-id="${estimate.id}">
       <button type="button" class="mini" data-do="view">View</button>
       <button type="button" class="mini" data-do="share">Share</button>
