@@ -50,17 +50,32 @@ create policy "The crew hands in receipts" on expenses for insert
   with check (created_by = (select wf.person()) and client_id = (select wf.crew_of())
     and not approved and not billable and not billed and purchase_order_id is null and billed_invoice is null and receipt_path is null);
 
--- All expenses of a business as its list needs them, the latest first: one answer, and no photos in it.
--- Who may not read expenses gets none.
-create or replace function list_expenses(p_client uuid) returns json language sql stable as $$
+-- All expenses of a business as its list needs them, the latest first: one answer, and no photos in it. Without a business
+-- those of every one that the caller may see. Who may not read expenses gets none.
+create or replace function list_expenses(p_client uuid default null) returns json language sql stable as $$
   select coalesce(json_agg(listed), '[]') from (
-    select id, vendor, category, amount, spent_on, approved, billable, billed, created_by, created_at,
+    select id, client_id, vendor, category, amount, spent_on, approved, billable, billed, created_by, created_at,
       receipt_path is not null or coalesce(octet_length(receipt_data), 0) > 0 as has_receipt
-    from expenses where client_id = p_client order by spent_on desc, created_at desc, id) listed
+    from expenses where p_client is null or client_id = p_client order by spent_on desc, created_at desc, id) listed
 $$;
 
 create or replace trigger keep_books_locked before insert or update or delete on expenses for each row when (pg_trigger_depth() = 0)
   execute function wf.keep_books_locked('client_id', 'spent_on', 'approved', 'billed', 'billed_invoice');
+
+-- Moved to another business, an expense leaves behind what only the one before knows. Whoever moves it has recorded it there.
+create or replace function wf.leave_business() returns trigger language plpgsql as $$
+begin
+  new.job_id := null;
+  new.customer_id := null;
+  new.customer_name := null;
+  new.billed := false;
+  new.billed_invoice := null;
+  new.purchase_order_id := null;
+  new.created_by := auth.uid();
+  return new;
+end $$;
+create or replace trigger leave_business before update of client_id on expenses for each row when (old.client_id <> new.client_id)
+  execute function wf.leave_business();
 
 -- The receipt's file goes with the expense, or when another takes its place; only one that lies in the business's own folder.
 create or replace function wf.drop_receipt() returns trigger language plpgsql security definer set search_path = public as $$

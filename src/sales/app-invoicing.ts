@@ -1,6 +1,6 @@
 import { publish } from '../core/namespace'
 import { hydrateContactEmail } from './contact-email'
-import { initExpensesClient } from './expenses/start'
+import { initExpensesAdmin, initExpensesClient } from './expenses/start'
 import { invoiceBuilder } from './invoices/builder'
 import { autoIssueReceipt } from './invoices/receipt'
 import { clientInvoices } from './invoices/start'
@@ -10,6 +10,7 @@ const billing = {
   hydrateContactEmail,
   _autoIssueReceipt: autoIssueReceipt,
   clientInvoices,
+  initExpensesAdmin,
   initExpensesClient,
   invoiceBuilder,
 }

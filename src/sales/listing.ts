@@ -19,7 +19,8 @@ interface Listed<Row> {
   search?: { placeholder: string; exportName: string }
   filters: {
     id: string
-    choices: readonly (readonly [name: string, sign: string, label: string])[]
+    /** None where the list isn't filtered. */
+    choices: () => readonly (readonly [name: string, sign: string, label: string])[]
     passes: (chosen: string, status: string) => boolean
     statusOf: (record: Row) => string
     /** Stands in for rows when a filter leaves none. */
@@ -39,6 +40,7 @@ export function listingOf<Row extends { id: string }>(listed: Listed<Row>) {
   let records: Row[] = []
   let filter = 'all'
   let filterBar: ListHandle | undefined
+  let mounted = false
 
   /** Draws the latest records. The filter and the searches stay in force. */
   function drawTable(loaded: Row[]): void {
@@ -78,17 +80,21 @@ export function listingOf<Row extends { id: string }>(listed: Listed<Row>) {
 
   /** Search, export and status filter over the table, once. */
   function mountTools(): void {
-    if (!body()?.closest('.panel') || filterBar) return
+    if (mounted || !body()?.closest('.panel')) return
+    mounted = true
     if (search) mountListSearch({ listId, ...search })
     body()!.addEventListener('searched', findOlder)
+    if (!filters.choices().length) return
     filterBar = mountOnList('status', listId, (table, bar) => {
       bar.className = 'cat-toolbar no-print'
       draw(
         bar,
-        html`<div class="chips" id="${filters.id}" role="group" aria-label="Filter">${filters.choices.map(
-          ([name, sign, label]) =>
-            html`<button type="button" data-filter="${name}">${sign && html`<span class="pic">${sign}</span>`}${label}</button>`,
-        )}</div>
+        html`<div class="chips" id="${filters.id}" role="group" aria-label="Filter">${filters
+          .choices()
+          .map(
+            ([name, sign, label]) =>
+              html`<button type="button" data-filter="${name}">${sign && html`<span class="pic">${sign}</span>`}${label}</button>`,
+          )}</div>
         <div class="end" id="${beside}"></div>`,
       )
       bar.addEventListener('click', (event) => {

@@ -15,7 +15,7 @@ import { clearDraft, keepDraft, offerDraft, stashDraft } from './builder/autosav
 import { draftOf } from './builder/draft'
 import { fillForm } from './builder/fields'
 import { clearFault, say } from './builder/messages'
-import { answerOptions, forgetCosts, markUnlisted } from './builder/options'
+import { answerOptions, changeBusiness, markUnlisted } from './builder/options'
 import { answerPhotos } from './builder/photos'
 import { saveForm } from './builder/save'
 import { begin, writing } from './builder/writing'
@@ -79,7 +79,7 @@ function offerBusinesses(options: string): void {
     // What was picked belongs to the business before. The customer's name stays and is linked again when it is saved.
     $('eb-customer')!.dataset.custId = ''
     put('eb-job', '')
-    forgetCosts()
+    changeBusiness()
     readSuggestions()
     applyDefaults()
     offerDraft()

@@ -32,7 +32,7 @@ export const { drawTable, clearTable, drawOne, setFilter, mountTools } = listing
   text: (estimate) => `${textOf(estimate)} ${operator.names?.get(estimate.owner) ?? ''}`,
   filters: {
     id: 'est-filterbar',
-    choices: FILTERS,
+    choices: () => (operator.names ? [] : FILTERS),
     // Drafts, which follow-ups go to as well, have a filter of their own.
     passes: (chosen, status) => status === chosen || (chosen === 'pending' && status === 'sent'),
     statusOf: shownStatus,

@@ -15,7 +15,7 @@ export const ACTIONS: Record<string, (id: string) => unknown> = {
   receipt: openReceipt,
   open: async (id) => {
     const expense = await read(id)
-    if (expense) run('_printExpenseDoc', expense, writing.business, jobName(expense.job_id))
+    if (expense) run('_printExpenseDoc', expense, expense.client_id, jobName(expense.job_id))
   },
   edit: async (id) => {
     const expense = await read(id)

@@ -6,6 +6,7 @@ export type WholeExpense = Database['public']['Tables']['expenses']['Row']
 export type Expense = Pick<
   WholeExpense,
   | 'id'
+  | 'client_id'
   | 'vendor'
   | 'category'
   | 'amount'

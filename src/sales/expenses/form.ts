@@ -3,6 +3,7 @@ import { today10 } from '../../core/format'
 import { $, say } from '../../core/page'
 import { put } from '../fields'
 import { chooseCategory, offerCategories } from './categories'
+import { idOf } from './desk'
 import type { WholeExpense } from './expense'
 import { offerJobs } from './jobs'
 
@@ -14,31 +15,31 @@ declare global {
 }
 
 /** The expense that the form changes, or the id of the one that it adds: however often that is sent, it is one. */
-export const writing = { business: '', edited: '', newId: '' }
+export const writing = { edited: '', newId: '' }
 
-export const expenseForm = () => $<HTMLFormElement>('c-exp-form')
+export const expenseForm = () => $<HTMLFormElement>(idOf('form'))
 
 /** Runs as the form is emptied, whoever empties it: the next expense is a new one, of today. */
 export function beginNew(): void {
   Object.assign(writing, { edited: '', newId: uuid() })
-  $<HTMLInputElement>('c-exp-date')!.defaultValue = today10()
-  $('c-exp-customer')!.dataset.custId = ''
-  $('c-exp-title')!.textContent = 'New expense'
-  $('c-exp-submit')!.textContent = 'Add expense'
-  $('c-exp-cancel')!.hidden = true
+  $<HTMLInputElement>(idOf('date'))!.defaultValue = today10()
+  nameCustomer('')
+  $(idOf('title'))!.textContent = 'New expense'
+  $(idOf('submit'))!.textContent = 'Add expense'
+  $(idOf('cancel'))!.hidden = true
 }
 
 export function cancelEdit(): void {
   expenseForm()?.reset()
-  say('c-exp-msg')
+  say(idOf('msg'))
 }
 
 export function editExpense(expense: WholeExpense): void {
   fill(expense)
   writing.edited = expense.id
-  $('c-exp-title')!.textContent = 'Edit expense'
-  $('c-exp-submit')!.textContent = 'Update expense'
-  $('c-exp-cancel')!.hidden = false
+  $(idOf('title'))!.textContent = 'Edit expense'
+  $(idOf('submit'))!.textContent = 'Update expense'
+  $(idOf('cancel'))!.hidden = false
   openForm('Editing — change fields and click Update (leave receipt blank to keep the current one).')
 }
 
@@ -50,23 +51,31 @@ export function copyExpense(expense: WholeExpense): void {
 
 function fill(expense: WholeExpense): void {
   expenseForm()!.reset()
-  offerCategories(writing.business)
+  put(idOf('client'), expense.client_id)
+  offerCategories()
   chooseCategory(expense.category)
-  put('c-exp-vendor', expense.vendor)
-  put('c-exp-amount', String(expense.amount))
-  put('c-exp-tax', expense.tax_amount ? String(expense.tax_amount) : '')
-  put('c-exp-date', expense.spent_on)
-  put('c-exp-job', expense.job_id)
-  put('c-exp-customer', expense.customer_name)
-  put('c-exp-note', expense.note)
-  $('c-exp-customer')!.dataset.custId = expense.customer_id ?? ''
-  $<HTMLInputElement>('c-exp-billable')!.checked = expense.billable === true
+  put(idOf('vendor'), expense.vendor)
+  put(idOf('amount'), String(expense.amount))
+  put(idOf('tax'), expense.tax_amount ? String(expense.tax_amount) : '')
+  put(idOf('date'), expense.spent_on)
+  put(idOf('job'), expense.job_id)
+  put(idOf('customer'), expense.customer_name)
+  put(idOf('note'), expense.note)
+  nameCustomer(expense.customer_id ?? '')
+  const billable = $<HTMLInputElement>(idOf('billable'))
+  if (billable) billable.checked = expense.billable === true
 }
 
 function openForm(message: string): void {
-  offerJobs(writing.business)
-  say('c-exp-msg', message)
+  offerJobs()
+  say(idOf('msg'), message)
   if (window.__expenseReveal) window.__expenseReveal()
   else expenseForm()!.scrollIntoView({ block: 'start' })
-  $('c-exp-title')!.focus({ preventScroll: true })
+  $(idOf('title'))!.focus({ preventScroll: true })
+}
+
+/** The record of the customer to bill again. The operator's form names none. */
+function nameCustomer(record: string): void {
+  const field = $(idOf('customer'))
+  if (field) field.dataset.custId = record
 }

@@ -3,6 +3,7 @@ import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { put } from '../fields'
+import { business, idOf } from './desk'
 
 interface Job {
   id: string
@@ -18,10 +19,10 @@ let jobs: Job[] = []
 export const jobName = (id: string | null) => jobs.find((job) => job.id === id)?.name
 
 /** Offers the jobs that an expense can be costed to, the closed ones apart. The one chosen stays. */
-export async function offerJobs(business: string): Promise<void> {
-  const picker = $<HTMLSelectElement>('c-exp-job')
+export async function offerJobs(): Promise<void> {
+  const picker = $<HTMLSelectElement>(idOf('job'))
   if (!picker) return
-  jobs = await readJobs(business)
+  jobs = await readJobs(business())
   const chosen = picker.value
   const closed = jobs.filter(({ active }) => active === false)
   draw(
@@ -29,7 +30,7 @@ export async function offerJobs(business: string): Promise<void> {
     html`<option value="">No specific job</option>${jobs.filter((job) => !closed.includes(job)).map(option)}
       ${closed.length > 0 && html`<optgroup label="Closed jobs (for late receipts)">${closed.map(option)}</optgroup>`}`,
   )
-  put('c-exp-job', chosen)
+  put(idOf('job'), chosen)
 }
 
 async function readJobs(business: string): Promise<Job[]> {

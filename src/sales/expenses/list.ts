@@ -6,6 +6,7 @@ import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { tellSums } from '../net'
 import { ACTIONS } from './actions'
+import { desk, idOf } from './desk'
 import { type Expense, isPending } from './expense'
 import { expenseNow, readExpenses } from './reading'
 import { EXP_CAP } from './rows'
@@ -22,7 +23,7 @@ export const expenses = view<Spent>({
   id: 'view-expenses',
   unread: 'Your expenses could not be loaded.',
   async read(business) {
-    const all = await readExpenses(business)
+    const all = await readExpenses(desk.businesses ? undefined : business)
     return { all, names: await namesOf(all.slice(0, EXP_CAP).map(({ created_by }) => created_by)) }
   },
   draw({ all, names }) {
@@ -53,7 +54,7 @@ export async function reloadExpenses(): Promise<void> {
 
 /** After a change the overview's charts are as old as the list was. */
 function renewCharts(): void {
-  run('initOverviewCharts', { id: expenses.business })
+  if (!desk.businesses) run('initOverviewCharts', { id: expenses.business })
 }
 
 export function total(all: Pick<Expense, 'amount' | 'approved'>[]): number {
@@ -64,5 +65,5 @@ export function total(all: Pick<Expense, 'amount' | 'approved'>[]): number {
 function suggestVendors(all: Expense[]): void {
   const vendors = [...new Set(all.flatMap(({ vendor }) => vendor?.trim() || []))]
   vendors.sort((one, other) => one.localeCompare(other, undefined, { sensitivity: 'base' }))
-  draw($('c-exp-vendor-list'), html`${vendors.map((vendor) => html`<option value="${vendor}"></option>`)}`)
+  draw($(idOf('vendor-list')), html`${vendors.map((vendor) => html`<option value="${vendor}"></option>`)}`)
 }

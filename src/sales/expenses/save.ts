@@ -5,17 +5,17 @@ import { $, say } from '../../core/page'
 import { personOnDevice } from '../../core/person'
 import { saveNew } from '../../core/save-new'
 import { textIn } from '../fields'
+import { business, desk, idOf } from './desk'
 import { expenseForm, writing } from './form'
 import { reloadExpenses } from './list'
-
-const MESSAGE = 'c-exp-msg'
+import { wholeExpense } from './reading'
 
 /** Where a file lies once it has been sent: whoever has to save again doesn't send it again. */
 const stored = new WeakMap<File, string>()
 
 /** Saves what the form says. When nothing was saved it says why, and the form stays as it is. */
 export async function saveExpense(): Promise<void> {
-  say(MESSAGE, 'Saving…')
+  say(idOf('msg'), 'Saving…')
   const fault = faultInForm()
   if (fault) return showFault(fault)
   const { edited, newId } = writing
@@ -24,35 +24,37 @@ export async function saveExpense(): Promise<void> {
     // Sending a receipt takes a while: by now the form may be about another expense.
     if (writing.newId === newId) {
       expenseForm()!.reset()
-      say(MESSAGE, edited ? 'Expense updated ✓' : 'Expense added ✓', 'ok')
+      say(idOf('msg'), edited ? 'Expense updated ✓' : 'Expense added ✓', 'ok')
     }
     await reloadExpenses()
   } catch (error) {
-    say(MESSAGE, reason(error as Error), 'err')
+    say(idOf('msg'), reason(error as Error), 'err')
   }
 }
 
 function faultInForm(): [text: string, field: string] | undefined {
-  if (!textIn('c-exp-vendor').trim()) return ['Vendor is required.', 'c-exp-vendor']
-  if (!textIn('c-exp-cat')) return ['Add a category (what the expense is for) before saving.', 'c-exp-cat']
-  if (!textIn('c-exp-date')) return ['Date is required.', 'c-exp-date']
+  if (!business()) return ['Choose a client.', idOf('client')]
+  if (!textIn(idOf('vendor')).trim()) return ['Vendor is required.', idOf('vendor')]
+  if (!textIn(idOf('cat')).trim()) return ['Add a category (what the expense is for) before saving.', idOf('cat')]
+  if (!textIn(idOf('date'))) return ['Date is required.', idOf('date')]
 }
 
 function showFault([text, field]: [text: string, field: string]): void {
-  say(MESSAGE, text, 'err')
+  say(idOf('msg'), text, 'err')
   $(field)!.focus()
 }
 
 async function write(edited: string, newId: string): Promise<void> {
   const entered = rowInForm()
-  const customer = $('c-exp-customer')!.dataset.custId
-  const file = $<HTMLInputElement>('c-exp-file')!.files?.[0]
-  const receipt = file && { receipt_path: await store(file) }
-  const customer_id = (entered.customer_name && customer) || (await custIdFor(writing.business, entered.customer_name))
-  const row = { ...entered, customer_id, ...receipt }
+  const file = $<HTMLInputElement>(idOf('file'))!.files?.[0]
+  const receipt = file
+    ? { receipt_path: await store(file, entered.client_id) }
+    : await movedReceipt(edited, entered.client_id)
+  // The operator's form asks for less. What the business entered besides stays.
+  const row = { ...entered, ...(!desk.businesses && (await costedTo())), ...receipt }
   const person = personOnDevice()?.id ?? null
   if (!edited) {
-    const { error } = await saveNew('expenses', { ...row, id: newId, created_by: person ?? writing.business })
+    const { error } = await saveNew('expenses', { ...row, id: newId, created_by: person ?? business() })
     if (error) throw error
     return
   }
@@ -64,23 +66,44 @@ async function write(edited: string, newId: string): Promise<void> {
 
 function rowInForm() {
   return {
-    client_id: writing.business,
-    vendor: textIn('c-exp-vendor').trim(),
-    category: textIn('c-exp-cat').trim(),
-    amount: Number(textIn('c-exp-amount')),
-    tax_amount: Number(textIn('c-exp-tax')),
-    billable: $<HTMLInputElement>('c-exp-billable')!.checked,
-    customer_name: textIn('c-exp-customer').trim() || null,
-    job_id: textIn('c-exp-job') || null,
-    spent_on: textIn('c-exp-date'),
-    note: textIn('c-exp-note').trim() || null,
+    client_id: business(),
+    vendor: textIn(idOf('vendor')).trim(),
+    category: textIn(idOf('cat')).trim(),
+    amount: Number(textIn(idOf('amount'))),
+    spent_on: textIn(idOf('date')),
+    note: textIn(idOf('note')).trim() || null,
   }
 }
 
-async function store(file: File): Promise<string> {
+/** Its job, and the customer whom it is billed to again. */
+async function costedTo() {
+  const customer_name = textIn(idOf('customer')).trim() || null
+  const known = customer_name && $(idOf('customer'))!.dataset.custId
+  return {
+    tax_amount: Number(textIn(idOf('tax'))),
+    billable: $<HTMLInputElement>(idOf('billable'))!.checked,
+    customer_name,
+    customer_id: known || (await custIdFor(business(), customer_name)),
+    job_id: textIn(idOf('job')) || null,
+  }
+}
+
+/** A receipt lies in the folder of its business, where no other can read it: it moves along with its expense. */
+async function movedReceipt(edited: string, owner: string) {
+  const before = desk.businesses && edited ? await wholeExpense(edited) : null
+  const path = before?.receipt_path
+  if (!path || before.client_id === owner) return
+  const { data, error } = await supa.storage.from('documents').download(path)
+  if (error) throw new Error(`The receipt could not be moved: ${explain(error.message)}`)
+  return {
+    receipt_path: await store(new File([data], path.slice(path.lastIndexOf('/') + 1), { type: data.type }), owner),
+  }
+}
+
+async function store(file: File, owner: string): Promise<string> {
   const known = stored.get(file)
   if (known) return known
-  const path = `${writing.business}/exp_${Date.now()}_${file.name.replace(/[^\w.-]/g, '_')}`
+  const path = `${owner}/exp_${Date.now()}_${file.name.replace(/[^\w.-]/g, '_')}`
   const { error } = await supa.storage.from('documents').upload(path, file)
   if (error) throw new Error(`Receipt upload failed: ${explain(error.message)}`)
   stored.set(file, path)

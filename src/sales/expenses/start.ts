@@ -3,6 +3,7 @@ import { $, say } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { mountCustomerPicker } from '../pickers/customers'
 import { offerCategories } from './categories'
+import { business, desk, idOf } from './desk'
 import { beginNew, cancelEdit, expenseForm, writing } from './form'
 import { offerJobs } from './jobs'
 import { expenses, total } from './list'
@@ -18,14 +19,25 @@ declare global {
 
 /** Starts the expenses of a business on this page. Answers what was spent, which is no number when it can't be read. */
 export async function initExpensesClient(user: { id: string }): Promise<number> {
-  writing.business = user.id
-  window.__reloadExpCats = () => offerCategories(writing.business)
+  desk.owner = user.id
+  window.__reloadExpCats = offerCategories
+  start()
+  await expenses.open(user.id)
+  return expenses.data ? total(expenses.data.all) : Number.NaN
+}
+
+/** The same over all businesses, for the operator, whose page offers them in its form. */
+export function initExpensesAdmin(businesses: Map<string, string>): void {
+  desk.businesses = businesses
+  start()
+  expenses.open('every business')
+}
+
+function start(): void {
   mountTools()
   const form = expenseForm()
   if (form && !form.dataset.wired) wire(form)
-  offerCategories(writing.business)
-  await expenses.open(user.id)
-  return expenses.data ? total(expenses.data.all) : Number.NaN
+  offerCategories()
 }
 
 function wire(form: HTMLFormElement): void {
@@ -34,19 +46,19 @@ function wire(form: HTMLFormElement): void {
   form.addEventListener('reset', beginNew)
   form.addEventListener('submit', (event) => {
     event.preventDefault()
-    busy($('c-exp-submit'), saveExpense)
+    busy($(idOf('submit')), saveExpense)
   })
-  $('c-exp-cancel')!.addEventListener('click', cancelEdit)
-  mountCustomerPicker($<HTMLInputElement>('c-exp-customer'), { owner: () => writing.business })
-  lazyView('c-exp-form', () => offerJobs(writing.business))
+  $(idOf('cancel'))!.addEventListener('click', cancelEdit)
+  mountCustomerPicker($<HTMLInputElement>(idOf('customer')), { owner: business })
+  lazyView(idOf('form'), offerJobs)
   const panel = $('exp-list')!.closest('.panel')!
   $('exp-list')!.addEventListener('searched', findOlder)
   panel.addEventListener('click', ({ target }) => {
     if (!(target as Element).closest('.cat-add')) return
     // An edit that was given up must not turn the next new expense into a change of the old one.
     if (writing.edited) form.reset()
-    say('c-exp-msg')
-    offerJobs(writing.business)
-    $('c-exp-vendor')!.focus({ preventScroll: true })
+    say(idOf('msg'))
+    offerJobs()
+    $(idOf('vendor'))!.focus({ preventScroll: true })
   })
 }

@@ -4,6 +4,7 @@ import { addOlder } from '../../core/lists/older'
 import { redrawRow } from '../../core/lists/rows'
 import { mountListSearch } from '../../core/lists/search'
 import { $ } from '../../core/page'
+import { desk } from './desk'
 import type { Expense } from './expense'
 import { EXP_CAP, expenseRow, textOf } from './rows'
 
@@ -39,7 +40,8 @@ export function drawExpense(expense: Expense): void {
 export function mountTools(): void {
   const listId = 'exp-list'
   const search = { listId, placeholder: 'Search expenses — vendor, category, amount…', exportName: 'expenses' }
-  if (!mountListSearch(search)) return
+  // Each business has categories of its own.
+  if (!mountListSearch(search) || desk.businesses) return
   mountChipFilter({
     listId,
     valueOf: (row) => row.children[2]?.textContent,
@@ -59,10 +61,10 @@ export function findOlder(): void {
   })
 }
 
-const note = (text: Markup) => html`<tr data-nohit><td colspan="6">${text}</td></tr>`
+const note = (text: Markup) => html`<tr data-nohit><td colspan="${desk.businesses ? 7 : 6}">${text}</td></tr>`
 
 function capNote(count: number): Markup {
   const size = `Showing the ${EXP_CAP} most recent of ${count.toLocaleString()} expenses`
-  const advice = 'Type a vendor, category, or amount in the search box above to find an older one.'
-  return note(html`${size} — the total above still covers <b>all</b> of them. ${advice}`)
+  const all = !desk.businesses && html` — the total above still covers <b>all</b> of them`
+  return note(html`${size}${all}. Type a vendor, category, or amount in the search box above to find an older one.`)
 }

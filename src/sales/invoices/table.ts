@@ -28,7 +28,7 @@ export const { drawTable, clearTable, drawOne, setFilter, mountTools } = listing
   search: { placeholder: 'Search invoices — number, customer, subject…', exportName: 'invoices' },
   filters: {
     id: 'inv-filterbar',
-    choices: FILTERS,
+    choices: () => FILTERS,
     passes: (chosen, status) =>
       status === chosen || (chosen === 'open' && (status === 'unpaid' || status === 'overdue')),
     statusOf: effStatus,

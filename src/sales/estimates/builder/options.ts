@@ -41,16 +41,25 @@ export function fillOptions(options: Partial<DraftOption>[]): void {
 
 /** Adds an option, with the tax rates of the business and a blank line where it says nothing else. */
 function addOption(option: Partial<DraftOption> = {}): HTMLElement {
-  const { gst, pst } = defaultRates(settingsOf(writing.business()))
   const fragment = $<HTMLTemplateElement>('eb-option')!.content.cloneNode(true) as DocumentFragment
   const card = fragment.querySelector<HTMLElement>('.eb-opt')!
   place().append(card)
-  const texts = { gstRate: String(gst), pstRate: String(pst), ...option }
-  for (const [name, field] of Object.entries(FIELDS)) part(card, field).value = texts[name as 'label'] ?? ''
+  for (const [name, field] of Object.entries(FIELDS)) part(card, field).value = option[name as 'label'] ?? ''
+  if (option.gstRate === undefined) offerRates(card)
   fillLines(tableOf(card), option.items ?? [])
   recalc(card)
   nameOptions()
   return card
+}
+
+/** The rates of the business, where nobody typed another. */
+function offerRates(card: HTMLElement): void {
+  const { gst, pst } = defaultRates(settingsOf(writing.business()))
+  const offered = { 'eb-gst-rate': String(gst), 'eb-pst-rate': String(pst) }
+  for (const [name, rate] of Object.entries(offered)) {
+    const field = part(card, name)
+    if (field.value === (field.dataset.offered ?? '')) field.value = field.dataset.offered = rate
+  }
 }
 
 /** Each is called by its place until it has a name. */
@@ -84,10 +93,13 @@ export function markUnlisted(): void {
   for (const card of cards()) markNewItems(tableOf(card))
 }
 
-/** What was known of another business's catalogue no longer counts. */
-export function forgetCosts(): void {
+/** For another business: its taxes hold, and what was known of the catalogue before no longer counts. */
+export function changeBusiness(): void {
   for (const row of place().querySelectorAll<HTMLElement>('.eb-items > tr')) row.dataset.cost = ''
-  for (const card of cards()) recalc(card)
+  for (const card of cards()) {
+    offerRates(card)
+    recalc(card)
+  }
 }
 
 export function answerOptions(): void {

@@ -1,0 +1,101 @@
+import { resolve } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { firm, otherFirm } from '../../backend/seed/world'
+import { expandIncludes } from '../../build/includes'
+import { expectAccessible } from '../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { workbench } from '../../tests/workbench'
+import type {} from './estimates'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+
+const ACCOUNTS = `<option value="">Choose</option><option value="${firm}">Bow</option><option value="${otherFirm}">Sorensen</option>`
+
+/** A view of the operator's console on a page of its own. */
+async function openView(area: 'estimates' | 'expenses'): Promise<Page> {
+  const markup = `<main class="main">${expandIncludes(`<!-- include ${resolve(`src/sales/${area}/operator.html`)} -->`, import.meta.filename)}</main>`
+  const page = await workbench(backend, { as: 'admin', markup })
+  await page.evaluate(
+    async ([name, accounts, one, other]) => {
+      await load('/src/business/index.ts')
+      await load('/src/sales/index.ts')
+      await load('/src/sales/estimates/index.ts')
+      await load('/src/books/section-toolbars.ts')
+      document.getElementById(`view-${name}`)!.classList.add('active')
+      window.__clientSettings = { [other!]: { estimate_prefix: 'Q-', province: 'BC' } }
+      const clients = document.getElementById('exp-client')
+      if (clients) clients.innerHTML = accounts!
+      window.WF.initSectionToolbars!()
+      const names = new Map([
+        [one!, 'Bow'],
+        [other!, 'Sorensen'],
+      ])
+      if (name === 'estimates') await window.WF.initEstimatesAdmin!(names, accounts!)
+      else window.WF.initExpensesAdmin!(names)
+    },
+    [area, ACCOUNTS, firm, otherFirm] as const,
+  )
+  return page
+}
+
+test('the operator writes an estimate for any business and converts it with that one’s numbers', async () => {
+  await backend.sql(`insert into items (owner, name, rate) values ($1, 'Mowing', 80)`, [otherFirm])
+  await backend.sql(`update client_settings set estimate_prefix = 'Q-', next_estimate_no = 7 where client_id = $1`, [
+    otherFirm,
+  ])
+  const page = await openView('estimates')
+  await page.locator('#est-list tr', { hasText: 'Bow' }).first().waitFor()
+  await expectAccessible(page)
+  await page.click('text=+ New estimate')
+  await page.click('#eb-save')
+  await page.getByText('Pick an account (client) first.').first().waitFor()
+  await page.selectOption('#eb-client', 'Sorensen')
+  await page.fill('.ib-d', 'Mowing')
+  await page.focus('.ib-q')
+  // Both taxes of British Columbia, whose business it is now.
+  await expect.poll(() => page.innerText('.eb-total')).toBe('$89.60')
+  await page.click('#eb-save')
+  const row = page.locator('#est-list tr', { hasText: 'Q-000007' })
+  await row.getByRole('button', { name: '→ Invoice' }).click()
+  await page.click('.dlg-ok')
+  await row.locator('.acts .pill', { hasText: 'invoiced' }).waitFor()
+  expect(
+    await backend.sql(
+      `select owner, amount::float from invoices i where id = (select converted_invoice from estimates where number = 'Q-000007')`,
+    ),
+  ).toEqual([{ owner: otherFirm, amount: 89.6 }])
+})
+
+test('an expense that moves to another business takes its receipt along and leaves the rest', async () => {
+  const [expense] = await backend.sql(
+    `update expenses e set job_id = (select id from jobs where employer = $1 limit 1), billable = true, customer_name = 'Ann', tax_amount = 4
+     where id = (select id from expenses where client_id = $1 and approved and purchase_order_id is null order by spent_on desc limit 1) returning *`,
+    [firm],
+  )
+  const now = async () => (await backend.sql('select * from expenses where id = $1', [expense!.id]))[0]!
+  const page = await openView('expenses')
+  const edit = () => page.locator(`#exp-list [data-id="${expense!.id}"]`).getByRole('button', { name: 'Edit' }).click()
+  await edit()
+  await expectAccessible(page)
+  await page.fill('#exp-note', 'Checked')
+  await page.setInputFiles('#exp-file', { name: 'bill.pdf', mimeType: 'application/pdf', buffer: Buffer.from('bill') })
+  await page.click('#exp-submit')
+  await page.getByText('Expense updated ✓').waitFor()
+  expect(await now()).toMatchObject({ note: 'Checked', customer_name: 'Ann', job_id: expense!.job_id, tax_amount: '4' })
+  await page.click('text=← Back to list')
+  await edit()
+  await page.selectOption('#exp-client', 'Sorensen')
+  await page.click('#exp-submit')
+  await page.getByText('Expense updated ✓').waitFor({ timeout: 5000 })
+  expect(await now()).toMatchObject({
+    receipt_path: expect.stringMatching(`^${otherFirm}/exp_`),
+    job_id: null,
+    customer_name: null,
+  })
+  expect(await backend.sql(`select name from storage.objects where name like '%bill.pdf'`)).toEqual([
+    { name: (await now()).receipt_path },
+  ])
+})
