@@ -1,0 +1,112 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { tokenOf as linkTo } from '../../../backend/seed/settings'
+import { firm, idOf } from '../../../backend/seed/world'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+
+async function openEstimates(options: OpenOptions = {}): Promise<Page> {
+  const page = await openPage(backend, 'dashboard.html#view-estimates', { as: 'owner', ...options })
+  await page.locator('#est-list .pill').first().waitFor()
+  return page
+}
+const now = async (number: string) =>
+  (await backend.sql('select * from estimates where owner = $1 and number = $2', [firm, `EST-000${number}`]))[0]!
+async function act(page: Page, number: string, name: string): Promise<void> {
+  await page
+    .locator('#est-list tr', { hasText: `EST-000${number}` })
+    .getByRole('button', { name: 'Actions' })
+    .click()
+  await page.locator('.sheet').getByRole('button', { name }).click()
+}
+
+test('an estimate quotes only what the catalogue has, also what it learned a moment ago, and keeps its link', async () => {
+  const before = await now('205')
+  const page = await openEstimates()
+  await act(page, '205', 'Edit')
+  await page.click('.dlg-ok')
+  const item = page.locator('.eb-opt').last().locator('.ib-d').last()
+  await item.fill('Heated floor')
+  await page.fill('#eb-subject', 'Bathroom, with a warm floor')
+  await page.click('#eb-save')
+  await page.getByText("These aren't in your item catalog: Heated floor. Add them under Items first").waitFor()
+  expect((await now('205')).subject).toBe('Bathroom renovation')
+  // From another tab.
+  await backend.sql(`insert into items (owner, name, rate) values ($1, 'Heated floor', 900)`, [firm])
+  await page.click('#eb-save')
+  await page.getByText('Estimate updated ✓').waitFor()
+  const { subject, options, status, share_token, chosen_option } = await now('205')
+  expect({ status, share_token, chosen_option }).toEqual({
+    status: before.status,
+    share_token: before.share_token,
+    chosen_option: null,
+  })
+  expect([subject, options.length, options[1].line_items.at(-1).item]).toEqual([
+    'Bathroom, with a warm floor',
+    2,
+    'Heated floor',
+  ])
+})
+
+test('what another page has converted meanwhile is not converted again', async () => {
+  const [one, other] = [await openEstimates(), await openEstimates({ expectedErrors: /status of 400/ })]
+  for (const page of [one, other]) await act(page, '204', 'Convert to invoice')
+  await one.click('.dlg-ok')
+  await one.getByText(/Invoice INV-\d+ created ✓/).waitFor()
+  await other.click('.dlg-ok')
+  await other.getByText(/Couldn't create invoice: This estimate has already been converted to invoice INV-/).waitFor()
+})
+
+test('follow-ups go to those who can still answer, and to nobody without a link that works', async () => {
+  await backend.sql(`update estimates set share_token = null where id = $1`, [idOf('estimate 206')])
+  const page = await openEstimates({ expectedErrors: /status of 500/ })
+  const sent = () =>
+    backend.sql(`select recipient, body from local.outbox where subject like 'Following up%' order by id`)
+  await page.route('**/rest/v1/estimates*', (route) =>
+    route.request().method() === 'PATCH' ? route.fulfill({ status: 500, json: { message: 'full' } }) : route.continue(),
+  )
+  await act(page, '206', 'Follow up')
+  await page.getByText("Couldn't send: the customer's link could not be saved.").waitFor()
+  expect(await sent()).toEqual([])
+  await page.unroute('**/rest/v1/estimates*')
+
+  const [waiting] = await backend.sql(
+    `select count(*)::int as count from estimates where owner = $1 and status in ('draft', 'sent') and valid_until >= current_date and customer_email <> ''`,
+    [firm],
+  )
+  const all = page.getByRole('button', { name: 'Follow up on all pending' })
+  await all.click()
+  await page.click('.dlg-ok')
+  await page.getByText(/✓ Sent \d+ follow-ups\./).waitFor()
+  const mails = await sent()
+  expect(mails.length).toBeGreaterThanOrEqual(waiting!.count)
+  const { share_token, sent_at, status } = await now('206')
+  expect([share_token, sent_at, status]).toEqual([expect.stringMatching(/^[0-9a-f]{32}$/), expect.any(Date), 'sent'])
+  expect(mails.some(({ body }) => body.includes(`estimate.html?t=${share_token}`))).toBe(true)
+})
+
+test('a customer accepts a single offer, or declines, and finds that when they return', async () => {
+  const open = (number: string) => openPage(backend, `estimate.html?t=${linkTo(`estimate ${number}`)}`, PHONE)
+  const accepting = await open('200')
+  await accepting.route('**/rpc/estimate_respond', (route) => route.fulfill({ json: false }), { times: 1 })
+  accepting.once('dialog', (dialog) => dialog.accept())
+  await accepting.fill('#signer', 'Lee')
+  await accepting.getByText('✓ Accept this estimate').tap()
+  await expect.poll(() => accepting.getByText('✓ Accept this estimate').isEnabled()).toBe(true)
+  expect(await accepting.inputValue('#signer')).toBe('Lee')
+  await accepting.getByText('✓ Accept this estimate').tap()
+  await accepting.getByText('Your estimate is accepted.').waitFor()
+  expect(await now('200')).toMatchObject({ status: 'accepted', response_name: 'Lee' })
+
+  const declining = await open('203')
+  declining.on('dialog', (dialog) => dialog.accept())
+  await declining.getByText('Decline this estimate').tap()
+  await declining.getByText('You declined this estimate.').waitFor()
+  await declining.reload()
+  await declining.getByText('You declined this estimate.').waitFor()
+  expect(await declining.locator('[data-choose]').count()).toBe(0)
+})
