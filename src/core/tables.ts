@@ -1779,7 +1779,7 @@ export interface Database {
       lead_roster: { Args: Record<PropertyKey, never>; Returns: ({ id: string; full_name: string | null; trade: string | null; level: string | null })[] }
       list_customers: { Args: { p_owner: string | null }; Returns: Json }
       list_estimates: { Args: { p_owner?: string | null }; Returns: Json }
-      list_expenses: { Args: { p_client: string | null }; Returns: Json }
+      list_expenses: { Args: { p_client?: string | null }; Returns: Json }
       list_invoices: { Args: { p_owner: string | null }; Returns: Json }
       list_items: { Args: { p_owner: string | null }; Returns: Json }
       list_projects: { Args: { p_employer: string | null }; Returns: Json }

@@ -52,6 +52,27 @@ test('an estimate quotes only what the catalogue has, also what it learned a mom
   ])
 })
 
+test('a lost answer and a second press leave one new estimate', async () => {
+  const page = await openEstimates({ expectedErrors: /ERR_FAILED|Failed to fetch/ })
+  await page.click('text=+ New estimate')
+  await page.fill('#eb-customer', 'Ivy Oak')
+  await page.fill('.eb-opt .ib-d', 'Labour, journeyman')
+  let tries = 0
+  await page.route('**/rest/v1/estimates*', async (route) => {
+    if (route.request().method() !== 'POST' || ++tries > 1) return route.continue()
+    await route.fetch()
+    return route.abort()
+  })
+  await page.click('#eb-save')
+  await page.getByText("The estimate wasn't saved because the connection dropped.").waitFor()
+  await page.fill('#eb-subject', 'Fence')
+  await page.dblclick('#eb-save')
+  await page.getByText('Estimate saved ✓').waitFor()
+  expect(await backend.sql(`select subject, status from estimates where customer_name = 'Ivy Oak'`)).toEqual([
+    { subject: 'Fence', status: 'sent' },
+  ])
+})
+
 test('what another page has converted meanwhile is not converted again', async () => {
   const [one, other] = [await openEstimates(), await openEstimates({ expectedErrors: /status of 400/ })]
   for (const page of [one, other]) await act(page, '204', 'Convert to invoice')
