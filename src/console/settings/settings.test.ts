@@ -51,7 +51,7 @@ test('an industry and hidden modules change the menu at once, and the books are 
   await page.getByText('the app now speaks “').waitFor()
   expect((await stored()).industry_pack).toBe('cleaning')
   await section(page, 'Modules & lock')
-  await page.getByLabel('Documents').uncheck()
+  await page.locator('#mod-form').getByLabel('Documents').uncheck()
   await page.getByRole('button', { name: 'Save modules' }).click()
   await page.getByText('Saved ✓ — refresh to update your menu.').waitFor()
   const entry = (view: string) => page.locator(`.side-menu li:has(> [data-view="${view}"])`)
