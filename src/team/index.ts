@@ -7,7 +7,7 @@ import { payroll } from './payroll/payroll'
 import { settings } from './payroll/settings'
 import { tabs } from './payroll/tabs'
 import { warehouse } from './payroll/warehouse'
-import './projects'
+import { projects } from './projects'
 import { rateCards } from './rates/form'
 import { entries } from './time/entries'
 import { initManualTime } from './time/manual'
@@ -22,7 +22,7 @@ declare module '../core/namespace' {
   }
 }
 
-views.push(invitation, roster, details, entries, tabs, warehouse, payroll, history, settings, rateCards)
+views.push(projects, invitation, roster, details, entries, tabs, warehouse, payroll, history, settings, rateCards)
 publish({ manageTeam, initManualTime })
 
 let shown = ''

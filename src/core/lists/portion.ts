@@ -1,7 +1,11 @@
 import { makeButton } from '../label'
 
-/** Laying out ten thousand rows takes a browser seconds, so a list shows this many and more as they are scrolled to. */
+/**
+ * Laying out ten thousand rows takes a browser seconds, so a list shows this many and more as they are scrolled to. One of
+ * high rows says in `data-portion` how many do.
+ */
 const PORTION = 200
+const portionOf = ({ dataset }: HTMLElement) => Number(dataset.portion) || PORTION
 
 interface Portion {
   size: number
@@ -17,7 +21,7 @@ export function isShown(row: Element): boolean {
 /** Shows the first rows that the filters leave, and tells the list so; `fresh` begins again at the top. */
 export function showPortion(body: HTMLElement, fresh = false): void {
   const portion = portions.get(body) ?? makePortion(body)
-  if (fresh) portion.size = PORTION
+  if (fresh) portion.size = portionOf(body)
   let left = portion.size
   let waiting = 0
   for (const row of body.children) {
@@ -34,9 +38,9 @@ export function showPortion(body: HTMLElement, fresh = false): void {
 
 function makePortion(body: HTMLElement): Portion {
   const more = makeButton('', 'btn bare full no-print')
-  const portion = { size: PORTION, more }
+  const portion = { size: portionOf(body), more }
   const grow = () => {
-    portion.size += PORTION
+    portion.size += portionOf(body)
     showPortion(body)
   }
   more.addEventListener('click', grow)

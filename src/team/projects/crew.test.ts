@@ -45,7 +45,7 @@ test('a new lead without the required tickets is told of, and of those that ran 
 test('apprentices need somebody to learn from', () => {
   const apprentice = { id: 'a', full_name: 'Ada', is_apprentice: true, mentor_id: 'j' } as Person
   const journeyman = { id: 'j', full_name: 'Joe', is_journeyman: true } as Person
-  const said = (...crew: Person[]) => supervisionOf(crew).map(({ text }) => text)
+  const said = (...crew: Person[]) => supervisionOf(crew).map(({ mark = '', text }) => mark + text)
   expect(said(journeyman)).toEqual([])
   expect(said(apprentice, journeyman)).toEqual(['✓ supervised · 1 app : 1 J/M'])
   expect(said(apprentice, apprentice, journeyman)).toEqual(['supervision light · 2 app : 1 J/M'])

@@ -35,6 +35,7 @@ export function coverageOf(ticket: string, crew: string[], { valid, expired }: T
 }
 
 export interface Remark {
+  mark?: string
   text: string
   pill: 'paid' | 'unpaid' | 'overdue'
   hint?: string
@@ -60,7 +61,7 @@ export function supervisionOf(crew: Person[]): Remark[] {
             pill: 'unpaid',
             hint: 'More apprentices than supervisors on this crew.',
           }
-        : { text: `✓ supervised · ${count}`, pill: 'paid' },
+        : { mark: '✓ ', text: `supervised · ${count}`, pill: 'paid' },
     ...(alone.length
       ? [
           {

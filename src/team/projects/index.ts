@@ -1,4 +1,5 @@
 // The projects of a business: what stands above the list, the list, and one of them opened.
+import type { TeamView } from '../manager'
 import './board'
 import './banners'
 import './table'
@@ -15,3 +16,12 @@ import './open/permits'
 import './open/submittals'
 import './open/purchase-orders'
 import './open/documents'
+import { projects as list } from './projects'
+
+/** Who joins or leaves the team, and what it worked, shows here as well. */
+export const projects: TeamView = {
+  place: 'jobsList',
+  draw() {
+    if (list.data) void list.load()
+  },
+}

@@ -8,9 +8,9 @@ import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { whenShown } from '../../core/view'
 import { notifyAssign } from './assigned'
+import { workerOpts } from './choices'
 import { closeProject } from './open/open'
 import { actions, parts, projects } from './projects'
-import { workerOpts } from './rows'
 
 /** The project that the form is for has its id already. */
 let id = uuid()

@@ -1,10 +1,11 @@
-import { PHASES, SPECIALTY_KEYS, specialtyName } from '../../business/constants'
+import { PHASES, specialtyName } from '../../business/constants'
 import { displayName, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
+import { workerOpts } from './choices'
 import { coverageOf, supervisionOf } from './crew'
 import { LEVELS } from './health'
 import { marginOf } from './labour'
-import type { Person, Project } from './project'
+import type { Project } from './project'
 import { crewOf, type Projects } from './projects'
 
 /** What a project counts as in the filter of the list. */
@@ -15,10 +16,11 @@ export function standingOf({ status, closed, active }: Pick<Project, 'status' | 
 
 export function projectRow(project: Project, all: Projects): Markup {
   const { id, name, address, lat, active, lead_worker } = project
+  const lead = all.activeWk.find((person) => person.id === lead_worker)
   return html`<tr data-id="${id}" data-standing="${standingOf(project)}" class="${!active && 'past'}">
     <td class="ac-title"><div><b>${name}</b> ${active && states(project, all)}${facts(project, all)}</div></td>
     <td class="ac-lead"><div>${address || '—'}${lat != null && html` <span class="pill plain" title="Jobsite location pinned for geofenced clock-in">pinned</span>`}</div></td>
-    <td><select data-do="lead" aria-label="Crew lead of ${name}">${workerOpts(all.activeWk, lead_worker)}</select></td>
+    <td><select data-do="lead" aria-label="Crew lead of ${name}">${workerOpts(lead ? [lead] : [], lead_worker)}</select></td>
     <td class="ac-lead"><div class="crew">${crewCell(project, all)}</div></td>
     <td class="ac-off">${active ? 'active' : 'archived'}</td>
     <td><div class="acts"><button type="button" class="mini" data-do="menu" title="Project actions" aria-label="Actions for ${name}">Actions ▾</button></div></td>
@@ -52,16 +54,8 @@ function facts({ id, customer_name, phase, progress, contract_value }: Project, 
     }`
 }
 
-/** The people of the business who can be chosen, or nobody. */
-export function workerOpts(people: Person[], chosen?: string | null, none = '— None —'): Markup {
-  return html`<option value="">${none}</option>${people.map(
-    (person) =>
-      html`<option value="${person.id}"${person.id === chosen && html` selected`}>${displayName(person)}</option>`,
-  )}`
-}
-
 function crewCell(project: Project, all: Projects): Markup {
-  const { people, activeWk, tickets, signals } = all
+  const { people, tickets, signals } = all
   const places = signals.crewByJob.get(project.id) ?? []
   const crew = crewOf(project, all)
   const required = project.required_specialties ?? []
@@ -70,11 +64,7 @@ function crewCell(project: Project, all: Projects): Markup {
   return html`<div>${places.map(
     ({ id, worker }) =>
       html`<span class="pill plain">${nameOf(worker)}${takeAway('leave', id, 'Remove from crew', nameOf(worker))}</span> `,
-  )}<select data-do="join" aria-label="Add worker to ${project.name}">${workerOpts(
-    activeWk.filter(({ id }) => !crew.includes(id)),
-    '',
-    '+ add worker',
-  )}</select></div>
+  )}<select data-do="join" aria-label="Add worker to ${project.name}"><option value="">+ add worker</option></select></div>
   <div>Tickets: ${
     required.length
       ? required.map((ticket) => {
@@ -83,12 +73,10 @@ function crewCell(project: Project, all: Projects): Markup {
           return html`<span class="pill ${pill}" title="${hint}"><span class="pic">${mark} </span>${name}${note}${takeAway('unrequire', ticket, 'Remove requirement', name)}</span> `
         })
       : 'none required '
-  }<select data-do="require" aria-label="Require a ticket on ${project.name}"><option value="">+ require</option>${SPECIALTY_KEYS.filter(
-    (key) => !required.includes(key),
-  ).map((key) => html`<option value="${key}">${specialtyName(key)}</option>`)}</select></div>
+  }<select data-do="require" aria-label="Require a ticket on ${project.name}"><option value="">+ require</option></select></div>
   ${
     remarks.length > 0 &&
-    html`<div>Supervision: ${remarks.map(({ text, pill, hint }) => html`<span class="pill ${pill}" title="${hint}">${text}</span> `)}</div>`
+    html`<div>Supervision: ${remarks.map(({ mark, text, pill, hint }) => html`<span class="pill ${pill}" title="${hint}">${mark && html`<span class="pic">${mark}</span>`}${text}</span> `)}</div>`
   }`
 }
 

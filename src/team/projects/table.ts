@@ -2,6 +2,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { showPortion } from '../../core/lists/portion'
 import { mark, recordRows, redrawRow } from '../../core/lists/rows'
 import { $ } from '../../core/page'
+import { fillWhenNear } from './choices'
 import { actions, type Projects, parts } from './projects'
 import { projectRow } from './rows'
 
@@ -18,25 +19,27 @@ actions.filter = (_id, _all, { dataset }) => {
   applyFilter(true)
 }
 
-/** The rows as they were drawn last, by project. */
+/** The rows as they were drawn last, by project, and for which projects and people. */
 let drawn = new Map<string, string>()
+let drawnFor = ''
 
 function drawList(all: Projects): void {
   const body = $('jobs-list')!
   const rows = new Map(all.jobs.map((project) => [project.id, projectRow(project, all)]))
-  drawRows(body, rows)
+  drawRows(body, rows, [...all.jobs, ...all.activeWk].map(({ id }) => id).join())
   applyFilter()
 }
 
 /** After most changes one row is another, and only that one is drawn again: there may be hundreds, and somebody is at work there. */
-function drawRows(body: HTMLElement, rows: Map<string, Markup>): void {
-  const isSameList = drawn.size > 0 && [...drawn.keys()].join() === [...rows.keys()].join()
-  if (isSameList) {
+function drawRows(body: HTMLElement, rows: Map<string, Markup>, listed: string): void {
+  if (listed === drawnFor) {
     for (const [id, row] of rows) if (drawn.get(id) !== row.text) redrawRow(body, id, row)
   } else {
     const none = html`<tr data-nohit><td colspan="6">No jobs yet. Add one below.</td></tr>`
     draw(body, rows.size ? html`${[...rows.values()]}` : none)
   }
+  fillWhenNear(body)
+  drawnFor = listed
   drawn = new Map([...rows].map(([id, { text }]) => [id, text]))
 }
 

@@ -83,13 +83,13 @@ export function pathOf(business: string, job: string, name: string, now = Date.n
 function row({ id, kind, title, note, file_name, created_at }: Doc): Markup {
   const name = file_name || 'File'
   return html`<tr data-id="${id}">
-    <td><div>${
+    <td class="ac-title"><div>${
       kind === 'note'
         ? html`<b>${title || 'Note'}</b>${note && html`<small class="written">${note}</small>`}`
         : html`<button type="button" class="btn-pay" data-do="open">${name}</button>
           <button type="button" class="btn-pay" data-do="download" aria-label="Download ${name}">Download</button>`
     }</div></td>
-    <td class="date">${fmtDate(created_at)}</td>
+    <td class="date ac-lead">${fmtDate(created_at)}</td>
     <td><div class="acts"><button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
   </tr>`
 }

@@ -65,7 +65,7 @@ function row(log: SiteLog): Markup {
       ${photos?.map((path, at) => html`<button type="button" class="btn-pay" data-do="photo" data-path="${path}">Photo ${at + 1}</button> `)}
       ${flags}
       ${delay_detail && html`<small class="loss">Delay: ${delay_detail}</small>`}${incident_detail && html`<small class="loss">Incident: ${incident_detail}</small>`}</div></td>
-    <td>${weather}</td>
+    <td class="ac-lead">${weather}</td>
     <td><div class="acts"><button type="button" class="mini" data-do="open">Open</button>
       <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
   </tr>`

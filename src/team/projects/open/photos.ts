@@ -22,7 +22,11 @@ const gallery = view<Shown[]>({
   ofRecord: true,
   unread: 'The photos of this project could not be loaded.',
   read: readPhotos,
-  draw: (photos) => draw($('photo-list'), photos.length ? grid(photos) : html`No photos captured for this job yet.`),
+  draw: (photos) =>
+    draw(
+      $('photo-list'),
+      photos.length ? grid(photos) : html`<p class="note">No photos captured for this job yet.</p>`,
+    ),
   blank: () => draw($('photo-list'), html`—`),
 })
 

@@ -45,7 +45,7 @@ function decide(id: string, status: string): Promise<boolean> {
 
 function row({ id, title, status }: Submittal): Markup {
   return html`<tr data-id="${id}">
-    <td><b>${title}</b></td>
+    <td class="ac-title"><b>${title}</b></td>
     <td>${PILLS.has(status) ? html`<span class="pill ${PILLS.get(status)}">${status}</span>` : status}</td>
     <td><div class="acts"><button type="button" class="mini" data-do="open">Open</button>
       ${status !== 'approved' && html`<button type="button" class="mini" data-do="approve">Approve</button>`}
