@@ -107,7 +107,9 @@ begin
     if share <= 0 then raise exception 'Nothing new to bill — raise the progress %% or contract value first.'; end if;
     line := format('Progress draw — %s — Phase %s (%s%% complete)', project.name, coalesce(project.phase, 1), coalesce(project.progress, 0));
     insert into invoices (id, owner, number, customer_id, customer_name, issued_on, subject, line_items, sub_total, amount, status, customer_notes)
-    values (p_invoice, project.employer, wf.take_number(project.employer, 'invoice') ->> 'number', p_customer, trim(p_customer_name),
+    values (p_invoice, project.employer, wf.take_number(project.employer, 'invoice') ->> 'number',
+      -- two customers may have one name
+      coalesce(case when project.customer_name = trim(p_customer_name) then project.customer_id end, p_customer), trim(p_customer_name),
       p_issued_on, 'Progress draw — ' || project.name,
       jsonb_build_array(jsonb_build_object('desc', line, 'qty', 1, 'rate', share, 'tax', 0, 'amount', share)),
       share, share, 'draft', 'Progress billing — percentage of completion.')

@@ -17,7 +17,7 @@ const SIGNS: Record<string, string> = {
   clipboard: '📋 🗒',
   clock: '⏱ ⏳ 🕓 🕐 ⏰',
   copy: '⧉',
-  doc: '📄',
+  doc: '📄 📂',
   download: '⬇',
   edit: '✏ ✨ 📝',
   link: '🔗',

@@ -40,7 +40,10 @@ function loadProjMeta(project: Project): void {
   const shown = shownOf(project)
   for (const [field, id] of inputs) {
     const input = inputOf(id)
-    if (!before || input.value === before[field]) input.value = shown[field]
+    if (before && input.value !== before[field]) continue
+    input.value = shown[field]
+    // Whoever was chosen in it belonged to what it held.
+    delete input.dataset.custId
   }
   filled = project
   const done = Math.min(100, Math.max(0, Number(project.progress) || 0))
@@ -57,19 +60,26 @@ const entered = () => Object.fromEntries(inputs.map(([field, id]) => [field, inp
 Object.assign(actions, {
   save: () => store('jd-msg', {}, 'Saved ✓'),
   async closeout() {
-    const customer = inputOf('jd-customer').value.trim()
-    // The invoices of the project find it by its name.
-    await custIdFor(projects.business, customer)
+    // The invoices of the project find their customer by this name.
+    await customerMeant()
     await store('jd-close-msg', { closed: true }, 'Project marked complete ✓')
   },
   draw: billProgress,
 })
 
+/** The customer that the field names: the one chosen, else the one of that name, who is made if need be. */
+async function customerMeant(): Promise<string | null> {
+  const { value, dataset } = inputOf('jd-customer')
+  return dataset.custId || custIdFor(projects.business, value)
+}
+
 async function store(line: string, more: Partial<Project>, done: string): Promise<void> {
   if (!filled) return
   const { id, name } = filled
-  const changes = { ...changesTo(filled, entered()), ...more }
+  const changes: Partial<Project & { customer_id: string | null }> = { ...changesTo(filled, entered()), ...more }
   say(line, 'Saving…')
+  // Its extra work is billed to the same customer.
+  if (changes.customer_name !== undefined) changes.customer_id = await customerMeant()
   if (Object.keys(changes).length) {
     const { data, error } = await supa.from('jobs').update(changes).eq('id', id).select('id')
     const fault = error ? explain(error.message) : !data.length && "You don't have the right to change this project."
