@@ -52,7 +52,7 @@ test('a profile is saved beside all other settings, and the page knows it at onc
 
 test('taxes and provinces follow the country', async () => {
   const page = await openProfile({ ...PHONE, colorScheme: 'dark' })
-  const country = page.getByLabel('Country', { exact: true })
+  const country = page.locator('#cset-country')
   const provinces = () => page.locator('#cset-regions option').count()
   expect(await provinces()).toBe(13)
   await country.fill('United States')
