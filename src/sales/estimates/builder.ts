@@ -40,6 +40,7 @@ export interface EstimateForm extends HTMLElement {
 }
 
 const started = new WeakSet<Element>()
+const TYPED_FIRST = ['eb-customer', 'eb-custemail', 'eb-valid', 'eb-deposit', 'eb-subject']
 
 /** Brings the page's estimate form to life: for a new estimate, and for a stored one through `_loadEstimate`. */
 export function estimateBuilder(options: EstimateBuilderOptions): void {
@@ -64,7 +65,10 @@ export function estimateBuilder(options: EstimateBuilderOptions): void {
     // Whoever double-clicks hasn't read yet what the first click was answered.
     if (detail < 2) busy($('eb-save'), save)
   })
+  // The form can be seen before this code has come: what was typed by then stays.
+  const typed = TYPED_FIRST.map((id) => [id, textIn(id)] as const)
   resetNew()
+  for (const [id, text] of typed) if (text) put(id, text)
   // Nobody waits for the catalogue before the form is on the screen.
   lazyView(mount, readSuggestions)
 }
