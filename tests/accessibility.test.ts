@@ -41,6 +41,12 @@ test('every view of every page is accessible by day and by night, and as wide as
       return parts.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth).map(({ id }) => id || 'page')
     })
     expect(wide, path).toEqual([])
+    // What the browser leaves out for now gets no new colours, and the checker would see the old ones.
+    await page.evaluate(() => {
+      const everything = new CSSStyleSheet()
+      everything.replaceSync('* { content-visibility: visible !important }')
+      document.adoptedStyleSheets.push(everything)
+    })
     for (const colorScheme of ['light', 'dark'] as const) {
       await page.emulateMedia({ colorScheme })
       await page.waitForFunction(() => document.getAnimations().every(({ playState }) => playState === 'finished'))

@@ -52,6 +52,7 @@ test('a new customer is on file at once, and is written once though the answer g
 
   // The invoice builder finds them without a reload.
   await page.evaluate(() => window.__openCreate!('view-invoices'))
+  await page.locator('#ib-customer').click()
   await page.locator('#ib-customer').pressSequentially('whitlock')
   await page.locator('.suggestions [role=option]', { hasText: 'Whitlock & Daughters' }).waitFor()
 })
