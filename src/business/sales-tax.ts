@@ -30,6 +30,14 @@ export interface Rates {
   pst: number
 }
 
+/** Both taxes of a document: the amounts, and the rates that led to them. */
+export interface Taxes {
+  gst: number
+  pst: number
+  gstRate: number
+  pstRate: number
+}
+
 /** The Canadian province in small letters; empty for a business elsewhere, whose taxes follow from none. */
 export function provinceOf({ province, country }: Place): string {
   return isInCanada({ country }) ? (province ?? '').trim().toLowerCase() : ''
@@ -74,6 +82,19 @@ export function taxName(known: string, place: Place, rate = rateIn(known)): stri
     ? isInCanada(place) && HARMONISED.some(([, harmonised]) => harmonised === rate)
     : harmonisedRate(place) !== undefined
   return isHarmonised ? known.replace('GST', 'HST') : known
+}
+
+/** The columns in which invoices and estimates keep both taxes. One that isn't charged has no name. */
+export function taxColumns({ gst, pst, gstRate, pstRate }: Taxes, place: Place) {
+  return {
+    tax_total: gst + pst,
+    gst_pct: gstRate,
+    gst_amount: gst,
+    tax_name: gst > 0 ? taxName(`GST (${gstRate}%)`, place) : null,
+    tax_2_pct: pstRate,
+    tax_2_amount: pst,
+    tax_2_name: pst > 0 ? `PST (${pstRate}%)` : null,
+  }
 }
 
 function rateIn(name: string): number {

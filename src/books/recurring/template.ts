@@ -1,6 +1,6 @@
 import { dayAfter } from '../../business/calendar'
 import type { StoredLine } from '../../business/lines'
-import { taxName } from '../../business/sales-tax'
+import { taxColumns } from '../../business/sales-tax'
 import type { SettingsRow } from '../../business/settings'
 import { cents } from '../../core/money'
 import type { Database } from '../../core/tables'
@@ -37,7 +37,8 @@ export function lineFor(subject: string | null, amount: number, gst: boolean, ps
 
 /** The invoice of one period, without the customer's record. */
 export function invoiceFor(template: Template, number: string, issued_on: string, settings: Partial<SettingsRow>) {
-  const { net, gstRate, pstRate, gst, pst, total } = chargeOf(template)
+  const charge = chargeOf(template)
+  const { net, gstRate, pstRate, total } = charge
   const lines = template.line_items?.length
     ? template.line_items
     : [lineFor(template.subject, net, gstRate > 0, pstRate > 0)]
@@ -50,13 +51,7 @@ export function invoiceFor(template: Template, number: string, issued_on: string
     subject: template.subject || 'Recurring invoice',
     line_items: lines,
     sub_total: net,
-    tax_total: gst + pst,
-    gst_pct: gstRate,
-    gst_amount: gst,
-    tax_name: gst > 0 ? taxName(`GST (${gstRate}%)`, settings) : null,
-    tax_2_pct: pstRate,
-    tax_2_amount: pst,
-    tax_2_name: pst > 0 ? `PST (${pstRate}%)` : null,
+    ...taxColumns(charge, settings),
     discount_pct: 0,
     discount_amount: 0,
     shipping: 0,

@@ -1,5 +1,5 @@
 import { type EstimateOption, optionLabel } from '../../../business/estimate-options'
-import { numberIn, type Place, type Rates, taxName } from '../../../business/sales-tax'
+import { numberIn, type Place, type Rates, taxColumns } from '../../../business/sales-tax'
 import type { DraftLine } from '../../form/line'
 import type { Fault } from '../../form/messages'
 import type { PricedLine } from '../../tax'
@@ -49,20 +49,14 @@ export function totalsOfOption(option: DraftOption, lines: PricedLine[], rates: 
 
 /** An option as the estimate keeps it. */
 export function optionOf(option: DraftOption, place: number, business: Place & { rates: Rates }) {
-  const { gst: gst_pct, pst: tax_2_pct } = ratesOf(option, business.rates)
+  const rates = ratesOf(option, business.rates)
   const line_items = quotedLines(option.items)
   const { sub, gst, pst, disc, ship, adj, total } = totalsOfOption(option, line_items, business.rates)
   return {
     label: optionLabel({ label: option.label.trim() }, place),
     line_items,
     sub_total: sub,
-    tax_total: gst + pst,
-    gst_pct,
-    gst_amount: gst,
-    tax_name: gst > 0 ? taxName(`GST (${gst_pct}%)`, business) : null,
-    tax_2_pct,
-    tax_2_amount: pst,
-    tax_2_name: pst > 0 ? `PST (${tax_2_pct}%)` : null,
+    ...taxColumns({ gst, pst, gstRate: rates.gst, pstRate: rates.pst }, business),
     discount_pct: numberIn(option.disc) ?? 0,
     discount_amount: disc,
     shipping: ship,

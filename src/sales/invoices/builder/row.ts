@@ -1,4 +1,4 @@
-import { taxName } from '../../../business/sales-tax'
+import { taxColumns } from '../../../business/sales-tax'
 import type { SettingsRow } from '../../../business/settings'
 import type { DraftLine } from '../../form/line'
 import type { Fault } from '../../form/messages'
@@ -43,7 +43,6 @@ export function linesToLearn(lines: SoldLine[], startTaxed: boolean) {
 
 /** The columns of an invoice that follow from the form and the business's settings alone. */
 export function rowOf(draft: Draft, totals: Totals, settings: Partial<SettingsRow>) {
-  const { gst, pst, gstRate, pstRate } = totals
   return {
     number: draft.number.trim(),
     customer_name: draft.customer.trim(),
@@ -62,13 +61,7 @@ export function rowOf(draft: Draft, totals: Totals, settings: Partial<SettingsRo
     sub_total: totals.sub,
     discount_pct: totals.dpct,
     discount_amount: totals.disc,
-    gst_pct: gstRate,
-    gst_amount: gst,
-    tax_name: gst > 0 ? taxName(`GST (${gstRate}%)`, settings) : null,
-    tax_2_pct: pstRate,
-    tax_2_amount: pst,
-    tax_2_name: pst > 0 ? `PST (${pstRate}%)` : null,
-    tax_total: gst + pst,
+    ...taxColumns(totals, settings),
     shipping: totals.ship,
     adjustment: totals.adj,
     amount: totals.total,
