@@ -20,6 +20,7 @@ laterAreas([
   () => import('../sales/estimates'),
   () => import('../safety'),
   () => import('../team'),
+  () => import('../service'),
   () => import('../shell/account'),
   () => import('../shell/help'),
 ])

@@ -1,0 +1,47 @@
+import { today10 } from '../../core/format'
+import { money2 } from '../../core/money'
+import { dayAfter } from '../calendar'
+import { weekdayOf } from './dates'
+
+interface Plan {
+  id: string
+  customer_id?: string | null
+  customer_name?: string | null
+  price?: number | null
+}
+
+interface Visit {
+  schedule_id: string
+  price?: number | null
+}
+
+/** What one customer has to pay for finished visits. */
+export interface VisitGroup<V, P> {
+  name: string
+  customer_id: string | null
+  visits: { visit: V; plan: Partial<P>; price: number }[]
+  total: number
+}
+
+/** Finished visits by customer: by the record, or where there is none, by the name. */
+export function groupVisits<V extends Visit, P extends Plan>(visits: V[], plans: Map<string, P>): VisitGroup<V, P>[] {
+  const groups = new Map<string, VisitGroup<V, P>>()
+  for (const visit of visits) {
+    const plan: Partial<P> = plans.get(visit.schedule_id) ?? {}
+    const name = plan.customer_name || '—'
+    const key = plan.customer_id ? `id:${plan.customer_id}` : `nm:${name.trim().toLowerCase()}`
+    const group = groups.get(key) ?? { name, customer_id: plan.customer_id || null, visits: [], total: 0 }
+    groups.set(key, group)
+    const price = Number(visit.price ?? plan.price ?? 0)
+    group.visits.push({ visit, plan, price })
+    group.total = money2(group.total + price)
+  }
+  return [...groups.values()]
+}
+
+/** Whether a finished visit is to be billed by now: at once, or when its week or month is over. */
+export function isDue(visitDate: string, period: string | null | undefined, today = today10()): boolean {
+  if (period === 'weekly') return visitDate < dayAfter(today, -weekdayOf(today))
+  if (period === 'monthly') return visitDate < `${today.slice(0, 7)}-01`
+  return true
+}

@@ -1,0 +1,2 @@
+/** Planned visits, the dispatcher's board, tools and warranties. */
+import '../business/visits'
