@@ -341,6 +341,13 @@ create index if not exists delivery_items_material on delivery_items (material_i
 alter table delivery_items enable row level security;
 revoke all on delivery_items from anon, authenticated;
 
+-- What proves that a delivery arrived, for the office.
+create or replace function delivery_proof(p_id uuid) returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_build_object('photo', proof_photo, 'signature', proof_signature) from deliveries
+  where id = p_id and employer = any (wf.businesses('read'))
+$$;
+
 -- Work done beyond the plan, raised in the field and billed by the office. The id is made on the device, so a write
 -- that is sent twice lands once.
 create table if not exists work_orders (

@@ -1761,6 +1761,7 @@ export interface Database {
       crew_members: { Args: { p_job_ids: string[] | null }; Returns: ({ id: string; full_name: string | null; business: string | null; trade: string | null; level: string | null })[] }
       crew_start: { Args: Record<PropertyKey, never>; Returns: Json }
       customer_account_public: { Args: { tok: string | null }; Returns: Json }
+      delivery_proof: { Args: { p_id: string | null }; Returns: Json }
       draw_progress: { Args: { p_job: string | null; p_invoice: string | null; p_issued_on: string | null; p_customer_name: string | null; p_customer: string | null }; Returns: Json }
       due_recurring: { Args: { p_owner: string | null; p_today: string | null }; Returns: (Tables['recurring_invoices']['Row'])[] }
       employer_add_managed_worker: { Args: { p_full_name: string | null; p_pay_rate: number | null; p_pay_type: string | null; p_trade: string | null; p_level: string | null; p_employer: string | null }; Returns: string | null }

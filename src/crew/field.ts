@@ -1,24 +1,25 @@
+import { assessmentTitle, hazardName } from '../business/hazards'
 import { supa } from '../core/client'
 import { html, type Markup } from '../core/html'
-import { publish, WF } from '../core/namespace'
+import { publish } from '../core/namespace'
 import type { Database } from '../core/tables'
 import { _myTes } from './hours'
 
 type Task = Database['public']['Tables']['worker_tasks']['Row']
 
 /** What the field views of all areas have in common. */
-const field = { _myTes, _myTasksAll, _flhaTitle, _hz, _imgRef, _jobLabel, GEN_LABEL: "General / today's route" }
+const field = {
+  _myTes,
+  _myTasksAll,
+  _flhaTitle: assessmentTitle,
+  _hz: hazardName,
+  _imgRef,
+  _jobLabel,
+  GEN_LABEL: "General / today's route",
+}
 
 declare module '../core/namespace' {
   interface Namespace extends Partial<typeof field> {}
-}
-
-export const ASSESSMENT = 'Field Level Hazard Assessment'
-
-/** What the industry calls the hazard assessment. */
-export function _flhaTitle(): string {
-  const { _term: term } = WF
-  return term?.(ASSESSMENT) || ASSESSMENT
 }
 
 /** Every task of the person, from each profile that the employer keeps of them. */
@@ -26,13 +27,6 @@ async function _myTasksAll(person: string): Promise<Task[]> {
   const { data, error } = await supa.rpc('my_worker_tasks')
   if (!error && Array.isArray(data)) return data
   return (await supa.from('worker_tasks').select('*').eq('worker', person)).data ?? []
-}
-
-/** What a hazard is called in the employer's industry. */
-export function _hz(key: string): string {
-  const { _hazardLabels: labels, FLHA_RISKS: risks } = WF
-  const named = [labels?.(), risks].find((names) => names && Object.hasOwn(names, key))
-  return named?.[key] ?? key
 }
 
 /** Where an image finds its picture; the photo loader fills in one that lies in the store. */

@@ -1,10 +1,12 @@
 import { payRef } from '../business/pay'
 import { safe } from '../core/html'
 import { publish } from '../core/namespace'
+import { printDelivery } from './delivery'
 import { estimateHTML } from './documents/estimate'
 import { invoiceHTML } from './documents/invoice'
 import { brandHeader } from './documents/parts'
 import { answerPrintButtons } from './documents/print'
+import { printEmployee } from './employee'
 import { printExpense } from './expense-record'
 import { letterhead } from './letterhead'
 import { printPaymentReceipt } from './payment-receipt'
@@ -16,10 +18,15 @@ import { printPermit, printProjectOrder, printPunchItem, printSubmittal } from '
 import { printSiteReport } from './project/site-report'
 import { printTask } from './project/task'
 import { printWorkOrder, printWorkOrderForClient } from './project/work-order'
+import { printMaterialOrder, printPurchaseOrder } from './purchase-orders'
 import { printDocument, signedPhotos } from './record'
+import { printAssessment, printIncidentRegister, printToolboxTalk } from './safety'
 import { printSalesReceipt } from './sales-receipt'
 import { printStatement } from './statement'
 import { printTimesheet } from './timesheet'
+import { emailJobReport, printJobReport } from './visit/job-report'
+import { openVisitRecord } from './visit/record-sheet'
+import { printServiceVisit, serviceVisit, serviceVisitMail } from './visit/service-visit'
 
 const print = {
   _printDoc: printDocument,
@@ -35,6 +42,12 @@ const print = {
   _printSalesReceiptDoc: printSalesReceipt,
   _printPaymentsReportDoc: printPaymentsReport,
   _printStatementDoc: printStatement,
+  _visitDocHtml: serviceVisit,
+  _printVisitDoc: printServiceVisit,
+  _visitSummaryEmailHtml: serviceVisitMail,
+  printJobReport,
+  openVisitRecord,
+  emailJobReport,
   _clientUpdateHtml: clientUpdate,
   _printClientUpdateDoc: printClientUpdate,
   _emailClientUpdate: emailClientUpdate,
@@ -47,6 +60,13 @@ const print = {
   _printPODoc: printProjectOrder,
   _printSubmittalDoc: printSubmittal,
   _printPunchDoc: printPunchItem,
+  _printMaterialDoc: printMaterialOrder,
+  _printPurchaseOrderDoc: printPurchaseOrder,
+  _printDeliveryDoc: printDelivery,
+  _printWorkerDoc: printEmployee,
+  _printFlhaDoc: printAssessment,
+  _printToolboxDoc: printToolboxTalk,
+  _printIncidentRegisterDoc: printIncidentRegister,
   invoiceHTML,
   estimateHTML,
   /** For documents of other areas: the address is markup already. */

@@ -1,5 +1,14 @@
 import { fmtDate, fmtTime } from '../core/format'
 import { html, type Markup } from '../core/html'
+import type { Database } from '../core/tables'
+
+type Tables = Database['public']['Tables']
+/** A record as its caller read it. */
+export type RecordOf<Name extends keyof Tables> = Tables[Name]['Row']
+/** The same as far as its reader may see it. */
+export type SeenOf<Name extends keyof Tables> = {
+  [Column in keyof RecordOf<Name>]?: RecordOf<Name>[Column] | null
+}
 
 /** The head of a record: whose paper it is, what it is, and of when. */
 export function recordHead(letterhead: Markup, kind: string, when?: string): Markup {
@@ -19,15 +28,18 @@ interface Listed {
   heads: string[]
   rows: unknown[][]
   none: string
+  /** What the last column comes to. */
+  total?: string
 }
 
 /** Records below each other, or a word that there are none. */
-export function recordTable({ heads, rows, none }: Listed): Markup {
+export function recordTable({ heads, rows, none, total }: Listed): Markup {
   const figure = heads.map((head) => head.startsWith('#') && html` class="r"`)
   const row = (cells: unknown[]) => html`<tr>${cells.map((cell, at) => html`<td${figure[at]}>${cell}</td>`)}</tr>`
   return html`<table>
     <thead><tr>${heads.map((head, at) => html`<th${figure[at]}>${head.replace('#', '')}</th>`)}</tr></thead>
-    <tbody>${rows.length ? rows.map(row) : html`<tr><td colspan="${heads.length}" class="muted">${none}</td></tr>`}</tbody>
+    <tbody>${rows.length ? rows.map(row) : html`<tr><td colspan="${heads.length}" class="muted">${none}</td></tr>`}
+      ${total && html`<tr class="tot"><td colspan="${heads.length - 1}">Total</td><td class="r">${total}</td></tr>`}</tbody>
   </table>`
 }
 
@@ -38,4 +50,40 @@ export function signedOff(person: string | Markup, at: string | null | undefined
 
 export function signatureLines(one: string, other: string): Markup {
   return html`<div class="sign"><div>${one}</div><div>${other}</div></div>`
+}
+
+/** A text as it was written, line by line. */
+export function written(text: string | null | undefined): Markup | null {
+  return text ? html`<span style="white-space:pre-line">${text}</span>` : null
+}
+
+/** Who did something, and on which day. */
+export function byAndWhen(person: string | null | undefined, at: string | null | undefined): string {
+  return `${person || '—'}${at ? ` · ${fmtDate(at)}` : ''}`
+}
+
+/** What a stored state is called on paper; one without a name of its own stands as it is stored. */
+export function stateText(states: Map<string, string>, state: string | null | undefined): string {
+  return states.get(state ?? '') ?? state ?? ''
+}
+
+/** A stored word as people read it. */
+export const readable = (word: string | null | undefined) => (word ?? '').replaceAll('_', ' ')
+export const dated = (date: string | null | undefined) => date && fmtDate(date)
+
+export function bullets(text: string | null | undefined): Markup | string {
+  const lines = (text ?? '').split('\n').flatMap((line) => line.trim() || [])
+  return lines.length ? html`<ul>${lines.map((line) => html`<li>${line}</li>`)}</ul>` : '—'
+}
+
+/** Pictures under a heading, or nothing where there are none. */
+export function pictures(title: string, sources: (readonly [source: string | null | undefined, caption: string])[]) {
+  const shown = sources.filter(([source]) => source)
+  return (
+    shown.length > 0 &&
+    html`<h2>${title}</h2><div class="pictures">${shown.map(
+      ([source, caption]) =>
+        html`<figure><img src="${source}" alt="${caption}">${caption && html`<figcaption>${caption}</figcaption>`}</figure>`,
+    )}</div>`
+  )
 }

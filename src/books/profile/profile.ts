@@ -6,7 +6,7 @@ import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
 import { run } from '../../shell/areas'
-import { type Account, type Customer, type Job, type Schedule, type ServiceVisit, sumsOf } from './account'
+import { type Account, type Customer, type Job, sumsOf } from './account'
 import { openEstimateActions, openInvoiceActions } from './documents'
 import { profileHead, tiles } from './head'
 import { panes } from './panes'
@@ -19,10 +19,6 @@ declare module '../../core/namespace' {
     /** Shows all that the business has with a customer, in the place of the list. */
     openCustomerView?: typeof openCustomerView
     openPortalLink?: typeof openPortalLink
-    _printVisitDoc?: (visit: ServiceVisit, schedule?: Schedule) => unknown
-    openVisitRecord?: (job: Job, business: string) => unknown
-    printJobReport?: (job: Job, business: string) => unknown
-    emailJobReport?: (job: Job, business: string) => Promise<boolean>
   }
 }
 

@@ -36,13 +36,13 @@ export async function storePhoto(photo?: string | null, folder = 'field'): Promi
   }
 }
 
-/** An address that an image can show, or nothing when there is none. */
-export async function photoUrl(reference?: string | null): Promise<string> {
+/** An address that an image can show for so many seconds, or nothing when there is none. */
+export async function photoUrl(reference?: string | null, seconds = READABLE_FOR): Promise<string> {
   if (!reference || /^(data|https?|blob):/i.test(reference)) return reference ?? ''
   const stored = /^([a-z0-9-]+):(.+)$/.exec(reference)
   if (!stored) return reference
   try {
-    const { data } = await supa.storage.from(stored[1]!).createSignedUrl(stored[2]!, READABLE_FOR)
+    const { data } = await supa.storage.from(stored[1]!).createSignedUrl(stored[2]!, seconds)
     return data?.signedUrl ?? ''
   } catch {
     return ''

@@ -1,12 +1,12 @@
 import { certGap } from '../../business/certificates'
 import { specialtyName } from '../../business/constants'
+import { assessmentName, assessmentTitle, hazardName } from '../../business/hazards'
 import { supa } from '../../core/client'
 import { fmtDate, today10 } from '../../core/format'
 import { mergeQueuedAcks } from '../../core/sync/reads'
 import { isOffline } from '../../core/sync/replay'
 import { crew } from '../context'
 import { readTickets } from '../facts'
-import { _flhaTitle, _hz, ASSESSMENT } from '../field'
 import { within } from '../session'
 import type { Paper } from './signature'
 
@@ -69,13 +69,11 @@ async function assessment(job: string): Promise<Stop | null> {
     .retry(false)
   const found = await firstUnsigned('flha_ack', 'flha_id', data ?? [])
   if (!found) return null
-  const title = _flhaTitle()
-  const name = title === ASSESSMENT ? `${title} (FLHA)` : title
-  const risks = (found.risks ?? []).map(_hz)
+  const risks = (found.risks ?? []).map(hazardName)
   return {
-    message: `⚠️ Sign today's ${name} for this job before you clock in — it keeps you and the crew safe.`,
+    message: `⚠️ Sign today's ${assessmentName()} for this job before you clock in — it keeps you and the crew safe.`,
     paper: {
-      kind: title,
+      kind: assessmentTitle(),
       title: crew.jobName[job] ?? 'Project',
       parts: [
         { heading: 'Hazards identified on site:', list: risks, text: 'No major hazards flagged' },

@@ -2,8 +2,16 @@ import { fmtDate, money } from '../../core/format'
 import { html } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { printDocument, signedPhotos } from '../record'
-import { factTable, recordHead, signatureLines } from '../record-parts'
-import { byAndWhen, pictures, type RecordOf, stateText, written } from './paper'
+import {
+  byAndWhen,
+  factTable,
+  pictures,
+  type RecordOf,
+  recordHead,
+  signatureLines,
+  stateText,
+  written,
+} from '../record-parts'
 
 const STATES = new Map([
   ['pending_client', '📩 Awaiting client sign-off'],

@@ -1,13 +1,20 @@
-import { fmtDate, money } from '../../core/format'
+import { money } from '../../core/format'
 import { html } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { printDocument } from '../record'
-import { factTable, recordHead, signatureLines } from '../record-parts'
-import { pictures, type RecordOf, readable, stateText, written } from './paper'
+import {
+  dated,
+  factTable,
+  pictures,
+  type RecordOf,
+  readable,
+  recordHead,
+  signatureLines,
+  stateText,
+  written,
+} from '../record-parts'
 
 // What the office keeps of a project, one record a paper.
-
-const dated = (date: string | null | undefined) => date && fmtDate(date)
 
 export async function printPermit(
   permit: RecordOf<'permits'>,

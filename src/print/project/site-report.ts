@@ -2,8 +2,7 @@ import { fmtDate } from '../../core/format'
 import { html } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { printDocument, signedPhotos } from '../record'
-import { factTable, recordHead, recordTable, signatureLines } from '../record-parts'
-import { bullets, pictures, type RecordOf } from './paper'
+import { bullets, factTable, pictures, type RecordOf, recordHead, recordTable, signatureLines } from '../record-parts'
 
 interface LaborLine {
   name?: string

@@ -2,8 +2,7 @@ import { namesOf } from '../../business/names'
 import { html } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { printDocument } from '../record'
-import { factTable, recordHead, signatureLines } from '../record-parts'
-import { byAndWhen, pictures, type RecordOf, written } from './paper'
+import { byAndWhen, factTable, pictures, type RecordOf, recordHead, signatureLines, written } from '../record-parts'
 
 type Step = { t: string; d?: boolean }
 

@@ -1,4 +1,4 @@
-import type { RecordOf } from './paper'
+import type { RecordOf } from '../record-parts'
 
 export type SiteLog = Pick<RecordOf<'site_logs'>, 'work_done' | 'photos' | 'inspection_passed' | 'material_delay'>
 

@@ -2,8 +2,18 @@ import { fmtDate, money } from '../../core/format'
 import { html } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { printDocument, signedPhotos } from '../record'
-import { factTable, recordHead, recordTable, signatureLines } from '../record-parts'
-import { byAndWhen, pictures, type RecordOf, readable, stateText, written } from './paper'
+import {
+  byAndWhen,
+  factTable,
+  pictures,
+  type RecordOf,
+  readable,
+  recordHead,
+  recordTable,
+  signatureLines,
+  stateText,
+  written,
+} from '../record-parts'
 
 type WorkOrder = RecordOf<'work_orders'>
 

@@ -10,13 +10,6 @@ import { load, manager } from '../manager'
 import { mayPay } from '../payroll/rights'
 import type { Person } from '../team'
 
-declare module '../../core/namespace' {
-  interface Namespace {
-    /** Prints what the office keeps of a person. */
-    _printWorkerDoc?: (person: Person, business: string) => unknown
-  }
-}
-
 /** What the office keeps of a person: how to reach them, how they are employed and how they are paid. */
 export const details = { wire, draw() {} }
 

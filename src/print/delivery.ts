@@ -1,0 +1,60 @@
+import { supa } from '../core/client'
+import { html } from '../core/html'
+import { letterhead } from './letterhead'
+import { printDocument } from './record'
+import { dated, factTable, pictures, readable, recordHead, recordTable, signatureLines } from './record-parts'
+
+/** A run as the list of deliveries answers it. */
+export interface Delivery {
+  id: string
+  ref?: string | null
+  dest_type?: string | null
+  customer?: string | null
+  job?: string | null
+  address?: string | null
+  source?: string | null
+  driver?: string | null
+  status?: string | null
+  dispatched_at?: string | null
+  delivered_at?: string | null
+  failed_reason?: string | null
+  notes?: string | null
+  items?: { material?: string | null; qty?: number | null }[] | null
+  has_photo?: boolean | null
+  has_signature?: boolean | null
+}
+
+/** Prints what was driven where, and the proof that it arrived. */
+export async function printDelivery(delivery: Delivery, business: string): Promise<void> {
+  const { id, ref, dest_type, customer, job, address, status, items } = delivery
+  const isProven = delivery.has_photo || delivery.has_signature
+  const [{ name, header }, proof] = await Promise.all([
+    letterhead(business),
+    isProven ? supa.rpc('delivery_proof', { p_id: id }) : null,
+  ])
+  const place = dest_type === 'customer' ? `Customer: ${customer ?? ''}` : `Job site: ${job ?? ''}`
+  const facts = factTable([
+    ['Reference', html`<b>${ref}</b>`],
+    ['Destination', [place, address].filter(Boolean).join(' · ')],
+    ['From (warehouse)', delivery.source || '—'],
+    ['Driver', delivery.driver || '—'],
+    ['Status', readable(status)],
+    ['Dispatched', dated(delivery.dispatched_at)],
+    [status === 'failed' ? 'Failed' : 'Delivered', dated(delivery.delivered_at)],
+    ['Failure reason', delivery.failed_reason],
+    ['Notes', delivery.notes],
+  ])
+  const load = recordTable({
+    heads: ['Material', '#Qty'],
+    rows: (items ?? []).map(({ material, qty }) => [material, qty]),
+    none: 'No items',
+  })
+  printDocument(
+    `${name} — Delivery ${ref ?? ''}`,
+    html`${recordHead(header, 'Delivery record')}${facts}<h2>Items</h2>${load}
+      ${pictures('Proof of delivery', [
+        [proof?.data?.photo, 'Delivery photo'],
+        [proof?.data?.signature, 'Signature'],
+      ])}${signatureLines('Received by', name)}`,
+  )
+}

@@ -1,0 +1,31 @@
+import { html } from '../core/html'
+import { letterhead } from './letterhead'
+import { printDocument } from './record'
+import { dated, factTable, recordHead, type SeenOf, signatureLines } from './record-parts'
+
+/** Prints what the office keeps of somebody who works for it. */
+export async function printEmployee(person: SeenOf<'profiles'>, business: string): Promise<void> {
+  const { name: firm, header } = await letterhead(business)
+  const { first_name, last_name, trade, level, pay_rate, bill_rate } = person
+  const name = person.full_name || [first_name, last_name].filter(Boolean).join(' ') || person.business || 'Worker'
+  const facts = factTable([
+    ['Name', html`<b>${name}</b>`],
+    ['Phone', person.phone],
+    ['Job title', person.job_title],
+    ['Trade / level', [trade, level].filter(Boolean).join(' · ')],
+    ['Employment type', person.employment_type],
+    ['Status', person.employment_status || 'Active'],
+    ['Hire date', dated(person.hire_date)],
+    ['Pay type', person.pay_type || 'Hourly'],
+    ['Pay rate', pay_rate != null && `$${pay_rate}/hr`],
+    ['Bill rate', bill_rate != null && `$${bill_rate}/hr`],
+    ['Crew lead', person.is_lead ? 'Yes' : 'No'],
+    ['Overtime eligible', person.overtime_eligible === false ? 'No' : 'Yes'],
+    ['Certification #', person.cert_no],
+    ['Cert expiry', dated(person.cert_expiry)],
+  ])
+  printDocument(
+    `${firm} — ${name} (employee record)`,
+    html`${recordHead(header, 'Employee record')}${facts}${signatureLines('Employee signature', firm)}`,
+  )
+}

@@ -1,0 +1,102 @@
+import { money } from '../core/format'
+import { html, type Markup } from '../core/html'
+import { money2 } from '../core/money'
+import { letterhead } from './letterhead'
+import { printDocument } from './record'
+import {
+  byAndWhen,
+  dated,
+  factTable,
+  pictures,
+  readable,
+  recordHead,
+  recordTable,
+  type SeenOf,
+  signatureLines,
+} from './record-parts'
+
+type Order = SeenOf<'purchase_orders'>
+
+interface Item {
+  name?: string
+  qty?: number | string
+  unit?: string
+  cost?: number | string
+  unit_cost?: number | string
+}
+
+/** Prints what the crew or the office ordered for a project, who asked for it and who saw to it. */
+export async function printMaterialOrder(
+  order: Order,
+  business: string,
+  project?: string | null,
+  raisedBy?: string | null,
+): Promise<void> {
+  const { name, header } = await letterhead(business)
+  const { vendor, decided_by_name, receipt_path } = order
+  const slip = /^data:image\//i.test(receipt_path ?? '') && receipt_path
+  const facts = factTable([
+    ['Project', project || '—'],
+    ['Vendor', html`<b>${vendor || '—'}</b>`],
+    ['Status', readable(order.status)],
+    ['Raised by', byAndWhen(raisedBy || 'field', order.created_at)],
+    ['Actioned by', decided_by_name && byAndWhen(decided_by_name, order.decided_at)],
+    ['Received', dated(order.received_at)],
+    ['Posted to job costing', order.expense_id && 'Yes'],
+  ])
+  printDocument(
+    `${name} — Material order`,
+    html`${recordHead(header, 'Material order / Purchase order')}${facts}${itemsOf(order, dollars)}
+      ${slip && pictures('Delivery slip', [[slip, 'Delivery slip']])}${signatureLines('Approved by', 'Received by')}`,
+  )
+}
+
+/** Prints what a supplier gets to deliver by. */
+export async function printPurchaseOrder(
+  order: Order,
+  business: string,
+  project?: string | null,
+  supplier?: SeenOf<'suppliers'> | null,
+): Promise<void> {
+  const { name, header } = await letterhead(business)
+  const { po_number: number, vendor, notes } = order
+  const account = supplier?.account_number && `Acct ${supplier.account_number}`
+  const reached = [supplier?.email, supplier?.phone, account].filter(Boolean)
+  const facts = factTable([
+    ['PO number', html`<b>${number || '—'}</b>`],
+    ['Status', readable(order.status)],
+    ['Ordered', dated(order.ordered_at)],
+    ['Expected', dated(order.expected_date) || '—'],
+    ['Job / project', project || '—'],
+    ['Notes', notes],
+  ])
+  printDocument(
+    `${name} — PO ${number || vendor || ''}`,
+    html`${recordHead(header, ['Purchase order', number].filter(Boolean).join(' · '))}
+      <div class="sides">
+        <div><h3>Supplier</h3><b>${supplier?.name || vendor || '—'}</b>${reached.map((line) => html`<br>${line}`)}</div>
+        <div><h3>Deliver to</h3><b>${name}</b></div>
+      </div>${facts}${itemsOf(order, money)}${signatureLines('Approved by', 'Received by')}`,
+  )
+}
+
+/** Paper of the yard is in dollars, whatever the business bills in. */
+const dollars = (amount: number) => `$${money2(amount).toFixed(2)}`
+
+function itemsOf(order: Order, written: (amount: number) => string): Markup {
+  const items: Item[] = Array.isArray(order.items) ? order.items : []
+  const priced = items.map(({ name, qty, unit, cost, unit_cost }) => {
+    const each = Number(cost ?? unit_cost) || 0
+    const quantity = [qty, unit].filter((part) => part != null && part !== '').join(' ')
+    return { name, quantity, each, line: each * (Number(qty) || 0) }
+  })
+  const total = order.amount ?? priced.reduce((sum, { line }) => sum + line, 0)
+  const shown = (amount: number) => amount !== 0 && written(amount)
+  const table = recordTable({
+    heads: ['Item', '#Qty', '#Unit cost', '#Line'],
+    rows: priced.map(({ name, quantity, each, line }) => [name, quantity, shown(each), shown(line)]),
+    none: 'No items',
+    total: written(Number(total)),
+  })
+  return html`<h2>Items</h2>${table}`
+}

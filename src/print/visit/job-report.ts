@@ -1,0 +1,122 @@
+import { logAudit } from '../../business/audit'
+import { notifyEmail } from '../../business/messages'
+import { likeLiterally, withName } from '../../business/name-match'
+import { supa } from '../../core/client'
+import { html, type Markup } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { toast } from '../../core/toast'
+import { categoryLine } from '../documents/parts'
+import { letterhead } from '../letterhead'
+import { printDocument } from '../record'
+import { type SeenOf, written } from '../record-parts'
+import { moment, photosOf, timeBetween } from './parts'
+
+export type Job = SeenOf<'jobs'>
+
+interface Report {
+  arrival_notes?: string
+  notes?: string
+  materials?: string
+  followup?: boolean
+  followup_note?: string
+}
+
+export const reportOf = ({ report }: Job): Report => report ?? {}
+
+export async function printJobReport(job: Job, owner = job.employer): Promise<void> {
+  const { title, body } = await jobReport(job, owner)
+  printDocument(title, body)
+}
+
+/** Mails it to the customer. True when it went out. */
+export async function emailJobReport(job: Job, owner = job.employer): Promise<boolean> {
+  const address = await addressOf(job, owner)
+  if (!address) {
+    toast("No email on the client's file — add one on the customer, then try again.")
+    return false
+  }
+  const { title, body } = await jobReport(job, owner, { mailed: true })
+  const { ok, error } = await notifyEmail(address, title, body)
+  if (!ok) {
+    toast(`Couldn't send: ${error || 'email not configured'}`)
+    return false
+  }
+  void logAudit('job', 'report_emailed', job.id, `Visit report emailed to ${address}`)
+  toast(`Sent ✓ — the visit report is on its way to ${address}.`)
+  return true
+}
+
+/** What a customer gets of one visit to a job. */
+async function jobReport(job: Job, owner: string | null | undefined, { mailed = false } = {}) {
+  const [{ name, settings }, attendant, photos, { km }] = await Promise.all([
+    letterhead(owner),
+    attendantOf(job),
+    photosOf(
+      [
+        [job.photo_before, 'Before'],
+        [job.photo_after, 'After'],
+      ],
+      { mailed },
+    ),
+    travelOf(job),
+  ])
+  const label = WF._termText?.('Daily report') ?? 'Service report'
+  const showsTravel = settings.report_show_travel ?? WF._packShowsTravel?.()
+  const { arrival_notes, notes, materials, followup, followup_note } = reportOf(job)
+  const { client_confirmed_at, en_route_at, arrived_at, work_done_at } = job
+  const rows = [
+    ['Visit #', job.visit_no],
+    ['Customer', job.customer_name || '—'],
+    ['Address', job.address || '—'],
+    ['Visit', job.name || '—'],
+    ['Travel', showsTravel && km > 0 && kilometres(km)],
+    ['Agreed with client', moment(client_confirmed_at)],
+    ['En route', moment(en_route_at)],
+    ['Arrived', moment(arrived_at)],
+    ['Completed', moment(work_done_at)],
+    ['Time on site', timeBetween(arrived_at, work_done_at, [' h', ' min'])],
+    ['Attended by', attendant],
+    ['Materials / extras', materials],
+  ]
+  const kind = categoryLine(job)
+  const body = html`<h2 style="margin:0;font-size:1.375rem">${label}</h2>
+    ${kind && html`<p class="paid"><b>${kind}</b></p>`}<p class="muted">${name}</p>
+    <table style="border-collapse:collapse"><tbody>${rows.map(([fact, value]) => value && row(fact as string, value))}</tbody></table>
+    ${told('Condition on arrival', arrival_notes)}${told('Work performed', notes)}
+    ${followup && html`<p style="padding:10px 14px;border:2px solid #b45309;border-radius:6px"><b>⚠ Follow-up needed</b>${followup_note && `: ${followup_note}`}</p>`}
+    ${photos.length > 0 && html`<div style="margin-top:20px">${photos}</div>`}`
+  return { title: `${label} — ${job.customer_name || job.name || ''}`, body }
+}
+
+// It also travels by mail, where no stylesheet follows.
+const row = (label: string, value: unknown): Markup =>
+  html`<tr><th style="padding:7px 16px 7px 10px;text-align:left;vertical-align:top">${label}</th><td style="padding:7px 10px"><b>${value}</b></td></tr>`
+
+const told = (heading: string, text: string | undefined) =>
+  text && html`<h2 style="margin:20px 0 6px;font-size:1rem">${heading}</h2><p>${written(text)}</p>`
+
+export const kilometres = (km: number) => `${Math.round(km * 10) / 10} km`
+
+/** The drives logged on the job, as far as this person may see them. */
+export async function travelOf({ id }: Job) {
+  const { data } = await supa.rpc('job_mileage', { p_job: id! })
+  const drives = data ?? []
+  const sum = (part: 'km' | 'amount') => drives.reduce((total, drive) => total + (Number(drive[part]) || 0), 0)
+  return { km: sum('km'), amount: sum('amount'), count: drives.length }
+}
+
+async function attendantOf({ report_by, client_confirmed_by, lead_worker, schedule_ack_by }: Job) {
+  const person = report_by || client_confirmed_by || lead_worker || schedule_ack_by
+  return person && (await supa.rpc('worker_name', { p_id: person })).data
+}
+
+async function addressOf({ customer_id, customer_name }: Job, owner: string | null | undefined) {
+  const known = customer_id
+    ? (await supa.from('customers').select('email').eq('id', customer_id).maybeSingle()).data
+    : null
+  if (known?.email) return known.email
+  if (!customer_name) return null
+  const named = supa.from('customers').select('name, email').eq('owner', owner!)
+  const { data } = await named.ilike('name', likeLiterally(customer_name.trim())).order('created_at')
+  return withName(data, customer_name)?.email
+}

@@ -1,0 +1,82 @@
+import { supa } from '../../core/client'
+import { money } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { showModal } from '../../core/modal'
+import { WF } from '../../core/namespace'
+import { hasView, showView } from '../../core/page'
+import { written } from '../record-parts'
+import { type Job, kilometres, printJobReport, reportOf, travelOf } from './job-report'
+import { moment, photosOf } from './parts'
+
+const INVOICES = 'view-invoices'
+
+/** Shows all that is known of one visit to a job, money included. */
+export async function openVisitRecord(job: Job, owner = job.employer): Promise<void> {
+  const { arrival_notes, notes, materials, followup, followup_note } = reportOf(job)
+  const stages: [string, string | null | undefined][] = [
+    ['Client agreed', job.client_confirmed_at],
+    ['On the way', job.en_route_at],
+    ['Arrived', job.arrived_at],
+    ['Done', job.work_done_at],
+  ]
+  const facts = [
+    ['Condition on arrival', arrival_notes],
+    ['Work performed', notes],
+    ['Materials / extras', materials],
+  ]
+  const dialog = showModal(html`<section class="dlg record" id="__visitrec">
+    <header><h2>${job.visit_no || 'Visit'}</h2><span class="pill ${job.work_done_at ? 'paid' : 'unpaid'}">${job.work_done_at ? 'done' : 'open'}</span></header>
+    <p><b>${job.customer_name || job.name || '—'}</b><br><span class="muted">${[job.name, job.address].filter(Boolean).join(' · ')}</span></p>
+    <ol class="visit-stages">${stages.map(([stage, at]) => html`<li class="${at && 'done'}">${at ? '✓' : '○'} ${stage}<small>${moment(at)}</small></li>`)}</ol>
+    <dl>${facts.map(([label, text]) => text && html`<div><dt>${label}</dt><dd>${written(text)}</dd></div>`)}</dl>
+    ${followup && html`<p class="visit-followup">⚠ Follow-up: ${followup_note || 'flagged'}</p>`}
+    <div data-rest><b class="sk"></b></div>
+    <footer><button type="button" class="btn quiet" data-cancel>Close</button>
+      <button type="button" class="btn" data-print>${pictured('🖨 Print record')}</button></footer>
+  </section>`)
+  dialog.querySelector('[data-print]')!.addEventListener('click', () => printJobReport(job, owner))
+  dialog.addEventListener('click', ({ target }) => {
+    if (!(target as Element).closest('[data-invoices]')) return
+    dialog.close()
+    showView(INVOICES)
+  })
+  WF._applyTerminology?.()
+
+  const [photos, travel, bill, estimate] = await Promise.all([
+    photosOf([
+      [job.photo_before, 'Before'],
+      [job.photo_after, 'After'],
+    ]),
+    travelOf(job),
+    billing(job),
+    estimateOf(job),
+  ])
+  draw(
+    dialog.querySelector('[data-rest]'),
+    html`${estimate && html`<p class="muted">From estimate ${estimate}</p>`}${photos}${travelled(travel)}${bill}`,
+  )
+}
+
+function travelled({ km, amount, count }: Awaited<ReturnType<typeof travelOf>>): Markup | false {
+  const parts = [amount > 0 && money(amount), count > 1 && `${count} drives`].filter(Boolean)
+  return km > 0 && html`<p>🚗 <b>${kilometres(km)}</b> travel${parts.map((part) => ` · ${part}`)}</p>`
+}
+
+/** Nobody who may not read invoices is told that a visit wasn't billed. */
+async function billing({ id }: Job): Promise<Markup> {
+  const bills = supa.from('invoices').select('number, amount, status').eq('job_id', id!)
+  const { data, error } = await bills.order('created_at').limit(1)
+  const invoice = data?.[0]
+  if (invoice) {
+    const { number, amount, status } = invoice
+    return html`<p>🧾 <b>${number || 'Invoice'}</b>${amount && ` · ${money(amount)}`} <span class="pill ${status}">${status || 'draft'}</span>
+      <button type="button" class="btn bare" data-invoices>Open in Invoices →</button></p>`
+  }
+  if (error || !hasView(INVOICES)) return html`<p class="muted">Billing is handled by the office.</p>`
+  return html`<p class="muted">Not billed yet — use the 🧾 button on the visit card when it's time.</p>`
+}
+
+async function estimateOf({ source_estimate_id: id }: Job) {
+  return id && (await supa.from('estimates').select('number').eq('id', id).maybeSingle()).data?.number
+}

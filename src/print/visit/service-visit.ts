@@ -1,0 +1,60 @@
+import { mapLink } from '../../core/device/position'
+import { fmtDate, fmtTime, money } from '../../core/format'
+import { html, safe } from '../../core/html'
+import { letterhead } from '../letterhead'
+import { printDocument } from '../record'
+import { factTable, recordHead, type SeenOf, signatureLines, written } from '../record-parts'
+import styles from './mail.css?inline'
+import { photosOf, timeBetween } from './parts'
+
+type Visit = SeenOf<'service_visits'>
+type Schedule = SeenOf<'service_schedules'> | null
+
+type Step = { t: string; d?: boolean }
+
+export async function printServiceVisit(visit: Visit, schedule?: Schedule): Promise<void> {
+  const { title, html } = await serviceVisit(visit, schedule)
+  printDocument(title, html)
+}
+
+/** What a customer, or the family, gets of one visit of a recurring service. */
+export async function serviceVisit(visit: Visit, schedule?: Schedule, { email = false } = {}) {
+  const { started_at: start, completed_at: end, visit_date, price, lat, lng } = visit
+  const [{ name: biz, header }, before, after] = await Promise.all([
+    letterhead(visit.employer || schedule?.employer),
+    photosOf([[visit.photo_before, 'Before']], { mailed: email }),
+    photosOf([[visit.photo, 'After']], { mailed: email }),
+  ])
+  const onSite = [[start, end].flatMap((at) => (at ? fmtTime(at) : [])).join(' – '), timeBetween(start, end)]
+  const facts = factTable([
+    ['Service', html`<b>${schedule?.title || 'Service visit'}</b>`],
+    ['Customer', schedule?.customer_name],
+    ['Address', schedule?.address],
+    ['Date', fmtDate(visit_date || end)],
+    ['Status', visit.status === 'done' ? '✅ Completed' : visit.status],
+    ['On site', start && onSite.filter(Boolean).join(' · ')],
+    ['Price', price != null && money(price)],
+    ['Location proof', lat != null && lng != null && mapLink(lat, lng)],
+    ['Work done', written(visit.notes)],
+  ])
+  const steps: Step[] = Array.isArray(visit.checklist) ? visit.checklist : []
+  const done = steps.filter(({ d }) => d).length
+  const checklist =
+    steps.length > 0 &&
+    html`<h2>Checklist <span class="muted">(${done}/${steps.length} completed)</span></h2>
+      <table><tbody>${steps.map(({ t, d }) => html`<tr><td>${d ? '✅' : '⬜'} ${t}</td></tr>`)}</tbody></table>`
+  const shown = [...before, ...after]
+  const heading = before.length ? (after.length ? 'Before → after' : 'Before') : 'Completed photo'
+  const body = html`${recordHead(header, 'Service visit record')}${facts}${checklist}
+    ${shown.length > 0 && html`<h2>${heading}</h2><div>${shown}</div>`}${!email && signatureLines('Customer signature', biz)}`
+  return { title: `${biz} — Service visit ${fmtDate(visit_date)}`, html: body.text, biz }
+}
+
+/** The same as a mail, which its caller sends. */
+export async function serviceVisitMail(visit: Visit, schedule?: Schedule): Promise<{ subject: string; html: string }> {
+  const { html: record, biz } = await serviceVisit(visit, schedule, { email: true })
+  const date = fmtDate(visit.visit_date || visit.completed_at)
+  const text = html`<style>${safe(styles)}</style>
+    <div class="mail">${safe(record)}<p class="muted">Sent by ${biz} via Wrenfold Book. Reply to this email to reach us.</p></div>`
+  return { subject: `Your service visit — ${schedule?.title || 'visit'} on ${date}`, html: text.text }
+}
