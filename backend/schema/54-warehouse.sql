@@ -87,7 +87,6 @@ create table if not exists stock_levels (
   material_id uuid not null,
   employer uuid not null references private.profiles on delete cascade,
   on_hand numeric not null default 0,
-  reorder_level numeric,
   primary key (location_id, material_id),
   foreign key (location_id, employer) references stock_locations (id, employer),
   foreign key (material_id, employer) references private.materials (id, employer)

@@ -98,11 +98,7 @@ export async function warehouse(connection: Connection): Promise<void> {
   await insert(
     connection,
     'stock_levels',
-    shelves().map(({ name, place, on_hand, low }) => ({
-      ...shelf(name, place),
-      on_hand,
-      reorder_level: place === 'shop' ? low : undefined,
-    })),
+    shelves().map(({ name, place, on_hand }) => ({ ...shelf(name, place), on_hand })),
   )
   await insert(connection, 'stock_movements', [...shelves().map(count), ...MOVES.map(movement)])
   await insert(connection, 'purchase_orders', ORDERS.map(order))
@@ -141,10 +137,10 @@ const material = ({ name, unit, category, barcode, cost, low, supplier, ...place
 })
 
 const shelves = () =>
-  MATERIALS.flatMap(({ name, low, ...places }) =>
+  MATERIALS.flatMap(({ name, ...places }) =>
     Object.keys(PLACES)
       .filter((place) => places[place])
-      .map((place) => ({ name: name!, place, on_hand: Number(places[place]), low })),
+      .map((place) => ({ name: name!, place, on_hand: Number(places[place]) })),
   )
 
 const shelf = (name: string, place: string) => ({

@@ -1467,9 +1467,9 @@ export interface Database {
         location_id: string
         material_id: string
         on_hand: number
-        reorder_level: number | null
       }>
       stock_locations: Table<{
+        created_at: string
         employer: string
         id: string
         job_id: string | null
@@ -1758,6 +1758,7 @@ export interface Database {
       convert_estimate: { Args: { p_estimate: string | null; p_option: number | null; p_invoice: string | null }; Returns: Json }
       correct_invoice_payment: { Args: { p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       correct_received: { Args: { p_invoice: string | null; p_before: number | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
+      create_stock_location: { Args: { p_name: string | null; p_kind: string | null; p_job?: string | null }; Returns: string | null }
       crew_members: { Args: { p_job_ids: string[] | null }; Returns: ({ id: string; full_name: string | null; business: string | null; trade: string | null; level: string | null })[] }
       crew_start: { Args: Record<PropertyKey, never>; Returns: Json }
       customer_account_public: { Args: { tok: string | null }; Returns: Json }
@@ -1772,6 +1773,7 @@ export interface Database {
       estimate_public: { Args: { tok: string | null }; Returns: Json }
       estimate_respond: { Args: { tok: string | null; action: string | null; p_name?: string | null; p_signature?: string | null }; Returns: boolean | null }
       estimate_to_work_order: { Args: { p_estimate: string | null; p_option: number | null; p_order: string | null }; Returns: undefined }
+      inventory_valuation: { Args: Record<PropertyKey, never>; Returns: Json }
       issue_invoice_receipt: { Args: { p_invoice: string | null }; Returns: undefined }
       job_mileage: { Args: { p_job: string | null }; Returns: ({ km: number | null; amount: number | null })[] }
       job_progress: { Args: { tok: string | null }; Returns: Json }
@@ -1788,6 +1790,8 @@ export interface Database {
       list_worker_payments: { Args: { p_employer: string | null }; Returns: Json }
       log_homeowner_link_open: { Args: { p_code: string | null; p_path?: string | null; p_source?: string | null }; Returns: undefined }
       log_referral_click: { Args: { p_code: string | null; p_path?: string | null; p_source?: string | null }; Returns: undefined }
+      log_scan: { Args: { p_barcode: string | null; p_matched: boolean | null }; Returns: undefined }
+      lookup_global_sku: { Args: { p_barcode: string | null }; Returns: Json }
       mark_invoice_paid: { Args: { p_invoice: string | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       mark_invoice_unpaid: { Args: { p_invoice: string | null }; Returns: string | null }
       marketplace_acceptance: { Args: { p_client: string | null }; Returns: Json }
@@ -1816,8 +1820,13 @@ export interface Database {
       shared_doc_public: { Args: { tok: string | null }; Returns: Json }
       shared_doc_viewed: { Args: { tok: string | null }; Returns: undefined }
       staff_can_approve_payroll: { Args: { p_client: string | null }; Returns: boolean | null }
+      stock_by_location: { Args: Record<PropertyKey, never>; Returns: Json }
+      stock_move: { Args: { p_material: string | null; p_location: string | null; p_delta: number | null; p_kind: string | null; p_job?: string | null; p_note?: string | null; p_unit_cost?: number | null; p_id?: string | null }; Returns: undefined }
+      stock_return: { Args: { p_material: string | null; p_location: string | null; p_job: string | null; p_qty: number | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
+      stock_transfer: { Args: { p_material: string | null; p_from: string | null; p_to: string | null; p_qty: number | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
       submit_quote_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       suggest_classification: { Args: { p_text: string | null }; Returns: Json }
+      wh_scan_move: { Args: { p_material: string | null; p_location: string | null; p_delta: number | null; p_kind: string | null; p_job?: string | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
       worker_add_missed_shift: { Args: { p_clock_in: string | null; p_clock_out: string | null; p_reason: string | null; p_job?: string | null; p_cost?: string | null }; Returns: string | null }
       worker_attest_period: { Args: { p_from: string | null; p_to: string | null; p_sig: string | null; p_zone?: string | null }; Returns: number | null }
       worker_confirm_payment: { Args: { p_id: string | null }; Returns: undefined }

@@ -1,0 +1,194 @@
+-- How stock moves. A quantity, an average cost and the row that tells of it change together, here and nowhere else.
+
+alter table stock_locations add column if not exists created_at timestamptz not null default clock_timestamp();
+-- A material has one reorder level; it counts in every warehouse that keeps the material.
+alter table stock_levels drop column if exists reorder_level;
+
+create or replace function wf.shelve(material uuid, place uuid, change numeric) returns void
+language sql security definer set search_path = public as $$
+  insert into stock_levels (employer, location_id, material_id, on_hand)
+  select employer, id, shelve.material, shelve.change from stock_locations where id = shelve.place
+  on conflict (location_id, material_id) do update set on_hand = stock_levels.on_hand + excluded.on_hand
+$$;
+
+-- One movement at a place, whoever causes it: the office, the crew, a receipt, a truck that leaves. Callers have asked for
+-- the right. Goods that go to a job or come back from it carry their cost along. Sent twice under one id it counts once.
+create or replace function wf.move_stock(
+  material uuid, place uuid, change numeric, why text, job uuid default null, remark text default null, cost numeric default null,
+  movement uuid default null
+) returns void language plpgsql security definer set search_path = public as $$
+declare
+  business uuid := (select employer from stock_locations where id = place);
+  held private.materials;
+  held_before numeric;
+begin
+  -- whoever comes second to a material waits for the first
+  select * into held from private.materials where id = material and employer = business for update;
+  if held.id is null then
+    raise exception 'This material isn''t in your catalogue any more. Reload the page and try again.' using errcode = 'P0002';
+  end if;
+  if exists (select from stock_movements where id = movement and employer = business) then return; end if;
+  if why = 'return' then
+    -- what the job still has went to it at this cost
+    select sum(delta * unit_cost) / nullif(sum(delta), 0) into cost from stock_movements
+    where job_id = job and material_id = material and unit_cost is not null
+    having sum(delta) < 0;
+  end if;
+
+  perform wf.shelve(material, place, change);
+  held_before := greatest(held.qty_on_hand, 0);
+  update private.materials set
+    qty_on_hand = qty_on_hand + change,
+    avg_cost = case when why = 'receive' and cost is not null
+      then round((held_before * coalesce(avg_cost, cost) + change * cost) / (held_before + change), 6) else avg_cost end
+  where id = material;
+  insert into stock_movements (id, employer, material_id, location_id, delta, kind, job_id, note, unit_cost, created_by)
+  values (coalesce(movement, gen_random_uuid()), business, material, place, change, why, job, nullif(trim(remark), ''),
+    coalesce(cost, held.avg_cost), auth.uid());
+end $$;
+
+-- The office's own movements. The counted figure of "adjust" came from the page, the change is what it sends.
+create or replace function stock_move(
+  p_material uuid, p_location uuid, p_delta numeric, p_kind text, p_job uuid default null, p_note text default null,
+  p_unit_cost numeric default null, p_id uuid default null
+) returns void language plpgsql as $$
+begin
+  perform wf.require((select employer from stock_locations where id = p_location), 'work');
+  if not coalesce(case p_kind when 'receive' then p_delta > 0 when 'issue' then p_delta < 0 when 'adjust' then p_delta <> 0 end, false) then
+    raise exception 'Enter a quantity.' using errcode = '22023';
+  end if;
+  perform wf.move_stock(p_material, p_location, p_delta, p_kind, case p_kind when 'issue' then p_job end, p_note,
+    case when p_kind = 'receive' and p_unit_cost > 0 then p_unit_cost end, p_id);
+end $$;
+
+create or replace function stock_return(
+  p_material uuid, p_location uuid, p_job uuid, p_qty numeric, p_note text default null, p_id uuid default null
+) returns void language plpgsql as $$
+begin
+  perform wf.require((select employer from stock_locations where id = p_location), 'work');
+  if not coalesce(p_qty > 0, false) then raise exception 'Enter a quantity.' using errcode = '22023'; end if;
+  if p_job is null then raise exception 'Pick the job the material is coming back from.' using errcode = '22023'; end if;
+  perform wf.move_stock(p_material, p_location, p_qty, 'return', p_job, p_note, null, p_id);
+end $$;
+
+create or replace function stock_transfer(
+  p_material uuid, p_from uuid, p_to uuid, p_qty numeric, p_note text default null, p_id uuid default null
+) returns void language plpgsql security definer set search_path = public as $$
+declare
+  origin stock_locations;
+  there numeric;
+begin
+  select * into origin from stock_locations where id = p_from;
+  perform wf.require(origin.employer, 'work');
+  if p_from = p_to or not exists (select from stock_locations where id = p_to and employer = origin.employer) then
+    raise exception 'Choose two different locations.' using errcode = '22023';
+  end if;
+  if not coalesce(p_qty > 0, false) then raise exception 'Enter a quantity.' using errcode = '22023'; end if;
+  perform from private.materials where id = p_material and employer = origin.employer for update;
+  if exists (select from stock_movements where id = p_id and employer = origin.employer) then return; end if;
+  there := coalesce((select on_hand from stock_levels where material_id = p_material and location_id = p_from), 0);
+  if there < p_qty then
+    raise exception '% has only % of it.', origin.name, trim_scale(greatest(there, 0)) using errcode = '22023';
+  end if;
+  perform wf.shelve(p_material, p_from, -p_qty);
+  perform wf.shelve(p_material, p_to, p_qty);
+  insert into stock_movements (id, employer, material_id, location_id, to_location_id, delta, kind, note, created_by)
+  values (coalesce(p_id, gen_random_uuid()), origin.employer, p_material, p_from, p_to, -p_qty, 'transfer', nullif(trim(p_note), ''),
+    auth.uid());
+end $$;
+
+-- Every place with what lies there, the oldest place first. What a warehouse should keep and nobody ever had stands in the first.
+create or replace function stock_by_location() returns json
+language plpgsql stable security definer set search_path = public as $$
+declare
+  business uuid := wf.acting_business();
+begin
+  perform wf.require(business, 'read');
+  return (
+    with places as materialized (
+      select *, kind = 'warehouse' and created_at = min(created_at) filter (where kind = 'warehouse') over () as main
+      from stock_locations where employer = business),
+    lines as (
+      select location_id, material_id, on_hand from stock_levels where employer = business
+      union all
+      select p.id, m.id, 0 from places p join private.materials m on m.employer = business and m.active and m.reorder_level > 0
+      where p.main and not exists (select from stock_levels where material_id = m.id)),
+    shelves as (
+      select l.location_id, json_agg(json_build_object('material_id', m.id, 'material', m.name, 'category', m.category,
+        'on_hand', l.on_hand, 'reorder_level', r.level, 'low', coalesce(l.on_hand <= r.level, false)) order by m.name) as lines
+      from lines l join places p on p.id = l.location_id join private.materials m on m.id = l.material_id
+        cross join lateral (select case when p.kind = 'warehouse' and m.reorder_level > 0 then m.reorder_level end as level) r
+      where m.active or l.on_hand <> 0
+      group by l.location_id)
+    select coalesce(json_agg(json_build_object('location_id', p.id, 'name', p.name, 'kind', p.kind,
+      'lines', coalesce(s.lines, '[]')) order by p.created_at, p.name), '[]')
+    from places p left join shelves s on s.location_id = p.id);
+end $$;
+
+create or replace function create_stock_location(p_name text, p_kind text, p_job uuid default null) returns uuid
+language plpgsql security definer set search_path = public as $$
+declare
+  business uuid := wf.acting_business();
+  place uuid;
+begin
+  perform wf.require(business, 'work');
+  if nullif(trim(p_name), '') is null then raise exception 'Enter a name.' using errcode = '22023'; end if;
+  if p_job is not null and not exists (select from private.jobs where id = p_job and employer = business) then
+    raise exception 'Choose one of your jobs.' using errcode = '22023';
+  end if;
+  -- two pages that open at once both ask for the first warehouse
+  perform pg_advisory_xact_lock(hashtextextended('stock location ' || business, 0));
+  select id into place from stock_locations
+  where employer = business and kind = p_kind and (lower(name) = lower(trim(p_name)) or job_id = p_job) limit 1;
+  if place is null then
+    insert into stock_locations (employer, name, kind, job_id)
+    values (business, trim(p_name), p_kind, case p_kind when 'jobsite' then p_job end) returning id into place;
+  end if;
+  return place;
+end $$;
+
+create or replace function inventory_valuation() returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  business uuid := wf.acting_business();
+begin
+  perform wf.require(business, 'read');
+  return jsonb_build_object('total_value',
+    (select coalesce(round(sum(qty_on_hand * avg_cost), 2), 0) from private.materials where employer = business));
+end $$;
+
+create or replace function log_scan(p_barcode text, p_matched boolean) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  business uuid := wf.acting_business();
+begin
+  perform wf.require(business, 'work');
+  insert into scan_log (employer, barcode, matched, scanned_by) values (business, left(p_barcode, 200), p_matched, auth.uid());
+end $$;
+
+create or replace function lookup_global_sku(p_barcode text) returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_build_object('barcode', barcode, 'name', name, 'category', category) from global_skus
+  where barcode = trim(p_barcode) and wf.person() is not null
+$$;
+
+-- The caller's place in the warehouse crew.
+create or replace function wf.roster() returns warehouse_staff
+language sql stable security definer set search_path = public as $$
+  select s.* from warehouse_staff s join private.profiles p on p.id = wf.person() and p.employer = s.employer
+  where s.active and s.user_id = any (wf.selves()) limit 1
+$$;
+
+-- The warehouse crew's own movements, which change no cost.
+create or replace function wh_scan_move(
+  p_material uuid, p_location uuid, p_delta numeric, p_kind text, p_job uuid default null, p_note text default null, p_id uuid default null
+) returns void language plpgsql security definer set search_path = public as $$
+begin
+  if not exists (select from stock_locations where id = p_location and employer = (wf.roster()).employer) then
+    raise exception 'You aren''t on this warehouse''s crew. Ask the office.' using errcode = '42501';
+  end if;
+  if not coalesce(case p_kind when 'receive' then p_delta > 0 when 'issue' then p_delta < 0 end, false) then
+    raise exception 'Enter a quantity greater than zero.' using errcode = '22023';
+  end if;
+  perform wf.move_stock(p_material, p_location, p_delta, p_kind, case p_kind when 'issue' then p_job end, p_note, null, p_id);
+end $$;

@@ -1,0 +1,87 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Client, startBackend, type TestBackend } from '../../tests/backend'
+import { firm, idOf } from '../seed/world'
+
+let backend: TestBackend
+let office: Client
+
+beforeAll(async () => {
+  backend = await startBackend()
+  office = backend.client('office')
+})
+afterAll(() => backend?.close())
+
+const shop = idOf('place shop')
+const van = idOf('place van1')
+
+/** The answer, or what the page would show. */
+const said = async (request: PromiseLike<{ data: any; error: any }>) => {
+  const { data, error } = await request
+  return error ? error.message : data
+}
+
+async function stocked(name: string): Promise<string> {
+  const id = idOf(name)
+  expect(await said(office.from('materials').insert({ id, employer: firm, name, reorder_level: 5 }))).toBe(null)
+  return id
+}
+
+const found = async (client: Client, name: string) => {
+  const places: any[] = await said(client.rpc('stock_by_location'))
+  return places.map(({ lines }) => lines.find(({ material }: any) => material === name)?.on_hand ?? null)
+}
+
+test('goods keep their cost from the receipt to the job and back', async () => {
+  const p_material = await stocked('Union, 2 in')
+  const at = { p_material, p_location: shop }
+  const p_job = (await backend.sql('select id from private.jobs where employer = $1 limit 1', [firm]))[0]!.id
+  expect(await found(office, 'Union, 2 in')).toEqual([0, null, null])
+  await said(office.rpc('stock_move', { ...at, p_delta: 10, p_kind: 'receive', p_unit_cost: 4 }))
+  await said(office.rpc('stock_move', { ...at, p_delta: -4, p_kind: 'issue', p_job }))
+  await said(office.rpc('stock_move', { ...at, p_delta: 6, p_kind: 'receive', p_unit_cost: 8 }))
+  await said(office.rpc('stock_return', { ...at, p_job, p_qty: 1 }))
+  expect(await said(office.from('materials').select('qty_on_hand, avg_cost').eq('id', p_material))).toEqual([
+    { qty_on_hand: 13, avg_cost: 6 },
+  ])
+  const moves = await backend.sql<{ kind: string; delta: string; unit_cost: string }>(
+    'select kind, delta, unit_cost from stock_movements where material_id = $1 and job_id is not null order by created_at',
+    [p_material],
+  )
+  expect(moves.map(({ kind, delta, unit_cost }) => [kind, Number(delta), Number(unit_cost)])).toEqual([
+    ['issue', -4, 4],
+    ['return', 1, 4],
+  ])
+})
+
+test('a movement that is sent twice counts once, and two at once add up', async () => {
+  const p_material = await stocked('Bushing, 1 in')
+  const receive = (p_delta: number, p_id?: string) =>
+    office.rpc('stock_move', { p_material, p_location: shop, p_delta, p_kind: 'receive', p_id })
+  await Promise.all([receive(5, idOf('a receipt')), receive(5, idOf('a receipt')), receive(2), receive(3)].map(said))
+  expect(await found(office, 'Bushing, 1 in')).toEqual([10, null, null])
+  const move = (p_qty: number) => office.rpc('stock_transfer', { p_material, p_from: shop, p_to: van, p_qty })
+  expect(await said(move(11))).toBe('Main warehouse has only 10 of it.')
+  expect(await said(move(4))).toBe(null)
+  expect(await found(office, 'Bushing, 1 in')).toEqual([6, 4, null])
+})
+
+test('stock of two businesses never mixes, whoever acts for both', async () => {
+  const theirs = await said(
+    backend.client('other').rpc('create_stock_location', { p_name: 'Depot', p_kind: 'warehouse' }),
+  )
+  const p_material = await stocked('Flange, 3 in')
+  const operator = backend.client('admin', { actFor: firm })
+  expect(await found(operator, 'Flange, 3 in')).toEqual([0, null, null])
+  expect(await said(backend.client('admin').rpc('stock_by_location'))).toEqual([])
+  const move = { p_material, p_location: theirs, p_delta: 1, p_kind: 'receive' }
+  expect(await said(office.rpc('stock_move', move))).toMatch('right')
+  expect(await said(backend.client('admin').rpc('stock_move', move))).toMatch('catalogue')
+})
+
+test('the warehouse crew moves stock of its own business only', async () => {
+  const p_material = await stocked('Strap, 1 in')
+  const take = { p_material, p_location: shop, p_delta: -1, p_kind: 'issue' }
+  expect(await said(backend.client('crew').rpc('wh_scan_move', take))).toBe(null)
+  expect(await said(backend.client('lead').rpc('wh_scan_move', take))).toMatch('Ask the office')
+  expect(await said(backend.client('crew').rpc('stock_move', take))).toMatch('right')
+})
