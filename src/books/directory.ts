@@ -5,7 +5,7 @@ import { uuid } from '../core/device/ids'
 import { openDialog } from '../core/dialog'
 import { explain, isConnectionLost } from '../core/failure'
 import { hasChanged } from '../core/has-changed'
-import { draw, html, type Markup } from '../core/html'
+import { draw, html, type Markup, safe } from '../core/html'
 import { $, say } from '../core/page'
 import { saveNew } from '../core/save-new'
 import type { Database } from '../core/tables'
@@ -70,7 +70,7 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
   const records = view<Row[]>({
     id: `view-${table}`,
     unread: `Your ${table} could not be loaded.`,
-    read: directory.read,
+    read: async (business) => (business ? directory.read(business) : []),
     draw: drawList,
     blank: () => $(listId)?.replaceChildren(),
     wire,
@@ -81,7 +81,7 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
   function drawList(all: Row[]): void {
     const query = $(`${listId}-searchbar`)?.querySelector('input')?.value.trim().toLowerCase() ?? ''
     const found = query ? all.filter((record) => textOnce(record).includes(query)) : all
-    const note = noteUnder(found.length, query)
+    const note = records.business ? noteUnder(found.length, query) : 'Choose a client above.'
     draw(
       $(listId),
       html`${found.slice(0, CAT_CAP).map((record) => row(record))}
@@ -143,6 +143,7 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
   }
 
   async function save(): Promise<void> {
+    if (!records.business) return say(messageId, 'Choose a client first.', 'err')
     say(messageId, 'Saving…')
     const about = subject
     const entered = form.entered()
@@ -191,6 +192,15 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
   }
 
   return records
+}
+
+/** Shows the records of the business that is chosen among those offered. */
+export function openChosen(records: View<unknown>, pickerId: string, options: string): Promise<void> {
+  const picker = $<HTMLSelectElement>(pickerId)!
+  const follow = () => records.open(picker.value)
+  draw(picker, safe(options))
+  picker.addEventListener('change', follow)
+  return follow()
 }
 
 const UNSTORED = " — note: some advanced fields aren't stored yet (finish database setup to capture them all)"

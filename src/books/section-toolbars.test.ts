@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startBackend, type TestBackend } from '../../tests/backend'
 import { openInvoices } from '../../tests/fixtures/invoices'
+import { workbench } from '../../tests/workbench'
 import type {} from './section-toolbars'
 
 let backend: TestBackend
@@ -30,4 +31,16 @@ test('the form takes the place of its list and gives it back', async () => {
   expect(await shown()).toEqual(list)
   await page.evaluate(() => window.__invReveal!.openForm!())
   expect(await shown()).toEqual(form)
+})
+
+test('the operator’s list of invoices leads to the view that writes one', async () => {
+  const markup = `<section class="panel"><table><tbody id="recent-invoices"></tbody></table></section>`
+  const page = await workbench(backend, { markup })
+  await page.evaluate(async () => {
+    await load('/src/books/section-toolbars.ts')
+    window.__showView = (view) => void (document.title = view)
+    window.WF.initSectionToolbars!()
+  })
+  await page.click('text=+ New invoice')
+  expect(await page.title()).toBe('view-new-invoice')
 })

@@ -1,7 +1,7 @@
 import { makeButton } from '../core/label'
 import { mountListSearch } from '../core/lists/search'
 import { publish } from '../core/namespace'
-import { $ } from '../core/page'
+import { $, showView } from '../core/page'
 
 export interface SectionOptions {
   listId: string
@@ -49,6 +49,11 @@ export function initSectionToolbars(): void {
     listId: 'invoices-body',
     revealIds: ['inv-builder'],
     addLabel: '+ New invoice',
+  })
+  mountSectionToolbar({
+    listId: 'recent-invoices',
+    addLabel: '+ New invoice',
+    onAdd: () => showView('view-new-invoice'),
   })
   window.__estReveal = mountSectionToolbar({
     listId: 'est-list',
@@ -101,13 +106,17 @@ export function mountSectionToolbar(options: SectionOptions): SectionHandle | un
   mountListSearch({ listId, placeholder, exportName })
   const found = revealIds.map((id) => $<Form>(id)).find(Boolean)
   const form = revealForm ? found?.closest<Form>('.panel') : found
-  if (!form || !addLabel) return {}
+  if (!addLabel || !(form || onAdd)) return {}
 
   const add = makeButton(addLabel, 'cat-add')
   const bar = $(`${listId}-searchbar`)
   // It takes the end of the line from the export.
   bar?.querySelector('.end')?.classList.remove('end')
   bar?.append(add)
+  if (!form) {
+    add.addEventListener('click', onAdd!)
+    return {}
+  }
   const show = (open: boolean) => {
     add.classList.toggle('open', open)
     panel.hidden = open

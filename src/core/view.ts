@@ -109,7 +109,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     },
     async load() {
       const element = $(id)
-      if (!element || !business) return
+      if (!element || !wired) return
       const turn = ++begun
       loading = true
       element.ariaBusy = data === undefined ? 'true' : null

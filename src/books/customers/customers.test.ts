@@ -106,5 +106,5 @@ test('the search reaches every customer of a long list', async () => {
   await search.fill('zeta 649')
   await expect.poll(() => page.locator('#cu-list [data-id]').count()).toBe(1)
   await search.fill('nobody at all')
-  await page.getByText('Nothing in this list matches').waitFor()
+  await page.getByText('No matches.').waitFor()
 })

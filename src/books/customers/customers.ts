@@ -3,8 +3,8 @@ import { html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import type { Database } from '../../core/tables'
 import { run } from '../../shell/areas'
-import { catalogManager } from '../directory'
-import { customerForm } from './form'
+import { catalogManager, openChosen } from '../directory'
+import { customerForm, idOf, prefix } from './form'
 
 type Customer = Database['public']['Tables']['customers']['Row']
 type Listed = Pick<Customer, 'id' | 'name' | 'company' | 'email' | 'phone' | 'mobile' | 'city' | 'province'>
@@ -12,13 +12,14 @@ type Listed = Pick<Customer, 'id' | 'name' | 'company' | 'email' | 'phone' | 'mo
 declare module '../../core/namespace' {
   interface Namespace {
     initClientCustomers?: typeof initClientCustomers
+    initAdminCustomers?: typeof initAdminCustomers
   }
 }
 
 const customers = catalogManager<'customers', Listed>({
   table: 'customers',
   noun: 'customer',
-  prefix: 'cu',
+  prefix,
   async read(business) {
     const { data, error } = await supa.rpc('list_customers', { p_owner: business })
     if (error) throw new Error(error.message)
@@ -32,6 +33,8 @@ const customers = catalogManager<'customers', Listed>({
 })
 
 const initClientCustomers = ({ id }: { id: string }) => customers.open(id)
+/** The same for the operator, who chooses among all businesses: `accounts` offers them as options. */
+const initAdminCustomers = (accounts: string) => openChosen(customers, 'acu-client', accounts)
 
 function customerRow(customer: Listed): Markup {
   const { id, name, company, email } = customer
@@ -54,7 +57,7 @@ const placeOf = ({ city, province }: Listed) => [city, province].filter(Boolean)
 async function openProfile(id: string): Promise<void> {
   const { data, error } = await supa.from('customers').select('*').eq('id', id).single()
   if (error) throw new Error(error.message)
-  await run('openCustomerView', data, 'cu-list')
+  await run('openCustomerView', data, idOf('list'))
 }
 
-publish({ initClientCustomers })
+publish({ initClientCustomers, initAdminCustomers })

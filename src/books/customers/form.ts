@@ -44,12 +44,17 @@ const PLACE: Record<string, TextColumn> = {
   country: 'ship_country',
 }
 
+/** The operator's page has the same form under ids of its own. */
+export const prefix = $('acu-list') ? 'acu' : 'cu'
+export const idOf = (part: string) => `${prefix}-${part}`
+
 /** The name that the form proposed last. One that somebody typed stays. */
 let proposed = ''
 
-const text = (field: string) => textIn(`cu-${field}`).trim() || null
-const input = (field: string) => $<HTMLInputElement>(`cu-${field}`)!
-const typeInput = (type: string) => $('cu-form')!.querySelector<HTMLInputElement>(`[name="cu-type"][value="${type}"]`)!
+const text = (field: string) => textIn(idOf(field)).trim() || null
+const input = (field: string) => $<HTMLInputElement>(idOf(field))!
+const typeInput = (type: string) =>
+  $(idOf('form'))!.querySelector<HTMLInputElement>(`[name="${prefix}-type"][value="${type}"]`)!
 const isIndividual = () => typeInput('individual').checked
 
 export const customerForm: RecordForm<'customers'> = {
@@ -96,7 +101,7 @@ export const customerForm: RecordForm<'customers'> = {
 
 /** A stored choice that the form doesn't offer is offered for this customer. */
 function putAsStored(field: string, value: string | null): void {
-  put(`cu-${field}`, value, value ?? '')
+  put(idOf(field), value, value ?? '')
 }
 
 function amount(field: string): number | null {
@@ -107,7 +112,7 @@ function amount(field: string): number | null {
 function followType(): void {
   for (const field of ['first', 'last']) {
     input(field).required = isIndividual()
-    $(`cu-${field}-req`)!.hidden = !isIndividual()
+    $(idOf(`${field}-req`))!.hidden = !isIndividual()
   }
   proposeName()
 }
@@ -121,5 +126,5 @@ function proposeName(): void {
 }
 
 function followPlace(): void {
-  $('cu-ship-fields')!.hidden = input('ship-same').checked
+  $(idOf('ship-fields'))!.hidden = input('ship-same').checked
 }

@@ -1,6 +1,7 @@
 import { draw, html } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
+import { idOf } from './ids'
 
 /** A part of a package, as documents add it. */
 export interface Component {
@@ -16,7 +17,7 @@ export interface Component {
 /** What a row stands for besides what it shows: the price, cost and taxes of the item that was picked. */
 const facts = new WeakMap<Element, Partial<Component>>()
 
-const rows = () => $('it-bundle-rows')!
+const rows = () => $(idOf('bundle-rows'))!
 
 export function showComponents(components: Partial<Component>[], business: () => string): void {
   rows().replaceChildren()

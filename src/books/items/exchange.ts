@@ -13,6 +13,7 @@ import { catalogueCells, nameKey, parseCsv, planWrites, type Remark, readEntries
 
 /** Items written with one request. */
 const AT_ONCE = 200
+const UNCHOSEN = 'Choose a client first.'
 
 interface Outcome {
   added: number
@@ -24,6 +25,7 @@ interface Outcome {
 
 /** Hands out the whole catalogue as a spreadsheet. */
 export async function exportItems(business: string): Promise<void> {
+  if (!business) return toast(UNCHOSEN)
   const items = await pageAll((from, to) =>
     supa.from('items').select('*').eq('owner', business).order('name').order('id').range(from, to),
   )
@@ -33,6 +35,7 @@ export async function exportItems(business: string): Promise<void> {
 
 /** Adds and changes items from a spreadsheet, by their names. Answers whether anything was written. */
 export async function importItems(business: string, file: File): Promise<boolean> {
+  if (!business) return refuse(UNCHOSEN)
   const text = await textOf(file).catch(() => null)
   if (text === null) return refuse("Couldn't read the file.")
   const rows = parseCsv(text)

@@ -6,6 +6,7 @@ import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import type { RecordForm } from '../directory'
 import { addComponent, enteredComponents, showComponents } from './components'
+import { idOf } from './ids'
 import { marginOf } from './margin'
 import { allMaterials, isLow, materialOf } from './materials'
 import type { WholeItem } from './rows'
@@ -13,8 +14,8 @@ import type { WholeItem } from './rows'
 /** The texts of an item, by the fields that hold them. */
 const TEXTS = { name: 'name', sku: 'sku', category: 'category', desc: 'description' } as const
 
-const text = (field: string) => textIn(`it-${field}`).trim()
-const input = (field: string) => $<HTMLInputElement>(`it-${field}`)!
+const text = (field: string) => textIn(idOf(field)).trim()
+const input = (field: string) => $<HTMLInputElement>(idOf(field))!
 
 export function itemForm(business: () => string): RecordForm<'items'> {
   return {
@@ -23,37 +24,34 @@ export function itemForm(business: () => string): RecordForm<'items'> {
       input('itemtype').addEventListener('change', () => followType(business))
       input('track').addEventListener('change', followTracking)
       input('material').addEventListener('change', tellStock)
-      $('it-bundle-add')!.addEventListener('click', () => addComponent(business).focus())
+      $(idOf('bundle-add'))!.addEventListener('click', () => addComponent(business).focus())
     },
 
     begin() {
-      for (const option of $<HTMLSelectElement>('it-taxclass')!.options) {
-        option.textContent = taxName(option.text, settingsOf(business()))
-      }
-      offerMaterials()
+      offerChoices(business())
       showComponents([], business)
       followType(business)
       tellMargin()
     },
 
     fill(item) {
-      for (const [field, column] of Object.entries(TEXTS)) put(`it-${field}`, item[column])
+      for (const [field, column] of Object.entries(TEXTS)) put(idOf(field), item[column])
       for (const [field, figure] of [
         ['rate', item.rate],
         ['cost', item.cost_price],
         ['tax', item.tax_pct],
       ] as const) {
-        put(`it-${field}`, figure == null ? '' : String(figure))
+        put(idOf(field), figure == null ? '' : String(figure))
       }
-      put('it-taxclass', taxChoice(item))
-      put('it-itemtype', item.item_type || 'labor', item.item_type ?? '')
+      put(idOf('taxclass'), taxChoice(item))
+      put(idOf('itemtype'), item.item_type || 'labor', item.item_type ?? '')
       // A unit that was typed freely once isn't among the choices. It stays until another is chosen.
-      put('it-unit', item.unit)
-      const units = $<HTMLSelectElement>('it-uom')!
+      put(idOf('unit'), item.unit)
+      const units = $<HTMLSelectElement>(idOf('uom'))!
       units.value = [...units.options].some(({ value }) => value === item.unit) ? item.unit! : ''
       input('active').checked = item.is_active !== false
       input('track').checked = item.track_inventory === true
-      put('it-material', item.material_id)
+      put(idOf('material'), item.material_id)
       showComponents(item.item_type === 'package' ? (item.bundle_items ?? []) : [], business)
       followType(business)
       followTracking()
@@ -61,7 +59,7 @@ export function itemForm(business: () => string): RecordForm<'items'> {
     },
 
     entered() {
-      const texts = Object.entries(TEXTS).filter(([field]) => $(`it-${field}`))
+      const texts = Object.entries(TEXTS).filter(([field]) => $(idOf(field)))
       const choice = text('taxclass')
       const [gst, pst] = [['both', 'gst'].includes(choice), ['both', 'pst'].includes(choice)]
       const isTracked = input('track').checked
@@ -92,34 +90,37 @@ function taxChoice({ is_gst_eligible: gst, is_pst_eligible: pst }: WholeItem): s
 
 function followType(business: () => string): void {
   const isPackage = text('itemtype') === 'package'
-  $('it-bundle-wrap')!.hidden = !isPackage
-  if (isPackage && !$('it-bundle-rows')!.hasChildNodes()) addComponent(business)
+  $(idOf('bundle-wrap'))!.hidden = !isPackage
+  if (isPackage && !$(idOf('bundle-rows'))!.hasChildNodes()) addComponent(business)
 }
 
-/** Offers what lies in the warehouse now. The one chosen stays. */
-export function offerMaterials(): void {
+/** Offers the taxes of a business and what lies in its warehouse now. What is chosen stays. */
+export function offerChoices(business: string): void {
+  for (const option of $<HTMLSelectElement>(idOf('taxclass'))!.options) {
+    option.label = taxName(option.text, settingsOf(business))
+  }
   const chosen = text('material')
   draw(
-    $('it-material'),
+    $(idOf('material')),
     html`<option value="">— pick a material —</option>${allMaterials().map(
       ({ id, name, qty_on_hand }) =>
         html`<option value="${id}">${name}${Number(qty_on_hand) !== 0 && ` (${Number(qty_on_hand)} on hand)`}</option>`,
     )}`,
   )
-  put('it-material', chosen)
+  put(idOf('material'), chosen)
   followTracking()
 }
 
 function followTracking(): void {
   const isTracked = input('track').checked
-  $('it-trackfield')!.hidden = allMaterials().length === 0 && !isTracked
-  $('it-matfield')!.hidden = !isTracked
+  $(idOf('trackfield'))!.hidden = allMaterials().length === 0 && !isTracked
+  $(idOf('matfield'))!.hidden = !isTracked
   if (!isTracked) input('material').value = ''
   tellStock()
 }
 
 function tellStock(): void {
-  const line = $('it-onhand')!
+  const line = $(idOf('onhand'))!
   const material = materialOf(text('material'))
   line.replaceChildren()
   if (!material) return
@@ -132,7 +133,7 @@ function tellStock(): void {
 }
 
 function tellMargin(): void {
-  const line = $('it-markup')!
+  const line = $(idOf('markup'))!
   const known = marginOf(text('cost'), text('rate'))
   line.replaceChildren()
   if (!known) return

@@ -10,9 +10,10 @@ import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { writeResilient } from '../../core/tolerant-write'
 import type { View } from '../../core/view'
-import { catalogManager } from '../directory'
+import { catalogManager, openChosen } from '../directory'
 import { exportItems, importItems } from './exchange'
-import { itemForm, offerMaterials } from './form'
+import { itemForm, offerChoices } from './form'
+import { idOf, prefix } from './ids'
 import { readMaterials } from './materials'
 import { askPrice } from './price'
 import { type Item, itemRow, itemText } from './rows'
@@ -20,6 +21,7 @@ import { type Item, itemRow, itemText } from './rows'
 declare module '../../core/namespace' {
   interface Namespace {
     initClientItems?: typeof initClientItems
+    initAdminItems?: typeof initAdminItems
   }
 }
 
@@ -30,11 +32,11 @@ const form = itemForm(business)
 const items: View<Item[]> = catalogManager<'items', Item>({
   table: 'items',
   noun: 'item',
-  prefix: 'it',
+  prefix,
   async read(owner) {
     const [{ data, error }] = await Promise.all([supa.rpc('list_items', { p_owner: owner }), readMaterials(owner)])
     if (error) throw new Error(error.message)
-    offerMaterials()
+    offerChoices(owner)
     return data
   },
   row: (item) => itemRow(item, place()),
@@ -67,11 +69,13 @@ const items: View<Item[]> = catalogManager<'items', Item>({
     const { data, error } = await supa.from('items').select('*').eq('id', id).maybeSingle()
     if (error) throw new Error(error.message)
     replaceRecord(all, id, data)
-    if (!data || !redrawRow($('it-list'), id, itemRow(data, place()))) items.redraw()
+    if (!data || !redrawRow($(idOf('list')), id, itemRow(data, place()))) items.redraw()
   },
 })
 
 const initClientItems = ({ id }: { id: string }) => items.open(id)
+/** The same for the operator, who chooses among all businesses: `accounts` offers them as options. */
+const initAdminItems = (accounts: string) => openChosen(items, 'ait-client', accounts)
 
 /** Changes one field of an item in the list. */
 async function quickPatch(id: string, patch: Partial<Item>): Promise<boolean> {
@@ -85,7 +89,7 @@ function offerExchange(): void {
     <button type="button" class="mini" data-do="export" title="Download the catalog as CSV"><i data-ic=download></i><span class="pic">⬇ </span>Export CSV</button>
     <label class="mini" title="Bulk import / update from a CSV"><i data-ic=upload></i><span class="pic">⬆ </span>Import CSV<input type="file" class="sr" accept=".csv,text/csv" data-do="import"></label>
   </div>`
-  $('it-list-searchbar')!.querySelector('.cat-add')!.insertAdjacentHTML('beforebegin', buttons.text)
+  $(idOf('list-searchbar'))!.querySelector('.cat-add')!.insertAdjacentHTML('beforebegin', buttons.text)
 }
 
 async function takeFile(input: HTMLInputElement): Promise<void> {
@@ -97,4 +101,4 @@ async function takeFile(input: HTMLInputElement): Promise<void> {
   if (isWritten) await items.load()
 }
 
-publish({ initClientItems })
+publish({ initClientItems, initAdminItems })

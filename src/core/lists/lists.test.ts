@@ -60,7 +60,7 @@ test('a list is narrowed by chips and search and exported as it is shown', async
   expect(await chips()).toEqual(['All trades', 'Heating (1)'])
   await page.click('text=Heating (1)')
   await page.fill('#jobs-searchbar input', 'tamarack')
-  expect(await page.innerText('#jobs-searchbar [role=status]')).toContain('“tamarack”')
+  expect(await page.innerText('#jobs-searchbar [role=status]')).toBe('No matches.')
 })
 
 test('a form opens as a page of its own and gives the view back as it was', async () => {

@@ -41,7 +41,7 @@ export function mountListSearch(options: SearchOptions): ListHandle | undefined 
     body.addEventListener('narrowed', () => {
       const query = input.value.trim()
       const nothing = query && !recordRows(body).some(isShown)
-      note.textContent = nothing ? `Nothing in this list matches “${query}”.` : ''
+      note.textContent = nothing ? 'No matches.' : ''
     })
     const look = () => {
       // Whoever draws only a part of the records adds what is asked for.

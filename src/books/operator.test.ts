@@ -1,0 +1,65 @@
+import { resolve } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { firm, otherFirm } from '../../backend/seed/world'
+import { expandIncludes } from '../../build/includes'
+import { expectAccessible } from '../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { workbench } from '../../tests/workbench'
+import type {} from './items/items'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+
+const ACCOUNTS = `<option value="">Choose</option><option value="${firm}">Bow</option><option value="${otherFirm}">Sorensen</option>`
+
+/** A view of the operator's console on a page of its own. */
+async function openView(area: 'items' | 'customers'): Promise<Page> {
+  const markup = `<main class="main">${expandIncludes(`<!-- include ${resolve(`src/books/${area}/operator.html`)} -->`, import.meta.filename)}</main>`
+  const page = await workbench(backend, { as: 'admin', markup })
+  await page.evaluate(
+    async ([name, accounts]) => {
+      await load('/src/business/index.ts')
+      await load('/src/sales/index.ts')
+      document.getElementById(`view-${name}`)!.classList.add('active')
+      await load(`/src/books/${name}/${name}.ts`)
+      if (name === 'items') await window.WF.initAdminItems!(accounts)
+      else await window.WF.initAdminCustomers!(accounts)
+    },
+    [area, ACCOUNTS] as const,
+  )
+  return page
+}
+
+test.each([
+  ['items', 'ait', 'Name', 'Deck stain'],
+  ['customers', 'acu', 'Display name', 'Deckhand Ltd'],
+] as const)('the operator keeps the %s of any business', async (table, prefix, label, name) => {
+  const page = await openView(table)
+  const form = page.locator(`#${prefix}-form`)
+  const list = page.locator(`#${prefix}-list`)
+  const save = form.locator('.btn')
+  await list.getByText('Choose a client above.').waitFor()
+  await page.click('text=+ Add new')
+  await form.getByLabel(label, { exact: table === 'items' }).fill(name)
+  await save.click()
+  await form.getByText('Choose a client first.').waitFor()
+  await page.getByLabel('Client', { exact: true }).selectOption('Sorensen')
+  await expectAccessible(page)
+  await expect.poll(() => list.getByText('Choose a client above.').count()).toBe(0)
+  await save.click()
+  const row = list.locator('tr', { hasText: name })
+  await row.waitFor()
+  await expectAccessible(page)
+  await row.getByRole('button', { name: 'Edit' }).click()
+  await form.getByText('Editing — change fields and click Update.').waitFor()
+  await form.getByLabel(label, { exact: table === 'items' }).fill(`${name} II`)
+  await save.click()
+  await list.getByText(`${name} II`).waitFor()
+  const stored = await backend.sql(`select owner from ${table} where name = $1`, [`${name} II`])
+  expect(stored).toEqual([{ owner: otherFirm }])
+  await page.getByLabel('Client', { exact: true }).selectOption('Bow')
+  await expect.poll(() => list.getByText(name).count()).toBe(0)
+  await list.locator('[data-id]').first().waitFor()
+})
