@@ -112,6 +112,57 @@ end $$;
 create or replace trigger own_visits_only before insert or update or delete on service_visits
   for each row when (current_user = 'authenticated') execute function wf.own_visits_only();
 
+-- The draft invoice for finished visits, and the marks on them: one step, which takes only those that nobody has billed by now.
+-- Each line of `p_invoice` is for the visit at its place in `p_visits`. The page's own id keeps it the only one when it is sent
+-- again after a lost answer. Answers nothing when no visit is left.
+create or replace function bill_visits(p_invoice jsonb, p_visits uuid[]) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  draft invoices := jsonb_populate_record(null::invoices, p_invoice);
+  made invoices;
+  free uuid[];
+begin
+  perform wf.require(draft.owner, 'money');
+  select * into made from invoices where id = draft.id and owner = draft.owner;
+  if made.id is null then
+    free := array(
+      select id from service_visits where id = any (p_visits) and employer = draft.owner and status = 'done' and not invoiced
+      order by id for update);
+    if free = '{}' then return null; end if;
+    select jsonb_agg(line order by place), round(sum((line ->> 'amount')::numeric), 2) into draft.line_items, draft.amount
+    from jsonb_array_elements(draft.line_items) with ordinality as lines (line, place) where p_visits[place] = any (free);
+    insert into invoices (id, owner, number, customer_id, customer_name, issued_on, subject, line_items, sub_total, amount, status, customer_notes)
+    values (draft.id, draft.owner, wf.take_number(draft.owner, 'invoice') ->> 'number', draft.customer_id, draft.customer_name,
+      draft.issued_on, draft.subject, draft.line_items, draft.amount, draft.amount, 'draft', draft.customer_notes)
+    returning * into made;
+    update service_visits set invoiced = true where id = any (free);
+  end if;
+  return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount);
+end $$;
+
+-- Puts the next visits on the task lists of those who go, each once, however many pages say so. Answers how many are new.
+create or replace function add_visit_tasks(p_business uuid, p_tasks jsonb) returns integer language plpgsql as $$
+declare
+  added integer;
+begin
+  perform wf.require(p_business, 'work');
+  perform pg_advisory_xact_lock(hashtextextended('visit tasks ' || p_business, 0));
+  with told as (
+    insert into worker_tasks (employer, worker, title, due_date, category, description, status, created_by, origin)
+    select distinct on (worker, title, due_date)
+      p_business, worker, title, due_date, 'Service visit', description, 'open', wf.person(), 'service'
+    from jsonb_populate_recordset(null::worker_tasks, p_tasks) planned
+    where wf.works_for(worker, p_business) and not exists (
+      select from worker_tasks known where known.employer = p_business and known.worker = planned.worker
+        and known.due_date = planned.due_date and known.title = planned.title)
+    returning title, due_date),
+  noted as (
+    insert into admin_audit (action, module, target_type, target_label, owner)
+    select 'auto_from_service', 'task', 'task', title || ' · ' || due_date, p_business from told)
+  select count(*) into added from told;
+  return added;
+end $$;
+
 -- Tools and machines, and who holds them. They are retired, never deleted.
 create table if not exists private.equipment (
   id uuid primary key default gen_random_uuid(),

@@ -61,6 +61,38 @@ test('when some of it is gone, nothing is written', async () => {
   }
 })
 
+test('finished visits are billed once, by whoever comes first, and the other invoice holds what is left', async () => {
+  const plan = idOf('plan to bill')
+  await backend.sql(
+    `insert into private.service_schedules (id, employer, customer_name, frequency) values ($1, $2, 'Reyes', 'weekly')`,
+    [plan, firm],
+  )
+  const visits = await backend.sql<{ id: string }>(
+    `insert into service_visits (employer, schedule_id, visit_date, status)
+     select $1, $2, day, case day when '2026-05-25' then 'skipped' else 'done' end
+     from unnest('{2026-05-04, 2026-05-11, 2026-05-18, 2026-05-25}'::date[]) day order by day returning id`,
+    [firm, plan],
+  )
+  const ids = visits.map(({ id }) => id)
+  const billVisits = (invoice: object, p_visits: string[], client = office) =>
+    client.rpc('bill_visits', { p_invoice: invoice, p_visits })
+  const invoiceOf = (amounts: number[]) => draft({ line_items: amounts.map((amount) => ({ amount })) })
+
+  const [one, other] = [invoiceOf([10, 20]), invoiceOf([20.5, 40, 80])]
+  const answers = await Promise.all([billVisits(one, ids.slice(0, 2)), billVisits(other, ids.slice(1))])
+  const amounts = answers.map(({ data }) => data.amount)
+  expect([
+    [30, 40],
+    [10, 60.5],
+  ]).toContainEqual(amounts)
+  expect(new Set(answers.map(({ data }) => data.number)).size).toBe(2)
+  expect(await billVisits(one, ids.slice(0, 2))).toMatchObject({ data: { id: one.id, amount: amounts[0] } })
+  expect((await billVisits(invoiceOf([10, 20, 40, 80]), ids)).data).toBeNull()
+  for (const who of ['crew', 'other'] as const) {
+    expect((await billVisits(draft(), ids, backend.client(who))).error?.message, who).toContain('right to do this')
+  }
+})
+
 async function paidInvoice(payments: number[]): Promise<string> {
   const id = crypto.randomUUID()
   await office.from('invoices').insert({ id, owner: firm, status: 'unpaid', amount: 500 })

@@ -1,2 +1,4 @@
 /** Planned visits, the dispatcher's board, tools and warranties. */
 import '../business/visits'
+import './visits'
+import './recurring/list'

@@ -1,3 +1,4 @@
+import { uuid } from '../../core/device/ids'
 import { today10 } from '../../core/format'
 import { money2 } from '../../core/money'
 import { dayAfter } from '../calendar'
@@ -17,6 +18,8 @@ interface Visit {
 
 /** What one customer has to pay for finished visits. */
 export interface VisitGroup<V, P> {
+  /** The id of the invoice that it becomes: tried again, it is the same one. */
+  id: string
   name: string
   customer_id: string | null
   visits: { visit: V; plan: Partial<P>; price: number }[]
@@ -24,13 +27,16 @@ export interface VisitGroup<V, P> {
 }
 
 /** Finished visits by customer: by the record, or where there is none, by the name. */
-export function groupVisits<V extends Visit, P extends Plan>(visits: V[], plans: Map<string, P>): VisitGroup<V, P>[] {
+export function groupVisits<V extends Visit, P extends Plan>(
+  visits: V[],
+  plans: Record<string, P>,
+): VisitGroup<V, P>[] {
   const groups = new Map<string, VisitGroup<V, P>>()
   for (const visit of visits) {
-    const plan: Partial<P> = plans.get(visit.schedule_id) ?? {}
+    const plan: Partial<P> = plans[visit.schedule_id] ?? {}
     const name = plan.customer_name || '—'
     const key = plan.customer_id ? `id:${plan.customer_id}` : `nm:${name.trim().toLowerCase()}`
-    const group = groups.get(key) ?? { name, customer_id: plan.customer_id || null, visits: [], total: 0 }
+    const group = groups.get(key) ?? { id: uuid(), name, customer_id: plan.customer_id || null, visits: [], total: 0 }
     groups.set(key, group)
     const price = Number(visit.price ?? plan.price ?? 0)
     group.visits.push({ visit, plan, price })

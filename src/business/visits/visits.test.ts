@@ -66,7 +66,7 @@ test('a moved visit takes place on its new day, with whoever was given it, while
 })
 
 test('finished visits are billed by customer, each at its own price or its plan’s', () => {
-  const plans = new Map(
+  const plans = Object.fromEntries(
     [
       { id: 'lawn', customer_id: 'c1', customer_name: 'Ada', price: 10.1 },
       { id: 'pool', customer_id: 'c1', customer_name: 'Ada Byron', price: null },

@@ -1,0 +1,123 @@
+import { addrReady } from '../../core/addresses/service'
+import type { StreetResult } from '../../core/addresses/streets'
+import { busy } from '../../core/busy'
+import { textIn } from '../../core/controls'
+import { uuid } from '../../core/device/ids'
+import { explain } from '../../core/failure'
+import { today10 } from '../../core/format'
+import { draw, html } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { $, say } from '../../core/page'
+import { pointOf } from '../../core/point'
+import { saveNew } from '../../core/save-new'
+import type { View } from '../../core/view'
+import { readPeople, whoGoes } from '../people'
+
+const MESSAGE = 'svc-msg'
+
+/** The plan in the form has its id before it is saved. */
+let id = uuid()
+
+/** The form of a new plan, which takes the place of the lists. */
+export function wireForm(services: View<unknown>): void {
+  const form = $<HTMLFormElement>('svc-form')!
+  const show = (open: boolean) => {
+    $('svc-page')!.hidden = !open
+    $('svc-lists')!.hidden = open
+    window.scrollTo(0, 0)
+    $(open ? 'svc-customer' : 'svc-new')!.focus({ preventScroll: true })
+  }
+  $('svc-new')!.addEventListener('click', () => show(true))
+  $('svc-back')!.addEventListener('click', () => show(false))
+  $('svc-cancel')!.addEventListener('click', () => {
+    say(MESSAGE)
+    show(false)
+  })
+  $('svc-freq')!.addEventListener('change', fitFrequency)
+  form.addEventListener('submit', (event) => {
+    event.preventDefault()
+    busy($('svc-save'), async () => {
+      if (!(await save(services.business))) return
+      begin(form)
+      show(false)
+      await services.load()
+    })
+  })
+  serveAddress($<HTMLInputElement>('svc-addr')!)
+  begin(form)
+  WF._applyPackPresets?.()
+  readPeople(services.business).then((people) => {
+    const choices = whoGoes(people, 'Worker').map(
+      ({ value, label }) => html`<option value="${value}">${label}</option>`,
+    )
+    draw($('svc-worker'), html`${choices}`)
+  })
+}
+
+function begin(form: HTMLFormElement): void {
+  id = uuid()
+  form.reset()
+  $<HTMLInputElement>('svc-start')!.value = today10()
+  say(MESSAGE)
+  fitFrequency()
+}
+
+const isByWeek = (frequency: string) => frequency === 'weekly' || frequency === 'biweekly'
+
+function fitFrequency(): void {
+  const byWeek = isByWeek(textIn('svc-freq'))
+  $('svc-weekday')!.closest<HTMLElement>('.field')!.hidden = !byWeek
+  $('svc-day')!.closest<HTMLElement>('.field')!.hidden = byWeek
+}
+
+/** Without the address service the public street search helps out. Whoever types on takes the point of the pick away. */
+function serveAddress(field: HTMLInputElement): void {
+  field.addEventListener('input', ({ isTrusted }) => {
+    if (!isTrusted) return
+    delete field.dataset.lat
+    delete field.dataset.lng
+  })
+  if (addrReady()) return
+  window.WrenfoldGeo?.attach({
+    street: field.id,
+    onPick({ properties: found, geometry }: StreetResult) {
+      const street = [found.housenumber, found.street || found.name].filter(Boolean).join(' ')
+      const town = found.city || found.town || found.village
+      field.value = [street, town, found.state, found.postcode, found.country].filter(Boolean).join(', ')
+      const [lng, lat] = geometry?.coordinates ?? []
+      Object.assign(field.dataset, { lat, lng })
+    },
+  })
+}
+
+async function save(business: string): Promise<boolean> {
+  const customer_name = textIn('svc-customer').trim()
+  if (!customer_name) {
+    say(MESSAGE, 'Enter a customer.', 'err')
+    return false
+  }
+  const frequency = textIn('svc-freq')
+  const byWeek = isByWeek(frequency)
+  const price = textIn('svc-price')
+  say(MESSAGE, 'Saving…')
+  const { error } = await saveNew('service_schedules', {
+    id,
+    employer: business,
+    customer_name,
+    address: textIn('svc-addr').trim() || null,
+    ...pointOf($('svc-addr')!.dataset),
+    title: textIn('svc-title').trim() || null,
+    notes: textIn('svc-notes').trim() || null,
+    worker: textIn('svc-worker') || null,
+    frequency,
+    weekday: byWeek ? Number(textIn('svc-weekday')) : null,
+    day_of_month: byWeek ? null : Number(textIn('svc-day')) || 1,
+    start_date: textIn('svc-start') || today10(),
+    price: price === '' ? null : Number(price),
+    auto_invoice: $<HTMLInputElement>('svc-auto-on')!.checked,
+    bill_period: textIn('svc-period'),
+    active: true,
+  })
+  if (error) say(MESSAGE, `The service wasn't saved: ${explain(error.message)}`, 'err')
+  return !error
+}

@@ -1,0 +1,123 @@
+import { dayAfter } from '../../business/calendar'
+import { groupVisits } from '../../business/visits/billing'
+import { plannedVisits } from '../../business/visits/planned'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { today10 } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
+import { publish } from '../../core/namespace'
+import { $, setBadge } from '../../core/page'
+import { pageAll } from '../../core/reading'
+import { type View, view } from '../../core/view'
+import { type Person, readPeople } from '../people'
+import { type Bill, billDueVisits } from '../visits/invoice'
+import { type Plan, plansOf, readPlans, readUnbilled, type Visit } from '../visits/plans'
+import { giveVisitTasks } from '../visits/tasks'
+import { createInvoice, drawBills } from './billing'
+import { wireForm } from './form'
+import { drawLog, type Finished, printRecord, readFinished, sendSummary } from './log'
+import { drawPlans } from './plans'
+import { drawUpcoming, isOpen, type Upcoming } from './upcoming'
+import { finishVisit, rescheduleVisit, skipVisit, undoVisit } from './visit'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initServices?: typeof initServices
+  }
+}
+
+/** Days of visits that the office runs from here. */
+const AHEAD = 14
+
+interface Services {
+  people: Person[]
+  plans: Plan[]
+  upcoming: Upcoming[]
+  bills: Bill[]
+  finished: Finished[]
+  /** Invoices that this load wrote by itself. */
+  billed: number
+}
+
+const services: View<Services> = view<Services>({
+  id: 'view-services',
+  unread: 'Your recurring services could not be loaded.',
+  read,
+  draw({ people, plans, upcoming, bills, finished, billed }) {
+    drawPlans(plans, people)
+    drawUpcoming(upcoming, people)
+    drawBills(bills, billed)
+    drawLog(finished, people)
+    setBadge('badge-services', upcoming.filter(isOpen).length)
+  },
+  wire() {
+    $('svc-tabs')!.addEventListener('click', showTab)
+    wireForm(services)
+  },
+  respond: {
+    auto: (id, { plans }) => switchAutoInvoice(plans.find((plan) => plan.id === id)!),
+    end: endPlan,
+    edit: (key, { upcoming, people }) => rescheduleVisit(named(key, upcoming), people),
+    done: (key, { upcoming }) => finishVisit(named(key, upcoming)),
+    skip: (key, { upcoming }) => skipVisit(named(key, upcoming)),
+    undo: (key, { upcoming }) => undoVisit(named(key, upcoming)),
+    record: (key, { upcoming }) => printRecord(named(key, upcoming)),
+    invoice: (id, { bills }) => createInvoice(services.business, bills.find((bill) => bill.id === id)!),
+    'log-record': (id, { finished }) => printRecord(finished.find(({ record }) => record.id === id)!),
+    summary: (id, { finished }, button) => sendSummary(finished.find(({ record }) => record.id === id)!, button),
+  },
+})
+
+const initServices = ({ id }: { id: string }) => services.open(id)
+const named = (key: string, upcoming: Upcoming[]) => upcoming.find((visit) => visit.key === key)!
+
+/** What has come due is billed first, so that nothing is offered for billing that is about to be. */
+async function read(business: string): Promise<Services> {
+  const billed = await billDueVisits(business)
+  giveVisitTasks(business)
+  const [people, plans, records, unbilled, finished] = await Promise.all([
+    readPeople(business),
+    readPlans(business),
+    readRecords(business),
+    readUnbilled(business),
+    readFinished(business),
+  ])
+  const upcoming = plannedVisits(plans, records, AHEAD)
+  return { people, plans, upcoming, bills: groupVisits(unbilled, await plansOf(unbilled)), finished, billed }
+}
+
+function readRecords(business: string): Promise<Visit[]> {
+  const today = today10()
+  return pageAll((from, to) =>
+    supa
+      .from('service_visits')
+      .select('*')
+      .eq('employer', business)
+      .gte('visit_date', today)
+      .lte('visit_date', dayAfter(today, AHEAD))
+      .order('id')
+      .range(from, to),
+  )
+}
+
+function switchAutoInvoice({ id, auto_invoice, bill_period }: Plan): Promise<boolean> {
+  const change = { auto_invoice: !auto_invoice, bill_period: bill_period || 'monthly' }
+  return hasChanged(supa.from('service_schedules').update(change).eq('id', id).select('id'))
+}
+
+async function endPlan(id: string): Promise<boolean> {
+  const note = 'Upcoming visits stop being scheduled.'
+  const sure = await openDialog({ title: 'End this recurring service?', note, okText: 'Continue', danger: true })
+  return Boolean(sure) && hasChanged(supa.from('service_schedules').update({ active: false }).eq('id', id).select('id'))
+}
+
+function showTab({ target }: Event): void {
+  const chosen = (target as Element).closest<HTMLElement>('[role="tab"]')
+  if (!chosen) return
+  for (const tab of chosen.parentElement!.querySelectorAll<HTMLElement>('[role="tab"]')) {
+    tab.ariaSelected = String(tab === chosen)
+    $(tab.getAttribute('aria-controls')!)!.hidden = tab !== chosen
+  }
+}
+
+publish({ initServices })

@@ -1,0 +1,129 @@
+import { logAdmin } from '../../business/audit'
+import { notifyEmail } from '../../business/messages'
+import { likeLiterally, withName } from '../../business/name-match'
+import { ticksOf } from '../../business/visits/checklist'
+import { supa } from '../../core/client'
+import { hydratePhotos } from '../../core/device/photos'
+import { mapLink } from '../../core/device/position'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { fmtDate } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { pointOf } from '../../core/point'
+import { run } from '../../shell/areas'
+import { nameAmong, type Person } from '../people'
+import { type Plan, plansOf, type Visit } from '../visits/plans'
+
+export interface Finished {
+  record: Visit
+  plan?: Plan
+}
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    _visitSummaryEmailHtml?: (visit: Visit, plan?: Plan) => Promise<{ subject: string; html: string }>
+  }
+}
+
+const LATEST = 100
+const NOTICE_STAYS = 4000
+
+export async function readFinished(business: string): Promise<Finished[]> {
+  const { data, error } = await supa
+    .from('service_visits')
+    .select('*')
+    .eq('employer', business)
+    .eq('status', 'done')
+    .order('visit_date', { ascending: false })
+    .order('id')
+    .limit(LATEST)
+  if (error) throw new Error(error.message)
+  const plans = await plansOf(data)
+  return data.map((record) => ({ record, plan: plans[record.schedule_id] }))
+}
+
+export function drawLog(finished: Finished[], people: Person[]): void {
+  const none = html`<tr data-nohit><td colspan="6">No completed visits yet.</td></tr>`
+  const list = $('svc-done')!
+  draw(list, finished.length ? html`${finished.map((visit) => finishedRow(visit, people))}` : none)
+  hydratePhotos(list)
+}
+
+function finishedRow({ record, plan }: Finished, people: Person[]): Markup {
+  const { id, completed_at, visit_date, worker, checklist } = record
+  const ticks = ticksOf(record)
+  return html`<tr data-id="${id}">
+    <td class="date">${fmtDate(completed_at || visit_date)}</td>
+    <td class="ac-title" data-no-tr><b>${plan?.customer_name || '—'}</b></td>
+    <td data-no-tr>${plan?.title || '—'}</td>
+    <td data-no-tr>${nameAmong(people, worker, 'Worker') ?? '—'}</td>
+    <td>${Array.isArray(checklist) ? html`<i data-ic=clipboard></i> ${ticks.filter(({ d }) => d).length}/${ticks.length}` : html`<span class="muted">—</span>`}</td>
+    <td><div class="acts">${proof(record)}
+      ${WF._printVisitDoc && html`<button type="button" class="mini" data-do="log-record"><i data-ic=print></i>Record</button>`}
+      ${WF._visitSummaryEmailHtml && html`<button type="button" class="mini" data-do="summary" title="Email this visit record to the customer / family"><i data-ic=mail></i>Send summary</button>`}
+    </div></td>
+  </tr>`
+}
+
+function proof({ photo, notes, lat, lng }: Visit): Markup {
+  return html`${photo && html`<img data-photo-ref="${photo}" alt="Photo of the finished work" width="32" height="32">`}
+    ${notes && html`<span class="pill plain" title="${notes}"><i data-ic=edit></i>notes</span>`}
+    ${pointOf({ lat, lng }) && mapLink(lat, lng)}`
+}
+
+export async function printRecord({ record, plan }: { record?: Visit; plan?: Plan }): Promise<void> {
+  if (record) await run('_printVisitDoc', record, plan)
+}
+
+/** Mails the customer, or the family, what was done at a visit. */
+export async function sendSummary({ record, plan }: Finished, button: HTMLElement): Promise<void> {
+  let recipient = ''
+  const entered = await openDialog({
+    title: 'Send visit summary',
+    note: 'Emails the visit record — service, date, on-site time, checklist, photos and notes — to the customer or their family.',
+    okText: 'Send',
+    fields: [
+      { name: 'to', label: 'Send to (email)', type: 'email', value: await addressOf(plan), required: true },
+      {
+        name: 'note',
+        label: 'Personal note (optional)',
+        type: 'textarea',
+        placeholder: 'e.g. Thanks again — see you next Tuesday.',
+      },
+    ],
+    async save({ to, note }) {
+      recipient = to.trim()
+      const letter = await WF._visitSummaryEmailHtml!(record, plan)
+      const greeting = note.trim() && html`<p style="font-size:14px;white-space:pre-line">${note.trim()}</p>`
+      const { ok, error } = await notifyEmail(recipient, letter.subject, `${greeting}${letter.html}`)
+      if (ok) return
+      return error
+        ? `Couldn't send: ${explain(error)}`
+        : "Couldn't send — check the email address and that email sending is configured."
+    },
+  })
+  if (!entered) return
+  logAdmin('visit_summary_sent', 'service_visit', record.id, recipient)
+  const label = [...button.childNodes]
+  button.textContent = '✓ Sent'
+  setTimeout(() => button.replaceChildren(...label), NOTICE_STAYS)
+}
+
+async function addressOf(plan: Plan | undefined): Promise<string> {
+  if (!plan) return ''
+  const { customer_id, customer_name, employer } = plan
+  const known = customer_id
+    ? (await supa.from('customers').select('email').eq('id', customer_id).maybeSingle()).data
+    : null
+  if (known?.email) return known.email
+  if (!customer_name) return ''
+  const { data } = await supa
+    .from('customers')
+    .select('name, email')
+    .eq('owner', employer)
+    .ilike('name', likeLiterally(customer_name))
+    .order('created_at')
+  return withName(data, customer_name)?.email ?? ''
+}

@@ -1,0 +1,57 @@
+import type { PlannedVisit } from '../../business/visits/planned'
+import { mapLink } from '../../core/device/position'
+import { fmtDate } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { showPortion } from '../../core/lists/portion'
+import { WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { pointOf } from '../../core/point'
+import { nameAmong, type Person } from '../people'
+import type { Plan, Visit } from '../visits/plans'
+
+export type Upcoming = PlannedVisit<Plan, Visit>
+
+/** Whether it is still to be done. */
+export const isOpen = ({ record }: Pick<Upcoming, 'record'>) => !record || record.status === 'planned'
+
+export function drawUpcoming(upcoming: Upcoming[], people: Person[]): void {
+  const none = html`<tr data-nohit><td colspan="6">No visits scheduled in the next 14 days.</td></tr>`
+  draw($('svc-visits'), upcoming.length ? html`${upcoming.map((visit) => visitRow(visit, people))}` : none)
+  showPortion($('svc-visits')!)
+}
+
+function visitRow(visit: Upcoming, people: Person[]): Markup {
+  const { key, plan, date, day, worker } = visit
+  return html`<tr data-id="${key}">
+    <td class="date">${fmtDate(day)}${day !== date && html`<small class="moved">moved from ${fmtDate(date)}</small>`}</td>
+    <td class="ac-title" data-no-tr><b>${plan.customer_name || '—'}</b></td>
+    <td data-no-tr>${plan.title || '—'}</td>
+    <td data-no-tr>${nameAmong(people, worker, 'Worker') ?? '—'}</td>
+    <td>${standing(visit)}</td>
+    <td><div class="acts">${actions(visit)}</div></td>
+  </tr>`
+}
+
+function standing({ record }: Upcoming): Markup {
+  switch (record?.status) {
+    case 'done':
+      return html`<span class="pill paid">✓ done</span> ${pointOf(record) && mapLink(record.lat, record.lng)}`
+    case 'started':
+      return html`<span class="pill paid">on site</span>`
+    case 'skipped':
+      return html`<span class="pill unpaid">skipped</span>`
+    default:
+      return html`<span class="pill sent">scheduled</span>`
+  }
+}
+
+function actions(visit: Upcoming): Markup {
+  if (isOpen(visit)) {
+    return html`<button type="button" class="mini" data-do="edit"><i data-ic=edit></i>Edit</button>
+      <button type="button" class="mini" data-do="done">Mark done</button>
+      <button type="button" class="mini" data-do="skip">Skip</button>`
+  }
+  const record = visit.record?.status === 'done' && WF._printVisitDoc
+  return html`${record && html`<button type="button" class="mini" data-do="record"><i data-ic=print></i>Record</button>`}
+    <button type="button" class="mini" data-do="undo">Undo</button>`
+}

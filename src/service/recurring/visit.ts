@@ -1,0 +1,86 @@
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { fmtDate } from '../../core/format'
+import { toast } from '../../core/toast'
+import { type Person, whoGoes } from '../people'
+import type { Visit } from '../visits/plans'
+import type { Upcoming } from './upcoming'
+
+const CHANGED = 'somebody has changed this visit meanwhile. Look at it again first.'
+
+/** Moves a visit to another day or gives it to somebody else. Answers true when there is something new to see. */
+export async function rescheduleVisit(visit: Upcoming, people: Person[]): Promise<boolean> {
+  const { plan, date, day, worker } = visit
+  let sent = false
+  await openDialog({
+    title: 'Reschedule / reassign',
+    note: [plan.customer_name, plan.title].filter(Boolean).join(' · '),
+    fields: [
+      { name: 'date', label: 'Visit date', type: 'date', value: day },
+      { name: 'worker', label: 'Assigned to', type: 'select', value: worker, options: whoGoes(people, 'Worker') },
+    ],
+    save(entered) {
+      sent = true
+      return placeVisit(visit, entered.date || date, entered.worker || null)
+    },
+  })
+  return sent
+}
+
+/**
+ * Lets a visit take place on a day, with somebody. Back where its plan has it, nothing is kept of it. Says what went wrong,
+ * or nothing.
+ */
+export async function placeVisit(visit: Upcoming, day: string, worker: string | null): Promise<string | undefined> {
+  const { plan, date, record } = visit
+  const moved_to = day === date ? null : day
+  const isPlanned = !record || record.status === 'planned'
+  const fault =
+    isPlanned && !moved_to && worker === (plan.worker || null)
+      ? record && (await remove(record))
+      : await write(visit, { moved_to, worker })
+  return fault ? `Couldn't save: ${fault}` : undefined
+}
+
+export const finishVisit = (visit: Upcoming) => settle(visit, 'done', new Date().toISOString())
+export const skipVisit = (visit: Upcoming) => settle(visit, 'skipped', null)
+
+async function settle(visit: Upcoming, status: string, completed_at: string | null): Promise<boolean> {
+  const { worker, plan } = visit
+  const fault = await write(visit, { status, worker, price: plan.price, completed_at })
+  if (fault) toast(`Couldn't save: ${fault}`)
+  return !fault || fault === CHANGED
+}
+
+/** Forgets what happened to a visit, so that it stands where its plan has it. */
+export async function undoVisit({ record, plan }: Upcoming): Promise<boolean> {
+  if (!record) return true
+  const { started_at, photo, notes, invoiced, visit_date } = record
+  const title = `Undo the visit of ${fmtDate(visit_date)} to ${plan.customer_name}?`
+  const lost = 'What was recorded of it, such as times, photos and notes, is deleted.'
+  const note = invoiced ? `It has been billed: its invoice stays. ${lost}` : lost
+  const holdsMore = invoiced || started_at || photo || notes
+  if (holdsMore && !(await openDialog({ title, note, okText: 'Undo the visit', danger: true }))) return false
+  const fault = await remove(record)
+  if (fault) toast(`Couldn't undo: ${fault}`)
+  return true
+}
+
+/** Writes only over what the office has seen: the crew may have started or finished the visit since. */
+async function write({ plan, date, record }: Upcoming, change: Partial<Visit>): Promise<string | undefined> {
+  const { data, error } = record
+    ? await supa.from('service_visits').update(change).eq('id', record.id).eq('status', record.status).select('id')
+    : await supa
+        .from('service_visits')
+        .insert({ employer: plan.employer, schedule_id: plan.id, visit_date: date, ...change })
+        .select('id')
+  if (error) return error.code === '23505' ? CHANGED : explain(error.message)
+  return data.length ? undefined : CHANGED
+}
+
+async function remove({ id, status }: Visit): Promise<string | undefined> {
+  const { data, error } = await supa.from('service_visits').delete().eq('id', id).eq('status', status).select('id')
+  if (error) return explain(error.message)
+  return data.length ? undefined : CHANGED
+}
