@@ -21,12 +21,6 @@ export interface Finished {
   plan?: Plan
 }
 
-declare module '../../core/namespace' {
-  interface Namespace {
-    _visitSummaryEmailHtml?: (visit: Visit, plan?: Plan) => Promise<{ subject: string; html: string }>
-  }
-}
-
 const LATEST = 100
 const NOTICE_STAYS = 4000
 
