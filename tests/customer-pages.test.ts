@@ -86,6 +86,8 @@ test('a link that opens nothing says so, and one that could not be read can be t
     ['share.html?t=wrong', 'Sorry, this document could not be found. The link may have expired.'],
     [`share.html?t=${linkTo('estimate 201')}`, 'Sorry, this document could not be found. The link may have expired.'],
     ['quote.html?t=wrong', 'Sorry, this quote form could not be found. Please check the link.'],
+    ['request.html?t=wrong', 'Sorry, this request form could not be found. Please check the link.'],
+    [`request.html?t=${linkTo('intake')}&s=wrong`, "We couldn't find that request. Please check your link."],
   ]) {
     const page = await openPage(backend, path!)
     await page.locator('.notice').waitFor()
@@ -129,6 +131,31 @@ test('somebody asks for a quote, and nothing typed is lost when it can’t be se
   expect(await backend.sql(`select service, message from quote_requests where email = 'ann@home.test'`)).toEqual([
     { service: 'Leaking water heater', message: '📅 Preferred: Evening' },
   ])
+})
+
+test('somebody reports a leak with a photo from the phone and follows it', async () => {
+  const page = await openPage(backend, `request.html?t=${linkTo('intake')}`, { ...PHONE, expectedErrors: /ERR_FAILED/ })
+  await page.getByLabel('Your name').fill('Bea')
+  await page.getByLabel('Email').fill('bea@home.test')
+  await page.getByText('Urgent').click()
+  await page.getByLabel('What needs attention?').fill('The boiler leaks')
+  const photo = page.getByLabel('Photo of the issue')
+  await photo.setInputFiles('public/static/logo-192.png')
+  await page.getByAltText('The photo that goes along').waitFor()
+  await photo.setInputFiles({ name: 'notes.txt', mimeType: 'text/plain', buffer: Buffer.from('no picture') })
+  await expectAccessible(page)
+  await page.route('**/rpc/submit_service_request', (route) => route.abort(), { times: 1 })
+  const send = page.getByRole('button', { name: 'Submit request' })
+  await send.click()
+  await page.getByText("Couldn't send. Please try again.").waitFor()
+  await send.click()
+  await page.getByRole('link', { name: 'Track this request' }).click()
+  await page.getByText('Service request status').waitFor()
+  expect(await textOf(page)).toMatch(/The boiler leaks\s+Received/)
+  const [row] = await backend.sql(
+    `select status, priority, left(photo_before, 15) as photo from worker_tasks where client_email = 'bea@home.test'`,
+  )
+  expect(row).toEqual({ status: 'triage', priority: 'critical', photo: 'data:image/jpeg' })
 })
 
 test('a customer’s page has 8 KB of script to wait for', async () => {

@@ -9,8 +9,8 @@ export interface Given {
 
 /** Photos and signatures may lie in a row as text. */
 const LARGEST = 20 * 1024 * 1024
-/** From somebody who isn't signed in: a form, with a signature at most. */
-export const LARGEST_FROM_STRANGERS = 512 * 1024
+/** From somebody who isn’t signed in: a form, with one photo at most. */
+export const LARGEST_FROM_STRANGERS = 900 * 1024
 
 /** Each row runs the rules of its table, and everybody else waits for the embedded database meanwhile. */
 const MOST_ROWS = 5000

@@ -143,6 +143,42 @@ test('a request comes in once, with a homeowner’s code only when there is one'
   )
 })
 
+test('a service request waits for the office, and its own link tells how far it is', async () => {
+  const customer = backend.client()
+  const photo = `data:image/jpeg;base64,${'a'.repeat(600_000)}`
+  const asked = { name: 'Ann', email: 'ann@home.test', notes: 'No heat', title: 'No heat', priority: 'urgent' }
+  const send = (fields: object = {}) =>
+    customer.rpc('submit_service_request', { tok: linkTo('intake'), p: { ...asked, ...fields } })
+  const [first, again] = await Promise.all([send(), send({ photo })])
+  const req = first.data!
+  expect([first.error, again.data]).toEqual([null, req])
+  const rows = () => backend.sql(`select * from worker_tasks where client_email = 'ann@home.test'`)
+  expect(await rows()).toMatchObject([
+    {
+      employer: firm,
+      origin: 'client',
+      status: 'triage',
+      priority: 'critical',
+      client_notes: 'No heat',
+      photo_before: photo,
+    },
+  ])
+  for (const fields of [{ notes: ' ' }, { photo: 'https://elsewhere.test/spy.jpg' }, { photo: `${photo}"onerror="` }]) {
+    expect((await send(fields)).error?.message).toMatch(/^(Please fill in|This photo)/)
+  }
+
+  const read = async (token: string) => (await customer.rpc('service_request_status', { req: token })).data
+  const known = { business_name: 'Bow & Elbow Plumbing and Heating', title: 'No heat', location: null }
+  expect(await read(req)).toEqual({ ...known, stage: 'Received', completed_at: null, photo_after: null })
+  await backend.sql(
+    `update worker_tasks set status = 'done', done_at = '2026-02-03T10:00Z', photo_after = 'data:image/png,' where request_token = $1`,
+    [req],
+  )
+  expect(await read(req)).toMatchObject({ stage: 'Completed', photo_after: 'data:image/png,' })
+  for (const guess of ['', 'wrong', linkTo('intake')]) expect(await read(guess)).toBeNull()
+  expect((await customer.from('worker_tasks').select('id')).data ?? []).toEqual([])
+})
+
 test('an account shows what names its customer, and nothing of a namesake or a draft', async () => {
   const owner = backend.client('owner')
   const add = async (fields: object) =>

@@ -1818,6 +1818,7 @@ export interface Database {
       remove_invoice_payment: { Args: { p_payment: string | null }; Returns: undefined }
       resolve_warehouse_shift: { Args: { p_id: string | null; p_action: string | null; p_person?: string | null; p_note?: string | null }; Returns: undefined }
       save_push_subscription: { Args: { p_endpoint: string | null; p_p256dh: string | null; p_auth: string | null; p_ua: string | null }; Returns: undefined }
+      service_request_status: { Args: { req: string | null }; Returns: Json }
       set_my_churn_reason: { Args: { p_reason: string | null }; Returns: undefined }
       shared_doc_public: { Args: { tok: string | null }; Returns: Json }
       shared_doc_viewed: { Args: { tok: string | null }; Returns: undefined }
@@ -1827,6 +1828,7 @@ export interface Database {
       stock_return: { Args: { p_material: string | null; p_location: string | null; p_job: string | null; p_qty: number | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
       stock_transfer: { Args: { p_material: string | null; p_from: string | null; p_to: string | null; p_qty: number | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
       submit_quote_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
+      submit_service_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       suggest_classification: { Args: { p_text: string | null }; Returns: Json }
       wh_scan_move: { Args: { p_material: string | null; p_location: string | null; p_delta: number | null; p_kind: string | null; p_job?: string | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
       worker_add_missed_shift: { Args: { p_clock_in: string | null; p_clock_out: string | null; p_reason: string | null; p_job?: string | null; p_cost?: string | null }; Returns: string | null }

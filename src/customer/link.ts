@@ -18,8 +18,9 @@ export const link = new URLSearchParams(window.location.search)
 export async function openLink<Found>(
   texts: LinkTexts,
   read: (client: CustomerClient, token: string) => Promise<Answer<unknown>>,
+  parameter = 't',
 ): Promise<{ client: CustomerClient; token: string; found: Found } | null> {
-  const token = link.get('t')
+  const token = link.get(parameter)
   if (!token) return showNotice(texts.invalid)
   const client = connect(window.WRENFOLD_CONFIG ?? {})
   if (!client) return null

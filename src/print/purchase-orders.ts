@@ -47,7 +47,7 @@ export async function printMaterialOrder(
   printDocument(
     `${name} — Material order`,
     html`${recordHead(header, 'Material order / Purchase order')}${facts}${itemsOf(order, dollars)}
-      ${slip && pictures('Delivery slip', [[slip, 'Delivery slip']])}${signatureLines('Approved by', 'Received by')}`,
+      ${slip && pictures('Delivery slip', [[slip, '']])}${signatureLines('Approved by', 'Received by')}`,
   )
 }
 

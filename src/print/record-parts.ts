@@ -83,7 +83,7 @@ export function pictures(title: string, sources: (readonly [source: string | nul
     shown.length > 0 &&
     html`<h2>${title}</h2><div class="pictures">${shown.map(
       ([source, caption]) =>
-        html`<figure><img src="${source}" alt="${caption}">${caption && html`<figcaption>${caption}</figcaption>`}</figure>`,
+        html`<figure><img src="${source}" alt="${caption || title}">${caption && html`<figcaption>${caption}</figcaption>`}</figure>`,
     )}</div>`
   )
 }

@@ -6,6 +6,7 @@ const EMOJI: Partial<Record<IconName, string>> = {
   location: '📍',
   calendar: '📅',
   send: '✉️',
+  camera: '📷',
   phone: '📞',
   clipboard: '📋',
   print: '🖨️',

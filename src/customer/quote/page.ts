@@ -1,12 +1,11 @@
-import { cityLine } from '../../business/sender'
 import { busy } from '../../core/busy'
-import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { say } from '../../core/page'
 import type { CustomerClient } from '../backend'
-import { type Company, footer, hideBrokenImages, logo, wearAccent } from '../company'
+import { type Company, footer, hideBrokenImages, wearAccent } from '../company'
 import { content, link, openLink } from '../link'
-import { requestOf, TIMES, type Wishes } from './request'
+import { formHead, thanks, timeFields } from '../wishes'
+import { requestOf, type Wishes } from './request'
 
 const TEXTS = {
   invalid: 'This link is invalid.',
@@ -48,9 +47,7 @@ async function sendRequest(
 }
 
 function formView(company: Company): Markup {
-  const { city, province } = company
-  const place = cityLine({ city, province })
-  return html`<section class="panel sender">${logo(company)}<b>${company.business_name}</b>${place && html`<p>${place}</p>`}</section>
+  return html`${formHead(company)}
     <section class="panel">
       <h1>Request a quote</h1>
       <p class="muted">Tell us what you need and we'll get back to you.</p>
@@ -67,16 +64,7 @@ function formView(company: Company): Markup {
           <input id="q-service" name="service" maxlength="300" required placeholder="e.g. Leaking water heater"></div>
         <div class="field"><label for="q-details">Details (optional)</label>
           <textarea id="q-details" name="details" rows="4" maxlength="4500" placeholder="Anything else that helps us quote — access, photos to follow…"></textarea></div>
-        <fieldset class="field">
-          <legend class="label"><i data-ic=calendar></i> When would you like the work done? <small>(optional)</small></legend>
-          <div class="when">
-            <input name="date" type="date" min="${today10()}" aria-label="Preferred date">
-            <select name="time" aria-label="Preferred time">
-              <option value="">Time that suits me</option>
-              ${TIMES.map((time) => html`<option>${time}</option>`)}
-            </select>
-          </div>
-        </fieldset>
+        ${timeFields('When would you like the work done?')}
         <button class="btn big full">Send request</button>
         <p class="msg" role="status"></p>
       </form>
@@ -84,13 +72,13 @@ function formView(company: Company): Markup {
     ${footer}`
 }
 
-function thank(name: string, { business_name, contact_phone }: Company): void {
+function thank(name: string, company: Company): void {
   draw(
     content,
     html`<section class="panel thanks">
         <span aria-hidden="true">✓</span>
         <h1>Request sent!</h1>
-        <p>Thanks, ${name}. ${business_name || 'The team'} has your request and will be in touch${contact_phone && ` — or call ${contact_phone}`}.</p>
+        <p>${thanks(name, company, ' and will be in touch')}</p>
       </section>
       ${footer}`,
   )

@@ -1,3 +1,5 @@
+import { withWishedTime } from '../wishes'
+
 /** What somebody typed into the request form. */
 export interface Wishes {
   customer_name: string
@@ -20,8 +22,6 @@ export interface QuoteRequest {
   homeowner_code?: string
 }
 
-export const TIMES = ['Morning', 'Afternoon', 'Evening', 'As soon as possible', "I'm flexible"]
-
 /** The request as the office gets it. `referrer` is the code of the homeowner who sent the customer, as the link gave it. */
 export function requestOf(typed: Wishes, referrer: string | null): QuoteRequest {
   const { customer_name, email, phone, address, service, details, date, time } = typed
@@ -29,15 +29,13 @@ export function requestOf(typed: Wishes, referrer: string | null): QuoteRequest 
     .toUpperCase()
     .replace(/[^A-Z0-9]/g, '')
     .slice(0, 30)
-  const when = [date, time].filter(Boolean).join(' · ')
   return {
     customer_name: customer_name.trim(),
     email: email.trim(),
     phone: phone.trim(),
     address: address.trim(),
     service: service.trim(),
-    // The schedule reads the wished time back from this first line.
-    message: [when && `📅 Preferred: ${when}`, details.trim()].filter(Boolean).join('\n'),
+    message: withWishedTime(details, { date, time }),
     ...(homeowner_code && { homeowner_code }),
   }
 }

@@ -83,7 +83,7 @@ async function jobReport(job: Job, owner: string | null | undefined, { mailed = 
     ${kind && html`<p class="paid"><b>${kind}</b></p>`}<p class="muted">${name}</p>
     <table style="border-collapse:collapse"><tbody>${rows.map(([fact, value]) => value && row(fact as string, value))}</tbody></table>
     ${told('Condition on arrival', arrival_notes)}${told('Work performed', notes)}
-    ${followup && html`<p style="padding:10px 14px;border:2px solid #b45309;border-radius:6px"><b>⚠ Follow-up needed</b>${followup_note && `: ${followup_note}`}</p>`}
+    ${followup && html`<p style="margin:20px 0;padding:10px 14px;border:2px solid #b45309;border-radius:6px"><b>⚠ Follow-up needed</b>${followup_note && `: ${followup_note}`}</p>`}
     ${photos.length > 0 && html`<div style="margin-top:20px">${photos}</div>`}`
   return { title: `${label} — ${job.customer_name || job.name || ''}`, body }
 }
