@@ -357,6 +357,7 @@ export interface Database {
         mileage_rate: number | null
         next_estimate_no: number | null
         next_invoice_no: number | null
+        next_po_no: number | null
         ot_daily_double: number | null
         ot_daily_reg: number | null
         ot_enabled: boolean | null
@@ -1747,6 +1748,7 @@ export interface Database {
       attach_client_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       attach_homeowner_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       attach_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
+      batch_decide_cost_requests: { Args: { p_ids: string[] | null; p_approve: boolean | null }; Returns: undefined }
       bill_change_order: { Args: { p_change_order: string | null; p_invoice: string | null }; Returns: Json }
       bill_estimate_deposit: { Args: { p_estimate: string | null; p_pct: number | null; p_invoice?: string | null }; Returns: Json }
       bill_visits: { Args: { p_invoice: Json | null; p_visits: string[] | null }; Returns: Json }
@@ -1754,18 +1756,25 @@ export interface Database {
       business_report: { Args: { p_owner: string | null; p_from: string | null; p_to: string | null; p_today: string | null }; Returns: Json }
       business_today: { Args: { p_business: string | null; p_today: string | null }; Returns: Json }
       churn_survey_needed: { Args: Record<PropertyKey, never>; Returns: boolean | null }
+      clock_in_staff: { Args: { p_staff: string | null; p_location?: string | null }; Returns: undefined }
+      clock_out_staff: { Args: { p_staff: string | null }; Returns: undefined }
       co_public: { Args: { tok: string | null }; Returns: Json }
       co_sign: { Args: { tok: string | null; p_name: string | null }; Returns: Json }
+      confirm_direct_line: { Args: { p_line: string | null; p_qty: number | null; p_unit_cost?: number | null }; Returns: undefined }
       console_start: { Args: { p_today: string | null }; Returns: Json }
       convert_estimate: { Args: { p_estimate: string | null; p_option: number | null; p_invoice: string | null }; Returns: Json }
       correct_invoice_payment: { Args: { p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       correct_received: { Args: { p_invoice: string | null; p_before: number | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
+      cost_request_proof: { Args: { p_id: string | null }; Returns: string | null }
+      create_delivery: { Args: { p_dest_type: string | null; p_job: string | null; p_customer_id: string | null; p_customer_name: string | null; p_dest_address: string | null; p_source: string | null; p_driver: string | null; p_proof: string | null; p_items: Json | null; p_notes: string | null; p_id?: string | null }; Returns: undefined }
       create_stock_location: { Args: { p_name: string | null; p_kind: string | null; p_job?: string | null }; Returns: string | null }
       crew_members: { Args: { p_job_ids: string[] | null }; Returns: ({ id: string; full_name: string | null; business: string | null; trade: string | null; level: string | null })[] }
       crew_start: { Args: Record<PropertyKey, never>; Returns: Json }
       customer_account_public: { Args: { tok: string | null }; Returns: Json }
+      decide_cost_request: { Args: { p_id: string | null; p_approve: boolean | null }; Returns: undefined }
       delivery_proof: { Args: { p_id: string | null }; Returns: Json }
       draw_progress: { Args: { p_job: string | null; p_invoice: string | null; p_issued_on: string | null; p_customer_name: string | null; p_customer: string | null }; Returns: Json }
+      driver_my_deliveries: { Args: Record<PropertyKey, never>; Returns: Json }
       due_recurring: { Args: { p_owner: string | null; p_today: string | null }; Returns: (Tables['recurring_invoices']['Row'])[] }
       employer_add_managed_worker: { Args: { p_full_name: string | null; p_pay_rate: number | null; p_pay_type: string | null; p_trade: string | null; p_level: string | null; p_employer: string | null }; Returns: string | null }
       employer_set_worker_details: { Args: { p_worker: string | null; p: Json | null }; Returns: undefined }
@@ -1777,23 +1786,29 @@ export interface Database {
       estimate_to_work_order: { Args: { p_estimate: string | null; p_option: number | null; p_order: string | null }; Returns: undefined }
       inventory_valuation: { Args: Record<PropertyKey, never>; Returns: Json }
       issue_invoice_receipt: { Args: { p_invoice: string | null }; Returns: undefined }
+      job_margins: { Args: Record<PropertyKey, never>; Returns: Json }
       job_mileage: { Args: { p_job: string | null }; Returns: ({ km: number | null; amount: number | null })[] }
       job_progress: { Args: { tok: string | null }; Returns: Json }
       lead_add_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_remove_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_roster: { Args: Record<PropertyKey, never>; Returns: ({ id: string; full_name: string | null; trade: string | null; level: string | null })[] }
+      list_cost_requests: { Args: Record<PropertyKey, never>; Returns: Json }
       list_customers: { Args: { p_owner: string | null }; Returns: Json }
+      list_deliveries: { Args: Record<PropertyKey, never>; Returns: Json }
       list_estimates: { Args: { p_owner?: string | null }; Returns: Json }
       list_expenses: { Args: { p_client?: string | null }; Returns: Json }
       list_invoices: { Args: { p_owner: string | null }; Returns: Json }
       list_items: { Args: { p_owner: string | null }; Returns: Json }
       list_projects: { Args: { p_employer: string | null }; Returns: Json }
       list_time_entries: { Args: { p_employer: string | null }; Returns: Json }
+      list_unreviewed_movements: { Args: Record<PropertyKey, never>; Returns: Json }
       list_worker_payments: { Args: { p_employer: string | null }; Returns: Json }
       log_homeowner_link_open: { Args: { p_code: string | null; p_path?: string | null; p_source?: string | null }; Returns: undefined }
       log_referral_click: { Args: { p_code: string | null; p_path?: string | null; p_source?: string | null }; Returns: undefined }
       log_scan: { Args: { p_barcode: string | null; p_matched: boolean | null }; Returns: undefined }
       lookup_global_sku: { Args: { p_barcode: string | null }; Returns: Json }
+      mark_delivered: { Args: { p_id: string | null; p_photo?: string | null; p_signature?: string | null; p_note?: string | null }; Returns: undefined }
+      mark_delivery_failed: { Args: { p_id: string | null; p_reason?: string | null }; Returns: undefined }
       mark_invoice_paid: { Args: { p_invoice: string | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       mark_invoice_unpaid: { Args: { p_invoice: string | null }; Returns: string | null }
       marketplace_acceptance: { Args: { p_client: string | null }; Returns: Json }
@@ -1808,20 +1823,35 @@ export interface Database {
       my_time_entries: { Args: { p_since?: string | null }; Returns: Json }
       my_trade_services: { Args: { p_trade: string | null }; Returns: Json }
       my_warehouse_sessions: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_warehouse_staff: { Args: Record<PropertyKey, never>; Returns: Json }
       my_worker_payments: { Args: Record<PropertyKey, never>; Returns: Json }
       my_worker_tasks: { Args: Record<PropertyKey, never>; Returns: Json }
+      next_po_number: { Args: { p_employer: string | null }; Returns: string | null }
       open_lead_as_job: { Args: { p_source: string | null; p_id: string | null; p: Json | null }; Returns: Json }
+      order_purchase: { Args: { p_po: string | null; p_items?: Json | null; p_vendor?: string | null }; Returns: Json }
       payroll_warehouse_sessions: { Args: { p_employer: string | null }; Returns: Json }
+      pick_scan: { Args: { p_item: string | null; p_delta: number | null }; Returns: Json }
       quote_intake_public: { Args: { tok: string | null }; Returns: Json }
+      receipt_price_check: { Args: { p_lines: Json | null }; Returns: Json }
+      receive_order_line: { Args: { p_line: string | null; p_location: string | null; p_qty: number | null; p_unit_cost?: number | null; p_id?: string | null }; Returns: undefined }
       record_invoice_payment: { Args: { p_invoice: string | null; p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       referrer_brand: { Args: { p_user: string | null }; Returns: Json }
+      refresh_po_status: { Args: { p_po: string | null }; Returns: string | null }
       remove_invoice_payment: { Args: { p_payment: string | null }; Returns: undefined }
+      replace_po_lines: { Args: { p_po: string | null; p_lines: Json | null }; Returns: undefined }
+      request_receipt_cost: { Args: { p_job: string | null; p_amount: number | null; p_vendor?: string | null; p_note?: string | null; p_receipt?: string | null; p_id?: string | null }; Returns: undefined }
       resolve_warehouse_shift: { Args: { p_id: string | null; p_action: string | null; p_person?: string | null; p_note?: string | null }; Returns: undefined }
+      review_stock_movements: { Args: { p_ids: string[] | null; p_note?: string | null }; Returns: undefined }
       save_push_subscription: { Args: { p_endpoint: string | null; p_p256dh: string | null; p_auth: string | null; p_ua: string | null }; Returns: undefined }
       service_request_status: { Args: { req: string | null }; Returns: Json }
+      set_delivery_item: { Args: { p_item: string | null; p_picked?: boolean | null; p_packed?: boolean | null }; Returns: boolean | null }
+      set_delivery_status: { Args: { p_id: string | null; p_status: string | null }; Returns: undefined }
+      set_line_fulfilment: { Args: { p_line: string | null; p_fulfilment: string | null }; Returns: undefined }
       set_my_churn_reason: { Args: { p_reason: string | null }; Returns: undefined }
+      set_pick_count: { Args: { p_item: string | null; p_count: number | null }; Returns: boolean | null }
       shared_doc_public: { Args: { tok: string | null }; Returns: Json }
       shared_doc_viewed: { Args: { tok: string | null }; Returns: undefined }
+      ship_short: { Args: { p_item: string | null; p_reason: string | null }; Returns: boolean | null }
       staff_can_approve_payroll: { Args: { p_client: string | null }; Returns: boolean | null }
       stock_by_location: { Args: Record<PropertyKey, never>; Returns: Json }
       stock_move: { Args: { p_material: string | null; p_location: string | null; p_delta: number | null; p_kind: string | null; p_job?: string | null; p_note?: string | null; p_unit_cost?: number | null; p_id?: string | null }; Returns: undefined }
@@ -1830,6 +1860,12 @@ export interface Database {
       submit_quote_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       submit_service_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       suggest_classification: { Args: { p_text: string | null }; Returns: Json }
+      warehouse_crew: { Args: Record<PropertyKey, never>; Returns: Json }
+      wh_clock_in: { Args: { p_location: string | null; p_lat?: number | null; p_lng?: number | null }; Returns: undefined }
+      wh_clock_out: { Args: { p_lat?: number | null; p_lng?: number | null }; Returns: undefined }
+      wh_jobs: { Args: Record<PropertyKey, never>; Returns: Json }
+      wh_materials: { Args: Record<PropertyKey, never>; Returns: Json }
+      wh_my_locations: { Args: Record<PropertyKey, never>; Returns: Json }
       wh_scan_move: { Args: { p_material: string | null; p_location: string | null; p_delta: number | null; p_kind: string | null; p_job?: string | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
       worker_add_missed_shift: { Args: { p_clock_in: string | null; p_clock_out: string | null; p_reason: string | null; p_job?: string | null; p_cost?: string | null }; Returns: string | null }
       worker_attest_period: { Args: { p_from: string | null; p_to: string | null; p_sig: string | null; p_zone?: string | null }; Returns: number | null }

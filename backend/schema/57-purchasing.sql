@@ -1,0 +1,185 @@
+-- An order's way from the office to the shelf or the job. Ordering posts its cost once; receiving moves stock and notes how much
+-- of a line is in, in one step, so that two people at two pallets add up.
+
+alter table client_settings add column if not exists next_po_no integer;
+
+create or replace function next_po_number(p_employer uuid) returns text
+language plpgsql security definer set search_path = public as $$
+declare
+  n integer;
+begin
+  perform wf.require(p_employer, 'work');
+  insert into client_settings (client_id) values (p_employer) on conflict do nothing;
+  -- numbers that came from elsewhere are passed over
+  update client_settings set next_po_no = 1 + greatest(coalesce(next_po_no, 1), (
+    select 1 + coalesce(max(substring(po_number from '\d{1,9}$')::integer), 0) from purchase_orders where employer = p_employer))
+  where client_id = p_employer returning next_po_no - 1 into n;
+  return 'PO-' || lpad(n::text, greatest(6, length(n::text)), '0');
+end $$;
+
+-- Writes the lines that receiving works on. An order without a job has goods for the shelf only; where a line of another order
+-- goes may still be open.
+create or replace function wf.write_order_lines(po purchase_orders, lines jsonb, otherwise text default null) returns void language sql as $$
+  insert into purchase_order_lines (po_id, employer, material_id, name, unit, qty, unit_cost, fulfilment)
+  select po.id, po.employer, nullif(line ->> 'material_id', '')::uuid, line ->> 'name', nullif(line ->> 'unit', ''),
+    coalesce((line ->> 'qty')::numeric, 0), coalesce((line ->> 'unit_cost')::numeric, (line ->> 'cost')::numeric, 0),
+    case when po.job_id is null then 'stock' else coalesce(line ->> 'fulfilment', otherwise) end
+  from jsonb_array_elements(coalesce(lines, '[]')) with ordinality given (line, place)
+  where trim(line ->> 'name') <> '' order by place
+$$;
+
+create or replace function replace_po_lines(p_po uuid, p_lines jsonb) returns void language plpgsql as $$
+declare
+  po purchase_orders;
+begin
+  select * into po from purchase_orders where id = p_po for update;
+  perform wf.require(po.employer, 'work');
+  if po.status <> 'draft' then raise exception 'This order was sent meanwhile, so its lines stand.' using errcode = '42501'; end if;
+  delete from purchase_order_lines where po_id = p_po;
+  perform wf.write_order_lines(po, p_lines);
+end $$;
+
+-- Orders what waits: a draft as it stands, or a request from the field as the office corrected it. It is ordered first and costed
+-- second: books that are locked don't hold the goods back, and the answer says what kept the cost out of them.
+create or replace function order_purchase(p_po uuid, p_items jsonb default null, p_vendor text default null) returns jsonb
+language plpgsql as $$
+declare
+  po purchase_orders;
+  kind text;
+  posted uuid;
+  refused text;
+begin
+  select * into po from purchase_orders where id = p_po for update;
+  perform wf.require(po.employer, 'work');
+  if po.status = 'rejected' then raise exception 'This request was rejected meanwhile.' using errcode = '42501'; end if;
+  if po.status not in ('draft', 'pending_office') then raise exception 'Already ordered.' using errcode = '42501'; end if;
+  kind := case po.status when 'draft' then 'Purchase order' else 'Material order' end;
+
+  update purchase_orders set
+    status = 'ordered',
+    ordered_at = case po.status when 'draft' then now() end,
+    items = coalesce(p_items, items),
+    amount = case when p_items is null then amount else (
+      select coalesce(round(sum((item ->> 'qty')::numeric * (item ->> 'cost')::numeric), 2), 0) from jsonb_array_elements(p_items) item) end,
+    vendor = coalesce(nullif(trim(p_vendor), ''), vendor, kind),
+    decided_by_name = coalesce((select full_name from profiles where id = auth.uid()), 'Office'),
+    decided_at = now()
+  where id = p_po returning * into po;
+  if not exists (select from purchase_order_lines where po_id = p_po) then perform wf.write_order_lines(po, po.items, 'direct'); end if;
+
+  begin
+    insert into expenses (client_id, vendor, category, amount, job_id, spent_on, billable, purchase_order_id, note)
+    values (po.employer, po.vendor, 'Materials', coalesce(po.amount, 0), po.job_id, (now() at time zone wf.zone(po.employer))::date, false,
+      po.id, left(concat_ws(' — ', concat_ws(' ', kind, po.po_number), (
+        select string_agg(case when (item ->> 'qty')::numeric <> 0
+          then concat_ws(' ', trim_scale((item ->> 'qty')::numeric), item ->> 'unit') || '× ' else '' end || (item ->> 'name'), '; ' order by place)
+        from jsonb_array_elements(po.items) with ordinality given (item, place))), 500))
+    returning id into posted;
+    update purchase_orders set expense_id = posted where id = p_po;
+  exception when others then
+    posted := null;
+    refused := sqlerrm;
+  end;
+  return jsonb_build_object('vendor', po.vendor, 'amount', po.amount, 'expense_id', posted, 'refused', refused);
+end $$;
+
+-- Whether all of a line has arrived. One that was ordered without a quantity is in as soon as anything came.
+create or replace function wf.is_in(line purchase_order_lines) returns boolean language sql immutable as $$
+  select coalesce(case line.fulfilment when 'direct' then line.confirmed_at is not null
+    when 'stock' then line.qty_received > 0 and line.qty_received >= line.qty end, false)
+$$;
+
+create or replace function refresh_po_status(p_po uuid) returns text language plpgsql security definer set search_path = public as $$
+declare
+  po purchase_orders;
+begin
+  select * into po from purchase_orders where id = p_po for update;
+  perform wf.require(po.employer, 'work');
+  if po.status not in ('ordered', 'partial', 'received') then return po.status; end if;
+  select case when bool_and(wf.is_in(l)) then 'received' when bool_or(qty_received > 0 or confirmed_at is not null) then 'partial' end
+  into po.status from purchase_order_lines l where po_id = p_po;
+  update purchase_orders set status = coalesce(po.status, status), received_at = case when po.status is null then received_at
+    else coalesce(received_at, now()) end
+  where id = p_po returning status into po.status;
+  return po.status;
+end $$;
+
+-- Holds the order of a line, so that whoever comes second starts from what the first one left.
+create or replace function wf.hold_order_line(line uuid) returns purchase_order_lines
+language plpgsql security definer set search_path = public as $$
+declare
+  po purchase_orders;
+  held purchase_order_lines;
+begin
+  select * into po from purchase_orders where id = (select po_id from purchase_order_lines where id = line) for update;
+  perform wf.require(po.employer, 'work');
+  select * into held from purchase_order_lines where id = line;
+  if po.status not in ('ordered', 'partial', 'received') then
+    raise exception 'This order isn''t on its way. Reload the page to see where it stands.' using errcode = '42501';
+  end if;
+  return held;
+end $$;
+
+create or replace function set_line_fulfilment(p_line uuid, p_fulfilment text) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  line purchase_order_lines := wf.hold_order_line(p_line);
+begin
+  if line.fulfilment = p_fulfilment then return; end if;
+  if line.qty_received > 0 or line.confirmed_at is not null then
+    raise exception 'Some of it is in already, so its way stands.' using errcode = '42501';
+  end if;
+  if p_fulfilment = 'direct' and (select job_id from purchase_orders where id = line.po_id) is null then
+    raise exception 'This order has no job.' using errcode = '22023';
+  end if;
+  update purchase_order_lines set fulfilment = p_fulfilment where id = p_line;
+end $$;
+
+-- Goods of a line go on the shelf. A name that the catalogue lacks becomes a material of its own; what is sold of a material
+-- costs from now on what it cost on average. `p_id` is the movement's: sent again after a lost answer, it counts once.
+create or replace function receive_order_line(
+  p_line uuid, p_location uuid, p_qty numeric, p_unit_cost numeric default null, p_id uuid default null
+) returns void language plpgsql security definer set search_path = public as $$
+declare
+  line purchase_order_lines := wf.hold_order_line(p_line);
+  stocked uuid;
+begin
+  if exists (select from stock_movements where id = p_id and employer = line.employer) then return; end if;
+  if line.fulfilment is distinct from 'stock' then raise exception 'This line doesn''t go into stock.' using errcode = '22023'; end if;
+  if not coalesce(p_qty > 0, false) then raise exception 'Enter a quantity.' using errcode = '22023'; end if;
+  if line.qty > 0 and line.qty_received >= line.qty then
+    raise exception 'All of “%” is in already.', line.name using errcode = '42501';
+  end if;
+  if not exists (select from stock_locations where id = p_location and employer = line.employer) then
+    raise exception 'add a warehouse location first (Warehouse › Add location)' using errcode = '22023';
+  end if;
+
+  select id into stocked from private.materials where employer = line.employer and active
+    and (id = line.material_id or lower(trim(name)) = lower(trim(line.name)))
+  order by id = line.material_id desc nulls last, name limit 1;
+  if stocked is null then
+    insert into private.materials (employer, name, unit) values (line.employer, trim(line.name), line.unit) returning id into stocked;
+  end if;
+  perform wf.move_stock(stocked, p_location, p_qty, 'receive', null,
+    trim(concat_ws(' ', 'PO', (select po_number from purchase_orders where id = line.po_id))),
+    case when p_unit_cost > 0 then p_unit_cost end, p_id);
+  update purchase_order_lines set qty_received = qty_received + p_qty, material_id = stocked where id = p_line;
+  update items set cost_price = round(m.avg_cost, 2) from private.materials m
+  where m.id = stocked and items.material_id = stocked and items.owner = line.employer and items.track_inventory and m.avg_cost is not null;
+  perform refresh_po_status(line.po_id);
+end $$;
+
+-- Goods of a line went straight to the order's job, which carries their cost from now on.
+create or replace function confirm_direct_line(p_line uuid, p_qty numeric, p_unit_cost numeric default null) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  line purchase_order_lines := wf.hold_order_line(p_line);
+begin
+  if line.fulfilment is distinct from 'direct' then raise exception 'This line doesn''t go to the job.' using errcode = '22023'; end if;
+  if line.confirmed_at is not null then raise exception '“%” is confirmed already.', line.name using errcode = '42501'; end if;
+  if not coalesce(p_qty > 0, false) then raise exception 'Enter a quantity.' using errcode = '22023'; end if;
+  update purchase_order_lines set confirmed_qty = p_qty, confirmed_unit_cost = coalesce(nullif(p_unit_cost, 0), unit_cost),
+    confirmed_at = now()
+  where id = p_line;
+  perform refresh_po_status(line.po_id);
+end $$;

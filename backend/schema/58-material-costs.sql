@@ -1,0 +1,178 @@
+-- What materials cost a job. Each cost counts once: goods for the shelf when they are issued, less what comes back; goods for the
+-- job when their delivery is confirmed; a paper receipt when the office agrees to it.
+
+-- The cost that a movement put on its job, or took off it.
+create or replace function wf.cost_of(movement stock_movements) returns numeric language sql immutable as $$
+  select round(-movement.delta * coalesce(movement.unit_cost, 0), 2)
+$$;
+
+create or replace function list_unreviewed_movements() returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  business uuid := wf.acting_business();
+begin
+  perform wf.require(business, 'read');
+  return (
+    select coalesce(jsonb_agg(jsonb_build_object('id', s.id, 'created_at', s.created_at, 'job', j.name, 'material', m.name,
+      'kind', case when s.delta > 0 then 'return' else 'issue' end, 'location', l.name, 'qty', abs(s.delta), 'unit', m.unit,
+      'amount', abs(wf.cost_of(s)), 'note', s.note) order by s.created_at desc), '[]')
+    from stock_movements s join private.jobs j on j.id = s.job_id join private.materials m on m.id = s.material_id
+    left join stock_locations l on l.id = s.location_id
+    where s.employer = business and s.reviewed_at is null);
+end $$;
+
+create or replace function review_stock_movements(p_ids uuid[], p_note text default null) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  update stock_movements set reviewed_at = now(), reviewed_by = auth.uid(), note = coalesce(nullif(trim(p_note), ''), note)
+  where id = any (p_ids) and reviewed_at is null and employer = any (wf.businesses('work'));
+end $$;
+
+-- A paper receipt for a job, as the office hands it in.
+create or replace function request_receipt_cost(
+  p_job uuid, p_amount numeric, p_vendor text default null, p_note text default null, p_receipt text default null, p_id uuid default null
+) returns void language plpgsql security definer set search_path = public as $$
+declare
+  business uuid := (select employer from private.jobs where id = p_job);
+begin
+  perform wf.require(business, 'work');
+  if not coalesce(p_amount > 0, false) then raise exception 'Enter the amount.' using errcode = '22023'; end if;
+  if p_receipt !~ '^data:image/' then raise exception 'The photo could not be read. Take it again.' using errcode = '22023'; end if;
+  insert into cost_requests (id, employer, job_id, vendor, amount, note, receipt)
+  values (coalesce(p_id, gen_random_uuid()), business, p_job, nullif(trim(p_vendor), ''), round(p_amount, 2), nullif(trim(p_note), ''), p_receipt)
+  on conflict (id) do nothing;
+end $$;
+
+create or replace function cost_request_proof(p_id uuid) returns text language sql stable security definer set search_path = public as $$
+  select receipt from cost_requests where id = p_id and employer = any (wf.businesses('read'))
+$$;
+
+-- Receipts post their amount to the job. Material requests don't: the issue has put its cost there already.
+create or replace function batch_decide_cost_requests(p_ids uuid[], p_approve boolean) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  request cost_requests;
+  posted uuid;
+begin
+  for request in
+    select * from cost_requests where id = any (p_ids) and employer = any (wf.businesses('work')) and status = 'waiting'
+    order by id for update
+  loop
+    posted := null;
+    if p_approve and request.movement_id is null then
+      insert into expenses (client_id, vendor, category, amount, job_id, spent_on, note, receipt_data, created_by)
+      values (request.employer, request.vendor, 'Materials', request.amount, request.job_id,
+        (request.created_at at time zone wf.zone(request.employer))::date, request.note, request.receipt, auth.uid())
+      returning id into posted;
+    end if;
+    update cost_requests set status = case when p_approve then 'approved' else 'rejected' end, decided_by = auth.uid(), decided_at = now(),
+      expense_id = posted
+    where id = request.id;
+    if request.movement_id is not null then perform review_stock_movements(array[request.movement_id]); end if;
+  end loop;
+end $$;
+
+create or replace function decide_cost_request(p_id uuid, p_approve boolean) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform from cost_requests where id = p_id and employer = any (wf.businesses('work')) and status = 'waiting' for update;
+  if not found then raise exception 'Somebody decided this request already.' using errcode = '42501'; end if;
+  perform batch_decide_cost_requests(array[p_id], p_approve);
+end $$;
+
+-- What every job brought and cost so far. An order's own expense is in none of the columns: its goods count line by line.
+create or replace function wf.job_costs(business uuid) returns table (
+  id uuid, job text, contract numeric, revenue numeric, direct_materials numeric, stock_materials numeric, other_costs numeric,
+  labour_hours numeric, labour_cost numeric, committed numeric, undecided_lines integer, unreviewed integer
+) language sql stable security definer set search_path = public as $$
+  with billed as (
+    select job_id, sum(amount) as amount from invoices
+    where owner = business and job_id is not null and status not in ('draft', 'void', 'cancelled') group by job_id),
+  ordered as (
+    select o.job_id, sum(l.confirmed_qty * l.confirmed_unit_cost) as confirmed,
+      sum(l.qty * l.unit_cost) filter (where l.fulfilment = 'direct' and l.confirmed_at is null) as committed,
+      count(*) filter (where l.fulfilment is null) as undecided
+    from purchase_orders o join purchase_order_lines l on l.po_id = o.id
+    where o.employer = business and o.job_id is not null and o.status in ('ordered', 'partial', 'received') group by o.job_id),
+  issued as (
+    select s.job_id, sum(wf.cost_of(s)) as amount, count(*) filter (where s.reviewed_at is null) as unreviewed
+    from stock_movements s where s.employer = business and s.job_id is not null group by s.job_id),
+  spent as (
+    select job_id, sum(amount) as amount from expenses
+    where client_id = business and job_id is not null and purchase_order_id is null and approved is distinct from false group by job_id),
+  worked as (
+    select job_id, sum(hours) as hours, sum(hours * rate) as cost from (
+      select t.job_id, greatest(extract(epoch from t.clock_out - t.clock_in), 0) / 3600 as hours, coalesce(p.pay_rate, 0) as rate
+      from time_entries t left join private.profiles p on p.id = t.worker
+      where t.employer = job_costs.business and t.job_id is not null and t.clock_out is not null) shift
+    group by job_id)
+  select j.id, j.name, coalesce(nullif(j.contract_value, 0), e.amount, 0), coalesce(b.amount, 0), round(coalesce(o.confirmed, 0), 2),
+    coalesce(i.amount, 0), coalesce(s.amount, 0), round(coalesce(w.hours, 0), 2), round(coalesce(w.cost, 0), 2),
+    round(coalesce(o.committed, 0), 2), coalesce(o.undecided, 0)::integer, coalesce(i.unreviewed, 0)::integer
+  from private.jobs j left join estimates e on e.id = j.source_estimate_id
+    left join billed b on b.job_id = j.id left join ordered o on o.job_id = j.id left join issued i on i.job_id = j.id
+    left join spent s on s.job_id = j.id left join worked w on w.job_id = j.id
+  where j.employer = business
+$$;
+
+create or replace function job_margins() returns jsonb language plpgsql stable security definer set search_path = public as $$
+declare
+  business uuid := wf.acting_business();
+begin
+  perform wf.require(business, 'books');
+  return (
+    select coalesce(jsonb_agg(to_jsonb(c) - 'id' - 'contract' order by margin, job), '[]') from (
+      select *, revenue - direct_materials - stock_materials - other_costs - labour_cost as margin from wf.job_costs(business)) c);
+end $$;
+
+-- What waits for the office, with whether the job can still bear it.
+create or replace function list_cost_requests() returns jsonb language plpgsql stable security definer set search_path = public as $$
+declare
+  business uuid := wf.acting_business();
+begin
+  perform wf.require(business, 'read');
+  return (
+    select coalesce(jsonb_agg(jsonb_build_object('id', r.id, 'created_at', r.created_at, 'material', m.name, 'vendor', r.vendor,
+      'has_receipt', r.receipt is not null, 'job', c.job, 'location', l.name, 'qty', abs(s.delta), 'amount', r.amount, 'note', r.note,
+      'match', case when c.contract = 0 then 'other'
+        when c.direct_materials + c.stock_materials + c.other_costs + c.labour_cost + r.amount > c.contract then 'over' else 'under' end)
+      order by r.created_at desc), '[]')
+    from cost_requests r
+      left join (select * from wf.job_costs(business)
+        where exists (select from cost_requests where employer = business and status = 'waiting')) c on c.id = r.job_id
+      left join stock_movements s on s.id = r.movement_id left join private.materials m on m.id = s.material_id
+      left join stock_locations l on l.id = s.location_id
+    where r.employer = business and r.status = 'waiting');
+end $$;
+
+-- Compares the lines of a receipt with what the business paid before: for the same words, or for goods of its catalogue that are
+-- named in them. The platform's dictionary knows goods that the catalogue lacks.
+create or replace function receipt_price_check(p_lines jsonb) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  business uuid := wf.acting_business();
+begin
+  perform wf.require(business, 'read');
+  return (
+    select coalesce(jsonb_agg(jsonb_build_object('description', description, 'unit_price', price, 'last_cost', last_cost,
+      'known_as', coalesce(known.name, sku.name), 'pct', pct, 'status', case
+        when pct >= 1 then 'up' when pct <= -1 then 'down' when last_cost is not null then 'ok'
+        when known.name is not null then 'matched' when sku.name is not null then 'catalog_gap' else 'new' end) order by place), '[]')
+    from jsonb_array_elements(case jsonb_typeof(p_lines) when 'array' then p_lines else '[]' end) with ordinality given (line, place)
+    cross join lateral (select line ->> 'description' as description, lower(trim(coalesce(line ->> 'description', ''))) as words,
+      case when jsonb_typeof(line -> 'unit_price') = 'number' then (line ->> 'unit_price')::numeric end as price) receipt
+    left join lateral (
+      select name, avg_cost from private.materials where employer = business and active and trim(name) <> ''
+        and (lower(trim(name)) = words or strpos(words, lower(trim(name))) > 0)
+      order by length(name) desc limit 1) known on true
+    left join lateral (
+      select l.unit_cost from purchase_order_lines l join purchase_orders o on o.id = l.po_id
+      where l.employer = business and o.status in ('ordered', 'partial', 'received') and l.unit_cost > 0
+        and lower(trim(l.name)) in (words, lower(trim(known.name)))
+      order by coalesce(o.decided_at, o.created_at) desc limit 1) paid on true
+    left join lateral (
+      select name from global_skus where known.name is null and words <> '' and strpos(words, lower(name)) > 0
+      order by length(name) desc limit 1) sku on true
+    cross join lateral (select coalesce(paid.unit_cost, nullif(known.avg_cost, 0)) as last_cost) last
+    cross join lateral (select case when last_cost > 0 and price > 0 then round((price / last_cost - 1) * 100) end as pct) change);
+end $$;

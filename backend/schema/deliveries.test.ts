@@ -1,0 +1,104 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Client, startBackend, type TestBackend } from '../../tests/backend'
+import { idOf } from '../seed/world'
+
+let backend: TestBackend
+let office: Client
+let driver: Client
+
+beforeAll(async () => {
+  backend = await startBackend()
+  office = backend.client('office')
+  driver = backend.client('crew')
+})
+afterAll(() => backend?.close())
+
+/** The answer, or what the page would show. */
+const said = async (request: PromiseLike<{ data: any; error: any }>) => {
+  const { data, error } = await request
+  return error ? error.message : data
+}
+
+const valve = idOf('material Ball valve, 1/2 in')
+const left = async () =>
+  Number((await backend.sql('select qty_on_hand from private.materials where id = $1', [valve]))[0]!.qty_on_hand)
+
+async function run(name: string, proof: string, qty: number): Promise<{ id: string; item: string }> {
+  const id = idOf(name)
+  const make = () =>
+    said(
+      office.rpc('create_delivery', {
+        p_id: id,
+        p_dest_type: 'customer',
+        p_job: null as any,
+        p_customer_id: null as any,
+        p_customer_name: 'Heather Strand',
+        p_dest_address: '12 Elm St',
+        p_source: idOf('place shop'),
+        p_driver: idOf('roster crew'),
+        p_proof: proof,
+        p_items: [{ material: valve, qty }],
+        p_notes: '',
+      }),
+    )
+  expect(await Promise.all([make(), make()])).toEqual([null, null])
+  const mine = (await said(driver.rpc('driver_my_deliveries'))).filter((one: any) => one.id === id)
+  expect(mine).toMatchObject([{ status: 'pending', customer: 'Heather Strand', items: [{ qty, picked: false }] }])
+  return { id, item: mine[0].items[0].id }
+}
+
+test('a truck takes its goods out of stock once, and only what was picked', async () => {
+  const before = await left()
+  const { id, item } = await run('a run', 'photo', 10)
+  const step = (who: Client, p_status: string) => said(who.rpc('set_delivery_status', { p_id: id, p_status }))
+  expect(await step(driver, 'packed')).toMatch('is pending')
+  await step(driver, 'picking')
+  await said(office.rpc('set_pick_count', { p_item: item, p_count: 6 }))
+  expect(await said(driver.rpc('pick_scan', { p_item: item, p_delta: 1 }))).toEqual({ picked_qty: 7, done: false })
+  expect(await said(office.rpc('ship_short', { p_item: item, p_reason: 'Shelf empty' }))).toBe(true)
+  await step(driver, 'packed')
+  expect(await Promise.all([step(driver, 'out_for_delivery'), step(office, 'out_for_delivery')])).toEqual([null, null])
+  expect(before - (await left())).toBe(7)
+  expect(await said(driver.rpc('pick_scan', { p_item: item, p_delta: -1 }))).toMatch('left already')
+
+  const deliver = (p_photo: string) => said(driver.rpc('mark_delivered', { p_id: id, p_photo }))
+  expect(await deliver('')).toBe('This delivery needs a photo.')
+  expect(await deliver('https://elsewhere.example/a.jpg')).toMatch('could not be read')
+  expect(await deliver('data:image/jpeg;base64,AAAA')).toBe(null)
+  expect(await step(office, 'cancelled')).toMatch('is delivered')
+  expect(await said(office.rpc('delivery_proof', { p_id: id }))).toMatchObject({ photo: 'data:image/jpeg;base64,AAAA' })
+})
+
+test('runs belong to their business and their driver', async () => {
+  const { id, item } = await run('another run', 'none', 1)
+  for (const who of ['lead', 'other'] as const) {
+    const stranger = backend.client(who)
+    expect(await said(stranger.rpc('driver_my_deliveries'))).toEqual([])
+    expect(await said(stranger.rpc('set_delivery_status', { p_id: id, p_status: 'picking' }))).toMatch('right')
+    expect(await said(stranger.rpc('pick_scan', { p_item: item, p_delta: 1 }))).toMatch('right')
+  }
+  expect(await said(driver.rpc('set_delivery_status', { p_id: id, p_status: 'cancelled' }))).toMatch('right')
+  await backend.sql('update private.profiles set active = false where id = $1', [idOf('crew')])
+  expect(await said(driver.rpc('driver_my_deliveries'))).toEqual([])
+  expect(await said(driver.rpc('set_delivery_status', { p_id: id, p_status: 'picking' }))).toMatch('right')
+})
+
+test('the warehouse crew clocks in at its places, and far away it is flagged', async () => {
+  await backend.sql('update private.profiles set active = true where id = $1', [idOf('crew')])
+  expect(await said(driver.rpc('my_warehouse_staff'))).toMatchObject({ role: 'driver', on_shift: false })
+  expect(await said(backend.client('lead').rpc('my_warehouse_staff'))).toBe(null)
+  const clockIn = (p_lat?: number) =>
+    said(driver.rpc('wh_clock_in', { p_location: idOf('place shop'), p_lat, p_lng: p_lat && -114.0508 }))
+  expect(await clockIn(51.1)).toBe(null)
+  expect(await clockIn()).toBe('You are on shift already.')
+  const roster = async (who: Client) =>
+    (await said(who.rpc('warehouse_crew'))).find(({ id }: any) => id === idOf('roster crew'))
+  expect(await roster(backend.client('owner'))).toMatchObject({
+    on_shift: true,
+    open_shift_loc: 'Main warehouse',
+    flag_7d: 1,
+  })
+  await said(office.rpc('clock_out_staff', { p_staff: idOf('roster crew') }))
+  expect(await said(driver.rpc('wh_clock_out'))).toBe("You aren't on shift.")
+  expect(await said(backend.client('other').rpc('clock_in_staff', { p_staff: idOf('roster crew') }))).toMatch('right')
+})

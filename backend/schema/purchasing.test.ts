@@ -1,0 +1,128 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Client, startBackend, type TestBackend } from '../../tests/backend'
+import { firm, idOf } from '../seed/world'
+
+let backend: TestBackend
+let office: Client
+let job: string
+
+beforeAll(async () => {
+  backend = await startBackend()
+  office = backend.client('office')
+  job = (
+    await backend.sql('select id from private.jobs where employer = $1 and contract_value > 0 limit 1', [firm])
+  )[0]!.id
+})
+afterAll(() => backend?.close())
+
+const shop = idOf('place shop')
+
+/** The answer, or what the page would show. */
+const said = async (request: PromiseLike<{ data: any; error: any }>) => {
+  const { data, error } = await request
+  return error ? error.message : data
+}
+
+const costs = async () =>
+  (await said(backend.client('owner').rpc('job_margins'))).find((row: any) => row.job === jobName)
+let jobName: string
+
+/** A request from the field for six valves to the shelf and two tanks to the job. */
+async function request(name: string): Promise<string> {
+  const id = idOf(name)
+  const items = [
+    { name: `Valve for ${name}`, qty: 6, cost: 2.5, unit: 'ea', fulfilment: 'stock' },
+    { name: `Tank for ${name}`, qty: 2, cost: 100, unit: null, fulfilment: 'direct' },
+  ]
+  await said(
+    office
+      .from('purchase_orders')
+      .insert({ id, employer: firm, job_id: job, status: 'pending_office', items, amount: 215 }),
+  )
+  return id
+}
+
+const linesOf = (po: string) =>
+  said(office.from('purchase_order_lines').select('id, qty_received, fulfilment').eq('po_id', po).order('created_at'))
+
+test('two offices order one request once, and its goods are costed as they arrive', async () => {
+  jobName = (await backend.sql('select name from private.jobs where id = $1', [job]))[0]!.name
+  const before = await costs()
+  const po = await request('a site')
+  const ordered = await Promise.all(
+    [office, backend.client('owner')].map((who) => said(who.rpc('order_purchase', { p_po: po }))),
+  )
+  expect(ordered).toContain('Already ordered.')
+  expect(await said(office.from('expenses').select('amount, vendor, note').eq('purchase_order_id', po))).toEqual([
+    { amount: 215, vendor: 'Material order', note: 'Material order — 6 ea× Valve for a site; 2× Tank for a site' },
+  ])
+
+  const [shelf, direct] = await linesOf(po)
+  const receive = (p_qty: number, p_id?: string) =>
+    said(office.rpc('receive_order_line', { p_line: shelf.id, p_location: shop, p_qty, p_unit_cost: 3, p_id }))
+  // the second is the first one again, whose answer was lost
+  await Promise.all([receive(2, idOf('a pallet')), receive(2, idOf('a pallet')), receive(3)])
+  expect(await linesOf(po)).toMatchObject([{ qty_received: 5 }, { qty_received: 0 }])
+  expect(await said(office.rpc('refresh_po_status', { p_po: po }))).toBe('partial')
+  expect(await said(office.from('materials').select('qty_on_hand, avg_cost').eq('name', 'Valve for a site'))).toEqual([
+    { qty_on_hand: 5, avg_cost: 3 },
+  ])
+  await receive(1)
+  expect(await receive(1)).toBe('All of “Valve for a site” is in already.')
+  const confirm = () => said(office.rpc('confirm_direct_line', { p_line: direct.id, p_qty: 2 }))
+  expect(await confirm()).toBe(null)
+  expect(await confirm()).toMatch('confirmed already')
+  expect(await said(office.rpc('refresh_po_status', { p_po: po }))).toBe('received')
+
+  // the order's expense is in none of the columns, or its tanks would count twice
+  const after = await costs()
+  expect([after.direct_materials - before.direct_materials, after.other_costs - before.other_costs]).toEqual([200, 0])
+  expect(after.margin).toBeCloseTo(before.margin - 200)
+})
+
+test('an order that was sent keeps its lines, and numbers are never given twice', async () => {
+  const numbers = await Promise.all([1, 2, 3].map(() => said(office.rpc('next_po_number', { p_employer: firm }))))
+  expect(new Set(numbers).size).toBe(3)
+  const id = idOf('a draft')
+  await said(
+    office
+      .from('purchase_orders')
+      .insert({ id, employer: firm, status: 'draft', po_number: numbers[0], vendor: 'Bowline' }),
+  )
+  const write = (name: string) =>
+    said(office.rpc('replace_po_lines', { p_po: id, p_lines: [{ name, qty: 1, fulfilment: 'direct' }] }))
+  await write('Pipe')
+  await write('Elbow')
+  expect(await linesOf(id)).toMatchObject([{ fulfilment: 'stock' }])
+  await said(office.rpc('order_purchase', { p_po: id }))
+  expect(await write('Tee')).toMatch('sent meanwhile')
+})
+
+test('a paper receipt reaches the job once, whoever approves it', async () => {
+  const { other_costs: before } = await costs()
+  const p_id = idOf('a paper receipt')
+  const ask = () =>
+    said(office.rpc('request_receipt_cost', { p_job: job, p_amount: 41.5, p_vendor: 'Haysboro Hardware', p_id }))
+  await ask()
+  await ask()
+  const waiting = (await said(office.rpc('list_cost_requests'))).filter(({ id }: any) => id === p_id)
+  expect(waiting).toMatchObject([{ vendor: 'Haysboro Hardware', amount: 41.5, has_receipt: false }])
+  const decide = () => said(office.rpc('decide_cost_request', { p_id, p_approve: true }))
+  expect((await Promise.all([decide(), decide()])).filter(Boolean)).toEqual(['Somebody decided this request already.'])
+  expect((await costs()).other_costs - before).toBeCloseTo(41.5)
+})
+
+test('prices on a receipt are told apart', async () => {
+  const lines = [
+    { description: 'Ball valve, 1/2 in', unit_price: 12 },
+    { description: 'BALL VALVE, 1/2 IN chrome', unit_price: 9.6 },
+    { description: 'Garden gnome', unit_price: 30 },
+    { description: null },
+  ]
+  expect(await said(office.rpc('receipt_price_check', { p_lines: lines }))).toMatchObject([
+    { status: 'up', pct: 25, last_cost: 9.6 },
+    { status: 'ok', known_as: 'Ball valve, 1/2 in' },
+    { status: 'new', last_cost: null },
+    { status: 'new' },
+  ])
+})
