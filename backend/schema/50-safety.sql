@@ -187,6 +187,12 @@ create policy "The crew reports incidents" on incidents for insert
     and status = 'open' and corrective_action is null and resolved_at is null);
 revoke delete on incidents from anon, authenticated;
 
+-- The hours that a business's people have worked since an instant, for its rate of injuries.
+create or replace function hours_worked(p_employer uuid, p_since timestamptz) returns numeric language sql stable as $$
+  select coalesce(round(sum(extract(epoch from clock_out - clock_in)) / 3600, 2), 0) from time_entries
+  where employer = p_employer and clock_in >= p_since and clock_out > clock_in
+$$;
+
 -- The timer of a crew member who works alone. Only the backend's own sweep calls one overdue.
 create table if not exists safety_checkins (
   id uuid primary key default gen_random_uuid(),

@@ -31,7 +31,7 @@ const SIGNS: Record<string, string> = {
   search: '🔍',
   send: '📤 🚀',
   settings: '⚙',
-  shield: '🛡',
+  shield: '🛡 🦺 🪖',
   tool: '🔧',
   trash: '🗑',
   truck: '🚚',

@@ -1784,6 +1784,7 @@ export interface Database {
       estimate_public: { Args: { tok: string | null }; Returns: Json }
       estimate_respond: { Args: { tok: string | null; action: string | null; p_name?: string | null; p_signature?: string | null }; Returns: boolean | null }
       estimate_to_work_order: { Args: { p_estimate: string | null; p_option: number | null; p_order: string | null }; Returns: undefined }
+      hours_worked: { Args: { p_employer: string | null; p_since: string | null }; Returns: number | null }
       inventory_valuation: { Args: Record<PropertyKey, never>; Returns: Json }
       issue_invoice_receipt: { Args: { p_invoice: string | null }; Returns: undefined }
       job_margins: { Args: Record<PropertyKey, never>; Returns: Json }

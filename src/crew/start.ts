@@ -70,6 +70,9 @@ export async function initWorker(): Promise<void> {
     reveal()
   }
   if (crew.ledJobs.length) void run('initWorkerCrew')
+  if (!crew.profile.employer) return
+  void run('initWorkerSafety')
+  void run('initWorkerFLHA')
 }
 
 /**

@@ -18,7 +18,7 @@ laterAreas([
   () => import('../print'),
   () => import('../books'),
   () => import('../sales/estimates'),
-  () => import('../safety'),
+  () => import('../safety/office'),
   () => import('../team'),
   () => import('../service'),
   () => import('../shell/account'),

@@ -15,6 +15,7 @@ import { laterAreas } from '../shell/areas'
 laterAreas([
   () => import('../crew/lead'),
   () => import('../crew/pay'),
+  () => import('../safety/crew'),
   () => import('../print'),
   () => import('../sales/app-custpicker'),
   () => import('../shell/account'),

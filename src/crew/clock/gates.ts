@@ -1,6 +1,7 @@
 import { certGap } from '../../business/certificates'
 import { specialtyName } from '../../business/constants'
 import { assessmentName, assessmentTitle, hazardName } from '../../business/hazards'
+import { assessmentParts, talkParts } from '../../business/signing'
 import { supa } from '../../core/client'
 import { fmtDate, today10 } from '../../core/format'
 import { mergeQueuedAcks } from '../../core/sync/reads'
@@ -44,12 +45,7 @@ async function briefing(job: string): Promise<Stop | null> {
     paper: {
       kind: 'Safety Briefing',
       title: item.title,
-      parts: [
-        { heading: 'Hazards identified:', text: item.hazards },
-        { heading: 'Key points / discussion:', text: item.body },
-        { heading: 'PPE required:', list: item.ppe },
-        { heading: 'Corrective actions:', text: item.actions },
-      ],
+      parts: talkParts(item),
       ppe: item.ppe ?? [],
       table: 'safety_ack',
       column: 'safety_item',
@@ -69,16 +65,12 @@ async function assessment(job: string): Promise<Stop | null> {
     .retry(false)
   const found = await firstUnsigned('flha_ack', 'flha_id', data ?? [])
   if (!found) return null
-  const risks = (found.risks ?? []).map(hazardName)
   return {
     message: `⚠️ Sign today's ${assessmentName()} for this job before you clock in — it keeps you and the crew safe.`,
     paper: {
       kind: assessmentTitle(),
       title: crew.jobName[job] ?? 'Project',
-      parts: [
-        { heading: 'Hazards identified on site:', list: risks, text: 'No major hazards flagged' },
-        { heading: 'Control measures / action taken:', text: found.control_measures },
-      ],
+      parts: assessmentParts((found.risks ?? []).map(hazardName), found.control_measures),
       ppe: [],
       table: 'flha_ack',
       column: 'flha_id',

@@ -1,0 +1,123 @@
+import { assessmentTitle, hazardName } from '../../business/hazards'
+import { assessmentParts } from '../../business/signing'
+import { supa } from '../../core/client'
+import { mapLink } from '../../core/device/position'
+import { fmtDate } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { publish, WF } from '../../core/namespace'
+import { $, setBadge } from '../../core/page'
+import { view } from '../../core/view'
+import { run } from '../../shell/areas'
+import { type Assessment, MOST, type Papers, readPapers, readSignatures } from '../signing/papers'
+import { followSignatures, paperRow } from '../signing/rows'
+import { openSheet, type Sheet } from '../signing/sheet'
+import { nameIn, signersOf, standingOf } from '../signing/standing'
+import { wireForm } from './form'
+import { hazardChips } from './hazards'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initWorkerFLHA?: typeof initWorkerFLHA
+  }
+}
+
+/** The hazard assessments of the crew member's jobs, and their own general ones. */
+export const mine = view<Papers<Assessment>>({
+  id: 'view-flha',
+  unread: 'Your hazard assessments could not be loaded.',
+  read(me) {
+    const jobs = WF.worker!.myJobs.map(({ id }) => id)
+    const own = `and(job_id.is.null,created_by.eq.${me})`
+    return readPapers<Assessment>('assessment', { papers: `flha_${me}`, acks: `flha_ack_${me}` }, () =>
+      supa
+        .from('flha')
+        .select('*')
+        .or(jobs.length ? `job_id.in.(${jobs.join(',')}),${own}` : own)
+        .order('created_at', { ascending: false })
+        .limit(Math.min(MOST, 80)),
+    )
+  },
+  draw(all) {
+    const { papers } = all
+    setBadge('badge-flha', papers.filter(({ id }) => standingOf(acksOf(all, id), mine.business) !== 'signed').length)
+    draw($('flha-list'), papers.length ? html`${papers.map((paper) => row(paper, all))}` : none())
+  },
+  blank: () => $('flha-list')?.replaceChildren(),
+  respond: {
+    open(id) {
+      const shown = () => mine.data?.papers.find((paper) => paper.id === id)
+      openSheet(() => shown() && sheetOf(shown()!, mine.data!), mine.load)
+    },
+  },
+  wire() {
+    followSignatures(mine)
+    wireForm(mine)
+  },
+})
+
+/** Counts what is to be signed; the view opens with it. */
+function initWorkerFLHA(): Promise<void> {
+  return mine.open(WF.worker!.user.id)
+}
+
+const acksOf = ({ acks }: Papers<Assessment>, id: string) => acks.filter(({ flha_id }) => flha_id === id)
+const dayOf = ({ assessment_date, created_at }: Assessment) => fmtDate(assessment_date ?? created_at)
+const placeOf = (paper: Assessment) => WF._jobLabel!(paper, WF.worker!.jobName, 'Project')
+
+/** Whose signatures the person collects for it; undefined where somebody else does. */
+function signers({ job_id, created_by }: Assessment, { crews }: Papers<Assessment>): string[] | null | undefined {
+  const { user, ledJobs } = WF.worker!
+  if (ledJobs.some(({ id }) => id === job_id)) return signersOf(job_id, crews, user.id)
+  return created_by === user.id ? [user.id] : undefined
+}
+
+function none(): Markup {
+  const word = WF._term?.('hazard assessments') ?? 'hazard assessments'
+  const next = WF.worker!.ledJobs.length ? ' — tap ＋ New FLHA each morning before work starts.' : '.'
+  return html`<tr data-nohit><td colspan="3">No ${word} yet${next}</td></tr>`
+}
+
+function row(paper: Assessment, all: Papers<Assessment>): Markup {
+  return paperRow({
+    id: paper.id,
+    title: placeOf(paper),
+    line: html`${dayOf(paper)}<br>${hazardChips(paper.risks, 4)}`,
+    acks: acksOf(all, paper.id),
+    signers: signers(paper, all),
+    submitted: paper.status === 'submitted',
+    nameOf: (worker) => nameIn(all.crews, worker, mine.business),
+    words: { read: 'Read — sign pending', new: '● Not signed', missing: 'Unsigned', open: 'Open' },
+    naming: 'before',
+  })
+}
+
+function sheetOf(paper: Assessment, all: Papers<Assessment>): Sheet {
+  const { id, employer, risks, control_measures, gps_lat, gps_lng } = paper
+  const nameOf = (worker: string) => nameIn(all.crews, worker, mine.business)
+  return {
+    kind: 'assessment',
+    id,
+    employer,
+    title: `⚠️ ${assessmentTitle()}`,
+    line: `${placeOf(paper)} · ${dayOf(paper)}`,
+    parts: assessmentParts((risks ?? []).map(hazardName), control_measures),
+    more: gps_lat != null && html`<p>${mapLink(gps_lat, gps_lng)}</p>`,
+    note: 'Read this hazard assessment, then sign to confirm you understand the risks and controls for today.',
+    ppe: [],
+    acks: acksOf(all, id),
+    signers: signers(paper, all),
+    nameOf,
+    submitted: paper.status === 'submitted',
+    words: {
+      read: 'I have read this assessment',
+      submit: 'All crew have signed — submit this hazard assessment to the office?',
+    },
+    async print() {
+      const acks = await readSignatures('assessment', id)
+      const names = new Map(acks.map(({ worker }) => [worker, nameOf(worker)]))
+      await run('_printFlhaDoc', paper, acks, names.set(paper.created_by, nameOf(paper.created_by)), employer)
+    },
+  }
+}
+
+publish({ initWorkerFLHA })

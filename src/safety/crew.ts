@@ -1,0 +1,2 @@
+import './assessments/mine'
+import './talks/mine'

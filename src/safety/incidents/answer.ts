@@ -1,0 +1,47 @@
+import { logAdmin } from '../../business/audit'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { writeResilient } from '../../core/tolerant-write'
+import type { Incident } from './register'
+
+/** What the office does about an incident. Answers whether that was saved. */
+export async function answerIncident({ id, corrective_action, status }: Incident): Promise<boolean> {
+  const answer = await openDialog({
+    title: 'Corrective action',
+    note: "What's being done so this close call doesn't become a real injury?",
+    fields: [
+      {
+        name: 'action',
+        label: 'Corrective action taken',
+        type: 'textarea',
+        value: corrective_action,
+        placeholder: 'e.g. Mopped & posted a wet-floor sign; retrained crew on ladder placement',
+      },
+      {
+        name: 'status',
+        label: 'Status',
+        type: 'select',
+        value: status && status !== 'open' ? 'resolved' : 'open',
+        options: [
+          { value: 'open', label: '⏳ Keep open' },
+          { value: 'resolved', label: '✓ Mark resolved' },
+        ],
+      },
+    ],
+    okText: 'Save',
+    async save(entered) {
+      const resolved = entered.status === 'resolved'
+      const change = {
+        corrective_action: entered.action.trim() || null,
+        status: entered.status,
+        resolved_at: resolved ? new Date().toISOString() : null,
+      }
+      const written = await writeResilient('incidents', change, { id })
+      if (written.error) return `Couldn't save: ${explain(written.error.message)}`
+      if (!written.id) return "Couldn't save: you may only look here."
+      void logAdmin('resolve_incident', 'incident', id, resolved ? 'resolved' : 'actioned')
+      return null
+    },
+  })
+  return answer !== null
+}

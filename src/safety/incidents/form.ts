@@ -1,0 +1,80 @@
+import { busy } from '../../core/busy'
+import { put, textIn } from '../../core/controls'
+import { uuid } from '../../core/device/ids'
+import { attachVoice } from '../../core/device/voice'
+import { explain } from '../../core/failure'
+import { today10 } from '../../core/format'
+import { draw, html } from '../../core/html'
+import { $, say } from '../../core/page'
+import { saveNew } from '../../core/save-new'
+import type { View } from '../../core/view'
+import { type Firm, nameIn } from '../hub/firm'
+import { backToList } from '../hub/tabs'
+
+/** However often the form is sent, it is one incident. */
+let id = uuid()
+
+const text = (field: string) => textIn(`inc-${field}`).trim() || null
+
+export function wireIncidentForm(hub: View<unknown>): void {
+  $<HTMLInputElement>('inc-date')!.value = today10()
+  for (const field of ['inc-desc', 'inc-corr']) attachVoice($<HTMLTextAreaElement>(field))
+  $('inc-form')!.addEventListener('submit', (event) => {
+    event.preventDefault()
+    void busy($('inc-save'), () => save(hub))
+  })
+}
+
+/** The jobs at work and the people, as they are now; what was chosen stays. */
+export function offerChoices(firm: Firm): void {
+  const active = firm.jobs.filter((job) => job.active !== false)
+  offer(
+    'inc-job',
+    '— No specific project —',
+    active.map(({ id, name }) => [id, name]),
+  )
+  offer(
+    'inc-worker',
+    '—',
+    [...firm.people.keys()].map((person) => [person, nameIn(firm, person)]),
+  )
+}
+
+function offer(select: string, none: string, choices: [value: string, label: string | null][]): void {
+  const chosen = textIn(select)
+  draw(
+    $(select),
+    html`<option value="">${none}</option>${choices.map(([value, label]) => html`<option value="${value}">${label}</option>`)}`,
+  )
+  put(select, chosen)
+}
+
+async function save(hub: View<unknown>): Promise<void> {
+  const description = text('desc')
+  if (!description) return say('inc-msg', 'Describe what happened.', 'err')
+  const kind = textIn('inc-kind')
+  const nearMiss = kind === 'near_miss'
+  const severity = nearMiss ? 'near_miss' : textIn('inc-sev')
+  const day = textIn('inc-date')
+  const { error } = await saveNew('incidents', {
+    id,
+    employer: hub.business,
+    job_id: text('job'),
+    worker: text('worker'),
+    reported_by: window.__auditActor || hub.business,
+    kind,
+    severity,
+    category: text('cat') ?? (nearMiss ? 'near_miss' : null),
+    description,
+    corrective_action: text('corr'),
+    lost_time: ['lost_time', 'fatality'].includes(severity),
+    occurred_at: (day ? new Date(`${day}T12:00`) : new Date()).toISOString(),
+    status: 'open',
+  })
+  if (error) return say('inc-msg', explain(error.message), 'err')
+  id = uuid()
+  for (const field of ['inc-cat', 'inc-desc', 'inc-corr']) put(field, '')
+  say('inc-msg', 'Incident logged ✓', 'ok')
+  backToList('incidents')
+  await hub.load()
+}

@@ -1,0 +1,4 @@
+import './index'
+import './hub/hub'
+import './talks/office'
+import './assessments/office'

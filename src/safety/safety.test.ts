@@ -1,0 +1,137 @@
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { firm, idOf, known } from '../../backend/seed/world'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { openPage, PHONE } from '../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+
+const LOST = /Failed to (load resource|fetch)|ERR_INTERNET_DISCONNECTED/
+
+async function sign(page: Page): Promise<void> {
+  const pad = page.locator('#paper-pad')
+  await pad.scrollIntoViewIfNeeded()
+  const { x, y } = (await pad.boundingBox())!
+  await page.mouse.move(x + 20, y + 20)
+  await page.mouse.down()
+  await page.mouse.move(x + 90, y + 60)
+  await page.mouse.up()
+  await page.getByRole('button', { name: 'Sign off' }).click()
+}
+
+const rowOf = (page: Page, list: string, text: string): Locator => page.locator(`#${list} > tr`, { hasText: text })
+
+test('the office’s toolbox talk is read and signed without signal, and its sheet tells who worked without signing', async () => {
+  const office = await openPage(backend, 'dashboard.html#view-team-safety', { as: 'office' })
+  await office.locator('[data-tab="talks"]').click()
+  await office.getByRole('button', { name: 'New toolbox talk / checklist' }).click()
+  await office.locator('#si-post').click()
+  await office.getByText('Enter a topic / title.').waitFor()
+  await office.locator('#si-title').fill('Ice on the ramp')
+  await office.locator('#si-job').selectOption(known.project.id)
+  await office.getByLabel('Steel-toe boots').check()
+  await office.locator('#si-post').click()
+  await rowOf(office, 'si-list', 'Ice on the ramp').waitFor()
+  const today = new Date()
+  today.setHours(0, 1)
+  await backend.sql(
+    `insert into time_entries (employer, worker, job_id, clock_in, clock_out) select $1, unnest($2::uuid[]), $3, $4, $4`,
+    [firm, [idOf('crew'), idOf('ravi')], known.project.id, today],
+  )
+
+  const phone = await openPage(backend, 'worker.html#view-safety', { as: 'crew', expectedErrors: LOST, ...PHONE })
+  const talk = rowOf(phone, 'safety-list', 'Ice on the ramp')
+  await talk.getByText('Not read yet').waitFor()
+  const waiting = Number(await phone.locator('#badge-safety').textContent())
+  await phone.context().setOffline(true)
+  await talk.getByRole('button').click()
+  await phone.getByRole('button', { name: 'I have read this form' }).click()
+  await phone.getByLabel('I confirm I have the required PPE on site: Steel-toe boots').check()
+  await sign(phone)
+  await phone.getByText('You have read and signed this').waitFor()
+  await phone.getByRole('button', { name: 'Close' }).click()
+  await talk.getByText('✓ Signed').waitFor()
+  expect(Number(await phone.locator('#badge-safety').textContent())).toBe(waiting - 1)
+  const signatures = () =>
+    backend.sql(
+      `select worker, read_at < signed_at as "readFirst", ppe_confirmed, signature like 'data:image/png%' as drawn
+       from safety_ack join safety_items on id = safety_item where title = 'Ice on the ramp'`,
+    )
+  expect(await signatures()).toEqual([])
+  await phone.context().setOffline(false)
+  await expect
+    .poll(signatures, { timeout: 60_000 })
+    .toEqual([{ worker: idOf('crew'), readFirst: true, ppe_confirmed: true, drawn: true }])
+
+  await office.reload()
+  await office.locator('[data-tab="talks"]').click()
+  const posted = rowOf(office, 'si-list', 'Ice on the ramp')
+  await posted.getByText('Unsigned briefing: Ravi Sandhu').waitFor()
+  await posted.getByRole('button', { name: 'Signatures' }).click()
+  const sheet = office.getByRole('dialog', { name: 'Ice on the ramp' })
+  await sheet.getByRole('img', { name: 'Signature of Sam Okafor' }).waitFor()
+  await sheet.getByText('Worked that day without signing: Ravi Sandhu').waitFor()
+  const opening = office.waitForEvent('popup')
+  await sheet.getByRole('button', { name: 'Open record' }).click()
+  await (await opening).getByText('Crew sign-off (1)').waitFor()
+})
+
+test('a signature that the database refuses doesn’t show as given', async () => {
+  const phone = await openPage(backend, 'worker.html#view-safety', { as: 'crew', expectedErrors: LOST, ...PHONE })
+  const talk = rowOf(phone, 'safety-list', 'Trenches')
+  await talk.getByRole('button').click()
+  await phone.getByRole('button', { name: 'I have read this form' }).click()
+  await phone.locator('#paper-ppe').check()
+  await phone.route('**/rest/v1/safety_ack*', (route) =>
+    route.request().method() === 'POST'
+      ? route.fulfill({ status: 403, json: { code: '42501', message: 'not yours to sign' } })
+      : route.continue(),
+  )
+  await sign(phone)
+  await phone.getByText("Couldn't sign: not yours to sign").waitFor()
+  await phone.getByRole('button', { name: 'Close' }).click()
+  await talk.getByText('Read — signature pending').waitFor()
+})
+
+test('a lead assesses the hazards, and submits them once the whole crew has signed', async () => {
+  await backend.sql('delete from job_crew where job_id = $1 and worker <> $2', [known.project.id, idOf('crew')])
+  const lead = await openPage(backend, 'worker.html#view-flha', {
+    as: 'lead',
+    geolocation: { latitude: 51.04, longitude: -114.07 },
+    permissions: ['geolocation'],
+    ...PHONE,
+  })
+  await lead.getByRole('button', { name: 'New FLHA' }).click()
+  await lead.locator('#flha-job').selectOption(known.project.id)
+  // What plumbers meet first stands on top.
+  expect(await lead.locator('#flha-risk-wrap input').first().inputValue()).toBe('confined_space')
+  await lead.locator('#flha-risk-wrap [value="hot_work"]').check()
+  await lead.locator('#flha-controls').fill('Extinguisher at hand')
+  await lead.locator('#flha-post').click()
+  const assessment = (page: Page) => rowOf(page, 'flha-list', 'Hot work').first()
+  await assessment(lead).getByText('0/2 signed').waitFor()
+  await assessment(lead).getByRole('button').click()
+  await lead.getByRole('button', { name: 'I have read this assessment' }).click()
+  await sign(lead)
+  await lead.getByRole('button', { name: 'Needs 1 more signature' }).waitFor()
+
+  const crew = await openPage(backend, 'worker.html#view-flha', { as: 'crew', ...PHONE })
+  await assessment(crew).getByRole('button').click()
+  await crew.getByRole('button', { name: 'I have read this assessment' }).click()
+  await sign(crew)
+  await crew.getByText('You have read and signed this').waitFor()
+  expect(await crew.getByRole('button', { name: 'Submit to office' }).count()).toBe(0)
+
+  await lead.reload()
+  await assessment(lead).getByRole('button').click()
+  await lead.getByRole('button', { name: 'Submit to office' }).click()
+  await lead.getByRole('button', { name: 'Continue' }).click()
+  await assessment(lead).getByText('✓ Submitted').waitFor({ state: 'attached' })
+  expect(
+    await backend.sql(
+      `select status, risks, gps_lat::float, submitted_by from flha where control_measures = 'Extinguisher at hand'`,
+    ),
+  ).toEqual([{ status: 'submitted', risks: ['hot_work'], gps_lat: 51.04, submitted_by: idOf('lead') }])
+})

@@ -1,0 +1,112 @@
+import { supa } from '../../core/client'
+import { WF } from '../../core/namespace'
+import { pause } from '../../core/pause'
+import { pageAll } from '../../core/reading'
+import { cachedFetch, lastRead, mergeQueuedAcks } from '../../core/sync/reads'
+import type { Database } from '../../core/tables'
+
+type Tables = Database['public']['Tables']
+export type Talk = Tables['safety_items']['Row']
+export type Assessment = Tables['flha']['Row']
+export type Ack = Partial<Tables['safety_ack']['Row'] & Tables['flha_ack']['Row']> & { worker: string }
+
+/** Where the two kinds of papers and the signatures under them are kept. */
+export const KINDS = {
+  talk: { table: 'safety_items', signed: 'safety_ack', column: 'safety_item' },
+  assessment: { table: 'flha', signed: 'flha_ack', column: 'flha_id' },
+} as const
+export type Kind = keyof typeof KINDS
+
+/** What has to be signed, as a crew member's phone knows it. */
+export interface Papers<Paper> {
+  papers: Paper[]
+  acks: Ack[]
+  crews: Crews
+}
+
+/** Who works on the jobs that the person leads. */
+export interface Crews {
+  places: { job_id: string; worker: string }[]
+  people: { id: string; full_name: string | null; business: string | null; trade: string | null }[]
+  /** Without it nobody can say who still has to sign. */
+  known: boolean
+}
+
+/** The phone keeps these; a briefing of last season isn't signed any more. */
+export const MOST = 100
+const PATIENCE = 10_000
+
+/** The papers with the signatures under them, those that still wait on the phone included. */
+export async function readPapers<Paper extends { id: string }>(
+  kind: Kind,
+  keys: { papers: string; acks: string },
+  read: () => PromiseLike<{ data: Paper[] | null; error: { message: string } | null }>,
+): Promise<Papers<Paper>> {
+  const { signed, column } = KINDS[kind]
+  const papers = known(keys.papers, async () => rowsOf(await read()))
+  const [all, acks, crews] = await Promise.all([
+    papers,
+    known(keys.acks, async () => {
+      const ids = (await papers).map(({ id }) => id)
+      return pageAll<Ack>(
+        (from, to) =>
+          supa
+            .from(signed as 'safety_ack')
+            .select(`${column}, worker, read_at, signed_at` as '*')
+            .in(column as 'safety_item', ids)
+            .order(column as 'safety_item')
+            .order('worker')
+            .range(from, to) as PromiseLike<{ data: Ack[] | null; error: null }>,
+      )
+    }),
+    readCrews(),
+  ])
+  return { papers: all, acks: await mergeQueuedAcks(acks, signed), crews }
+}
+
+async function readCrews(): Promise<Crews> {
+  const { user, ledJobs } = WF.worker!
+  const jobs = ledJobs.map(({ id }) => id)
+  if (!jobs.length) return { places: [], people: [], known: true }
+  try {
+    const [crews] = await known(`safety_crew_${user.id}`, async () => {
+      const [places, people] = await Promise.all([
+        supa.from('job_crew').select('job_id, worker').in('job_id', jobs).order('id'),
+        supa.rpc('crew_members', { p_job_ids: jobs }),
+      ])
+      return [{ places: rowsOf(places), people: rowsOf(people), known: true }]
+    })
+    return crews!
+  } catch {
+    return { places: [], people: [], known: false }
+  }
+}
+
+/** What was read last stands in for what can't be read now. Without either it fails: an empty list would say that there is nothing to sign. */
+async function known<Row>(key: string, read: () => Promise<Row[]>): Promise<Row[]> {
+  let failure: unknown
+  const rows = await cachedFetch(key, async () => {
+    try {
+      const answer = await Promise.race([read(), pause(PATIENCE)])
+      if (!answer) throw new Error('The backend takes too long to answer')
+      return answer
+    } catch (error) {
+      failure = error
+      throw error
+    }
+  })
+  if (failure && lastRead(key) === null) throw failure
+  return rows
+}
+
+function rowsOf<Row>({ data, error }: { data: Row[] | null; error: { message: string } | null }): Row[] {
+  if (error) throw new Error(error.message)
+  return data ?? []
+}
+
+/** What was drawn under a paper. The phone keeps no copy: the pictures would take the room that the clock needs. */
+export async function readSignatures(kind: Kind, id: string): Promise<Ack[]> {
+  const { signed, column } = KINDS[kind]
+  const read = supa.from(signed as 'safety_ack').select('*')
+  return rowsOf(await read.eq(column as 'safety_item', id).order('signed_at')) as Ack[]
+}

@@ -1,0 +1,23 @@
+import type { Ack, Crews } from './papers'
+
+/** How far somebody has got with a paper. What they did without signal is an entry of its own. */
+export function standingOf(acks: Ack[], worker: string): 'signed' | 'read' | 'new' {
+  const own = acks.filter((ack) => ack.worker === worker)
+  if (own.some(({ signed_at }) => signed_at)) return 'signed'
+  return own.some(({ read_at }) => read_at) ? 'read' : 'new'
+}
+
+/** Whose signatures a lead collects: the crew's of the job and the own. Null when the crew can't be read. */
+export function signersOf(job: string | null, crews: Crews, lead: string): string[] | null {
+  if (!crews.known) return null
+  return [...new Set([...crews.places.flatMap(({ job_id, worker }) => (job_id === job ? worker : [])), lead])]
+}
+
+export function unsignedOf(signers: string[], acks: Ack[]): string[] {
+  return signers.filter((worker) => standingOf(acks, worker) !== 'signed')
+}
+
+export function nameIn({ people }: Crews, worker: string, me: string): string {
+  const person = people.find(({ id }) => id === worker)
+  return person?.full_name || person?.business || (worker === me ? 'You' : 'Worker')
+}

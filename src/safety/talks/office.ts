@@ -1,0 +1,231 @@
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { textIn } from '../../core/controls'
+import { uuid } from '../../core/device/ids'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { fmtDate } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
+import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { mountListSearch } from '../../core/lists/search'
+import { publish, WF } from '../../core/namespace'
+import { $, say } from '../../core/page'
+import { pageAll } from '../../core/reading'
+import { saveNew } from '../../core/save-new'
+import { view } from '../../core/view'
+import { run } from '../../shell/areas'
+import { assessments } from '../assessments/office'
+import { type Firm, isOfToday, jobIn, nameIn } from '../hub/firm'
+import { byStatus } from '../hub/groups'
+import { readFirm } from '../hub/reading'
+import { backToList } from '../hub/tabs'
+import { byPaper, readAcks, showSignatures } from '../signing/office'
+import type { Ack, Talk } from '../signing/papers'
+import { dotted, statePill } from '../signing/rows'
+import { clearTalk, drawTalkForm, repeatTalk, talkIn } from './form'
+import { promptsFor } from './prompts'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initTeamSafety?: typeof initTeamSafety
+  }
+}
+
+interface Talks {
+  items: Talk[]
+  acks: Map<string, Ack[]>
+  firm: Firm
+}
+
+/** However often the form is sent, it is one briefing. */
+let id = uuid()
+
+/** The toolbox talks and checklists of a business, with who signed them. */
+const talks = view<Talks>({
+  id: 'si-panel',
+  unread: 'The toolbox talks could not be loaded.',
+  async read(business) {
+    const [items, acks, firm] = await Promise.all([
+      pageAll<Talk>((from, to) =>
+        supa
+          .from('safety_items')
+          .select('*')
+          .eq('employer', business)
+          .order('created_at', { ascending: false })
+          .order('id')
+          .range(from, to),
+      ),
+      readAcks('talk', business),
+      readFirm(business),
+    ])
+    return { items, acks: byPaper('talk', acks), firm }
+  },
+  draw(data) {
+    offerJobs(data.firm)
+    const rows = byStatus(
+      data.items,
+      5,
+      (item) => row(item, data),
+      [
+        ['pending', '⏳ Collecting signatures'],
+        ['submitted', '✓ Submitted'],
+      ],
+      ({ status }) => (status === 'submitted' ? status : 'pending'),
+    )
+    const none = html`<tr data-nohit><td colspan="5">No safety items yet. Post one above.</td></tr>`
+    draw($('si-list'), data.items.length ? rows : none)
+  },
+  blank: () => $('si-list')?.replaceChildren(),
+  wire() {
+    mountListSearch({ listId: 'si-list', placeholder: 'Search briefings…' })
+    wireForm()
+  },
+  respond: {
+    signatures: (id, { items, firm }) => openSigItem(items.find((item) => item.id === id)!, firm),
+    async toggle(id, { items }) {
+      const { active } = items.find((item) => item.id === id)!
+      if (await hasChanged(supa.from('safety_items').update({ active: !active }).eq('id', id).select('id'))) {
+        await talks.load()
+      }
+    },
+    remove: (id, data) => remove(data.items.find((item) => item.id === id)!, data),
+  },
+})
+
+/** Shows what the crews of a business were told and signed. */
+async function initTeamSafety(business: string): Promise<void> {
+  await Promise.all([talks.open(business), assessments.open(business)])
+}
+
+const signOf = ({ kind }: Talk) => (kind === 'checklist' ? '📋' : '🦺')
+
+function row(item: Talk, { acks, firm }: Talks): Markup {
+  const { id, title, status, active, kind, presented_by, job_id, hazards, body, ppe, actions } = item
+  const own = acks.get(id) ?? []
+  const signed = own.filter(({ signed_at }) => signed_at).length
+  const read = own.filter(({ signed_at, read_at }) => signed_at || read_at).length
+  const unsigned = unsignedToday(item, own, firm)
+  const facts = [presented_by && `By ${presented_by}`, job_id && `📍 ${jobIn(firm, job_id)}`, hazards && `⚠ ${hazards}`]
+  return html`<tr data-id="${id}" class="${!active && 'resting'}">
+    <td class="ac-lead"><div><b>${pictured(`${signOf(item)} ${title}`)}</b> ${statePill(status)}
+      <small>${dotted(facts)}</small>${body && html`<small>${body}</small>`}
+      ${ppe && ppe.length > 0 && html`<small>PPE: ${ppe.join(', ')}</small>`}${actions && html`<small>↪ ${actions}</small>`}
+      ${unsigned.length > 0 && html`<small class="late">Unsigned briefing: ${unsigned.map((worker) => nameIn(firm, worker)).join(' · ')}</small>`}</div></td>
+    <td class="ac-off">${kind === 'checklist' ? 'Checklist' : 'Toolbox'}</td>
+    <td data-label="Acknowledged">${signed} signed${read > 0 && ` · ${read} read`}</td>
+    <td class="date" data-label="Posted">${fmtDate(item.topic_date ?? item.created_at)}</td>
+    <td class="ac-lead"><div class="acts"><button type="button" class="mini" data-do="signatures" aria-label="Signatures: ${title}">Signatures</button>
+      <button type="button" class="mini" data-do="toggle">${active ? 'Deactivate' : 'Reactivate'}</button>
+      <button type="button" class="mini danger" data-do="remove" title="Delete" aria-label="Delete ${title}"><i data-ic=trash></i></button></div></td>
+  </tr>`
+}
+
+/** Who is at work today and has not signed what is for today. */
+function unsignedToday({ active, topic_date, created_at, job_id }: Talk, acks: Ack[], { today }: Firm): string[] {
+  if (!active || !isOfToday(topic_date, created_at)) return []
+  const signed = new Set(acks.flatMap(({ worker, signed_at }) => (signed_at ? worker : [])))
+  const atWork = today.filter((shift) => !job_id || shift.job_id === job_id)
+  return [...new Set(atWork.map(({ worker }) => worker))].filter((worker) => !signed.has(worker))
+}
+
+function openSigItem(item: Talk, firm: Firm): Promise<void> {
+  const { business } = talks
+  const line = [
+    item.topic_date && fmtDate(item.topic_date),
+    item.presented_by && `Presented by ${item.presented_by}`,
+    item.status === 'submitted' ? '✓ Submitted to office' : '⏳ collecting signatures',
+  ]
+  return showSignatures(
+    {
+      kind: 'talk',
+      id: item.id,
+      title: `${signOf(item)} ${item.title}`,
+      line: dotted(line),
+      sections: [
+        ['Hazards:', item.hazards],
+        ['Key points / discussion:', item.body],
+        ['PPE required:', item.ppe?.join(', ')],
+        ['Corrective actions:', item.actions],
+      ],
+      ppe: Boolean(item.ppe?.length),
+      day: item.topic_date,
+      job: item.job_id,
+      print: (acks, names) => run('_printToolboxDoc', item, acks, names, business),
+    },
+    firm,
+    business,
+  )
+}
+
+async function remove({ id, title }: Talk, { acks }: Talks): Promise<void> {
+  const signed = (acks.get(id) ?? []).filter(({ signed_at }) => signed_at).length
+  const lost = signed
+    ? `The ${signed === 1 ? 'signature' : `${signed} signatures`} under “${title}” would be gone, too. `
+    : ''
+  const confirmed = await openDialog({
+    title: 'Delete this safety item?',
+    note: `${lost}To take it off the crew's phones and keep the record, press Deactivate instead.`,
+    okText: 'Delete',
+    danger: true,
+  })
+  if (!confirmed) return
+  await hasChanged(supa.from('safety_items').delete().eq('id', id).select('id'))
+  await talks.load()
+}
+
+function wireForm(): void {
+  drawTalkForm(
+    'si',
+    'Foreman / supervisor',
+    html`<p class="msg" id="si-msg" role="status"></p>
+      <div class="acts"><button class="btn" id="si-post">Post safety item</button></div>`,
+  )
+  $('si-form')!.addEventListener('submit', (event) => {
+    event.preventDefault()
+    void busy($('si-post'), post)
+  })
+  $('si-repeat')!.addEventListener('click', ({ currentTarget }) => busy(currentTarget as HTMLElement, repeat))
+}
+
+function offerJobs({ jobs }: Firm): void {
+  const active = jobs.filter((job) => job.active !== false)
+  const choices = active.map((job) => html`<option value="${job.id}">${job.name}</option>`)
+  draw($('si-job'), html`<option value="">— Company-wide —</option>${choices}`)
+}
+
+async function post(): Promise<void> {
+  const talk = talkIn('si')
+  if (!talk.title) return say('si-msg', 'Enter a topic / title.', 'err')
+  const row = { ...talk, id, employer: talks.business, status: 'submitted', active: true }
+  const { error } = await saveNew('safety_items', row)
+  if (error) return say('si-msg', explain(error.message), 'err')
+  id = uuid()
+  clearTalk('si')
+  say('si-msg', 'Posted ✓ — crew will see it on their phones.', 'ok')
+  backToList('talks')
+  await talks.load()
+}
+
+/** Fills the form from the newest briefing of the same place, or with reminders for the trades at work today. */
+async function repeat(): Promise<void> {
+  const job = textIn('si-job')
+  const { items, firm } = talks.data!
+  // The newest comes first.
+  const last = items.find(({ job_id }) => (job_id ?? '') === job)
+  if (last) {
+    repeatTalk('si', last)
+    return say('si-msg', 'Repeated last talk — review & post. Fresh signatures + PPE confirm are captured anew.', 'ok')
+  }
+  const atWork = firm.today.filter((shift) => !job || shift.job_id === job)
+  const reminders = promptsFor(atWork.map(({ worker }) => firm.people.get(worker)?.trade))
+  if (!reminders.length) {
+    return say('si-msg', 'No previous talk and no clocked-in crew trade to suggest from — write your topic.', 'err')
+  }
+  const { title, hazards, actions, ppe } = talkIn('si')
+  repeatTalk('si', { title, hazards, actions, ppe, body: reminders.map((reminder) => `• ${reminder}`).join('\n') })
+  const crew = WF._term?.('crew') ?? 'crew'
+  say('si-msg', `Suggested reminders for today's ${crew} — review & post.`, 'ok')
+}
+
+publish({ initTeamSafety })
