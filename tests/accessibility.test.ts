@@ -49,7 +49,14 @@ test('every view of every page is accessible by day and by night, and as wide as
     })
     for (const colorScheme of ['light', 'dark'] as const) {
       await page.emulateMedia({ colorScheme })
-      await page.waitForFunction(() => document.getAnimations().every(({ playState }) => playState === 'finished'))
+      // The new colours begin with the next frame and would blend in for a while.
+      await page.evaluate(async () => {
+        for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
+        for (const running of document.getAnimations()) {
+          if (running.effect?.getComputedTiming().endTime === Infinity) running.cancel()
+          else running.finish()
+        }
+      })
       await expectAccessible(page)
     }
     return views

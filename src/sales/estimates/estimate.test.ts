@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { chosenIn, isPending, priceRange, shownStatus } from './estimate'
 
 test.each([
@@ -21,7 +21,7 @@ test.each([
   [offers(50, 50), '$50.00'],
   [offers(undefined, 50), '$0.00–$50.00'],
 ])('%o comes to %s', (estimate, range) => {
-  Object.assign(globalThis, { window: {} })
+  vi.stubGlobal('window', {})
   expect(priceRange(estimate)).toBe(range)
 })
 
