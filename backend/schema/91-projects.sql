@@ -16,10 +16,18 @@ create or replace function list_projects(p_employer uuid) returns json language 
     'crew', (select coalesce(json_agg(c), '[]') from (select id, job_id, worker from job_crew where employer = p_employer order by id) c),
     'tickets', (select coalesce(json_agg(t), '[]') from (
       select profile_id, type, is_verified, expiry_date from specialist_endorsements where employer_id = p_employer) t),
-    -- what somebody added for themselves counts once it is approved
-    'shifts', (select coalesce(json_strip_nulls(json_agg(t)), '[]') from (
-      select job_id, worker, clock_in, clock_out, nullif(breaks, '[]') as breaks from time_entries
-      where employer = p_employer and job_id in (select id from project) and (approved or not worker_added)) t),
+    -- What was worked, by project and person: only lengths, for there are tens of thousands of shifts. Those with breaks come
+    -- whole. What somebody added for themselves counts once it is approved.
+    'work', (select coalesce(json_agg(w), '[]') from (
+      select job_id, worker,
+        coalesce(json_agg(greatest(0, extract(epoch from clock_out - clock_in))::float) filter (where breaks is null or breaks = '[]'), '[]') as seconds,
+        coalesce(json_agg(json_build_object('clock_in', clock_in, 'clock_out', clock_out, 'breaks', breaks)) filter (where breaks <> '[]'), '[]') as shifts
+      from time_entries
+      where employer = p_employer and clock_out is not null and job_id in (select id from project) and (approved or not worker_added)
+      group by job_id, worker) w),
+    'clocked', (select coalesce(json_agg(t), '[]') from (
+      select distinct job_id, clock_in from time_entries
+      where employer = p_employer and clock_in > now() - interval '2 days' and job_id is not null) t),
     'logs', (select coalesce(json_agg(l), '[]') from (
       select distinct job_id, log_date from site_logs where employer = p_employer and log_date >= current_date - 1) l),
     'assessments', (select coalesce(json_agg(a), '[]') from (

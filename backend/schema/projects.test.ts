@@ -1,8 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { hoursOf } from '../../src/business/pay'
+import { signalsOf } from '../../src/team/projects/signals'
 import { type Client, startBackend, type TestBackend } from '../../tests/backend'
 import { jobNamed } from '../seed/jobs'
 import { tokenOf as linkTo } from '../seed/settings'
-import { firm } from '../seed/world'
+import { firm, idOf } from '../seed/world'
 
 let backend: TestBackend
 let office: Client
@@ -134,4 +136,36 @@ test('the list holds the projects of one’s own business, and no visits', async
     const found = await listed(stranger)
     expect(Object.values(found ?? {}).flat()).toEqual([])
   }
+})
+
+test('the hours of the list are those of the shifts', async () => {
+  const job_id = await project()
+  const shift = (clock_in: string, clock_out: string | null, more = {}) => ({
+    employer: firm,
+    job_id,
+    worker: idOf('ravi'),
+    clock_in: `2026-03-0${clock_in}:00Z`,
+    clock_out: clock_out && `2026-03-0${clock_out}:00Z`,
+    breaks: [],
+    approved: true,
+    worker_added: false,
+    ...more,
+  })
+  const lunch = { start_time: '2026-03-03T18:00:00Z', end_time: '2026-03-03T18:40:00Z' }
+  const shifts = [
+    shift('2T15:00', '2T23:10'),
+    shift('3T15:00', '3T23:10', { breaks: [lunch] }),
+    shift('4T15:00', '4T17:00'),
+    shift('5T15:00', '5T23:00', { worker_added: true, approved: false }),
+  ]
+  await backend.sql(
+    `insert into time_entries (employer, job_id, worker, clock_in, clock_out, breaks, approved, worker_added)
+     select employer, job_id, worker, clock_in, clock_out, breaks, approved, worker_added
+     from jsonb_populate_recordset(null::time_entries, $1)`,
+    [JSON.stringify(shifts)],
+  )
+  const { data } = await office.rpc('list_projects', { p_employer: firm })
+  const rules = { auto_lunch: true }
+  const { h } = signalsOf(data, rules).jobLabor.get(job_id)!
+  expect(h).toBeCloseTo(hoursOf(shifts, rules), 6)
 })

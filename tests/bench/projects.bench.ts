@@ -13,7 +13,7 @@ export default async function projects(compare: Compare): Promise<void> {
     return () => page.reload().then(() => page.locator('#jobs-list [data-id] >> nth=7').waitFor())
   }
   const [few, many] = [await open('owner'), await open('other')]
-  await compare('opening 500 projects with their board, against eight', 4, { floor: few, measured: many })
+  await compare('opening 500 projects with their board, against eight', 2, { floor: few, measured: many })
   await stage.close()
 }
 

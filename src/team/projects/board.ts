@@ -4,15 +4,34 @@ import { $ } from '../../core/page'
 import { LEVELS } from './health'
 import { marginOf } from './labour'
 import type { Project } from './project'
-import { crewOf, type Projects, parts } from './projects'
+import { crewOf, type Projects, parts, projects } from './projects'
 
 /** The projects under way, by their stage. */
-parts.push({ draw: (all) => draw($('jobs-board'), board(all)) })
+parts.push({
+  draw(all) {
+    draw($('jobs-board'), board(all))
+    for (const column of $('jobs-board')!.querySelectorAll('section[data-phase]'))
+      last.observe(column.lastElementChild!)
+  },
+})
+
+/** A stage may hold hundreds of projects. Their cards are written as somebody comes to the last one. */
+const PORTION = 15
+const last = new IntersectionObserver((seen) => {
+  for (const { isIntersecting, target } of seen) {
+    const column = target.parentElement
+    if (!isIntersecting || !column) continue
+    last.unobserve(target)
+    const more = cards(projects.data!, Number(column.dataset.phase), column.querySelectorAll('button').length)
+    if (!more.length) continue
+    column.insertAdjacentHTML('beforeend', html`${more}`.text)
+    last.observe(column.lastElementChild!)
+  }
+})
 
 function board(all: Projects): Markup {
   if (!all.jobs.length) return FIRST
-  const active = all.jobs.filter((project) => project.active)
-  if (!active.length) {
+  if (!all.jobs.some(({ active }) => active)) {
     return html`<p class="note">No active projects right now — completed or on-hold projects are in the list below.</p>`
   }
   return html`<p class="note">Your projects by stage — tap a card to open it. ${LEVELS.map(
@@ -20,9 +39,19 @@ function board(all: Projects): Markup {
       html`<span class="level" data-level="${level}"><span class="pic">${icon} </span>${label.toLowerCase()}</span>${level < 2 && ' · '}`,
   )}.</p>
   <div class="stages">${PHASES.slice(1).map((name, at) => {
-    const here = active.filter(({ phase }) => (phase || 1) === at + 1)
-    return html`<section><h2>${at + 1}. ${name} (${here.length})</h2>${here.length ? here.map((project) => card(project, all)) : html`<p>—</p>`}</section>`
+    const phase = at + 1
+    const { length } = underWay(all, phase)
+    return html`<section data-phase="${phase}"><h2>${phase}. ${name} (${length})</h2>${length ? cards(all, phase) : html`<p>—</p>`}</section>`
   })}</div>`
+}
+
+const underWay = ({ jobs }: Projects, stage: number) =>
+  jobs.filter(({ active, phase }) => active && (phase || 1) === stage)
+
+function cards(all: Projects, phase: number, from = 0): Markup[] {
+  return underWay(all, phase)
+    .slice(from, from + PORTION)
+    .map((project) => card(project, all))
 }
 
 function card(project: Project, all: Projects): Markup {

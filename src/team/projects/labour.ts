@@ -1,7 +1,6 @@
-import { hoursOf } from '../../business/pay'
 import type { SettingsRow } from '../../business/settings'
 import { money2 } from '../../core/money'
-import type { Person, Shift } from './project'
+import type { Person } from './project'
 
 /** Hours of work, what they cost the business, and what it charges for them. */
 export interface Labour {
@@ -12,20 +11,19 @@ export interface Labour {
 
 type Rates = Pick<Person, 'pay_rate' | 'bill_rate'>
 
-/** What closed shifts come to, by whatever tells them apart. */
-export function labourBy(
-  keyOf: (shift: Shift) => string,
-  shifts: Shift[],
-  people: Map<string, Rates>,
-  rules: Partial<SettingsRow>,
-): Map<string, Labour> {
+/** Paid hours of one person, by what they are told apart by: a project or a trade. */
+export interface Work {
+  key: string
+  worker: string
+  hours: number
+}
+
+/** What hours come to. */
+export function labourBy(work: Work[], people: Map<string, Rates>, rules: Partial<SettingsRow>): Map<string, Labour> {
   const sums = new Map<string, Labour>()
-  for (const shift of shifts) {
-    if (!shift.clock_out) continue
-    const key = keyOf(shift)
+  for (const { key, worker, hours } of work) {
     const sum = sums.get(key) ?? { h: 0, cost: 0, rev: 0 }
-    const hours = hoursOf([shift], rules)
-    const person = people.get(shift.worker)
+    const person = people.get(worker)
     sum.h += hours
     sum.cost += hours * (Number(person?.pay_rate) || 0)
     sum.rev += hours * billRate(person, rules)

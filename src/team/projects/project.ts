@@ -43,13 +43,19 @@ export type Person = Pick<
 >
 
 export interface Shift {
-  job_id?: string | null
-  worker: string
   clock_in: string
-  clock_out?: string | null
-  breaks?: Break[] | null
-  approved?: boolean | null
-  worker_added?: boolean | null
+  clock_out: string | null
+  breaks: Break[] | null
+}
+
+/** The closed shifts of one person on one project. */
+export interface Worked {
+  job_id: string
+  worker: string
+  /** How long each one without breaks took. */
+  seconds: number[]
+  /** Those with breaks. */
+  shifts: Shift[]
 }
 
 export interface Place {
@@ -72,7 +78,8 @@ export interface Answer {
   people: Person[]
   crew: Place[]
   tickets: Ticket[]
-  shifts: Shift[]
+  work: Worked[]
+  clocked: OfJob<{ clock_in: string }>[]
   logs: OfJob<{ log_date: string }>[]
   assessments: SafetyRecord[]
   talks: SafetyRecord[]

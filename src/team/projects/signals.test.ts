@@ -7,7 +7,8 @@ const nothing: Answer = {
   people: [],
   crew: [],
   tickets: [],
-  shifts: [],
+  work: [],
+  clocked: [],
   logs: [],
   assessments: [],
   talks: [],
@@ -29,9 +30,9 @@ test('today is the day where the business works', () => {
   const signals = signalsOf(
     {
       ...nothing,
-      shifts: [
-        { job_id: 'today', worker: 'w', clock_in: '2026-03-09T14:00:00Z' },
-        { job_id: 'yesterday', worker: 'w', clock_in: '2026-03-09T05:30:00Z' },
+      clocked: [
+        { job_id: 'today', clock_in: '2026-03-09T14:00:00Z' },
+        { job_id: 'yesterday', clock_in: '2026-03-09T05:30:00Z' },
       ],
       logs: [
         { job_id: 'today', log_date: '2026-03-09' },
@@ -63,13 +64,18 @@ test('today is the day where the business works', () => {
   expect(signals.taskByJob.get('p')).toEqual({ overdue: 1, crit: 1 })
 })
 
-test('labour is what closed shifts cost and are charged at', () => {
-  const hours = (worker: string, clock_out?: string) => ({
+test('labour is what the paid hours of closed shifts cost and are charged at', () => {
+  const worked = (worker: string, ...hours: number[]) => ({
     job_id: 'p',
     worker,
-    clock_in: '2026-03-02T15:00:00Z',
-    clock_out,
+    seconds: hours.map((length) => length * 3600),
+    shifts: [],
   })
+  const withBreak = {
+    clock_in: '2026-03-02T15:00:00Z',
+    clock_out: '2026-03-02T23:00:00Z',
+    breaks: [{ start_time: '2026-03-02T18:00:00Z', end_time: '2026-03-02T19:00:00Z' }],
+  }
   const { jobLabor } = signalsOf(
     {
       ...nothing,
@@ -78,18 +84,18 @@ test('labour is what closed shifts cost and are charged at', () => {
         person('never charged', { pay_rate: 30, bill_rate: 0 }),
         person('markup', { pay_rate: 20 }),
       ],
-      shifts: [
-        hours('own rate', '2026-03-02T17:00:00Z'),
-        hours('never charged', '2026-03-02T16:00:00Z'),
-        hours('markup', '2026-03-02T16:00:00Z'),
-        hours('left long ago', '2026-03-02T16:00:00Z'),
-        hours('still there'),
+      work: [
+        // Lunch comes off the long shift; off the one with a break only that.
+        { ...worked('own rate', 2, 8.5), shifts: [withBreak] },
+        worked('never charged', 1),
+        worked('markup', 1),
+        worked('left long ago', 1),
       ],
     },
-    { default_labor_markup: 1.5 },
+    { default_labor_markup: 1.5, auto_lunch: true },
     now,
   )
-  expect(jobLabor.get('p')).toEqual({ h: 5, cost: 110, rev: 210 })
+  expect(jobLabor.get('p')).toEqual({ h: 20, cost: 560, rev: 1560 })
 })
 
 test('a work order that is billed in part counts while it has lines left', () => {

@@ -1,7 +1,9 @@
 import { dayAfter, dayOf } from '../../business/calendar'
+import { applyLunch } from '../../business/hours'
+import { hoursOf } from '../../business/pay'
 import type { SettingsRow } from '../../business/settings'
 import { type Labour, labourBy } from './labour'
-import type { Answer, Place } from './project'
+import type { Answer, Place, Worked } from './project'
 
 /** What says how projects stand, by project. */
 export interface Signals {
@@ -34,10 +36,12 @@ export function signalsOf(read: Answer, rules: Partial<SettingsRow>, now = new D
   const talks = read.talks.filter(isToday)
   const people = new Map(read.people.map((person) => [person.id, person]))
   return {
-    jobLabor: labourBy(({ job_id }) => job_id!, read.shifts, people, rules),
-    clockedTodayJobs: jobsOf(
-      read.shifts.filter(({ clock_in }) => isRecent(clock_in, now) && dayOf(clock_in, rules) === today),
+    jobLabor: labourBy(
+      read.work.map((worked) => ({ key: worked.job_id, worker: worked.worker, hours: hoursWorked(worked, rules) })),
+      people,
+      rules,
     ),
+    clockedTodayJobs: jobsOf(read.clocked.filter(({ clock_in }) => dayOf(clock_in, rules) === today)),
     loggedTodayJobs: jobsOf(read.logs.filter(({ log_date }) => log_date === today)),
     flhaTodayJobs: jobsOf(read.assessments.filter(isToday)),
     safetyTodayJobs: jobsOf(talks),
@@ -57,6 +61,10 @@ export function signalsOf(read: Answer, rules: Partial<SettingsRow>, now = new D
   }
 }
 
+function hoursWorked({ seconds, shifts }: Worked, rules: Partial<SettingsRow>): number {
+  return seconds.reduce((sum, length) => sum + applyLunch(length / 3600, rules), hoursOf(shifts, rules))
+}
+
 function crewsOf(places: Place[]): Signals['crewByJob'] {
   const crews: Signals['crewByJob'] = new Map()
   for (const place of places) {
@@ -69,11 +77,6 @@ function crewsOf(places: Place[]): Signals['crewByJob'] {
 
 function jobsOf(records: { job_id?: string | null }[]): Set<string> {
   return new Set(records.flatMap(({ job_id }) => job_id ?? []))
-}
-
-/** Asking for the day of each of fifty thousand shifts would take a phone a moment. */
-function isRecent(at: string, now: Date): boolean {
-  return now.getTime() - Date.parse(at) < 2 * 86_400_000
 }
 
 /** An order that is billed in part counts while it has lines left. The oldest order comes first. */

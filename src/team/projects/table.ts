@@ -1,10 +1,10 @@
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html } from '../../core/html'
 import { showPortion } from '../../core/lists/portion'
 import { mark, recordRows, redrawRow } from '../../core/lists/rows'
 import { $ } from '../../core/page'
 import { fillWhenNear } from './choices'
-import { actions, type Projects, parts } from './projects'
-import { projectRow } from './rows'
+import { actions, type Projects, parts, projects } from './projects'
+import { projectRow, standingOf } from './rows'
 
 declare global {
   interface Window {
@@ -19,34 +19,44 @@ actions.filter = (_id, _all, { dataset }) => {
   applyFilter(true)
 }
 
-/** The rows as they were drawn last, by project, and for which projects and people. */
-let drawn = new Map<string, string>()
-let drawnFor = ''
+/** The rows as they were written last, by project. */
+const written = new Map<string, string>()
+let listed = ''
 
-function drawList(all: Projects): void {
+function drawList({ jobs }: Projects): void {
   const body = $('jobs-list')!
-  const rows = new Map(all.jobs.map((project) => [project.id, projectRow(project, all)]))
-  drawRows(body, rows, [...all.jobs, ...all.activeWk].map(({ id }) => id).join())
+  // After most changes the same projects stay, and somebody is at work in them.
+  const ids = jobs.map(({ id }) => id).join()
+  if (ids !== listed || !jobs.length) {
+    const none = html`<tr data-nohit><td colspan="6">No jobs yet. Add one below.</td></tr>`
+    draw(body, jobs.length ? html`${jobs.map(({ id }) => html`<tr data-id="${id}"></tr>`)}` : none)
+    written.clear()
+    body.addEventListener('narrowed', writeShown)
+  }
+  listed = ids
   applyFilter()
 }
 
-/** After most changes one row is another, and only that one is drawn again: there may be hundreds, and somebody is at work there. */
-function drawRows(body: HTMLElement, rows: Map<string, Markup>, listed: string): void {
-  if (listed === drawnFor) {
-    for (const [id, row] of rows) if (drawn.get(id) !== row.text) redrawRow(body, id, row)
-  } else {
-    const none = html`<tr data-nohit><td colspan="6">No jobs yet. Add one below.</td></tr>`
-    draw(body, rows.size ? html`${[...rows.values()]}` : none)
+/** Hundreds of projects with their crews would hold up the page, so a row is written when the list comes to it. */
+function writeShown(): void {
+  const body = $('jobs-list')!
+  const all = projects.data!
+  for (const { dataset } of recordRows(body).filter((row) => !row.matches('[data-later], [data-chiphide]'))) {
+    const id = dataset.id!
+    const row = projectRow(all.byId.get(id)!, all)
+    if (written.get(id) !== row.text) redrawRow(body, id, row)
+    written.set(id, row.text)
   }
   fillWhenNear(body)
-  drawnFor = listed
-  drawn = new Map([...rows].map(([id, { text }]) => [id, text]))
 }
 
 function applyFilter(fresh = false): void {
   const filter = window.__jobFilter ?? 'all'
+  const { byId } = projects.data!
   const body = $('jobs-list')!
-  for (const row of recordRows(body)) mark(row, 'data-chiphide', filter !== 'all' && row.dataset.standing !== filter)
+  for (const row of recordRows(body)) {
+    mark(row, 'data-chiphide', filter !== 'all' && standingOf(byId.get(row.dataset.id!)!) !== filter)
+  }
   for (const chip of $('jobs-filterbar')!.querySelectorAll('button')) {
     chip.ariaPressed = String(chip.dataset.filter === filter)
   }

@@ -1,11 +1,12 @@
+import { hoursOf, type PayableShift } from '../../../business/pay'
 import type { SettingsRow } from '../../../business/settings'
 import { money2 } from '../../../core/money'
 import { type Labour, labourBy, marginOf } from '../labour'
-import type { Person, Shift } from '../project'
+import type { Person } from '../project'
 
 /** What is read of a project's money. What could not be read is null. */
 export interface Books {
-  shifts: Shift[] | null
+  shifts: (PayableShift & { worker: string })[] | null
   orders: { amount: number | null; status: string }[] | null
   invoices: { amount: number | null; amount_paid: number | null }[] | null
   estimates: { amount: number | null }[] | null
@@ -32,8 +33,12 @@ const NOT_ORDERED = ['draft', 'pending_office', 'rejected']
 
 export function pnlOf(contract: number, books: Books, people: Map<string, Person>, rules: Partial<SettingsRow>): Pnl {
   const { shifts, orders, invoices, estimates } = books
-  const tradeOf = ({ worker }: Shift) => people.get(worker)?.trade || 'Unassigned'
-  const byTrade = [...labourBy(tradeOf, shifts ?? [], people, rules)].sort(([one], [other]) => one.localeCompare(other))
+  const work = (shifts ?? []).map((shift) => ({
+    key: people.get(shift.worker)?.trade || 'Unassigned',
+    worker: shift.worker,
+    hours: hoursOf([shift], rules),
+  }))
+  const byTrade = [...labourBy(work, people, rules)].sort(([one], [other]) => one.localeCompare(other))
   const labour = (key: 'cost' | 'rev') => shifts && money2(sum(byTrade.map(([, trade]) => trade[key])))
   const labourCost = labour('cost')
   const materials = orders && amountOf(orders.filter(({ status }) => !NOT_ORDERED.includes(status)))

@@ -6,7 +6,6 @@ import { draw, html, type Markup } from '../../../core/html'
 import { $ } from '../../../core/page'
 import { pageAll } from '../../../core/reading'
 import { view } from '../../../core/view'
-import type { Shift } from '../project'
 import { projects } from '../projects'
 import { current } from './current'
 import { fields } from './open'
@@ -37,7 +36,7 @@ async function loadProjPnl(job: string): Promise<Books> {
           .not('clock_out', 'is', null)
           .order('id')
           .range(from, to),
-      ) as Promise<Shift[]>,
+      ) as Promise<Books['shifts'] & object>,
     ),
     known(
       pageAll((from, to) =>
