@@ -142,6 +142,26 @@ begin
 end $$;
 create or replace trigger number_job_visit before insert or update on private.jobs for each row execute function wf.mark_job();
 
+-- Whoever is sent to a visit hears of it, and again when it is moved: what they had seen of it holds no longer.
+create or replace function wf.tell_crew() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if tg_op = 'UPDATE' then
+    new.schedule_ack_at := null;
+    new.schedule_ack_by := null;
+  end if;
+  if new.lead_worker <> auth.uid() and new.active and new.work_done_at is null and new.scheduled_date >= current_date - 1 then
+    insert into notifications (recipient, title, body, link)
+    values (new.lead_worker,
+      concat_ws(' · ', 'Visit on ' || to_char(new.scheduled_date, 'FMDay, Mon FMDD'), new.scheduled_start_time),
+      concat_ws(' · ', new.name, new.customer_name, new.address), 'view-schedule');
+  end if;
+  return new;
+end $$;
+create or replace trigger tell_crew before insert on private.jobs for each row execute function wf.tell_crew();
+create or replace trigger tell_crew_again before update on private.jobs for each row
+  when ((old.scheduled_date, old.scheduled_start_time, old.lead_worker)
+    is distinct from (new.scheduled_date, new.scheduled_start_time, new.lead_worker)) execute function wf.tell_crew();
+
 create or replace function wf.keep_homeowner_code() returns trigger language plpgsql as $$
 begin
   new.homeowner_code := case tg_op when 'UPDATE' then old.homeowner_code end;
@@ -158,6 +178,13 @@ create policy "The office puts crews together" on job_crew using (employer = any
 drop policy if exists "The crew sees its own places and those it leads" on job_crew;
 create policy "The crew sees its own places and those it leads" on job_crew for select
   using (worker = any ((select wf.selves())::uuid[]) or job_id = any ((select wf.led_jobs())::uuid[]));
+
+-- What customers asked for and nobody has been sent to yet, the newest first.
+create or replace function open_bookings(p_owner uuid) returns setof quote_requests language sql stable as $$
+  select * from quote_requests r where owner = p_owner and status is distinct from 'closed' and not exists (
+    select from jobs where source_quote_id = r.id and active and scheduled_date is not null)
+  order by created_at desc, id
+$$;
 
 -- The people on some jobs, each once, for those who lead, work on or administer them.
 create or replace function crew_members(p_job_ids uuid[]) returns table (id uuid, full_name text, business text, trade text, level text)

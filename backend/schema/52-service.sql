@@ -140,6 +140,27 @@ begin
   return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount);
 end $$;
 
+-- What is on the schedule from one day to another, or from then on: the dated jobs with what they were billed by, and what
+-- happened to planned visits. One answer, because a busy month has thousands.
+create or replace function schedule_between(p_business uuid, p_from date, p_to date) returns json language sql stable as $$
+  select json_strip_nulls(json_build_object(
+    'jobs', (select coalesce(json_agg(job), '[]') from (
+      select id, name, customer_name, address, lat, lng, lead_worker, scheduled_date, scheduled_start_time, scheduled_end_time,
+        schedule_ack_at, schedule_ack_by, client_confirmed_at, en_route_at, en_route_eta_min, arrived_at, work_done_at, report_at,
+        coalesce(report ->> 'notes', '') <> '' or coalesce(report ->> 'materials', '') <> '' as reported, visit_no,
+        (select coalesce(number, 'invoiced') from invoices where job_id = j.id order by created_at desc limit 1) as invoice
+      from jobs j where employer = p_business and active and scheduled_date between p_from and coalesce(p_to, 'infinity')
+      order by scheduled_date, scheduled_start_time, id) job),
+    'visits', (select coalesce(json_agg(visit), '[]') from (
+      select v.id, schedule_id, visit_date, moved_to, coalesce(v.worker, s.worker) as worker, status, started_at, completed_at,
+        case when coalesce(photo, photo_before) is not null then true end as pictured
+      from service_visits v join service_schedules s on s.id = schedule_id
+      where v.employer = p_business and (visit_date between p_from and coalesce(p_to, 'infinity')
+        or moved_to between p_from and coalesce(p_to, 'infinity'))
+      order by visit_date, v.id) visit)))
+$$;
+create index if not exists service_visits_moved on service_visits (employer, moved_to) where moved_to is not null;
+
 -- Puts the next visits on the task lists of those who go, each once, however many pages say so. Answers how many are new.
 create or replace function add_visit_tasks(p_business uuid, p_tasks jsonb) returns integer language plpgsql as $$
 declare

@@ -1828,6 +1828,7 @@ export interface Database {
       my_worker_payments: { Args: Record<PropertyKey, never>; Returns: Json }
       my_worker_tasks: { Args: Record<PropertyKey, never>; Returns: Json }
       next_po_number: { Args: { p_employer: string | null }; Returns: string | null }
+      open_bookings: { Args: { p_owner: string | null }; Returns: (Tables['quote_requests']['Row'])[] }
       open_lead_as_job: { Args: { p_source: string | null; p_id: string | null; p: Json | null }; Returns: Json }
       order_purchase: { Args: { p_po: string | null; p_items?: Json | null; p_vendor?: string | null }; Returns: Json }
       payroll_warehouse_sessions: { Args: { p_employer: string | null }; Returns: Json }
@@ -1844,6 +1845,7 @@ export interface Database {
       resolve_warehouse_shift: { Args: { p_id: string | null; p_action: string | null; p_person?: string | null; p_note?: string | null }; Returns: undefined }
       review_stock_movements: { Args: { p_ids: string[] | null; p_note?: string | null }; Returns: undefined }
       save_push_subscription: { Args: { p_endpoint: string | null; p_p256dh: string | null; p_auth: string | null; p_ua: string | null }; Returns: undefined }
+      schedule_between: { Args: { p_business: string | null; p_from: string | null; p_to: string | null }; Returns: Json }
       service_request_status: { Args: { req: string | null }; Returns: Json }
       set_delivery_item: { Args: { p_item: string | null; p_picked?: boolean | null; p_packed?: boolean | null }; Returns: boolean | null }
       set_delivery_status: { Args: { p_id: string | null; p_status: string | null }; Returns: undefined }

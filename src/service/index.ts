@@ -2,3 +2,4 @@
 import '../business/visits'
 import './visits'
 import './recurring/list'
+import './schedule/board'

@@ -5,6 +5,7 @@ export interface Person {
   id: string
   full_name: string | null
   business: string | null
+  role: string | null
 }
 
 /** Everybody who works for a business, in the order of their names. */
@@ -12,7 +13,7 @@ export function readPeople(business: string): Promise<Person[]> {
   return pageAll((from, to) =>
     supa
       .from('profiles')
-      .select('id, full_name, business')
+      .select('id, full_name, business, role')
       .eq('employer', business)
       .order('full_name')
       .order('id')

@@ -2,13 +2,14 @@ import { fmtHrs } from '../../business/hours'
 import { money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { formPage } from '../../core/lists/form-page'
+import { grouped } from '../../core/lists/grouped'
 import { publish, WF } from '../../core/namespace'
 import { $, say, setBadge } from '../../core/page'
 import { view } from '../../core/view'
 import { createInvoice } from './create'
 import { readUnbilled } from './reading'
 import { recalc, type Work } from './selection'
-import { byCustomer, grouped, type Labour, labourIn, type Material } from './work'
+import { byCustomer, type Labour, labourIn, type Material } from './work'
 
 declare module '../../core/namespace' {
   interface Namespace {

@@ -1,6 +1,7 @@
 import { fmtHrs, hrs } from '../../business/hours'
 import type { StoredLine } from '../../business/lines'
 import { money } from '../../core/format'
+import { grouped } from '../../core/lists/grouped'
 import { cents, money2 } from '../../core/money'
 import type { Database } from '../../core/tables'
 
@@ -66,13 +67,6 @@ export function labourIn({ crew, shifts, jobs }: Unbilled): Labour[] {
 export function byCustomer(materials: Material[]): [customer: string, materials: Material[]][] {
   const groups = grouped(materials, ({ customer_name }) => customer_name?.trim() ?? '')
   return [...groups].sort(([one], [other]) => Number(!one) - Number(!other) || one.localeCompare(other))
-}
-
-/** Rows that belong together, in the order in which they come. */
-export function grouped<Row, Key>(rows: Row[], keyOf: (row: Row) => Key): Map<Key, Row[]> {
-  const groups = new Map<Key, Row[]>()
-  for (const row of rows) groups.set(keyOf(row), [...(groups.get(keyOf(row)) ?? []), row])
-  return groups
 }
 
 /** What an hour of somebody is charged at: 0 where nobody has said. */

@@ -43,9 +43,20 @@ export function fillAddress(field: TextField, picked: Suggestion): void {
   }
   const placed = fillNamed(field, picked) || fillNearest(field, picked)
   field.value = (placed && picked.line1) || picked.formatted
-  field.dataset.lat = String(picked.lat ?? '')
-  field.dataset.lng = String(picked.lng ?? '')
+  notePoint(field, picked)
   announce(field)
+}
+
+/** Keeps the point of a picked address with its field, until somebody types on. */
+export function notePoint(field: TextField, { lat, lng }: { lat?: number; lng?: number }): void {
+  const write = (point: typeof field.dataset) => Object.assign(field.dataset, point)
+  write({ lat: String(lat ?? ''), lng: String(lng ?? '') })
+  const typed = ({ isTrusted }: Event) => {
+    if (!isTrusted) return
+    write({ lat: '', lng: '' })
+    field.removeEventListener('input', typed)
+  }
+  field.addEventListener('input', typed)
 }
 
 /** `cu-address` has its city in `cu-city`. */

@@ -1,3 +1,4 @@
+import { notePoint } from '../../core/addresses/fields'
 import { addrReady } from '../../core/addresses/service'
 import type { StreetResult } from '../../core/addresses/streets'
 import { busy } from '../../core/busy'
@@ -70,13 +71,8 @@ function fitFrequency(): void {
   $('svc-day')!.closest<HTMLElement>('.field')!.hidden = byWeek
 }
 
-/** Without the address service the public street search helps out. Whoever types on takes the point of the pick away. */
+/** Without the address service the public street search helps out. */
 function serveAddress(field: HTMLInputElement): void {
-  field.addEventListener('input', ({ isTrusted }) => {
-    if (!isTrusted) return
-    delete field.dataset.lat
-    delete field.dataset.lng
-  })
   if (addrReady()) return
   window.WrenfoldGeo?.attach({
     street: field.id,
@@ -85,7 +81,7 @@ function serveAddress(field: HTMLInputElement): void {
       const town = found.city || found.town || found.village
       field.value = [street, town, found.state, found.postcode, found.country].filter(Boolean).join(', ')
       const [lng, lat] = geometry?.coordinates ?? []
-      Object.assign(field.dataset, { lat, lng })
+      notePoint(field, { lat, lng })
     },
   })
 }

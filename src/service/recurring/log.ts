@@ -1,6 +1,5 @@
 import { logAdmin } from '../../business/audit'
 import { notifyEmail } from '../../business/messages'
-import { likeLiterally, withName } from '../../business/name-match'
 import { ticksOf } from '../../business/visits/checklist'
 import { supa } from '../../core/client'
 import { hydratePhotos } from '../../core/device/photos'
@@ -13,6 +12,7 @@ import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pointOf } from '../../core/point'
 import { run } from '../../shell/areas'
+import { customerNamed } from '../customer'
 import { nameAmong, type Person } from '../people'
 import { type Plan, plansOf, type Visit } from '../visits/plans'
 
@@ -111,13 +111,5 @@ async function addressOf(plan: Plan | undefined): Promise<string> {
   const known = customer_id
     ? (await supa.from('customers').select('email').eq('id', customer_id).maybeSingle()).data
     : null
-  if (known?.email) return known.email
-  if (!customer_name) return ''
-  const { data } = await supa
-    .from('customers')
-    .select('name, email')
-    .eq('owner', employer)
-    .ilike('name', likeLiterally(customer_name))
-    .order('created_at')
-  return withName(data, customer_name)?.email ?? ''
+  return known?.email || (await customerNamed(employer, customer_name))?.email || ''
 }

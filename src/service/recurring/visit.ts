@@ -4,13 +4,22 @@ import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
 import { toast } from '../../core/toast'
 import { type Person, whoGoes } from '../people'
-import type { Visit } from '../visits/plans'
+import type { Plan, Visit } from '../visits/plans'
 import type { Upcoming } from './upcoming'
 
 const CHANGED = 'somebody has changed this visit meanwhile. Look at it again first.'
 
+/** A visit where it stands now. */
+interface Standing {
+  plan: Plan
+  date: string
+  day: string
+  worker: string | null
+  record?: Pick<Visit, 'id' | 'status'>
+}
+
 /** Moves a visit to another day or gives it to somebody else. Answers true when there is something new to see. */
-export async function rescheduleVisit(visit: Upcoming, people: Person[]): Promise<boolean> {
+export async function rescheduleVisit(visit: Standing, people: Person[]): Promise<boolean> {
   const { plan, date, day, worker } = visit
   let sent = false
   await openDialog({
@@ -32,7 +41,7 @@ export async function rescheduleVisit(visit: Upcoming, people: Person[]): Promis
  * Lets a visit take place on a day, with somebody. Back where its plan has it, nothing is kept of it. Says what went wrong,
  * or nothing.
  */
-export async function placeVisit(visit: Upcoming, day: string, worker: string | null): Promise<string | undefined> {
+export async function placeVisit(visit: Standing, day: string, worker: string | null): Promise<string | undefined> {
   const { plan, date, record } = visit
   const moved_to = day === date ? null : day
   const isPlanned = !record || record.status === 'planned'
@@ -68,7 +77,7 @@ export async function undoVisit({ record, plan }: Upcoming): Promise<boolean> {
 }
 
 /** Writes only over what the office has seen: the crew may have started or finished the visit since. */
-async function write({ plan, date, record }: Upcoming, change: Partial<Visit>): Promise<string | undefined> {
+async function write({ plan, date, record }: Standing, change: Partial<Visit>): Promise<string | undefined> {
   const { data, error } = record
     ? await supa.from('service_visits').update(change).eq('id', record.id).eq('status', record.status).select('id')
     : await supa
@@ -79,7 +88,7 @@ async function write({ plan, date, record }: Upcoming, change: Partial<Visit>): 
   return data.length ? undefined : CHANGED
 }
 
-async function remove({ id, status }: Visit): Promise<string | undefined> {
+async function remove({ id, status }: Pick<Visit, 'id' | 'status'>): Promise<string | undefined> {
   const { data, error } = await supa.from('service_visits').delete().eq('id', id).eq('status', status).select('id')
   if (error) return explain(error.message)
   return data.length ? undefined : CHANGED

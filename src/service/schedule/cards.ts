@@ -1,0 +1,153 @@
+import { fmtClock } from '../../business/hours'
+import { mapAddress } from '../../core/device/position'
+import { fmtDate, fmtTime } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { hasView } from '../../core/page'
+import { pointOf } from '../../core/point'
+import { nameAmong } from '../people'
+import type { Booking } from './bookings'
+import type { Job, PlanVisit, Schedule } from './reading'
+
+type Who = Pick<Schedule, 'people' | 'doubleBooked'>
+
+const STATUSES = ['new', 'contacted', 'quoted', 'closed']
+
+/** What somebody is called on the board; whoever has left is just crew. */
+export const crewName = ({ people }: Pick<Schedule, 'people'>, id?: string | null) =>
+  nameAmong(people, id, 'Crew') ?? 'Crew'
+
+/** From when to when, as far as that is known. */
+export function timesOf({ scheduled_start_time: start, scheduled_end_time: end }: Job): string {
+  return start ? [start, end].map(fmtClock).filter(Boolean).join('–') : ''
+}
+
+/** One stop: when, what it is and how it stands, and what can be done about it. */
+function card(attributes: Markup, when: Markup | string, what: Markup, actions: Markup): Markup {
+  return html`<li class="stop" ${attributes}><span class="when">${when}</span><div>${what}</div><div class="acts">${actions}</div></li>`
+}
+
+export function jobCard(job: Job, who: Who): Markup {
+  const { id, name, customer_name, lead_worker, visit_no, address } = job
+  const clash = `${nameAmong(who.people, lead_worker, 'Crew') ?? 'This crew member'} has another visit at the same time — move one of them`
+  return card(
+    html`id="stop-${id}" data-id="${id}" data-kind="job" data-drag="${customer_name || name || 'Job'}"`,
+    timesOf(job) || html`<i data-ic=tool></i> Job`,
+    html`<b data-no-tr>${customer_name || '—'}</b> ${crewPill(who, lead_worker)}
+      ${who.doubleBooked.has(id) && html`<span class="pill overdue" title="${clash}">⚠ double-booked</span>`} ${stage(job, who)}
+      <p><span data-no-tr>${name || 'Job'}</span>
+        ${visit_no && html`<button type="button" class="btn-pay" data-do="visit-record" title="Open the visit record — timeline, report, photos, invoice">${visit_no}</button>`}
+        ${mapChip(address, job)}</p>`,
+    html`${button('move', 'calendar', 'Move', 'Push this visit to another day or time')}
+      ${!job.work_done_at && button('on-our-way', 'phone', 'Client: on our way', 'Email the client that your crew is on the way')}
+      ${reportButtons(job)} ${hasView('view-invoices') && invoiceButton(job)}
+      <button type="button" class="mini" data-do="unschedule">Unschedule</button>`,
+  )
+}
+
+function button(act: string, icon: string, label: string, title: string): Markup {
+  return html`<button type="button" class="mini" data-do="${act}" title="${title}"><i data-ic=${icon}></i>${label}</button>`
+}
+
+function crewPill(who: Pick<Schedule, 'people'>, id?: string | null): Markup {
+  return id
+    ? html`<span class="pill plain" data-no-tr><i data-ic=user></i>${crewName(who, id)}</span>`
+    : html`<span class="pill unpaid">unassigned</span>`
+}
+
+/** How far a visit has come. */
+function stage(job: Job, who: Pick<Schedule, 'people'>): Markup | false {
+  const { work_done_at, arrived_at, en_route_at, en_route_eta_min, client_confirmed_at, lead_worker } = job
+  if (work_done_at) return html`<span class="pill paid">✓ Done ${fmtTime(work_done_at)}</span>`
+  if (arrived_at) return html`<span class="pill paid">On site since ${fmtTime(arrived_at)}</span>`
+  if (en_route_at) {
+    return html`<span class="pill sent">En route${en_route_eta_min && ` · ~${en_route_eta_min} min`}</span>`
+  }
+  if (client_confirmed_at) {
+    return html`<span class="pill paid" title="Crew reached the client — visit agreed">Client agreed ${fmtTime(client_confirmed_at)}</span>`
+  }
+  if (job.schedule_ack_at) {
+    const by = nameAmong(who.people, job.schedule_ack_by, 'Crew')
+    return html`<span class="pill paid">✓ Seen${by && ` by ${by}`}</span>`
+  }
+  return Boolean(lead_worker) && html`<span class="pill unpaid" title="Dispatched · crew notified">not seen</span>`
+}
+
+function mapChip(address?: string | null, place?: { lat?: number | null; lng?: number | null }): Markup | false {
+  const point = pointOf(place)
+  const wanted = point ? `${point.lat},${point.lng}` : address
+  return (
+    Boolean(address) &&
+    html`<a class="place" href="${mapAddress(wanted!)}" target="_blank" rel="noopener" data-no-tr><i data-ic=location></i>${address}</a>`
+  )
+}
+
+/** The note written on arrival is no report that a customer should get. */
+function reportButtons({ report_at, reported, work_done_at }: Job): Markup | false {
+  if (report_at && reported) {
+    return html`${button('report', 'clipboard', 'Report', 'Print the visit report')}
+      <button type="button" class="mini" data-do="edit-report" title="Adjust the report (office edit)" aria-label="Adjust the report (office edit)"><i data-ic=edit></i></button>
+      ${button('mail-report', 'mail', 'Send report', 'Email the visit report to the customer')}`
+  }
+  if (!work_done_at) return false
+  return report_at
+    ? button('edit-report', 'edit', 'Arrival note only', 'Only the arrival note was filed — finish the wrap-up')
+    : button('edit-report', 'edit', 'Write report', 'The crew skipped the report — write it from the office')
+}
+
+function invoiceButton({ invoice, work_done_at }: Job): Markup {
+  if (invoice) return button('visit-record', 'receipt', invoice, 'Billed — open the visit record to see the invoice')
+  const title = 'Draft invoice auto-filled from this visit — customer, service, price, visit #'
+  return button('invoice', 'receipt', work_done_at ? '→ Invoice' : 'Invoice', title)
+}
+
+export function undatedCard({ id, name, customer_name, lead_worker }: Job, who: Pick<Schedule, 'people'>): Markup {
+  return card(
+    html`data-id="${id}" data-kind="job" data-drag="${customer_name || name || 'Job'}"`,
+    html`<span class="muted">No date</span>`,
+    html`<b data-no-tr>${customer_name || name || '—'}</b> ${crewPill(who, lead_worker)}<p data-no-tr>${name || 'Job'}</p>`,
+    button('move', 'calendar', 'Schedule', 'Put this job on the calendar'),
+  )
+}
+
+/** A visit that a plan has on a day, or what became of it. */
+export function visitCard(visit: PlanVisit, who: Pick<Schedule, 'people' | 'today'>): Markup {
+  const { key, plan, day, date, record, worker } = visit
+  const isOpen = (!record || record.status === 'planned') && day >= who.today
+  return card(
+    html`id="stop-${key}" data-id="${key}" ${isOpen && html`data-kind="visit" data-drag="${plan.customer_name}"`}`,
+    html`<i data-ic=refresh></i> Visit`,
+    html`<b data-no-tr>${plan.customer_name || '—'}</b> ${crewPill(who, worker)} ${visitPill(record?.status)}
+      ${record && onSite(record)} ${day !== date && html`<small class="moved">moved from ${fmtDate(date)}</small>`}
+      <p><span data-no-tr>${plan.title || 'Service visit'}</span> ${mapChip(plan.address, plan)}</p>`,
+    html`${isOpen && button('move-visit', 'calendar', 'Move', 'Give this visit another day or somebody else')}
+      ${record?.pictured && button('photos', 'camera', 'Photos', 'Open the photos of this visit')}
+      ${!isOpen && button('service-record', 'doc', 'Record', 'Print the record of this visit')}
+      <button type="button" class="mini" data-do="show" data-view="view-services">Open in Recurring services</button>`,
+  )
+}
+
+function visitPill(status?: string): Markup {
+  if (status === 'done') return html`<span class="pill paid">✓ Done</span>`
+  if (status === 'started') return html`<span class="pill paid">On site</span>`
+  if (status === 'skipped') return html`<span class="pill overdue">Skipped</span>`
+  return html`<span class="pill plain">Recurring</span>`
+}
+
+function onSite({ started_at, completed_at }: NonNullable<PlanVisit['record']>): Markup {
+  return html`<span class="muted">${[started_at, completed_at].flatMap((at) => (at ? fmtTime(at) : [])).join(' – ')}</span>`
+}
+
+export function bookingCard({ id, name, service, detail, win, email, phone, address, status }: Booking): Markup {
+  const choices = STATUSES.map((choice) => html`<option${choice === status && html` selected`}>${choice}</option>`)
+  return card(
+    html`data-id="${id}" data-kind="booking" data-drag="${name}"`,
+    win || html`<span class="muted">Any time</span>`,
+    html`<b data-no-tr>${name}</b> <span class="pill ${status === 'quoted' || status === 'closed' ? 'paid' : 'unpaid'}">${status}</span>
+      <p data-no-tr>${service}</p>${detail && html`<p class="written" data-no-tr>${detail}</p>`}
+      <p>${phone && html`<a class="place" href="tel:${phone}"><i data-ic=phone></i>${phone}</a>`}
+        ${email && html`<a class="place" href="mailto:${email}"><i data-ic=mail></i>${email}</a>`} ${mapChip(address)}</p>`,
+    html`<button type="button" class="mini strong" data-do="assign">⚡ Assign &amp; schedule</button>
+      <select data-do="status" aria-label="Status of ${name}’s request">${choices}</select>
+      ${button('customer', 'add', 'Customer', 'Add them to your customers')}`,
+  )
+}

@@ -1,0 +1,73 @@
+import { visitKey } from '../../business/visits/planned'
+import { supa } from '../../core/client'
+import { money } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { grouped } from '../../core/lists/grouped'
+import { money2 } from '../../core/money'
+import { plansOf } from '../visits/plans'
+import { dayLabel } from './bookings'
+import { bookingCard, crewName, jobCard, visitCard } from './cards'
+import { type Drive, drivesBetween } from './drives'
+import { type Job, type PlanVisit, readDays, type Schedule } from './reading'
+import { roundsOf } from './rounds'
+import { doubleBooked } from './times'
+
+/** All that a day holds, past or to come: who goes where, how it stands, and what was invoiced. */
+export async function dayPanel(day: string, schedule: Schedule): Promise<Markup> {
+  const [{ jobs, visits }, invoices] = await Promise.all([readDay(day, schedule), readInvoices(schedule.business, day)])
+  const drives = await drivesBetween(jobs)
+  const tight = [...drives.values()].filter((drive) => drive.tight).length
+  const bookings = schedule.bookings.filter(({ date }) => date === day)
+  const who = { ...schedule, doubleBooked: doubleBooked(jobs) }
+  const cards = [
+    ...inRounds(jobs, schedule).flatMap((job) => [driveRow(drives.get(job.id)), jobCard(job, who)]),
+    ...visits.map((visit) => visitCard(visit, who)),
+    ...bookings.map(bookingCard),
+  ]
+  const done = jobs.filter(({ work_done_at }) => work_done_at).length + visits.filter(isDone).length
+  const total = jobs.length + visits.length + bookings.length
+  return html`<section class="panel stops" id="sched-day" data-drop="${day}">
+    <header><h2><i data-ic=calendar></i> ${dayLabel(day, schedule.today)}</h2>
+      ${total > 0 && html`<span class="pill ${done > 0 ? 'paid' : 'unpaid'}">${done} of ${total} done</span>`}
+      ${tight > 0 && html`<span class="pill overdue" title="The booked gap is shorter than the drive between stops">⚠ ${tight} tight drive${tight > 1 && 's'}</span>`}
+      <button type="button" class="btn bare" data-do="close"><i data-ic=close></i>Close</button></header>
+    ${roundsOf(jobs, visits, who)}
+    <ul>${cards.length ? cards : html`<li class="note">Nothing on this day.</li>`}</ul>
+    ${invoices.length > 0 && html`<p class="note">Invoiced that day: <b>${invoices.length}</b> — total <b>${money(invoices.reduce((sum, { amount }) => money2(sum + amount), 0))}</b></p>`}
+  </section>`
+}
+
+const isDone = ({ record }: PlanVisit) => Boolean(record) && (record!.status || 'done') === 'done'
+
+/** The dated jobs of a day, and its visits: those that something happened to, and from today on those still planned. */
+async function readDay(day: string, schedule: Schedule): Promise<{ jobs: Job[]; visits: PlanVisit[] }> {
+  const { jobs, visits: marks } = await readDays(schedule.business, day, day)
+  const happened = marks.filter(({ visit_date, moved_to }) => (moved_to || visit_date) === day)
+  const plans = await plansOf(happened)
+  const recorded = happened.map((record): PlanVisit => {
+    const { schedule_id, visit_date: date, worker = null } = record
+    return { key: visitKey(schedule_id, date), plan: plans[schedule_id]!, date, record, day, worker }
+  })
+  const known = new Set(marks.map(({ schedule_id, visit_date }) => visitKey(schedule_id, visit_date)))
+  const planned = schedule.visits.filter((visit) => visit.day === day && !known.has(visit.key))
+  return { jobs: jobs.filter(({ scheduled_date }) => scheduled_date === day), visits: [...recorded, ...planned] }
+}
+
+/** Everybody's jobs one after another, as they drive from one to the next. */
+function inRounds(jobs: Job[], schedule: Schedule): Job[] {
+  const rounds = [...grouped(jobs, ({ lead_worker }) => lead_worker ?? '')]
+  const name = (id: string) => (id ? crewName(schedule, id) : '')
+  return rounds.sort(([one], [other]) => name(one).localeCompare(name(other))).flatMap(([, round]) => round)
+}
+
+function driveRow(drive: Drive | undefined): Markup | false {
+  if (!drive) return false
+  const { min, km, gap, tight } = drive
+  const room = tight ? ` — only ${Math.max(0, gap)} min booked between these stops` : ` — ${gap} min gap`
+  return html`<li class="drive${tight && ' tight'}"><i data-ic=${tight ? 'warn' : 'truck'}></i>${Math.round(min)} min drive · ${Math.round(km * 10) / 10} km${room}</li>`
+}
+
+async function readInvoices(business: string, day: string): Promise<{ amount: number }[]> {
+  const { data } = await supa.from('invoices').select('amount').eq('owner', business).eq('issued_on', day)
+  return data ?? []
+}

@@ -1,0 +1,93 @@
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { hasChanged } from '../../core/has-changed'
+import { toast } from '../../core/toast'
+import { whoGoes } from '../people'
+import type { Booking } from './bookings'
+import { placeJob } from './moving'
+import { readJob, type Schedule } from './reading'
+
+/** Makes a dated job of what a customer asked for and sends somebody. Answers whether it did. */
+export async function assignBooking(booking: Booking, schedule: Schedule, worker?: string | null): Promise<boolean> {
+  const { name, service, date, address } = booking
+  const entered = await openDialog({
+    title: '⚡ Assign & schedule',
+    note: `${name} · ${service}`,
+    okText: 'Schedule job',
+    fields: [
+      { name: 'date', label: 'Date', type: 'date', value: date || schedule.today, required: true },
+      { name: 'start', label: 'Start time (optional)', type: 'time' },
+      { name: 'end', label: 'End time (optional)', type: 'time' },
+      {
+        name: 'worker',
+        label: 'Assign to crew',
+        type: 'select',
+        value: worker,
+        options: whoGoes(schedule.people, 'Crew'),
+      },
+      { name: 'address', label: 'Job address', value: address, placeholder: 'Where the work is' },
+    ],
+    save: (entered) => dispatch(booking, entered),
+  })
+  if (entered) window.__reloadQuotes?.()
+  return Boolean(entered)
+}
+
+/** A request has one job, however many people send somebody: one that was taken off the schedule gets its new date. */
+async function dispatch(
+  { id, service, address }: Booking,
+  entered: Record<string, string>,
+): Promise<string | undefined> {
+  const { date, start, end, worker } = entered
+  const place = entered.address?.trim() || address || null
+  const { data: known } = await supa
+    .from('jobs')
+    .select('id, scheduled_date')
+    .eq('source_quote_id', id)
+    .eq('active', true)
+  if (known?.some(({ scheduled_date }) => scheduled_date)) {
+    return "Couldn't schedule: somebody has done so meanwhile. Cancel to see it on the schedule."
+  }
+  if (known?.[0]) {
+    const fault = await placeJob(known[0].id, {
+      scheduled_date: date,
+      scheduled_start_time: start || null,
+      scheduled_end_time: end || null,
+      lead_worker: worker || null,
+    })
+    if (!fault) await supa.from('quote_requests').update({ status: 'quoted' }).eq('id', id)
+    return fault
+  }
+  const { error } = await supa.rpc('open_lead_as_job', {
+    p_source: 'quote',
+    p_id: id,
+    p: { name: service, address: place, date, start: start || null, end: end || null, worker: worker || null },
+  })
+  if (error) return `Couldn't schedule: ${explain(error.message)}`
+}
+
+/** Takes a job off the calendar; what it was asked for by is open again. */
+export async function unschedule(id: string): Promise<boolean> {
+  const note = 'The job record stays; it just leaves the calendar.'
+  const title = 'Take this job off the schedule?'
+  if (!(await openDialog({ title, note, okText: 'Continue' }))) return false
+  const { source_quote_id } = await readJob(id)
+  if (!(await hasChanged(supa.from('jobs').update({ scheduled_date: null }).eq('id', id).select('id')))) return true
+  if (source_quote_id) await changeStatus(source_quote_id, 'contacted')
+  return true
+}
+
+export async function changeStatus(request: string, status: string): Promise<boolean> {
+  await hasChanged(supa.from('quote_requests').update({ status }).eq('id', request).select('id'))
+  window.__reloadQuotes?.()
+  return true
+}
+
+export async function addCustomer(request: string): Promise<boolean> {
+  const { data: isNew, error } = await supa.rpc('add_lead_as_customer', { p_request: request })
+  if (error) throw new Error(error.message)
+  toast(isNew ? 'Added to your customers ✓ — now in the Customers list.' : 'They are in your Customers list already.')
+  window.__reloadQuotes?.()
+  return true
+}

@@ -1,0 +1,94 @@
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { WF } from '../../core/namespace'
+import { pointOf } from '../../core/point'
+import { toast } from '../../core/toast'
+import { whoGoes } from '../people'
+import { crewName } from './cards'
+import { readJob, type Schedule, type StoredJob } from './reading'
+import { gapAround, minutesOf } from './times'
+
+type Place = Partial<Pick<StoredJob, 'scheduled_date' | 'scheduled_start_time' | 'scheduled_end_time' | 'lead_worker'>>
+
+/** Gives a job another day, time or person, or its first ones. Answers whether it was moved. */
+export async function moveJob(id: string, schedule: Schedule): Promise<boolean> {
+  const job = await readJob(id)
+  const { scheduled_date: date, scheduled_start_time: start, scheduled_end_time: end, lead_worker } = job
+  const name = job.customer_name || job.name || ''
+  let place: Place = {}
+  const entered = await openDialog({
+    title: date ? '📅 Move visit' : '📅 Schedule visit',
+    note: date ? `${name} — currently ${date}${start ? ` · ${start}` : ''}` : name,
+    okText: date ? 'Move it' : 'Schedule it',
+    fields: [
+      { name: 'date', label: 'Date', type: 'date', value: date || schedule.today, required: true },
+      { name: 'start', label: 'Start time (optional)', type: 'time', value: start },
+      { name: 'end', label: 'End time (optional)', type: 'time', value: end },
+      {
+        name: 'worker',
+        label: 'Assign to crew',
+        type: 'select',
+        value: lead_worker,
+        options: whoGoes(schedule.people, 'Crew'),
+      },
+    ],
+    save(entered) {
+      place = {
+        scheduled_date: entered.date,
+        scheduled_start_time: entered.start || null,
+        scheduled_end_time: entered.end || null,
+        lead_worker: entered.worker || null,
+      }
+      return placeJob(id, place)
+    },
+  })
+  if (entered) warnOfOthers({ ...job, ...place }, schedule)
+  return Boolean(entered)
+}
+
+/** Says what went wrong, or nothing. */
+export async function placeJob(id: string, place: Place): Promise<string | undefined> {
+  const { data, error } = await supa.from('jobs').update(place).eq('id', id).select('id')
+  if (error) return `Couldn't move: ${explain(error.message)}`
+  if (data.length === 0) return "Couldn't move: the job has been deleted, or you may only look here."
+}
+
+/** Tells what else the same person has on that day, and of a drive that takes longer than there is time for. */
+export async function warnOfOthers(job: StoredJob, schedule: Schedule): Promise<void> {
+  const { id, employer, lead_worker, scheduled_date } = job
+  if (!lead_worker || !scheduled_date) return
+  const { data: others } = await supa
+    .from('jobs')
+    .select('id, name, scheduled_start_time, scheduled_end_time, lat, lng')
+    .eq('employer', employer)
+    .eq('lead_worker', lead_worker)
+    .eq('scheduled_date', scheduled_date)
+    .neq('id', id)
+    .eq('active', true)
+    .is('work_done_at', null)
+    .order('scheduled_start_time')
+    .order('id')
+  if (!others?.length) return
+  const visits = `${others.length} other visit(s) on ${scheduled_date}`
+  const warning = await longDrive(job, others).catch(() => '')
+  toast(`Heads up: ${crewName(schedule, lead_worker)} has ${visits} — the board flags any time clash in red.${warning}`)
+}
+
+type Other = Pick<StoredJob, 'name' | 'scheduled_start_time' | 'scheduled_end_time' | 'lat' | 'lng'>
+
+async function longDrive(job: StoredJob, others: Other[]): Promise<string> {
+  const here = pointOf(job)
+  if (!here || !WF.driveRoute || minutesOf(job.scheduled_start_time) === null) return ''
+  for (const other of others) {
+    const there = pointOf(other)
+    if (!there || minutesOf(other.scheduled_start_time) === null) continue
+    const { before, gap } = gapAround(job, other)
+    if (gap < 0) continue
+    const route = await (before ? WF.driveRoute(there, here) : WF.driveRoute(here, there))
+    if (route?.min && route.min > gap) {
+      return `\n\n⚠ Travel: ${other.name || 'another visit'} is a ${Math.round(route.min)}-minute drive away, but only ${gap} minutes are booked between them.`
+    }
+  }
+  return ''
+}

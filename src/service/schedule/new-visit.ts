@@ -1,0 +1,213 @@
+import { weekdayOf } from '../../business/visits/dates'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { today10 } from '../../core/format'
+import { WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { pointOf } from '../../core/point'
+import { saveNew } from '../../core/save-new'
+import { suggest } from '../../core/suggestions'
+import type { View } from '../../core/view'
+import { customerNamed } from '../customer'
+import { readPeople, whoGoes } from '../people'
+import type { Schedule } from './reading'
+
+/** What is known of a visit before somebody plans it. */
+interface Prefill {
+  custId?: string
+  name?: string
+  phone?: string
+  address?: string
+  sourceEstimateId?: string
+  title?: string
+  price?: number | null
+  note?: string
+}
+
+interface Customer {
+  id: string
+  name: string
+  phone?: string | null
+  mobile?: string | null
+  address?: string | null
+  city?: string | null
+  province?: string | null
+  postal_code?: string | null
+  ship_address?: string | null
+  ship_city?: string | null
+  ship_province?: string | null
+  ship_postal?: string | null
+}
+
+const REPEATS = [
+  { value: '', label: 'One-time' },
+  { value: 'weekly', label: 'Weekly' },
+  { value: 'biweekly', label: 'Bi-weekly' },
+  { value: 'monthly', label: 'Monthly' },
+]
+
+/** Plans a single visit, or one that repeats. */
+export async function newVisit(board: View<Schedule>, prefill: Prefill = {}): Promise<void> {
+  const { business } = board
+  const people = board.data?.people ?? (await readPeople(business))
+  const services = WF._packServices?.() ?? []
+  const id = uuid()
+  let customer: Pick<Customer, 'id' | 'name' | 'phone' | 'mobile'> | null = prefill.custId
+    ? { id: prefill.custId, name: prefill.name ?? '', phone: prefill.phone }
+    : null
+  const remember = (chosen: Customer) => {
+    customer = chosen
+    const fill = (name: string, text: string) => {
+      const field = $<HTMLInputElement>(`dlg-${name}`)
+      if (field && !field.value) field.value = text
+    }
+    fill('address', addressOf(chosen))
+    fill('phone', phoneOf(chosen))
+  }
+  const asking = openDialog({
+    title: 'New visit',
+    note: prefill.note,
+    okText: 'Schedule it',
+    fields: [
+      {
+        name: 'customer',
+        label: 'Customer',
+        type: 'custpicker',
+        owner: business,
+        onSelect: remember,
+        value: prefill.name,
+        required: true,
+      },
+      {
+        name: 'title',
+        label: 'Visit type',
+        value: prefill.title,
+        placeholder: `e.g. ${services[0] ?? 'Service call'}`,
+      },
+      {
+        name: 'address',
+        label: 'Address',
+        value: prefill.address,
+        placeholder: 'Auto-fills from the client — or type (autocompletes)',
+      },
+      {
+        name: 'phone',
+        label: 'Client phone',
+        value: prefill.phone,
+        placeholder: 'For on-the-way texts & calls',
+        hint: "— saved to the client's file; texts still need their SMS consent",
+      },
+      {
+        name: 'price',
+        label: 'Price (optional)',
+        value: prefill.price,
+        placeholder: '$ per visit',
+        hint: '— used by → Invoice and auto-invoicing; leave blank to price later',
+      },
+      { name: 'worker', label: 'Assign to crew', type: 'select', options: whoGoes(people, 'Crew') },
+      { name: 'date', label: 'Visit date', type: 'date', value: today10(), required: true },
+      { name: 'start', label: 'Start time (optional)', type: 'time' },
+      { name: 'repeats', label: 'Repeats', type: 'select', options: REPEATS },
+      {
+        name: 'auto',
+        label: 'Auto-invoice completed visits (repeating only)',
+        type: 'checkbox',
+        hint: '— a draft invoice per completed visit, priced from the Price field',
+      },
+    ],
+    async save(entered) {
+      const name = entered.customer.trim()
+      const meant = customer?.name === name ? customer : await customerNamed(business, name)
+      if (!meant) return 'Pick a client from your list — or use ＋ Add new client in the dropdown.'
+      const fault = await store(id, business, { ...entered, name, customer: meant.id }, prefill.sourceEstimateId)
+      if (fault) return fault
+      const phone = entered.phone.trim()
+      if (phone && phone !== phoneOf(meant)) await supa.from('customers').update({ phone }).eq('id', meant.id)
+    },
+  })
+  suggest<string>($<HTMLInputElement>('dlg-title')!, {
+    label: 'Services',
+    pause: 0,
+    find: async (text) => services.filter((service) => service.toLowerCase().includes(text.toLowerCase())),
+    option: (service) => service,
+    choose: (service, field) => (field.value = service),
+  })
+  if (await asking) await board.load()
+}
+
+const phoneOf = ({ phone, mobile }: Pick<Customer, 'phone' | 'mobile'>) => phone || mobile || ''
+
+/** Where the customer wants the work done. */
+function addressOf(customer: Customer): string {
+  const { ship_address, ship_city, ship_province, ship_postal, address, city, province, postal_code } = customer
+  const parts = ship_address
+    ? [ship_address, ship_city, ship_province, ship_postal]
+    : [address, city, province, postal_code]
+  return parts.filter(Boolean).join(', ')
+}
+
+/** Says what went wrong, or nothing. */
+async function store(
+  id: string,
+  employer: string,
+  entered: Record<string, any>,
+  estimate?: string,
+): Promise<string | undefined> {
+  const { name: customer_name, customer: customer_id, date, repeats, auto } = entered
+  const title = entered.title.trim()
+  const worker = entered.worker || null
+  const price = priceIn(entered.price)
+  const place = await placeOf(entered.address.trim())
+  if (repeats) {
+    const byWeek = repeats !== 'monthly'
+    const { error } = await saveNew('service_schedules', {
+      id,
+      employer,
+      customer_name,
+      customer_id,
+      address: place.address,
+      title: title || null,
+      worker,
+      frequency: repeats,
+      weekday: byWeek ? weekdayOf(date) : null,
+      day_of_month: byWeek ? null : Number(date.slice(-2)),
+      start_date: date,
+      active: true,
+      price,
+      auto_invoice: auto,
+      bill_period: auto ? 'per_visit' : null,
+    })
+    return error ? `Couldn't create the schedule: ${explain(error.message)}` : undefined
+  }
+  const { error } = await saveNew('jobs', {
+    id,
+    employer,
+    name: title || `Visit — ${customer_name}`,
+    customer_name,
+    customer_id,
+    contract_value: price,
+    ...place,
+    lead_worker: worker,
+    active: true,
+    scheduled_date: date,
+    scheduled_start_time: entered.start || null,
+    source_estimate_id: estimate ?? null,
+  })
+  return error ? `Couldn't schedule: ${explain(error.message)}` : undefined
+}
+
+/** "$1,250.50" is 1250.5. */
+export function priceIn(text: string): number | null {
+  const price = Number.parseFloat(text.replace(/[^\d.]/g, ''))
+  return Number.isNaN(price) ? null : price
+}
+
+/** The point that was picked with the address, else what the address service makes of what was typed. */
+async function placeOf(typed: string) {
+  const picked = pointOf($('dlg-address')?.dataset)
+  if (picked || !typed) return { address: typed || null, ...picked }
+  const found = await WF.geocodeAddr?.(typed)
+  return found ? { address: found.formatted || typed, lat: found.lat, lng: found.lng } : { address: typed }
+}

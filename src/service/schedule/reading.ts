@@ -1,0 +1,131 @@
+import { dayAfter } from '../../business/calendar'
+import { type PlannedVisit, plannedVisits, visitKey } from '../../business/visits/planned'
+import { supa } from '../../core/client'
+import { today10 } from '../../core/format'
+import { pageAll } from '../../core/reading'
+import type { Database } from '../../core/tables'
+import { type Person, readPeople } from '../people'
+import { type Plan, readPlans, type Visit } from '../visits/plans'
+import { type Booking, parseBooking } from './bookings'
+import { doubleBooked } from './times'
+
+export type StoredJob = Database['public']['Tables']['jobs']['Row']
+
+/** A job as the board shows it. What isn't set is missing. */
+export type Job = Pick<StoredJob, 'id' | 'name'> &
+  Partial<StoredJob> & {
+    /** Whether the crew's report says what was done. */
+    reported?: boolean
+    /** The number of the invoice for it. */
+    invoice?: string
+  }
+
+/** What happened to a planned visit, without what only its record shows. */
+export type Mark = Pick<Visit, 'id' | 'schedule_id' | 'visit_date' | 'status'> &
+  Partial<Visit> & {
+    pictured?: boolean
+  }
+export type PlanVisit = PlannedVisit<Plan, Mark>
+
+export interface Schedule {
+  business: string
+  today: string
+  people: Person[]
+  /** From today on. */
+  jobs: Job[]
+  undated: Job[]
+  bookings: Booking[]
+  plans: Plan[]
+  marks: Mark[]
+  visits: PlanVisit[]
+  /** Days ahead up to which `visits` reach. */
+  ahead: number
+  doubleBooked: Set<string>
+}
+
+const FEWEST_DAYS = 62
+const MOST_UNDATED = 20
+
+export async function readSchedule(business: string): Promise<Schedule> {
+  const today = today10()
+  const [people, { jobs, visits: marks }, undated, bookings, plans] = await Promise.all([
+    readPeople(business),
+    readDays(business, today),
+    readUndated(business),
+    readBookings(business),
+    readPlans(business),
+  ])
+  const schedule = { business, today, people, jobs, undated, bookings, plans, marks, doubleBooked: doubleBooked(jobs) }
+  return { ...schedule, visits: visitsOf(schedule, FEWEST_DAYS), ahead: FEWEST_DAYS }
+}
+
+/** Works out planned visits as far as a month that lies so many months away. */
+export function lookAhead(schedule: Schedule, months: number): void {
+  const ahead = Math.max(FEWEST_DAYS, 31 * Math.abs(months) + FEWEST_DAYS)
+  if (ahead > schedule.ahead) Object.assign(schedule, { ahead, visits: visitsOf(schedule, ahead) })
+}
+
+/** One whose planned date is over may still lie ahead, because it was moved. */
+function visitsOf({ plans, marks, today }: Pick<Schedule, 'plans' | 'marks' | 'today'>, ahead: number): PlanVisit[] {
+  const planned = plannedVisits(plans, marks, ahead, today)
+  const byId = new Map(plans.map((plan) => [plan.id, plan]))
+  const late = marks.flatMap((record) => {
+    const { schedule_id, visit_date: date, moved_to: day } = record
+    const plan = byId.get(schedule_id)
+    if (!plan || !day || day < today || date >= today) return []
+    return { key: visitKey(schedule_id, date), plan, date, record, day, worker: record.worker || null }
+  })
+  return [...late, ...planned]
+}
+
+/** The dated jobs from one day to another, or from then on, and what happened to planned visits. */
+export async function readDays(business: string, from: string, to: string | null = null) {
+  const { data, error } = await supa.rpc('schedule_between', { p_business: business, p_from: from, p_to: to })
+  if (error) throw new Error(error.message)
+  return data as { jobs: Job[]; visits: Mark[] }
+}
+
+async function readUndated(business: string): Promise<Job[]> {
+  const { data, error } = await supa
+    .from('jobs')
+    .select('id, name, customer_name, address, lead_worker')
+    .eq('employer', business)
+    .eq('active', true)
+    .is('scheduled_date', null)
+    .not('closed', 'is', true)
+    .order('created_at', { ascending: false })
+    .limit(MOST_UNDATED)
+  if (error) throw new Error(error.message)
+  return data
+}
+
+async function readBookings(business: string): Promise<Booking[]> {
+  const requests = await pageAll((from, to) => supa.rpc('open_bookings', { p_owner: business }).range(from, to))
+  return requests.map(parseBooking)
+}
+
+/** A job as it is stored now. */
+export async function readJob(id: string): Promise<StoredJob> {
+  const { data, error } = await supa.from('jobs').select('*').eq('id', id).maybeSingle()
+  if (error) throw new Error(error.message)
+  if (!data) throw new Error('this job has been deleted. Reload the page.')
+  return data
+}
+
+export interface Figures {
+  /** Dated jobs today, those that are done included. */
+  today: number
+  toDispatch: number
+  pastDue: number
+  fresh: number
+}
+
+export function figuresOf({ jobs, bookings, today }: Schedule): Figures {
+  const week = dayAfter(today, 7)
+  return {
+    today: jobs.filter(({ scheduled_date }) => scheduled_date === today).length,
+    toDispatch: bookings.filter(({ date }) => date && date >= today && date < week).length,
+    pastDue: bookings.filter(({ date }) => date && date < today).length,
+    fresh: bookings.filter(({ status }) => status === 'new').length,
+  }
+}

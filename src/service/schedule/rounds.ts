@@ -1,0 +1,77 @@
+import { fmtClock } from '../../business/hours'
+import { html, type Markup } from '../../core/html'
+import { grouped } from '../../core/lists/grouped'
+import type { Person } from '../people'
+import { crewName } from './cards'
+import type { Job, PlanVisit, Schedule } from './reading'
+
+interface Stop {
+  id: string
+  kind: 'job' | 'visit'
+  name: string
+  start?: string | null
+  worker: string
+  done: boolean
+  fixed?: boolean
+}
+
+/** Who goes where on a day, a line for everybody: a stop dragged to another line is given to that person. */
+export function roundsOf(
+  jobs: Job[],
+  visits: PlanVisit[],
+  who: Pick<Schedule, 'people' | 'doubleBooked'>,
+): Markup | false {
+  const stops = [...jobs.map(jobStop), ...visits.map(visitStop)]
+  if (stops.length === 0) return false
+  const rounds = grouped(stops, ({ worker }) => worker)
+  const free = who.people.filter(({ id, role }) => role === 'worker' && !rounds.has(id))
+  const known = [...rounds].sort(
+    ([one], [other]) =>
+      Number(Boolean(one)) - Number(Boolean(other)) || crewName(who, one).localeCompare(crewName(who, other)),
+  )
+  return html`<ol class="rounds">
+    ${known.map(
+      ([
+        worker,
+        round,
+      ]) => html`<li data-drop="@${worker}"><b data-no-tr class="${!worker && 'nobody'}">${worker ? crewName(who, worker) : 'Unassigned'}</b>
+        <span>${round.sort(byTime).map((stop) => chip(stop, who.doubleBooked.has(stop.id)))}</span></li>`,
+    )}
+    ${free.length > 0 && html`<li class="free"><b>Free</b><span>${free.map(freePerson)}</span></li>`}
+  </ol>`
+}
+
+const freePerson = ({ id, full_name, business }: Person) =>
+  html`<span class="pill plain" data-drop="@${id}" data-no-tr>${full_name || business || 'Crew'}</span>`
+
+function chip({ id, kind, name, start, done, fixed }: Stop, clashes: boolean): Markup {
+  return html`<button type="button" class="chip${done && ' done'}${clashes && ' clash'}" data-do="find" data-id="${id}"${
+    !fixed && html` data-kind="${kind}" data-drag="${name}"`
+  }>${start && html`<small>${fmtClock(start)}</small> `}<span data-no-tr>${name}</span></button>`
+}
+
+const byTime = ({ start: one }: Stop, { start: other }: Stop) => (one || '99').localeCompare(other || '99')
+
+function jobStop({ id, name, customer_name, lead_worker, scheduled_start_time, work_done_at }: Job): Stop {
+  const worker = lead_worker ?? ''
+  return {
+    id,
+    kind: 'job',
+    name: customer_name || name,
+    start: scheduled_start_time,
+    worker,
+    done: Boolean(work_done_at),
+  }
+}
+
+function visitStop({ key, plan, worker, record }: PlanVisit): Stop {
+  const fixed = Boolean(record) && record!.status !== 'planned'
+  return {
+    id: key,
+    kind: 'visit',
+    name: plan.customer_name,
+    worker: worker ?? '',
+    done: record?.status === 'done',
+    fixed,
+  }
+}
