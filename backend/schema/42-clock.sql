@@ -18,11 +18,6 @@ language sql stable security definer set search_path = public as $$
   where worker = any ((select wf.selves())::uuid[]) and (p_since is null or clock_in >= p_since or clock_out is null)
 $$;
 
-create or replace function my_worker_tasks() returns jsonb
-language sql stable security definer set search_path = public as $$
-  select coalesce(jsonb_agg(to_jsonb(t) order by created_at desc), '[]') from worker_tasks t where worker = any ((select wf.selves())::uuid[])
-$$;
-
 -- Signs the hours of some days, as the days are where the business works, or else on the phone that shows them.
 create or replace function worker_attest_period(p_from date, p_to date, p_sig text, p_zone text default null) returns integer
 language plpgsql security definer set search_path = public as $$

@@ -180,6 +180,26 @@ create policy "The crew edits a request until the office acts on it" on purchase
   with check (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
     and status = 'pending_office' and expense_id is null);
 
+-- The device repeats a write until it hears back. What it sent last is known, so that a repeated one leaves the order as the
+-- office has it, and a change that comes too late is refused.
+alter table purchase_orders add column if not exists last_sent text;
+create or replace function wf.settle_request() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  stored purchase_orders;
+begin
+  if wf.crew_of() is null then return new; end if;
+  new.last_sent := md5(jsonb_build_array(new.job_id, new.vendor, new.items, new.amount, new.description)::text);
+  if tg_op = 'UPDATE' then return new; end if;
+  select * into stored from purchase_orders where id = new.id and created_by = any (wf.selves()) for update;
+  if stored.status is null or stored.status = 'pending_office' then return new; end if;
+  if stored.last_sent = new.last_sent then return null; end if;
+  raise exception 'The office has already acted on this order, so it can''t be changed any more. Reorder it, or call the office.'
+    using errcode = '42501';
+end $$;
+create or replace trigger settle_request before insert or update on purchase_orders
+  for each row when (current_user = 'authenticated') execute function wf.settle_request();
+
 -- Lines made in one statement keep their order, hence the clock's time.
 create table if not exists purchase_order_lines (
   id uuid primary key default gen_random_uuid(),
@@ -377,6 +397,9 @@ create table if not exists work_orders (
 create index if not exists work_orders_queue on work_orders (employer, status, created_at desc);
 create index if not exists work_orders_creator on work_orders (created_by, created_at desc);
 create index if not exists work_orders_job on work_orders (job_id);
+-- Counts the changes of the lines. Whoever changes them says which ones they saw, so that of two people in the office neither
+-- writes over the other.
+alter table work_orders add column if not exists lines_version integer not null default 0;
 
 -- A line once billed stays billed, whatever an older copy of the order says.
 create or replace function wf.keep_billed_lines() returns trigger language plpgsql as $$
@@ -390,6 +413,7 @@ begin
   then
     raise exception 'This work order was changed meanwhile. Reopen it and try again.' using errcode = '42501';
   end if;
+  new.lines_version := old.lines_version + 1;
   return new;
 end $$;
 create or replace trigger keep_billed_lines before update of line_items on work_orders

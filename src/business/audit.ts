@@ -1,5 +1,6 @@
 import { supa } from '../core/client'
 import { lacksColumn } from '../core/missing-column'
+import { personOnDevice } from '../core/person'
 
 declare global {
   interface Window {
@@ -11,6 +12,11 @@ declare global {
     __shareOwner?: string | null
     __shareUser?: string | null
   }
+}
+
+/** Who is at work, for records that name them. */
+export function actingPerson(): string | null {
+  return window.__auditActor || (personOnDevice()?.id ?? null)
 }
 
 /** Leaves a line in the audit trail. It never holds up or stops what it records. */

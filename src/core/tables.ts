@@ -921,6 +921,42 @@ export interface Database {
         weekly_update_email: string | null
         work_done_at: string | null
       }>
+      listed_tasks: Table<{
+        actual_hours: number | null
+        assigned_by: string | null
+        budget_hours: number | null
+        category: string | null
+        client_email: string | null
+        client_name: string | null
+        client_notes: string | null
+        completed_at: string | null
+        completed_signed: boolean | null
+        completion_notes: string | null
+        created_at: string | null
+        created_by: string | null
+        description: string | null
+        doc_name: string | null
+        doc_path: string | null
+        done_at: string | null
+        done_by: string | null
+        due_date: string | null
+        employer: string | null
+        has_photo_after: boolean | null
+        has_photo_before: boolean | null
+        id: string | null
+        job_id: string | null
+        location: string | null
+        origin: string | null
+        priority: string | null
+        recurrence_rule: string | null
+        required_specialty: string | null
+        reviewed_at: string | null
+        reviewed_by: string | null
+        status: string | null
+        steps: Json | null
+        title: string | null
+        worker: string | null
+      }>
       marketplace_acceptances: Table<{
         accepted_at: string
         accepted_by: string | null
@@ -1228,6 +1264,7 @@ export interface Database {
         id: string
         items: Json | null
         job_id: string | null
+        last_sent: string | null
         notes: string | null
         ordered_at: string | null
         po_number: string | null
@@ -1651,6 +1688,7 @@ export interface Database {
         id: string
         job_id: string | null
         line_items: Json
+        lines_version: number
         note: string | null
         photo: string | null
         photo_after: string | null
@@ -1763,6 +1801,7 @@ export interface Database {
       confirm_direct_line: { Args: { p_line: string | null; p_qty: number | null; p_unit_cost?: number | null }; Returns: undefined }
       console_start: { Args: { p_today: string | null }; Returns: Json }
       convert_estimate: { Args: { p_estimate: string | null; p_option: number | null; p_invoice: string | null }; Returns: Json }
+      convert_workorder_to_invoice: { Args: { p_wo_id: string | null; p_owner: string | null; p_customer: string | null; p_customer_id: string | null; p_subject: string | null; p_job_id: string | null; p_inv_items: Json | null; p_subtotal: number | null; p_wo_lines: Json | null; p_status: string | null; p_decided_by: string | null; p_version?: number | null; p_invoice?: string | null }; Returns: Json }
       correct_invoice_payment: { Args: { p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       correct_received: { Args: { p_invoice: string | null; p_before: number | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       cost_request_proof: { Args: { p_id: string | null }; Returns: string | null }
@@ -1840,6 +1879,7 @@ export interface Database {
       referrer_brand: { Args: { p_user: string | null }; Returns: Json }
       refresh_po_status: { Args: { p_po: string | null }; Returns: string | null }
       remove_invoice_payment: { Args: { p_payment: string | null }; Returns: undefined }
+      repeat_task: { Args: { p_task: string | null; p_due: string | null }; Returns: string | null }
       replace_po_lines: { Args: { p_po: string | null; p_lines: Json | null }; Returns: undefined }
       request_receipt_cost: { Args: { p_job: string | null; p_amount: number | null; p_vendor?: string | null; p_note?: string | null; p_receipt?: string | null; p_id?: string | null }; Returns: undefined }
       resolve_warehouse_shift: { Args: { p_id: string | null; p_action: string | null; p_person?: string | null; p_note?: string | null }; Returns: undefined }
@@ -1876,6 +1916,7 @@ export interface Database {
       worker_confirm_return: { Args: { p_id: string | null }; Returns: undefined }
       worker_flag_correction: { Args: { p_id: string | null; p_note: string | null }; Returns: undefined }
       worker_name: { Args: { p_id: string | null }; Returns: string | null }
+      worker_receive_material: { Args: { p_po: string | null; p_receipt?: string | null }; Returns: undefined }
     }
     Enums: { [name: string]: never }
     CompositeTypes: { [name: string]: never }

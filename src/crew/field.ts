@@ -2,10 +2,9 @@ import { assessmentTitle, hazardName } from '../business/hazards'
 import { supa } from '../core/client'
 import { html, type Markup } from '../core/html'
 import { publish } from '../core/namespace'
-import type { Database } from '../core/tables'
 import { _myTes } from './hours'
-
-type Task = Database['public']['Tables']['worker_tasks']['Row']
+import { isSignedIn, within } from './session'
+import type { Task } from './tasks/task'
 
 /** What the field views of all areas have in common. */
 const field = {
@@ -22,11 +21,18 @@ declare module '../core/namespace' {
   interface Namespace extends Partial<typeof field> {}
 }
 
-/** Every task of the person, from each profile that the employer keeps of them. */
-async function _myTasksAll(person: string): Promise<Task[]> {
-  const { data, error } = await supa.rpc('my_worker_tasks')
-  if (!error && Array.isArray(data)) return data
-  return (await supa.from('worker_tasks').select('*').eq('worker', person)).data ?? []
+/** Every task of the person, from each profile that the employer keeps of them; none when they can't be read. */
+function _myTasksAll(person: string): Promise<Task[]> {
+  return readMyTasks(person).catch(() => [])
+}
+
+/** The same, or a failure: no answer isn't the same as no tasks. */
+export async function readMyTasks(person: string): Promise<Task[]> {
+  const asked =
+    (await isSignedIn(person)) &&
+    (await within<{ data: unknown }>(supa.rpc('my_worker_tasks').retry(false), { data: null }))
+  if (!asked || !Array.isArray(asked.data)) throw new Error('The tasks could not be read.')
+  return asked.data
 }
 
 /** Where an image finds its picture; the photo loader fills in one that lies in the store. */

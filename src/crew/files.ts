@@ -69,12 +69,12 @@ export function showChosen(place: HTMLElement, files: File[]): void {
 }
 
 /** Opens a stored file in a window of its own, which phones allow only in the moment of the tap. */
-export async function openFile(path: string): Promise<void> {
+export async function openFile(path: string, failed = "Couldn't open the file."): Promise<void> {
   const viewer = window.open('', '_blank')
   const { data } = await supa.storage.from(BUCKET).createSignedUrl(path, READABLE_FOR)
   if (data && viewer) viewer.location.replace(data.signedUrl)
   else viewer?.close()
-  if (!data) toast("Couldn't open the file.")
+  if (!data) toast(failed)
 }
 
 export async function saveFile(path: string, name: string): Promise<void> {

@@ -21,6 +21,7 @@ laterAreas([
   () => import('../safety/office'),
   () => import('../team'),
   () => import('../service'),
+  () => import('../crew/tasks/office'),
   () => import('../shell/account'),
   () => import('../shell/help'),
 ])

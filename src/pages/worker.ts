@@ -16,6 +16,7 @@ laterAreas([
   () => import('../crew/lead'),
   () => import('../crew/pay'),
   () => import('../safety/crew'),
+  () => import('../crew/tasks'),
   () => import('../print'),
   () => import('../sales/app-custpicker'),
   () => import('../shell/account'),

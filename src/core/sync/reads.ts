@@ -5,15 +5,22 @@ import { isOffline } from './replay'
 import { ZBQ } from './store'
 
 /** A read that also works without signal: the last copy when it can't be made, an empty list when there is none. */
-export async function cachedFetch(key: string, fetcher: () => Promise<any>): Promise<any> {
+export function cachedFetch(key: string, fetcher: () => Promise<any>): Promise<any> {
+  return readOrRecall(key, fetcher).catch(() => [])
+}
+
+/** The same for views that tell people when there is neither an answer nor a copy: then it fails. */
+export async function readOrRecall<Data>(key: string, fetcher: () => Promise<Data>): Promise<Data> {
   const copy = isOffline() ? lastRead(key) : null
   if (copy !== null) return copy
   try {
     const data = await fetcher()
     keepRead(key, data)
     return data
-  } catch {
-    return lastRead(key) ?? []
+  } catch (error) {
+    const kept = lastRead(key)
+    if (kept === null) throw error
+    return kept
   }
 }
 

@@ -341,7 +341,7 @@ test('the end of a shift tells the office about injuries, tasks and the day', as
   )
   const page = await openClock({ geolocation: AWAY, expectedErrors: LOST })
   await page.locator('#clock-btn').click()
-  await page.getByLabel('Hang the drains').check()
+  await page.locator('#co-tasks').getByLabel('Hang the drains').check()
   await page.getByLabel('Were you injured').check()
   await page.getByLabel('What did you accomplish').fill('Slipped on the ramp')
   await page.getByRole('button', { name: 'Confirm & clock out' }).click()

@@ -17,8 +17,8 @@ import { updateGeoPre } from './site-line'
 import { updateSyncHud } from './sync-line'
 import { showClock } from './view'
 
-/** Views of other areas that show the person's hours, jobs or pay. */
-const OTHERS = ['renderEarnings', 'renderWallet', 'renderPayHistory'] as const
+/** Views of other areas that show the person's hours, jobs or pay, or count in the menu what waits for somebody. */
+const OTHERS = ['renderEarnings', 'renderWallet', 'renderPayHistory', 'initWorkerTasks'] as const
 
 let rounds = 0
 

@@ -23,13 +23,6 @@ import { showClock } from './view'
 type Task = Database['public']['Tables']['worker_tasks']['Row']
 type Answers = Pick<Shift, 'breaks_taken' | 'injured' | 'hours_accurate'>
 
-declare module '../../core/namespace' {
-  interface Namespace {
-    /** Writes the next one of a repeating task. */
-    _spawnTaskRecurrence?: (task: Task) => unknown
-  }
-}
-
 const NOTES_LENGTH = 600
 /** Phones are ahead of the office by some minutes now and then. */
 const CLOCKS_DIFFER = 15 * 60_000

@@ -8,6 +8,7 @@ import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { crew } from '../context'
 import { storeFile } from '../files'
+import { stepsIn } from '../tasks/task'
 import { jobName, load } from './board'
 
 const LARGEST_DRAWING = 20 * 1024 * 1024
@@ -66,7 +67,7 @@ async function store(): Promise<string | undefined> {
     priority: typed('priority'),
     category: typed('type'),
     description: typed('desc') || null,
-    steps: steps.length ? steps : null,
+    steps: steps.length ? (steps as any) : null,
     doc_path,
     doc_name: file?.name ?? null,
     created_by: crew.user.id,
@@ -75,9 +76,4 @@ async function store(): Promise<string | undefined> {
     status: 'open',
   })
   return error ? `Couldn't dispatch: ${explain(error.message)}` : undefined
-}
-
-function stepsIn(text: string): { t: string; d: boolean }[] {
-  const lines = text.split('\n').map((line) => line.trim())
-  return lines.filter(Boolean).map((t) => ({ t, d: false }))
 }

@@ -75,7 +75,7 @@ test('a daily report is filed once, though its change request took a second try'
   await page.getByRole('button', { name: 'New daily log', exact: true }).click()
   await page.selectOption('#dr-project-sel', known.project.id)
   await page.locator('#dr-labor [name="hours"]').first().fill('7.5')
-  await page.getByLabel('Work completed').fill('Hung the drains\n\nTested them')
+  await page.locator('#dr-work').fill('Hung the drains\n\nTested them')
   const photo = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64')
   await page.setInputFiles('#dr-photos', { name: 'wall 1.gif', mimeType: 'image/gif', buffer: photo })
   await page.getByLabel('Client change request?').check()

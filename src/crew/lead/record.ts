@@ -11,6 +11,7 @@ import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { crew } from '../context'
 import { _imgRef } from '../field'
+import { REOPENED } from '../tasks/task'
 import { isMade, jobName, load } from './board'
 import type { PunchItem, Task } from './reading'
 
@@ -67,16 +68,7 @@ export async function _openTaskDetail(id: string): Promise<void> {
     sendBack: {
       title: 'Send this task back to the worker to redo?',
       note: 'It becomes an open to-do on their phone again.',
-      columns: {
-        status: 'open',
-        done_at: null,
-        completed_at: null,
-        done_by: null,
-        photo_after: null,
-        completion_notes: null,
-        completed_signed: null,
-        ...REVIEW,
-      },
+      columns: REOPENED,
     },
   })
 }

@@ -1,0 +1,57 @@
+-- What the crew asks for on site, on its way through the office.
+
+-- The crew member who asked for the materials says that they have come. An order of which something has yet to be taken into
+-- stock or counted to its job stays open for the office. Told again after a lost answer, it stays as it is.
+create or replace function worker_receive_material(p_po uuid, p_receipt text default null) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  held purchase_orders;
+begin
+  select * into held from purchase_orders
+  where id = p_po and employer = wf.crew_of() and created_by = any (wf.selves()) for update;
+  if held.id is null then
+    raise exception 'Only the person who asked for these materials can confirm their delivery.' using errcode = '42501';
+  elsif held.received_at is not null and held.status in ('partial', 'received') then
+    return;
+  elsif held.status <> 'ordered' then
+    raise exception 'This order isn''t on its way. Reload the list to see where it stands.' using errcode = '42501';
+  end if;
+  update purchase_orders set received_at = now(), receipt_path = coalesce(p_receipt, receipt_path),
+    status = case when exists (
+      select from purchase_order_lines where po_id = held.id
+        and case fulfilment when 'direct' then confirmed_at is null when 'stock' then qty_received < qty else true end)
+      then 'partial' else 'received' end
+  where id = held.id;
+end $$;
+
+-- Bills lines of a work order, in one step: the draft invoice with its number, and the marks on the lines. `p_wo_lines` is the
+-- order's whole new list. Lines that were billed before stay as they are: the table itself refuses anything else. `p_version`
+-- says which lines the page had read. `p_invoice` is the draft's id from the page: sent again after a lost answer, it is one.
+create or replace function convert_workorder_to_invoice(
+  p_wo_id uuid, p_owner uuid, p_customer text, p_customer_id uuid, p_subject text, p_job_id uuid, p_inv_items jsonb,
+  p_subtotal numeric, p_wo_lines jsonb, p_status text, p_decided_by text,
+  p_version integer default null, p_invoice uuid default gen_random_uuid()
+) returns jsonb language plpgsql as $$
+declare
+  held work_orders;
+  made text;
+begin
+  perform wf.require(p_owner, 'money');
+  select * into held from work_orders where id = p_wo_id and employer = p_owner for update;
+  if held.id is null then raise exception 'This work order no longer exists. Go back to the list.'; end if;
+  select number into made from invoices where id = p_invoice and owner = p_owner;
+  if found then return jsonb_build_object('invoice_id', p_invoice, 'number', made); end if;
+  if held.lines_version <> p_version or held.status = 'rejected' then
+    raise exception 'This work order was changed meanwhile. Reopen it and try again.' using errcode = '42501';
+  end if;
+
+  made := allocate_invoice_no(p_owner) ->> 'number';
+  insert into invoices (id, owner, number, customer_id, customer_name, job_id, subject, issued_on, line_items, sub_total, amount)
+  values (p_invoice, p_owner, made, p_customer_id, p_customer, p_job_id, p_subject, wf.today(p_owner), p_inv_items, p_subtotal, p_subtotal);
+  update work_orders set status = p_status, decided_by_name = p_decided_by, decided_at = now(), line_items = (
+    select coalesce(jsonb_agg(case when (line ->> 'billed')::boolean and line ->> 'invoice_id' is null
+      then line || jsonb_build_object('invoice_id', p_invoice) else line end order by place), '[]')
+    from jsonb_array_elements(p_wo_lines) with ordinality l (line, place))
+  where id = p_wo_id;
+  return jsonb_build_object('invoice_id', p_invoice, 'number', made);
+end $$;

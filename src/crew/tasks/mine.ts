@@ -1,0 +1,99 @@
+import { fmtDate, today10 } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { $, setBadge } from '../../core/page'
+import { readOrRecall } from '../../core/sync/reads'
+import { view } from '../../core/view'
+import { crew } from '../context'
+import { readMyTasks } from '../field'
+import { openFile } from '../files'
+import { openWtc, wireCompletion } from './completion'
+import { byUrgency, daysOverdue, instructionsOf, priorityPill, type Task } from './task'
+
+/** What the signed-in person has to do and has done. */
+const mine = view<Task[]>({
+  id: 'view-tasks',
+  unread: 'Your tasks could not be loaded.',
+  read: (person) => readOrRecall(`wtasks_${person}`, () => readMyTasks(person)),
+  draw: drawTasks,
+  blank: () => $('tasks-list')!.replaceChildren(),
+  wire() {
+    wireCompletion(mine.load)
+    $('tasks-filter')!.addEventListener('input', _applyTaskFilter)
+    $('tasks-hidedone')!.addEventListener('change', _applyTaskFilter)
+  },
+  respond: {
+    open: (id, tasks) => openWtc(named(id, tasks)),
+    drawing: (id, tasks) => openFile(named(id, tasks).doc_path!, "Couldn't open the blueprint."),
+  },
+})
+
+const named = (id: string, tasks: Task[]) => tasks.find((task) => task.id === id)!
+
+/** Reads the tasks anew, also while another view is showing: the menu counts them. */
+export function initWorkerTasks(): Promise<void> {
+  return mine.open(crew.user.id)
+}
+
+function drawTasks(tasks: Task[]): void {
+  const overdue = tasks.filter((task) => daysOverdue(task)).length
+  const done = tasks.filter(({ status }) => status === 'done').length
+  setBadge('badge-tasks', tasks.length - done)
+  $('tasks-donecount')!.textContent = done ? `(${done})` : ''
+  draw(
+    $('tasks-overdue'),
+    html`${overdue > 0 && html`<i data-ic=clock></i> ${overdue} task${overdue > 1 && 's'} overdue — clear these first`}`,
+  )
+  draw(
+    $('tasks-list'),
+    html`${tasks.length ? byUrgency(tasks).map(row) : html`<li>No tasks assigned to you yet.</li>`}`,
+  )
+  _applyTaskFilter()
+}
+
+function row(task: Task): Markup {
+  const { id, title, status, origin, location, job_id, category, doc_path, doc_name } = task
+  const done = status === 'done'
+  const about = [crew.jobName[job_id ?? ''], category && html`<span class="pic">🛠️ </span>${category}`].filter(Boolean)
+  const instructions = instructionsOf(task)
+  const search = [title, instructions, category].filter(Boolean).join(' ').toLowerCase()
+  return html`<li data-id="${id}" data-search="${search}" class="${done && 'done'}">
+    <div><b><span class="pic">${done ? '✓' : '🛠'} </span>${title}</b>
+      <span class="pills">${priorityPill(task)}${duePill(task)}${status === 'in_progress' && html`<span class="pill sent">in progress</span>`}${origin === 'client' && html`<span class="pill plain">client</span>`}</span>
+      ${location && html`<small><i data-ic=location></i> ${location}</small>`}
+      ${about.length > 0 && html`<small>${about.map((part, place) => html`${place > 0 && ' · '}${part}`)}</small>`}
+      ${instructions && html`<p class="lines">${instructions}</p>`}
+      ${doc_path && html`<button type="button" class="mini" data-do="drawing"><i data-ic=doc></i>${doc_name || 'View blueprint'}</button>`}</div>
+    <div class="acts">${done && reviewPill(task)}${button(task)}</div></li>`
+}
+
+function duePill(task: Task): Markup | false {
+  const late = daysOverdue(task)
+  if (late) return html`<span class="pill overdue">overdue ${late}d</span>`
+  if (task.status === 'done' || !task.due_date) return false
+  if (task.due_date === today10()) return html`<span class="pill unpaid">due today</span>`
+  return html`<span class="pill plain">due ${fmtDate(task.due_date)}</span>`
+}
+
+function reviewPill({ reviewed_at }: Task): Markup {
+  return reviewed_at
+    ? html`<span class="pill paid" title="Reviewed and approved on ${fmtDate(reviewed_at)}"><span class="pic">✓ </span>approved</span>`
+    : html`<span class="pill unpaid" title="Submitted — waiting to be reviewed.">awaiting review</span>`
+}
+
+function button({ title, status, origin }: Task): Markup {
+  if (status === 'done') {
+    return html`<button type="button" class="btn quiet" data-do="open" title="Open to review or edit what you submitted" aria-label="Open ${title}">Open</button>`
+  }
+  return origin === 'client'
+    ? html`<button type="button" class="btn quiet" data-do="open" aria-label="Open ${title}">Open</button>`
+    : html`<button type="button" class="btn quiet" data-do="open" aria-label="Complete ${title}">${pictured('📷 Complete')}</button>`
+}
+
+function _applyTaskFilter(): void {
+  const wanted = $<HTMLInputElement>('tasks-filter')!.value.trim().toLowerCase()
+  const openOnly = $<HTMLInputElement>('tasks-hidedone')!.checked
+  for (const item of $('tasks-list')!.querySelectorAll<HTMLElement>('[data-search]')) {
+    item.hidden = !item.dataset.search!.includes(wanted) || (openOnly && item.classList.contains('done'))
+  }
+}

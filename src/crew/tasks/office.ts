@@ -1,0 +1,198 @@
+import { actingPerson } from '../../business/audit'
+import { namesOf } from '../../business/names'
+import { busy, isBusy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { displayName } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
+import { draw, html } from '../../core/html'
+import { mountListSearch } from '../../core/lists/search'
+import { publish } from '../../core/namespace'
+import { $, say } from '../../core/page'
+import { saveNew } from '../../core/save-new'
+import { view } from '../../core/view'
+import { openFile } from '../files'
+import { requestRow, taskRow } from './office-rows'
+import { openTaskReview } from './review'
+import { PRIORITIES, type Task } from './task'
+import { showThumbnails } from './thumbnails'
+import { openCltForm, wireTriage } from './triage'
+
+const MOST = 1000
+
+export interface Office {
+  /** Everybody of the business, crew and office alike. */
+  people: { id: string; name: string }[]
+  /** Also those of people who don't belong to the business and helped out. */
+  names: Map<string, string>
+  jobs: { id: string; name: string; active: boolean }[]
+  /** What customers asked for over the public page. */
+  requests: Task[]
+  tasks: Task[]
+}
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initTeamTasks?: typeof initTeamTasks
+  }
+}
+
+/** All tasks of a business: who was given what by whom, what became of it, and what its customers ask for. */
+const office = view<Office>({
+  id: 'view-team-tasks',
+  unread: 'Your tasks could not be loaded.',
+  read,
+  draw: drawOffice,
+  blank() {
+    for (const list of ['clt-list', 'wt-list']) $(list)?.replaceChildren()
+  },
+  wire() {
+    $('wt-form')!.addEventListener('submit', assign)
+    wireTriage(office.load)
+    mountListSearch({ listId: 'wt-list', placeholder: 'Filter tasks…' })
+  },
+  respond: {
+    triage: (id, data) => openCltForm(named(id, data), data),
+    review: (id): unknown => openTaskReview(id, office.load),
+    drawing: (id, data) => openFile(named(id, data).doc_path!, "Couldn't open the blueprint."),
+    edit: (id, data) => edit(named(id, data), data),
+    turn: (id, data) => turn(named(id, data)),
+    delete: (id, data) => remove(named(id, data)),
+  },
+})
+
+/** Shows the tasks of a business, or those of another in the same place. */
+function initTeamTasks(business: string): Promise<void> {
+  return office.open(business)
+}
+
+const named = (id: string, { tasks, requests }: Office) => [...tasks, ...requests].find((task) => task.id === id)!
+
+async function read(business: string): Promise<Office> {
+  const [people, jobs, tasks] = await Promise.all([
+    supa.from('profiles').select('id, full_name, business').eq('employer', business).order('full_name'),
+    supa.from('jobs').select('id, name, active').eq('employer', business).order('created_at'),
+    supa
+      .from('listed_tasks')
+      .select('*')
+      .eq('employer', business)
+      .order('created_at', { ascending: false })
+      .limit(MOST),
+  ])
+  const failure = people.error ?? jobs.error ?? tasks.error
+  if (failure) throw new Error(failure.message)
+  const all = tasks.data as Task[]
+  const names = new Map(people.data!.map((person) => [person.id, displayName(person)]))
+  const strangers = all.flatMap(({ assigned_by, done_by, reviewed_by }) => [assigned_by, done_by, reviewed_by])
+  const others = await namesOf(strangers.filter((id) => id && !names.has(id))).catch(() => new Map<string, string>())
+  return {
+    people: [...names].map(([id, name]) => ({ id, name })),
+    names: new Map([...names, ...others]),
+    jobs: jobs.data!,
+    requests: all.filter(({ origin }) => origin === 'client'),
+    tasks: all.filter(({ origin }) => origin !== 'client'),
+  }
+}
+
+function drawOffice(data: Office): void {
+  const select = $<HTMLSelectElement>('wt-worker')!
+  const chosen = select.value
+  draw(select, html`${data.people.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`)
+  if (data.people.some(({ id }) => id === chosen)) select.value = chosen
+  const noRequests = html`<li>No client requests yet. Share your public request link to receive them.</li>`
+  const noTasks = html`<tr data-nohit><td colspan="5">No tasks yet. Assign one above.</td></tr>`
+  draw($('clt-list'), data.requests.length ? html`${data.requests.map((task) => requestRow(task, data))}` : noRequests)
+  draw($('wt-list'), data.tasks.length ? html`${data.tasks.map((task) => taskRow(task, data))}` : noTasks)
+  showThumbnails($('clt-list')!)
+}
+
+let id = uuid()
+
+async function assign(event: SubmitEvent): Promise<void> {
+  event.preventDefault()
+  const button = $('wt-assign')!
+  const [worker, task, due] = ['worker', 'task', 'due'].map((name) => $<HTMLInputElement>(`wt-${name}`)!)
+  const title = task!.value.trim()
+  if (isBusy(button)) return
+  if (!worker!.value || !title) return say('wt-msg', 'Pick a worker and enter a task.', 'err')
+  say('wt-msg')
+  const store = () =>
+    saveNew('worker_tasks', {
+      id,
+      employer: office.business,
+      worker: worker!.value,
+      title,
+      due_date: due!.value || null,
+      assigned_by: actingPerson(),
+    })
+  const { error } = (await busy(button, store))!
+  if (error) return say('wt-msg', explain(error.message), 'err')
+  id = uuid()
+  task!.value = due!.value = ''
+  say('wt-msg', 'Assigned ✓', 'ok')
+  await office.load()
+}
+
+async function edit(task: Task, { people }: Office): Promise<boolean> {
+  const before = {
+    title: task.title,
+    description: task.description,
+    worker: task.worker,
+    priority: task.priority || 'low',
+    due_date: task.due_date,
+  }
+  let changed = false
+  await openDialog({
+    title: '✏️ Edit task',
+    okText: 'Save changes',
+    fields: [
+      { name: 'title', label: 'Task', value: before.title },
+      { name: 'description', label: 'Description / instructions', type: 'textarea', value: before.description },
+      {
+        name: 'worker',
+        label: 'Assigned to',
+        type: 'select',
+        value: before.worker,
+        options: [
+          { value: '', label: '— Unassigned —' },
+          ...people.map(({ id, name }) => ({ value: id, label: name })),
+        ],
+      },
+      { name: 'priority', label: 'Priority', type: 'select', value: before.priority, options: PRIORITIES },
+      { name: 'due_date', label: 'Due date', type: 'date', value: before.due_date },
+    ],
+    validate: ({ title }) => !title.trim() && 'Enter a task name.',
+    async save(values) {
+      // What somebody else changed meanwhile in another field stays.
+      const entered = Object.entries(values).map(([name, value]) => [name, value.trim() || null] as const)
+      const columns: object = Object.fromEntries(
+        entered.filter(([name, value]) => value !== before[name as keyof typeof before]),
+      )
+      if (!Object.keys(columns).length) return
+      const { data, error } = await supa.from('worker_tasks').update(columns).eq('id', task.id).select('id')
+      if (error) return `Couldn't save the task: ${explain(error.message)}`
+      changed = true
+      return !data.length && "Couldn't save the task: it was deleted meanwhile, or you may only look here."
+    },
+  })
+  return changed
+}
+
+/** Marks it as done in the office's name, or gives it back. Unless somebody else did so meanwhile. */
+function turn({ id, status }: Task): Promise<boolean> {
+  const columns =
+    status === 'done'
+      ? { status: 'open', done_at: null, done_by: null }
+      : { status: 'done', done_at: new Date().toISOString(), done_by: actingPerson() }
+  return hasChanged(supa.from('worker_tasks').update(columns).eq('id', id).eq('status', status).select('id'))
+}
+
+async function remove({ id, title, origin }: Task): Promise<boolean> {
+  const question = origin === 'client' ? 'Delete this request?' : 'Delete this task?'
+  if (!(await openDialog({ title: question, note: title, okText: 'Delete', danger: true }))) return false
+  return hasChanged(supa.from('worker_tasks').delete().eq('id', id).select('id'))
+}
+
+publish({ initTeamTasks })

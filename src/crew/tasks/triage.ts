@@ -1,0 +1,101 @@
+import { certGap } from '../../business/certificates'
+import { specialtyName } from '../../business/constants'
+import { busy, isBusy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { draw, html } from '../../core/html'
+import { showModal } from '../../core/modal'
+import { $, say } from '../../core/page'
+import type { Office } from './office'
+import { stepsIn, type Task } from './task'
+import { showThumbnails, thumbnail } from './thumbnails'
+
+/** The request that the dialog is about. */
+let request: Task
+let reload: () => unknown
+
+const typed = (name: string) => $<HTMLInputElement>(`ct-${name}`)!.value.trim()
+
+/** `changed` runs after a request was sent on. */
+export function wireTriage(changed: () => unknown): void {
+  reload = changed
+  $('ct-form')?.addEventListener('submit', dispatch)
+}
+
+export function openCltForm(task: Task, { people, jobs }: Office): void {
+  request = task
+  const { title, location, client_name, client_email, client_notes, job_id } = task
+  const from = client_name && `From ${client_name}${client_email ? ` · ${client_email}` : ''}`
+  $<HTMLFormElement>('ct-form')!.reset()
+  draw(
+    $('ct-summary'),
+    html`<div><b>${title}</b>${location && html`<small><i data-ic=location></i> ${location}</small>`}${from && html`<small>${from}</small>`}
+      ${client_notes && html`<p class="lines">${client_notes}</p>`}${thumbnail(task, 'before', 'Reported photo')}</div>`,
+  )
+  showThumbnails($('ct-summary')!)
+  const options = (first: string, rows: { id: string; name: string }[]) =>
+    html`<option value="">${first}</option>${rows.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`
+  draw($('ct-worker'), options('— Route to project only —', people))
+  const active = jobs.filter((job) => job.active !== false)
+  draw($('ct-job'), options('— No project —', active))
+  // It may have been routed before and still wait for its crew lead.
+  if (active.some(({ id }) => id === job_id)) $<HTMLSelectElement>('ct-job')!.value = job_id!
+  say('ct-msg')
+  showModal($<HTMLDialogElement>('ct-modal')!)
+}
+
+async function dispatch(event: SubmitEvent): Promise<void> {
+  event.preventDefault()
+  const button = $('ct-dispatch')!
+  if (isBusy(button)) return
+  const worker = typed('worker')
+  if (!worker && !typed('job')) {
+    return say('ct-msg', 'Assign a crew member, or at least a project for the foreman.', 'err')
+  }
+  say('ct-msg')
+  const task = request
+  const fault = await busy(button, () => send(task, worker), 'Dispatching…')
+  if (fault === undefined) return
+  if (fault) return say('ct-msg', `Couldn't dispatch: ${fault}`, 'err')
+  say('ct-msg', worker ? "🚀 Dispatched to worker's phone ✓" : 'Routed to project — foreman can dispatch ✓', 'ok')
+  setTimeout(() => {
+    if (request === task) $<HTMLDialogElement>('ct-modal')!.close()
+    void reload()
+  }, 800)
+}
+
+/** Answers what went wrong, an empty text when nothing did, and nothing when the person thought better of it. */
+async function send({ id }: Task, worker: string): Promise<string | undefined> {
+  const [ticket, instructions, due] = [typed('spec'), typed('instr'), typed('due')]
+  const steps = stepsIn(typed('steps'))
+  const columns = {
+    job_id: typed('job') || null,
+    category: typed('cat'),
+    budget_hours: typed('budget') ? Number(typed('budget')) : null,
+    ...(instructions && { description: instructions }),
+    ...(steps.length > 0 && { steps: steps as any }),
+    ...(worker && { worker, status: 'open' }),
+    ...(due && { due_date: due }),
+    ...(ticket && { required_specialty: ticket }),
+  }
+  if (worker && ticket && !(await mayDo(worker, ticket))) return
+  // A crew lead may have sent somebody meanwhile.
+  const write = supa.from('worker_tasks').update(columns).eq('id', id).eq('status', 'triage').select('id')
+  const { data, error } = await write
+  if (error) return explain(error.message)
+  return data.length ? '' : 'somebody else has dispatched this request meanwhile. Close this and look at the list.'
+}
+
+/** Asks before somebody without the ticket is sent. When their tickets can't be read, nobody is held up. */
+async function mayDo(worker: string, ticket: string): Promise<boolean> {
+  const held = supa.from('specialist_endorsements').select('type, is_verified, expiry_date')
+  const { data } = await held.eq('profile_id', worker).eq('type', ticket)
+  if (!data || !certGap([ticket], data).length) return true
+  const answer = await openDialog({
+    title: '⚠️ Regulatory match warning',
+    note: `This task requires a ${specialtyName(ticket)} / Red Seal / FSR ticket, but the selected worker has no verified ticket on file.\n\nDispatch anyway?`,
+    okText: 'Continue',
+  })
+  return Boolean(answer)
+}
