@@ -34,7 +34,7 @@ const SIGNS: Record<string, string> = {
   shield: '🛡 🦺 🪖',
   tool: '🔧',
   trash: '🗑',
-  truck: '🚚',
+  truck: '🚚 🚗',
   user: '👤 👷',
   users: '👥 🤝 🔀',
   view: '👁',

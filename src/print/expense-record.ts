@@ -19,7 +19,6 @@ export async function printExpense(expense: Expense, business?: string, job?: st
     namesOf([created_by, edited_by]),
     receiptOf(expense.receipt_path),
   ])
-  const recorder = created_by ? names.get(created_by) : window.__auditActorName
   const facts = factTable([
     ['Vendor', html`<b>${vendor || '—'}</b>`],
     ['Category', expense.category || '—'],
@@ -32,7 +31,7 @@ export async function printExpense(expense: Expense, business?: string, job?: st
     ['Receipt', receipt],
   ])
   const people = factTable([
-    ['Recorded by', signedOff(html`<b>${recorder || '—'}</b>`, expense.created_at)],
+    ['Recorded by', signedOff(html`<b>${names.get(created_by ?? '') ?? '—'}</b>`, expense.created_at)],
     ['Last edited by', edited_by && signedOff(names.get(edited_by) ?? '—', expense.edited_at)],
   ])
   printDocument(

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { firm, idOf, otherFirm } from '../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../tests/backend'
@@ -24,6 +25,15 @@ async function printer(options: OpenOptions) {
   const page = await workbench(backend, options)
   await page.evaluate(async () => void (await load('/src/print/index.ts')))
   return page
+}
+
+/** What a paper says, as its reader sees it. */
+async function printed(page: Page, member: string, ...given: unknown[]): Promise<string> {
+  const [paper] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.evaluate(([name, details]) => (window.WF as any)[name](...details), [member, given] as const),
+  ])
+  return (await paper.locator('body').innerText()).replace(/\s+/g, ' ')
 }
 
 test('each document carries the header of its own business', async () => {
@@ -112,14 +122,7 @@ test('a payment’s receipt says what was left then, and its number is always th
 
 test('a timesheet adds up what it lists, and a pay stub says for which days', async () => {
   const page = await printer({ as: 'owner' })
-  const printed = async (print: () => Promise<unknown>) => {
-    const [paper] = await Promise.all([page.waitForEvent('popup'), print()])
-    return (await paper.locator('body').innerText()).replace(/\s+/g, ' ')
-  }
-  const timesheet = (rows: unknown[][], from: string) =>
-    printed(() =>
-      page.evaluate(([list, day, of]) => window.WF._printTimesheet!(list, day, '', of), [rows, from, firm] as const),
-    )
+  const timesheet = (rows: unknown[][], from: string) => printed(page, '_printTimesheet', rows, from, '', firm)
   const heads = ['Worker', 'Date', 'Clock in', 'Clock out', 'Hours', 'Rate', 'Cost', 'Job', 'Lat', 'Lng']
   const rows = [
     ['Sam <b>', 'Feb 3, 2026', '7:00', '16:00', '8.50', 29.5, '1,250.75', 'Row', '', ''],
@@ -130,26 +133,114 @@ test('a timesheet adds up what it lists, and a pay stub says for which days', as
   )
   expect(await timesheet([heads], '')).toMatch(/Period: All dates .*No entries in range. Total 0.00 \$0.00/)
   const payment = { id: '1f0a-22b3c4d5e6', amount: 60, paid_on: '2026-02-03', period_start: '2026-01-26' }
-  expect(
-    await printed(() => page.evaluate(([of, by]) => window.WF._printPayslip!(of, 'Sam', by), [payment, firm] as const)),
-  ).toMatch(
+  expect(await printed(page, '_printPayslip', payment, 'Sam', firm)).toMatch(
     /Pay stub · PAY-1F0A22B3 .*Paid to Sam Amount \$60.00 Method — Pay period Jan 26, 2026 – \? Date paid Feb 3, 2026/,
   )
 })
 
 test('a receipt names the taxes that were charged, and its printing stands in the trail', async () => {
   const page = await printer({ as: 'owner' })
-  const printed = async (receipt: object) => {
-    const [paper] = await Promise.all([
-      page.waitForEvent('popup'),
-      page.evaluate((row) => window.WF._printSalesReceiptDoc!(row), { owner: firm, number: 'R-7', ...receipt }),
-    ])
-    return (await paper.locator('body').innerText()).replace(/\s+/g, ' ')
-  }
+  const receipt = (fields: object) => printed(page, '_printSalesReceiptDoc', { owner: firm, number: 'R-7', ...fields })
   expect(
-    await printed({ id: 'receipt-7', amount: 113, sub_total: 100, gst_pct: 13, gst_amount: 13, customer_name: 'Ann' }),
+    await receipt({ id: 'receipt-7', amount: 113, sub_total: 100, gst_pct: 13, gst_amount: 13, customer_name: 'Ann' }),
   ).toMatch(/Receipt R-7 .*Received from: Ann Subtotal \$100.00 HST \(13%\) \$13.00 Amount received \$113.00 Payment/)
-  expect(await printed({ amount: 9, sub_total: 9 })).not.toMatch(/Subtotal|GST \(|PST/)
+  expect(await receipt({ amount: 9, sub_total: 9 })).not.toMatch(/Subtotal|GST \(|PST/)
   const trail = `select target_label from admin_audit where target_id = 'receipt-7'`
   await expect.poll(() => backend.sql(trail)).toEqual([{ target_label: 'Receipt R-7' }])
+})
+
+test('papers of the yard and of safety say what their records hold, and nothing for what they lack', async () => {
+  const page = await printer({ as: 'owner' })
+  await page.evaluate(() => {
+    window.__ccy = 'CA$'
+    window.WF.FLHA_RISKS = { heights: 'Heights >10ft' }
+  })
+  const items = [
+    { name: '<b>Pipe', qty: 2, unit: 'box', cost: 1250 },
+    { name: 'Tape', qty: 3, cost: 0 },
+  ]
+  const signOffs = [
+    { worker: 'sam', signed_at: '2026-02-03T12:00:00Z', ppe_confirmed: false },
+    { worker: 'lena', signed_at: null },
+  ]
+  const sam = { sam: 'Sam Okafor' }
+  const papers: [member: string, record: object, more: unknown[], says: RegExp][] = [
+    [
+      '_printMaterialDoc',
+      { items, status: 'pending_office' },
+      [firm],
+      /Vendor — Status pending office Raised by field Items ITEM QTY UNIT COST LINE <b>Pipe 2 box \$1250.00 \$2500.00 Tape 3 Total \$2500.00 Approved by/,
+    ],
+    ['_printMaterialDoc', { amount: 120, receipt_path: 'slips/7.jpg' }, [firm], /No items Total \$120.00 Approved by/],
+    [
+      '_printPurchaseOrderDoc',
+      { items: [{ qty: 2, unit_cost: 900 }], vendor: 'Emco' },
+      [firm, 'Row 9', { name: 'Emco West', account_number: '77' }],
+      /SUPPLIER Emco West Acct 77 DELIVER TO Bow & Elbow .* PO number — Expected — Job \/ project Row 9 .*CA\$1,800.00 Total CA\$1,800.00/,
+    ],
+    [
+      '_printWorkerDoc',
+      { first_name: 'Sam', pay_rate: 0 },
+      [firm],
+      /Name Sam Status Active Pay type Hourly Pay rate \$0\/hr Crew lead No Overtime eligible Yes Employee signature/,
+    ],
+    [
+      '_printFlhaDoc',
+      { risks: ['heights', 'odd'], gps_lat: 0, gps_lng: 5, assessment_date: '2026-02-03' },
+      [signOffs, sam, firm],
+      /Feb 3, 2026 Prepared by Foreman .* Hazards identified Heights >10ft, odd GPS location 0, 5 Crew sign-off \(1\) NAME SIGNED SIGNATURE Sam Okafor Feb 3, 2026 signed Supervisor/,
+    ],
+    [
+      '_printToolboxDoc',
+      { title: 'Ladders', ppe: ['Harness'] },
+      [signOffs, sam, firm],
+      /Type Toolbox talk .* PPE required Harness Crew sign-off \(1\) .* Feb 3, 2026 — signed/,
+    ],
+    [
+      '_printToolboxDoc',
+      { kind: 'checklist' },
+      [null, undefined, firm],
+      /Safety checklist .*Crew sign-off \(0\) .*No signatures yet/,
+    ],
+    [
+      '_printIncidentRegisterDoc',
+      {
+        trir: 1.5,
+        incidents: [
+          { date: '2026-02-03', type: 'logged', severity: 'lost_time', status: 'resolved' },
+          { type: 'injury', status: 'open' },
+        ],
+      },
+      [firm],
+      /today — .* 0 TRIR \(12-mo est.\) 1.50 Days since last recordable clean sheet Incident log \(2\) .* — — lost time · resolved — — — Injury Safety officer/,
+    ],
+  ]
+  for (const [member, record, more, says] of papers) {
+    expect(await printed(page, member, record, ...more), member).toMatch(says)
+  }
+})
+
+test('a delivery is printed with the proof that it arrived, for the office of its business alone', async () => {
+  const photo = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA='
+  const [run] = await backend.sql(
+    `insert into deliveries (employer, ref, status, dest_type, customer_name, source_location_id, proof_photo)
+     select employer, 'DEL-7', 'failed', 'customer', 'Ann', id, $2 from stock_locations where employer = $1 limit 1 returning id`,
+    [firm, photo],
+  )
+  const page = await printer({ as: 'owner' })
+  const delivery = {
+    id: run!.id,
+    ref: 'DEL-7',
+    status: 'failed',
+    dest_type: 'customer',
+    customer: 'Ann',
+    delivered_at: '2026-02-03T12:00:00Z',
+    has_photo: true,
+  }
+  expect(await printed(page, '_printDeliveryDoc', delivery, firm)).toMatch(
+    /Destination Customer: Ann .* Status failed Failed Feb 3, 2026 Items .*No items Proof of delivery Delivery photo Received by/,
+  )
+  for (const stranger of ['other', 'crew', undefined] as const) {
+    expect((await backend.client(stranger).rpc('delivery_proof', { p_id: run!.id })).data).toBeNull()
+  }
 })

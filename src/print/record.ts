@@ -29,12 +29,19 @@ export function printDocument(title: string, body: string | Markup, printed?: Pr
   if (!opened) toast('Allow pop-ups to print this document.')
 }
 
-/** Addresses, good for an hour, of photos of the work. Those that can't be had are left out. */
-export async function signedPhotos(paths: (string | null | undefined)[] | null | undefined): Promise<string[]> {
+const ONE_HOUR = 3600
+/** A mail's reader may look at its photos weeks later. */
+export const PHOTOS_OF_MAILS = 90 * 24 * ONE_HOUR
+
+/** Addresses, good for so many seconds, of photos of the work. Those that can't be had are left out. */
+export async function signedPhotos(
+  paths: (string | null | undefined)[] | null | undefined,
+  seconds = ONE_HOUR,
+): Promise<string[]> {
   const bucket = supa.storage.from('project-docs')
   const signed = await Promise.all(
     (paths ?? []).map(
-      async (path) => path && (await bucket.createSignedUrl(path, 3600).catch(() => null))?.data?.signedUrl,
+      async (path) => path && (await bucket.createSignedUrl(path, seconds).catch(() => null))?.data?.signedUrl,
     ),
   )
   return signed.filter((address) => Boolean(address)) as string[]

@@ -8,7 +8,7 @@ import { html, type Markup } from '../../core/html'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { letterhead } from '../letterhead'
-import { printDocument, signedPhotos } from '../record'
+import { PHOTOS_OF_MAILS, printDocument, signedPhotos } from '../record'
 import { signatureLines } from '../record-parts'
 import { type SiteLog, weekOf } from './week'
 
@@ -26,6 +26,7 @@ export async function clientUpdate(
   job: string,
   name: string | null | undefined,
   business: string,
+  photosFor?: number,
 ): Promise<ClientUpdate> {
   const now = new Date()
   const start = new Date(now)
@@ -37,7 +38,7 @@ export async function clientUpdate(
     readShifts(job, business, start),
   ])
   const { work, photos: paths, notes } = weekOf(logs)
-  const photos = await signedPhotos(paths)
+  const photos = await signedPhotos(paths, photosFor)
   const { progress, phase, customer_name } = project
   const jobName = name || project.name || 'Project'
   const done = Math.min(100, Math.max(0, Number(progress) || 0))
@@ -94,7 +95,7 @@ export async function emailClientUpdate(job: string, name: string | null | undef
   })
   const address = entered?.email.trim()
   if (!address) return
-  const update = await clientUpdate(job, name, business).catch(tellUnread)
+  const update = await clientUpdate(job, name, business, PHOTOS_OF_MAILS).catch(tellUnread)
   if (!update) return
   const subject = `${update.biz} — Weekly update: ${update.jobName}`
   const { ok, error } = await notifyEmail(address, subject, update.html)

@@ -7,9 +7,10 @@ import { WF } from '../../core/namespace'
 import { toast } from '../../core/toast'
 import { categoryLine } from '../documents/parts'
 import { letterhead } from '../letterhead'
-import { printDocument } from '../record'
+import { PHOTOS_OF_MAILS, printDocument } from '../record'
 import { type SeenOf, written } from '../record-parts'
-import { moment, photosOf, timeBetween } from './parts'
+import { photosOf } from './photos'
+import { moment, timeBetween } from './time'
 
 export type Job = SeenOf<'jobs'>
 
@@ -35,7 +36,7 @@ export async function emailJobReport(job: Job, owner = job.employer): Promise<bo
     toast("No email on the client's file — add one on the customer, then try again.")
     return false
   }
-  const { title, body } = await jobReport(job, owner, { mailed: true })
+  const { title, body } = await jobReport(job, owner, PHOTOS_OF_MAILS)
   const { ok, error } = await notifyEmail(address, title, body)
   if (!ok) {
     toast(`Couldn't send: ${error || 'email not configured'}`)
@@ -47,7 +48,7 @@ export async function emailJobReport(job: Job, owner = job.employer): Promise<bo
 }
 
 /** What a customer gets of one visit to a job. */
-async function jobReport(job: Job, owner: string | null | undefined, { mailed = false } = {}) {
+async function jobReport(job: Job, owner: string | null | undefined, photosFor?: number) {
   const [{ name, settings }, attendant, photos, { km }] = await Promise.all([
     letterhead(owner),
     attendantOf(job),
@@ -56,7 +57,7 @@ async function jobReport(job: Job, owner: string | null | undefined, { mailed = 
         [job.photo_before, 'Before'],
         [job.photo_after, 'After'],
       ],
-      { mailed },
+      photosFor,
     ),
     travelOf(job),
   ])
@@ -90,7 +91,7 @@ async function jobReport(job: Job, owner: string | null | undefined, { mailed = 
 
 // It also travels by mail, where no stylesheet follows.
 const row = (label: string, value: unknown): Markup =>
-  html`<tr><th style="padding:7px 16px 7px 10px;text-align:left;vertical-align:top">${label}</th><td style="padding:7px 10px"><b>${value}</b></td></tr>`
+  html`<tr><th style="padding:7px 10px;font-weight:normal;text-align:left;vertical-align:top">${label}</th><td style="padding:7px 10px"><b>${value}</b></td></tr>`
 
 const told = (heading: string, text: string | undefined) =>
   text && html`<h2 style="margin:20px 0 6px;font-size:1rem">${heading}</h2><p>${written(text)}</p>`

@@ -4,10 +4,11 @@ import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
 import { WF } from '../../core/namespace'
-import { hasView, showView } from '../../core/page'
+import { hasView } from '../../core/page'
 import { written } from '../record-parts'
 import { type Job, kilometres, printJobReport, reportOf, travelOf } from './job-report'
-import { moment, photosOf } from './parts'
+import { photosOf } from './photos'
+import { moment } from './time'
 
 const INVOICES = 'view-invoices'
 
@@ -36,11 +37,7 @@ export async function openVisitRecord(job: Job, owner = job.employer): Promise<v
       <button type="button" class="btn" data-print>${pictured('🖨 Print record')}</button></footer>
   </section>`)
   dialog.querySelector('[data-print]')!.addEventListener('click', () => printJobReport(job, owner))
-  dialog.addEventListener('click', ({ target }) => {
-    if (!(target as Element).closest('[data-invoices]')) return
-    dialog.close()
-    showView(INVOICES)
-  })
+  dialog.addEventListener('click', ({ target }) => (target as Element).closest('a') && dialog.close())
   WF._applyTerminology?.()
 
   const [photos, travel, bill, estimate] = await Promise.all([
@@ -60,7 +57,7 @@ export async function openVisitRecord(job: Job, owner = job.employer): Promise<v
 
 function travelled({ km, amount, count }: Awaited<ReturnType<typeof travelOf>>): Markup | false {
   const parts = [amount > 0 && money(amount), count > 1 && `${count} drives`].filter(Boolean)
-  return km > 0 && html`<p>🚗 <b>${kilometres(km)}</b> travel${parts.map((part) => ` · ${part}`)}</p>`
+  return km > 0 && html`<p><b>${pictured(`🚗 ${kilometres(km)}`)}</b> travel${parts.map((part) => ` · ${part}`)}</p>`
 }
 
 /** Nobody who may not read invoices is told that a visit wasn't billed. */
@@ -70,8 +67,8 @@ async function billing({ id }: Job): Promise<Markup> {
   const invoice = data?.[0]
   if (invoice) {
     const { number, amount, status } = invoice
-    return html`<p>🧾 <b>${number || 'Invoice'}</b>${amount && ` · ${money(amount)}`} <span class="pill ${status}">${status || 'draft'}</span>
-      <button type="button" class="btn bare" data-invoices>Open in Invoices →</button></p>`
+    return html`<p><b>${pictured(`🧾 ${number || 'Invoice'}`)}</b>${amount && ` · ${money(amount)}`} <span class="pill ${status}">${status || 'draft'}</span>
+      <br><a href="#${INVOICES}">Open in Invoices →</a></p>`
   }
   if (error || !hasView(INVOICES)) return html`<p class="muted">Billing is handled by the office.</p>`
   return html`<p class="muted">Not billed yet — use the 🧾 button on the visit card when it's time.</p>`

@@ -2,10 +2,11 @@ import { mapLink } from '../../core/device/position'
 import { fmtDate, fmtTime, money } from '../../core/format'
 import { html, safe } from '../../core/html'
 import { letterhead } from '../letterhead'
-import { printDocument } from '../record'
+import { PHOTOS_OF_MAILS, printDocument } from '../record'
 import { factTable, recordHead, type SeenOf, signatureLines, written } from '../record-parts'
 import styles from './mail.css?inline'
-import { photosOf, timeBetween } from './parts'
+import { photosOf } from './photos'
+import { timeBetween } from './time'
 
 type Visit = SeenOf<'service_visits'>
 type Schedule = SeenOf<'service_schedules'> | null
@@ -20,10 +21,11 @@ export async function printServiceVisit(visit: Visit, schedule?: Schedule): Prom
 /** What a customer, or the family, gets of one visit of a recurring service. */
 export async function serviceVisit(visit: Visit, schedule?: Schedule, { email = false } = {}) {
   const { started_at: start, completed_at: end, visit_date, price, lat, lng } = visit
+  const photosFor = email ? PHOTOS_OF_MAILS : undefined
   const [{ name: biz, header }, before, after] = await Promise.all([
     letterhead(visit.employer || schedule?.employer),
-    photosOf([[visit.photo_before, 'Before']], { mailed: email }),
-    photosOf([[visit.photo, 'After']], { mailed: email }),
+    photosOf([[visit.photo_before, 'Before']], photosFor),
+    photosOf([[visit.photo, 'After']], photosFor),
   ])
   const onSite = [[start, end].flatMap((at) => (at ? fmtTime(at) : [])).join(' – '), timeBetween(start, end)]
   const facts = factTable([

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { firm } from '../../../backend/seed/world'
+import { startBackend } from '../../../tests/backend'
+import { workbench } from '../../../tests/workbench'
+import type {} from '../index'
+import { timeBetween } from './time'
+
+test.each([
+  ['10:59', '59m', '59 min'],
+  ['11:01', '1h 1m', '1 h 1 min'],
+  ['09:00', '0m', '0 min'],
+  [null, '', ''],
+])('somebody who came at 10:00 and left at %s was there for “%s”', (left, short, long) => {
+  const [start, end] = ['2026-02-03T10:00Z', left && `2026-02-03T${left}Z`]
+  expect([timeBetween(start, end), timeBetween(start, end, [' h', ' min'])]).toEqual([short, long])
+})
+
+test('a visit’s report reaches the customer, and its record tells only what its reader may know', async () => {
+  const backend = await startBackend()
+  const page = await workbench(backend, { as: 'owner', markup: '<section id="view-invoices">Invoices</section>' })
+  await page.evaluate(async () => void (await load('/src/print/index.ts')))
+  const owner = backend.client('owner')
+  await owner.from('customers').insert({ owner: firm, name: 'Ann_Lee', email: 'ann@home.test' })
+  const { data: job } = await owner
+    .from('jobs')
+    .insert({ employer: firm, name: 'Valve', customer_name: 'ann_lee', arrived_at: '2026-02-03T10:00Z' })
+    .select()
+    .single()
+  const report = { notes: 'New <valve>', followup: true }
+  const send = (row: object) => page.evaluate((visit) => window.WF.emailJobReport!(visit), { ...job!, ...row })
+  expect(await send({ report })).toBe(true)
+  expect(await send({ customer_name: 'annxlee' })).toBe(false)
+  await page.getByText("No email on the client's file — add one on the customer, then try again.").waitFor()
+  const trail = `select target_label from admin_audit where action = 'report_emailed'`
+  await expect.poll(() => backend.sql(trail)).toEqual([{ target_label: 'Visit report emailed to ann@home.test' }])
+
+  const open = () => page.evaluate((visit) => void window.WF.openVisitRecord!(visit), { ...job!, report })
+  await open()
+  const record = page.getByRole('dialog')
+  await record.getByText('Not billed yet').waitFor()
+  await record.getByText('New <valve>').waitFor()
+  const [paper] = await Promise.all([page.waitForEvent('popup'), record.getByRole('button', { name: 'Print' }).click()])
+  await paper.getByText('Follow-up needed').waitFor()
+  await record.getByRole('button', { name: 'Close' }).click()
+  await page.evaluate(() => document.getElementById('view-invoices')!.remove())
+  await open()
+  await record.getByText('Billing is handled by the office.').waitFor()
+  await backend.close()
+})
