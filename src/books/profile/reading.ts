@@ -61,24 +61,23 @@ interface Rows {
   service_schedules: Account['schedules'][number]
 }
 
-/** Records that name the customer by id, and those that do it by name. */
+/** Records of the customer on file, and those that only carry the name. Somebody else's of that name are theirs. */
 async function recordsOf<Table extends keyof Rows>(
   table: Table,
   business: 'owner' | 'employer',
   { id, name, owner }: Customer,
 ): Promise<Rows[Table][]> {
-  const read = (column: 'customer_id' | 'customer_name', value: string) =>
-    pageAll((from, to) =>
-      supa
-        .from(table as 'jobs')
-        .select('*')
-        .eq(business as 'employer', owner)
-        .eq(column, value)
-        .order('id')
-        .range(from, to),
-    )
-  const found = (await Promise.all([read('customer_id', id), read('customer_name', name)])).flat()
-  return [...new Map(found.map((record) => [record.id, record])).values()] as Rows[Table][]
+  const records = () =>
+    supa
+      .from(table as 'jobs')
+      .select('*')
+      .eq(business as 'employer', owner)
+      .order('id')
+  const found = await Promise.all([
+    pageAll((from, to) => records().eq('customer_id', id).range(from, to)),
+    pageAll((from, to) => records().is('customer_id', null).eq('customer_name', name).range(from, to)),
+  ])
+  return found.flat() as Rows[Table][]
 }
 
 async function readReceipts({ id, name, owner }: Customer) {
