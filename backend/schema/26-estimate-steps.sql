@@ -187,10 +187,15 @@ revoke execute on function wf.hold_estimate, wf.refuse_invoiced, wf.option_of fr
 
 -- The customer's side, without signing in. The token in the link is the whole credential.
 
+-- Its prices hold to the end of its last day.
+create or replace function wf.has_lapsed(offer estimates) returns boolean language sql stable as $$
+  select coalesce(offer.valid_until < wf.today(offer.owner), false)
+$$;
+
 -- An estimate as its customer compares and answers it, without what things cost the business.
 create or replace function estimate_public(tok text) returns jsonb
 language sql stable security definer set search_path = public as $$
-  select jsonb_build_object('id', id, 'company', wf.company(owner), 'number', number, 'valid_until', valid_until,
+  select jsonb_build_object('id', id, 'company', wf.company(owner), 'number', number, 'valid_until', valid_until, 'lapsed', wf.has_lapsed(e),
     'customer_name', customer_name, 'subject', subject, 'chosen_option', chosen_option, 'status', status,
     'customer_notes', customer_notes, 'terms_conditions', terms_conditions, 'photos', jsonb_array_length(photos),
     'deposit', round(amount * deposit_pct / 100, 2),
@@ -221,7 +226,7 @@ language plpgsql security definer set search_path = public as $$
 begin
   update estimates e set chosen_option = opt, status = 'accepted', response_name = left(trim(p_name), 200),
     response_signature = wf.drawn(p_signature), responded_at = now()
-  where share_token = tok and wf.awaits_answer(e)
+  where share_token = tok and wf.awaits_answer(e) and not wf.has_lapsed(e)
     and opt >= 0 and opt < greatest(1, case jsonb_typeof(options) when 'array' then jsonb_array_length(options) end);
   return found;
 end $$;
@@ -233,6 +238,6 @@ begin
   update estimates e set status = case action when 'accept' then 'accepted' else 'declined' end,
     response_name = left(trim(p_name), 200), response_signature = wf.drawn(p_signature), responded_at = now()
   where share_token = tok and wf.awaits_answer(e)
-    and (action = 'decline' or action = 'accept' and coalesce(jsonb_array_length(options), 0) <= 1);
+    and (action = 'decline' or action = 'accept' and not wf.has_lapsed(e) and coalesce(jsonb_array_length(options), 0) <= 1);
   return found;
 end $$;

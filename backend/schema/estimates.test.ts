@@ -146,4 +146,11 @@ test('a customer sees the options without what they cost, and answers once', asy
   const single = await estimate({ options: [option('Quote', 500)] })
   expect(await respond('accept', single.tok)).toBe(true)
   expect(await now(single.id)).toMatchObject({ status: 'accepted', response_name: 'Ann' })
+
+  // Its prices hold to the end of the last day where the business is.
+  const [day] = await backend.sql('select wf.today($1)::text as last, (wf.today($1) - 1)::text as before', [firm])
+  const late = await estimate({ valid_until: day!.before, options: [option('Quote', 500)] })
+  expect([await choose(0, late.tok), await respond('accept', late.tok)]).toEqual([false, false])
+  expect(await respond('decline', late.tok)).toBe(true)
+  expect(await choose(0, (await estimate({ valid_until: day!.last })).tok)).toBe(true)
 })

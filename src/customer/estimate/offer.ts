@@ -11,6 +11,8 @@ export interface SharedEstimate {
   company?: Company | null
   number?: string | null
   valid_until?: string | null
+  /** Its last day is over where the business is. */
+  lapsed?: boolean
   customer_name?: string | null
   subject?: string | null
   options?: EstimateOption[] | null
@@ -25,9 +27,11 @@ export interface SharedEstimate {
 }
 
 /** Once the customer has answered, or the work has been billed, nothing is asked any more. */
-export function isOpen({ status, chosen_option }: SharedEstimate): boolean {
+function isUnanswered({ status, chosen_option }: SharedEstimate): boolean {
   return chosen_option == null && !['accepted', 'declined', 'invoiced'].includes(status ?? '')
 }
+
+const isOpen = (estimate: SharedEstimate) => isUnanswered(estimate) && !estimate.lapsed
 
 /** An estimate as its customer compares and answers it. */
 export function estimateView(estimate: SharedEstimate): Markup {
@@ -61,7 +65,11 @@ export function estimateView(estimate: SharedEstimate): Markup {
     ${footer}`
 }
 
-function answerGiven({ status, chosen_option: chosen, options }: SharedEstimate): Markup | false {
+function answerGiven(estimate: SharedEstimate): Markup | false {
+  const { status, chosen_option: chosen, options } = estimate
+  if (estimate.lapsed && isUnanswered(estimate)) {
+    return html`<p class="msg returned" role="status">This estimate was valid until ${dayText(estimate.valid_until)}. Still interested? Contact us for a new one.</p>`
+  }
   if (status === 'declined') {
     return html`<p class="msg returned" role="status">You declined this estimate. Changed your mind? Just contact us.</p>`
   }
