@@ -1,0 +1,254 @@
+-- What crew members do at their visits: the stages of a job visit with its report, its drive and its draft invoice, and
+-- the recurring services they go to. They act on their own visits only, and see no money of the business.
+
+-- The plans that the caller goes to, also those of others with a single visit that was given to the caller.
+create or replace function my_service_schedules() returns table (
+  id uuid, employer uuid, worker uuid, customer_name text, address text, lat numeric, lng numeric, title text, notes text,
+  frequency text, weekday integer, day_of_month integer, start_date date, active boolean)
+language sql stable security definer set search_path = public as $$
+  select s.id, s.employer, s.worker, s.customer_name, s.address, s.lat, s.lng, s.title, s.notes,
+    s.frequency, s.weekday, s.day_of_month, s.start_date, s.active
+  from private.service_schedules s
+  where s.employer = (select wf.crew_of()) and s.active and (s.worker = any ((select wf.selves())::uuid[]) or exists (
+    select from service_visits v where v.schedule_id = s.id and v.worker = any ((select wf.selves())::uuid[])
+      and v.visit_date >= current_date - 1))
+  order by s.created_at, s.id
+$$;
+
+-- What a phone sends late never sets back a visit that is finished.
+create or replace function wf.keep_finished() returns trigger language plpgsql as $$
+begin
+  if wf.crew_of() is null then return new; end if;
+  if new.status = 'skipped' then
+    raise exception 'This visit is finished already. Undo that first.' using errcode = '42501';
+  end if;
+  new.status := old.status;
+  return new;
+end $$;
+create or replace trigger keep_finished before update on service_visits for each row
+  when (current_user = 'authenticated' and old.status = 'done' and new.status <> 'done') execute function wf.keep_finished();
+
+-- A job that the caller works on, held until the step is done.
+create or replace function wf.hold_visit(job uuid) returns private.jobs
+language plpgsql security definer set search_path = public as $$
+declare
+  held private.jobs;
+begin
+  select * into held from private.jobs where id = job and id = any (wf.crew_jobs()) for update;
+  if held.id is null then
+    raise exception 'This visit isn''t yours any more. Ask the office about it.' using errcode = '42501';
+  end if;
+  return held;
+end $$;
+
+-- Whom a visit is for: the customer on record, or else the only one of that name.
+create or replace function wf.customer_of(visit private.jobs) returns customers
+language plpgsql stable security definer set search_path = public as $$
+declare
+  found customers[];
+begin
+  found := array(select c from customers c where owner = visit.employer and id = visit.customer_id);
+  if found = '{}' then
+    found := array(select c from customers c where owner = visit.employer and lower(trim(name)) = lower(trim(visit.customer_name)));
+  end if;
+  return case cardinality(found) when 1 then found[1] end;
+end $$;
+
+-- Texts the customer of a visit, if they agreed to texts. Asked again after a lost answer, it sends no second one.
+create or replace function wf.text_customer(visit private.jobs, message text) returns boolean
+language plpgsql security definer set search_path = public as $$
+declare
+  customer customers := wf.customer_of(visit);
+  reached_at constant text := coalesce(nullif(trim(customer.phone), ''), nullif(trim(customer.mobile), ''));
+begin
+  if customer.sms_consent is not true or reached_at is null or not visit.active
+    or not exists (select from app_settings where id = 1 and sms_enabled)
+    or exists (select from wf.text_stops where phone = wf.phone_key(reached_at))
+    or to_regclass('local.outbox') is null -- as on a hosted service
+  then
+    return false;
+  end if;
+  insert into local.outbox (kind, recipient, body, sender, state, due_at)
+  select 'text', reached_at, message, wf.person(), 'waiting', now()
+  where not exists (select from local.outbox where kind = 'text' and recipient = reached_at and body = message
+    and created_at > now() - interval '10 minutes');
+  return true;
+end $$;
+
+create or replace function wf.visit_stamps(visit private.jobs) returns jsonb language sql stable as $$
+  select jsonb_build_object('client_confirmed_at', visit.client_confirmed_at, 'en_route_at', visit.en_route_at,
+    'en_route_eta_min', visit.en_route_eta_min, 'arrived_at', visit.arrived_at, 'work_done_at', visit.work_done_at)
+$$;
+
+-- Takes a visit one stage on. A stage that is told again keeps its first time, and nothing leads back.
+create or replace function worker_visit_status(p_job uuid, p_stage text, p_eta_min integer default null) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  visit private.jobs := wf.hold_visit(p_job);
+  me constant uuid := wf.person();
+  leaves constant boolean := p_stage = 'en_route' and visit.en_route_at is null and visit.arrived_at is null;
+  is_late constant boolean := p_stage = 'late' and visit.en_route_at is not null and visit.arrived_at is null;
+  business text;
+  texted boolean := false;
+begin
+  if not coalesce(p_stage = any ('{confirmed, en_route, late, arrived, done}'), false) then
+    raise exception 'A visit has no stage "%".', p_stage using errcode = '22023';
+  end if;
+  if p_stage = 'confirmed' then
+    visit.client_confirmed_by := case when visit.client_confirmed_at is null then me else visit.client_confirmed_by end;
+    visit.client_confirmed_at := coalesce(visit.client_confirmed_at, now());
+  elsif p_stage = 'arrived' then visit.arrived_at := coalesce(visit.arrived_at, now());
+  elsif p_stage = 'done' then visit.work_done_at := coalesce(visit.work_done_at, now());
+  elsif leaves then
+    visit.en_route_at := now();
+    visit.en_route_eta_min := case when p_eta_min between 1 and 1440 then p_eta_min end;
+  elsif is_late then visit.en_route_eta_min := 15;
+  end if;
+  if p_stage in ('confirmed', 'en_route') and visit.schedule_ack_at is null then
+    visit.schedule_ack_at := now();
+    visit.schedule_ack_by := me;
+  end if;
+  update private.jobs set client_confirmed_at = visit.client_confirmed_at, client_confirmed_by = visit.client_confirmed_by,
+    schedule_ack_at = visit.schedule_ack_at, schedule_ack_by = visit.schedule_ack_by, en_route_at = visit.en_route_at,
+    en_route_eta_min = visit.en_route_eta_min, arrived_at = visit.arrived_at, work_done_at = visit.work_done_at
+  where id = visit.id;
+
+  if leaves or is_late then
+    select coalesce(nullif(s.business_name, ''), nullif(p.business, ''), p.full_name) into business
+    from private.profiles p left join client_settings s on s.client_id = p.id where p.id = visit.employer;
+    texted := wf.text_customer(visit, format('%s: we are %s. Reply STOP to get no more texts.', business, case
+      when is_late then 'running late and should be with you in about 15 minutes'
+      when visit.en_route_eta_min is null then 'on our way to you'
+      else format('on our way to you and should arrive in about %s min', visit.en_route_eta_min) end));
+  end if;
+  return wf.visit_stamps(visit) || jsonb_build_object('sms', texted);
+end $$;
+
+create or replace function worker_ack_schedule(p_job uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  visit private.jobs := wf.hold_visit(p_job);
+begin
+  update private.jobs set schedule_ack_at = now(), schedule_ack_by = wf.person() where id = visit.id and schedule_ack_at is null;
+end $$;
+
+create or replace function worker_job_contact(p_job uuid) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  visit private.jobs := wf.hold_visit(p_job);
+  customer customers := wf.customer_of(visit);
+begin
+  return jsonb_build_object('name', customer.name, 'phone', coalesce(nullif(trim(customer.phone), ''), nullif(trim(customer.mobile), '')));
+end $$;
+
+-- Puts what was reported over the report as it is stored: only the fields that were filled in or changed. The report of the
+-- finished work finishes the visit.
+create or replace function worker_visit_report(
+  p_job uuid, p_report jsonb, p_photo_before text default null, p_photo_after text default null, p_stage text default 'done'
+) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  visit private.jobs := wf.hold_visit(p_job);
+  known constant jsonb := coalesce(visit.report, '{}');
+  wrong text;
+begin
+  if not coalesce(p_stage in ('pre', 'done'), false) then
+    raise exception 'A report has no step "%".', p_stage using errcode = '22023';
+  end if;
+  if jsonb_typeof(coalesce(p_report, '{}')) <> 'object' then raise exception 'This is no report.' using errcode = '22023'; end if;
+  select key into wrong from jsonb_each(p_report) where case
+    when key in ('arrival_notes', 'notes', 'materials', 'followup_note') then jsonb_typeof(value) not in ('string', 'null')
+    when key = 'followup' then jsonb_typeof(value) <> 'boolean' else true end limit 1;
+  if wrong is not null then raise exception 'A report can''t take the field "%".', wrong using errcode = '22023'; end if;
+
+  visit.report := known || coalesce(p_report, '{}');
+  visit.report_at := now();
+  if p_stage = 'done' then visit.work_done_at := coalesce(visit.work_done_at, now()); end if;
+  update private.jobs set report = visit.report, report_at = visit.report_at, report_by = wf.person(), work_done_at = visit.work_done_at,
+    photo_before = coalesce(p_photo_before, photo_before), photo_after = coalesce(p_photo_after, photo_after)
+  where id = visit.id;
+  if visit.report -> 'followup' = 'true' and
+    (known -> 'followup', known -> 'followup_note') is distinct from (visit.report -> 'followup', visit.report -> 'followup_note')
+  then
+    perform wf.tell_owners(visit.employer, 'Follow-up needed: ' || visit.name,
+      nullif(concat_ws(': ', visit.customer_name, visit.report ->> 'followup_note'), ''), 'view-schedule');
+  end if;
+  return wf.visit_stamps(visit) || jsonb_build_object('report', visit.report, 'report_at', visit.report_at);
+end $$;
+
+create or replace function worker_log_mileage(p_job uuid, p_km numeric, p_from text, p_to text, p_purpose text) returns mileage_logs
+language plpgsql security definer set search_path = public as $$
+declare
+  visit private.jobs := wf.hold_visit(p_job);
+  drive mileage_logs;
+begin
+  insert into mileage_logs (employer, worker, job_id, log_date, from_label, to_label, km, purpose)
+  values (visit.employer, wf.person(), visit.id, wf.today(visit.employer), p_from, p_to, p_km, p_purpose) returning * into drive;
+  return drive;
+end $$;
+
+-- The first tax of a business: its rate, and what people call it. src/business/sales-tax.ts answers alike.
+create or replace function wf.first_tax(business uuid, out rate numeric, out name text)
+language plpgsql stable security definer set search_path = public as $$
+declare
+  settings client_settings;
+  province text;
+begin
+  select * into settings from client_settings where client_id = business;
+  if coalesce(trim(settings.country), '') ~* '^(canada)?$' then province := lower(trim(coalesce(settings.province, ''))); end if;
+  rate := coalesce(settings.gst_rate, case
+    when province in ('on', 'ontario') then 13
+    when province in ('ns', 'nova scotia') then 14
+    when province ~ '^(nb|new brunswick|nl|newfoundland( (and|&) labrador)?|pei?|prince edward island)$' then 15
+    else 5 end);
+  name := case when province is not null and rate in (13, 14, 15) then 'HST' else 'GST' end;
+end $$;
+
+-- Raises the draft invoice of a finished visit for the office, once, where the business lets its crew do so: the price from
+-- the catalogue or the contract, and the drives. src/books/visits/invoice.ts writes the office's own alike. No amount goes back.
+create or replace function worker_invoice_visit(p_job uuid) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  visit private.jobs := wf.hold_visit(p_job);
+  title constant text := coalesce(nullif(visit.name, ''), 'Service visit');
+  made text;
+  day text;
+  item items;
+  price numeric;
+  tax record;
+  drive record;
+  lines jsonb;
+begin
+  if not exists (select from client_settings where client_id = visit.employer and worker_can_invoice) then
+    raise exception 'Your office writes the invoices itself.' using errcode = '42501';
+  end if;
+  if visit.work_done_at is null then raise exception 'Finish the visit first.' using errcode = '22023'; end if;
+  select number into made from invoices
+  where owner = visit.employer and job_id = visit.id and status not in ('void', 'cancelled') order by created_at limit 1;
+  if found then return jsonb_build_object('number', made, 'already', true); end if;
+
+  day := to_char(wf.day_of(visit.work_done_at, visit.employer), 'Mon FMDD, YYYY');
+  select * into item from items where owner = visit.employer and lower(trim(name)) = lower(trim(visit.name)) order by id limit 1;
+  price := round(coalesce(case when item.id is null then visit.contract_value else item.rate end, 0), 2);
+  select * into tax from wf.first_tax(visit.employer);
+  if price = 0 or item.is_gst_eligible is false then tax.rate := 0; end if;
+  select round(sum(km), 1) as km, coalesce(round(sum(amount), 2), 0) as amount into drive from mileage_logs where job_id = visit.id;
+  lines := jsonb_build_array(jsonb_build_object('desc', title || coalesce(' (' || visit.visit_no || ')', '') || ' — ' || day,
+    'qty', 1, 'rate', price, 'tax', tax.rate, 'amount', price));
+  if drive.km > 0 and drive.amount > 0 then
+    lines := lines || jsonb_build_object('desc', 'Travel — ' || trim_scale(drive.km) || ' km', 'qty', 1, 'rate', drive.amount,
+      'tax', 0, 'amount', drive.amount);
+  else
+    drive.amount := 0;
+  end if;
+  made := wf.take_number(visit.employer, 'invoice') ->> 'number';
+  insert into invoices (owner, number, customer_id, customer_name, job_id, issued_on, subject, line_items, sub_total, tax_total,
+    gst_pct, gst_amount, tax_name, amount, customer_notes)
+  select visit.employer, made, visit.customer_id, visit.customer_name, visit.id, wf.today(visit.employer),
+    concat_ws(' — ', title, visit.visit_no, day), lines, price + drive.amount, charged, tax.rate, charged,
+    case when tax.rate > 0 then tax.name end, price + drive.amount + charged, 'Visit completed ' || day || '.'
+  from (select round(price * tax.rate / 100, 2) as charged) t;
+  return jsonb_build_object('number', made, 'already', false);
+end $$;
+
+revoke execute on function wf.hold_visit, wf.customer_of, wf.text_customer, wf.first_tax from public, anon, authenticated;

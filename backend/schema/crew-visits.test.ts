@@ -1,0 +1,160 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { defaultRates, taxName } from '../../src/business/sales-tax'
+import { type Client, startBackend, type TestBackend } from '../../tests/backend'
+import { firm, idOf, known } from '../seed/world'
+
+let backend: TestBackend
+let crew: Client
+beforeAll(async () => {
+  backend = await startBackend()
+  crew = backend.client('crew')
+  await backend.sql(`update app_settings set sms_enabled = true`)
+  await backend.sql(`delete from invoices where job_id is not null`)
+})
+afterAll(() => backend?.close())
+
+const job = known.visit.id
+const step = async (p_stage: string, more: { p_eta_min?: number; p_job?: string } = {}) => {
+  const { data, error } = await crew.rpc('worker_visit_status', { p_job: job, p_stage, ...more })
+  return error ? error.code : data
+}
+const texts = async () =>
+  (await backend.sql(`select body from local.outbox where kind = 'text' order by id`)).map(({ body }) => body)
+const agree = (sms_consent: boolean) =>
+  backend.sql(
+    `update customers set sms_consent = $2, phone = '403-555-0100' where id = (select customer_id from private.jobs where id = $1)`,
+    [job, sms_consent],
+  )
+
+test('a visit goes on stage by stage, never back, and its customer is told on the way if they agreed', async () => {
+  await agree(false)
+  await backend.sql('update private.jobs set schedule_ack_at = null where id = $1', [job])
+  expect(await step('late')).toMatchObject({ en_route_eta_min: null, sms: false })
+  const left = await step('en_route', { p_eta_min: 20 })
+  expect(left).toMatchObject({ en_route_at: expect.any(String), en_route_eta_min: 20, sms: false })
+  expect(await texts()).toEqual([])
+
+  await agree(true)
+  expect(await step('late')).toMatchObject({ en_route_eta_min: 15, sms: true })
+  await step('late')
+  expect(await texts()).toEqual([expect.stringContaining('in about 15 minutes')])
+  const { arrived_at } = await step('arrived')
+  expect(await step('arrived')).toMatchObject({ arrived_at, en_route_at: left.en_route_at })
+  expect(await step('en_route', { p_eta_min: 5 })).toMatchObject({ en_route_eta_min: 15, sms: false })
+  expect(await step('late')).toMatchObject({ sms: false })
+  expect(await texts()).toHaveLength(1)
+  expect(await step('cancelled')).toBe('22023')
+  expect(await step('done', { p_job: idOf('job Boiler service') })).toBe('42501')
+  expect(await backend.sql('select schedule_ack_by from private.jobs where id = $1', [job])).toEqual([
+    { schedule_ack_by: idOf('crew') },
+  ])
+})
+
+test('the two steps of a report add up, and the second one finishes the visit', async () => {
+  const file = async (p_report: object, p_stage: string, photos = {}) =>
+    (await crew.rpc('worker_visit_report', { p_job: job, p_report, p_stage, ...photos })).data
+  expect(await file({ arrival_notes: 'Wet floor' }, 'pre', { p_photo_before: 'before.jpg' })).toMatchObject({
+    work_done_at: null,
+  })
+  const flagged = { notes: 'New faucet', followup: true, followup_note: 'Order a strainer' }
+  const done = await file(flagged, 'done')
+  expect(done).toMatchObject({ report: { arrival_notes: 'Wet floor', ...flagged }, work_done_at: expect.any(String) })
+  expect(await file({ notes: null }, 'done')).toMatchObject({
+    report: { notes: null },
+    work_done_at: done.work_done_at,
+  })
+  expect(await backend.sql('select photo_before from private.jobs where id = $1', [job])).toEqual([
+    { photo_before: 'before.jpg' },
+  ])
+  expect(await backend.sql(`select body from notifications where title like 'Follow-up needed%'`)).toEqual([
+    { body: 'Dana Whitford: Order a strainer' },
+  ])
+  expect((await crew.rpc('worker_visit_report', { p_job: job, p_report: { price: 5 } })).error?.code).toBe('22023')
+})
+
+test('the crew raises one draft of a finished visit, where it may, and learns no amount', async () => {
+  const raise = () => crew.rpc('worker_invoice_visit', { p_job: job })
+  await backend.sql('update client_settings set worker_can_invoice = false where client_id = $1', [firm])
+  expect((await raise()).error?.code).toBe('42501')
+  await backend.sql('update client_settings set worker_can_invoice = true, mileage_rate = 0.7 where client_id = $1', [
+    firm,
+  ])
+  const drive = { p_job: job, p_km: 12.5, p_from: 'En route start', p_to: 'Site', p_purpose: 'To site' }
+  expect((await crew.rpc('worker_log_mileage', drive)).data).toMatchObject({ km: 12.5, amount: 8.75 })
+  const answers = await Promise.all([raise(), raise()])
+  const number = answers[0]!.data.number
+  expect(answers.map(({ data }) => data).sort((one, other) => one.already - other.already)).toEqual([
+    { number, already: false },
+    { number, already: true },
+  ])
+  const drafts = await backend.sql(
+    'select status, sub_total::float, gst_amount::float, amount::float, line_items from invoices where job_id = $1',
+    [job],
+  )
+  expect(drafts).toEqual([
+    {
+      status: 'draft',
+      sub_total: 876.75,
+      gst_amount: 43.4,
+      amount: 920.15,
+      line_items: [
+        expect.objectContaining({ desc: expect.stringMatching(/^Kitchen faucet and disposer \(V-\d+\) — /), tax: 5 }),
+        { desc: 'Travel — 12.5 km', qty: 1, rate: 8.75, tax: 0, amount: 8.75 },
+      ],
+    },
+  ])
+})
+
+test('pages and database charge the same first tax', async () => {
+  const places = [
+    ...['ON', 'Nova Scotia', 'pe', 'Newfoundland and Labrador', 'Alberta', ''].map((province) => ({
+      province,
+      country: 'Canada',
+    })),
+    { province: 'ON', country: null },
+    { province: 'ON', country: 'Ireland' },
+    { province: 'AB', country: 'Canada', gst_rate: 13 },
+    { province: 'ON', country: 'Canada', gst_rate: 0 },
+  ]
+  for (const place of places) {
+    const { province, country, gst_rate = null } = { gst_rate: null, ...place }
+    await backend.sql('update client_settings set province = $2, country = $3, gst_rate = $4 where client_id = $1', [
+      firm,
+      province,
+      country,
+      gst_rate,
+    ])
+    const rate = defaultRates(place).gst
+    const [tax] = await backend.sql('select rate::float, name from wf.first_tax($1)', [firm])
+    expect({ ...place, ...tax }).toEqual({ ...place, rate, name: rate ? taxName('GST', place, rate) : tax!.name })
+  }
+})
+
+test('a start that a phone sends late leaves a finished visit finished', async () => {
+  const visit = { schedule_id: idOf('plan Saffron House Restaurant'), visit_date: '2026-06-01', employer: firm }
+  const save = (change: object) =>
+    crew
+      .from('crew_service_visits')
+      .upsert({ ...visit, worker: idOf('crew'), ...change }, { onConflict: 'schedule_id,visit_date' })
+  await backend
+    .client('office')
+    .from('service_visits')
+    .upsert({ ...visit, status: 'done' }, { onConflict: 'schedule_id,visit_date' })
+  expect((await save({ status: 'started', started_at: '2026-06-01T15:00:00Z' })).error).toBeNull()
+  expect((await save({ status: 'skipped' })).error?.message).toContain('finished already')
+  expect(await backend.sql('select status from service_visits where visit_date = $1', ['2026-06-01'])).toEqual([
+    { status: 'done' },
+  ])
+})
+
+test('a person gets the plans they go to, and those with a single visit given to them', async () => {
+  const mine = async () =>
+    (await crew.rpc('my_service_schedules')).data!.map(({ customer_name }) => customer_name).sort()
+  const own = ['Little Otters Daycare', 'Saffron House Restaurant']
+  expect(await mine()).toEqual(own)
+  await backend.sql(
+    `insert into service_visits (employer, schedule_id, visit_date, worker) values ($1, $2, current_date + 1, $3)`,
+    [firm, idOf('plan Wild Rose Laundromat'), idOf('crew')],
+  )
+  expect(await mine()).toEqual([...own, 'Wild Rose Laundromat'])
+})
