@@ -96,6 +96,7 @@ export function configScript(settings: Settings, localKey?: string, pushKey?: st
     ADDRESS_KEY: addresses?.key ?? (localKey ? 'stand-in' : ''),
     STREETS_URL: environment.STREETS_URL ?? (localKey ? '/addresses' : ''),
     MAP_URL: environment.MAP_URL ?? '',
+    DIRECTIONS_URL: environment.DIRECTIONS_URL ?? '',
     PACKAGE_HOSTS: environment.PACKAGE_HOSTS ?? '',
     ADS: {
       GA4_ID: environment.GA4_ID ?? '',

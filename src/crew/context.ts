@@ -55,6 +55,8 @@ export interface WorkerContext {
   /** Whether the backend knows punched breaks. */
   _breaksCol: boolean
   netT(shift: Shift): number
+  /** Notes on the phone how a job stands now, for a start without signal. */
+  keepJob(job: Job): void
   /** Finds out anew which shift is open and draws every view. Whoever changes a shift calls it. */
   refresh(): Promise<void>
 }

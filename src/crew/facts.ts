@@ -16,6 +16,14 @@ export function forgetFacts(person: string): void {
   forget(crewFactsKey(person))
 }
 
+/** Notes how one job stands now, until everything is read again. */
+export function keepJob(person: string, changed: Job): void {
+  const kept = keptFacts(person)
+  if (!kept) return
+  const jobs = kept.jobs.map((job) => (job.id === changed.id ? withoutPictures(changed) : job))
+  keep(crewFactsKey(person), JSON.stringify({ ...kept, jobs }))
+}
+
 /** Reads everything anew. What can't be read stays as the phone knows it, or empty. */
 export async function readFacts({ id }: SignedIn, kept: Facts | null): Promise<Facts> {
   const known = kept ?? NOTHING

@@ -17,7 +17,7 @@ import { leaveFor } from '../shell/sign-in/go-home'
 import { askBackend, refresh, showKnown, showOthers } from './clock/refresh'
 import { wireClock } from './clock/wiring'
 import { contextOf, crew, type Facts, type Job } from './context'
-import { forgetFacts, keptFacts, readFacts } from './facts'
+import { forgetFacts, keepJob, keptFacts, readFacts } from './facts'
 import { greet } from './greeting'
 import { askForHours } from './hours'
 import { applyIndustry } from './industry'
@@ -35,6 +35,9 @@ declare module '../core/namespace' {
   }
 }
 
+/** A phone that was put away for less, as for a photo, has missed nothing. */
+const LEARN_AFTER = 300_000
+
 /** Opens the crew app: at once with what this phone knows from before, then with what the backend says. */
 export async function initWorker(): Promise<void> {
   if (!supa) return leaveFor('index')
@@ -43,6 +46,7 @@ export async function initWorker(): Promise<void> {
   $('logout')?.addEventListener('click', () => logOut(user))
   void applyBranding()
   crew.refresh = refresh
+  crew.keepJob = (job) => keepJob(user.id, job)
   publish({ worker: crew })
 
   const kept = keptFacts(user.id)
@@ -70,9 +74,21 @@ export async function initWorker(): Promise<void> {
     reveal()
   }
   if (crew.ledJobs.length) void run('initWorkerCrew')
+  keepLearning(user)
   if (!crew.profile.employer) return
   void run('initWorkerSafety')
   void run('initWorkerFLHA')
+}
+
+/** The app stays open for days, and the office goes on planning. */
+function keepLearning(user: SignedIn): void {
+  let learned = Date.now()
+  document.addEventListener('visibilitychange', async () => {
+    if (document.visibilityState !== 'visible' || Date.now() - learned < LEARN_AFTER || isOffline()) return
+    learned = Date.now()
+    learn(user, await readFacts(user, keptFacts(user.id)))
+    await refresh()
+  })
 }
 
 /**

@@ -19,6 +19,7 @@ laterAreas([
   () => import('../crew/tasks'),
   () => import('../print'),
   () => import('../sales/app-custpicker'),
+  () => import('../service/my-day'),
   () => import('../shell/account'),
   () => import('../shell/help'),
 ])

@@ -5,16 +5,19 @@ declare module '../client' {
   interface Configuration {
     /** A public map's search address; the coordinates are put behind it. */
     MAP_URL?: string
+    /** The map service that shows people the way. */
+    DIRECTIONS_URL?: string
   }
 }
 
 /** The browser's own time-out stands still while it asks for permission, and somebody may never answer. */
 const LONGEST_QUESTION = 30_000
 
+const EXACTLY: PositionOptions = { enableHighAccuracy: true, timeout: 8000, maximumAge: 60_000 }
+
 /** Where the device is, or null: people are never kept from working by a position. */
-export function getLoc(): Promise<Point | null> {
+export function getLoc(options = EXACTLY): Promise<Point | null> {
   if (!navigator.geolocation) return Promise.resolve(null)
-  const options = { enableHighAccuracy: true, timeout: 8000, maximumAge: 60_000 }
   return new Promise((resolve) => {
     navigator.geolocation.getCurrentPosition(
       ({ coords }) => resolve({ lat: sixDecimals(coords.latitude), lng: sixDecimals(coords.longitude) }),
@@ -34,6 +37,14 @@ export function mapLink(lat?: number | string | null, lng?: number | string | nu
 export function mapAddress(wanted: string): string {
   const map = window.WRENFOLD_CONFIG?.MAP_URL || 'https://www.openstreetmap.org/search?query='
   return map + encodeURIComponent(wanted)
+}
+
+/** The way to an address or to coordinates, or by several of them to the last. */
+export function directionsTo(...stops: string[]): string {
+  const service = window.WRENFOLD_CONFIG?.DIRECTIONS_URL || 'https://www.google.com'
+  const [last = '', ...before] = stops.map(encodeURIComponent).reverse()
+  const by = before.length ? `&waypoints=${before.reverse().join('|')}` : ''
+  return `${service.replace(/\/+$/, '')}/maps/dir/?api=1&destination=${last}${by}`
 }
 
 /** Whole metres between two points, or null when one of them isn't known. */

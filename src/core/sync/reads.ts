@@ -38,6 +38,7 @@ export function keepRead(key: string, data: unknown): void {
 export async function mergeQueuedAcks<Ack>(acks: Ack[], table: string): Promise<Ack[]> {
   const person = personOnDevice()?.id ?? openedFor
   const waiting = (await ZBQ.all()).filter((write) => write.table === table && isWaiting(write) && isOwn(write, person))
+  waiting.sort((one, other) => one.ts - other.ts)
   acks.push(...waiting.map(({ payload }) => payload as Ack & Row))
   return acks
 }

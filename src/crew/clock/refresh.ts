@@ -18,7 +18,14 @@ import { updateSyncHud } from './sync-line'
 import { showClock } from './view'
 
 /** Views of other areas that show the person's hours, jobs or pay, or count in the menu what waits for somebody. */
-const OTHERS = ['renderEarnings', 'renderWallet', 'renderPayHistory', 'initWorkerTasks'] as const
+const OTHERS = [
+  'renderEarnings',
+  'renderWallet',
+  'renderPayHistory',
+  'initWorkerTasks',
+  'renderVisits',
+  'renderSchedule',
+] as const
 
 let rounds = 0
 

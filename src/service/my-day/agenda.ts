@@ -1,0 +1,49 @@
+import { dayAfter } from '../../business/calendar'
+import { agendaSort } from '../../business/route'
+import { today10 } from '../../core/format'
+import type { Job, Task } from './crew'
+
+const DAYS_AHEAD = 7
+/** How long a finished visit stays in sight, so that its report can be completed. */
+const ADJUSTABLE = 3 * 86_400_000
+
+export type Entry = { start?: string | null; job: Job } | { start?: undefined; task: Task }
+
+export interface Agenda {
+  today: Entry[]
+  ahead: { day: string; entries: Entry[] }[]
+  finished: Job[]
+  /** Building sites and other work without a day of its own. */
+  sites: Job[]
+}
+
+/** Where somebody has to be today and in the days ahead, in the order of the day. */
+export function agendaOf(jobs: Job[], tasks: Task[], now = new Date()): Agenda {
+  const today = today10(now)
+  const open = tasks.filter(({ status }) => status !== 'done')
+  const on = (day: string) =>
+    agendaSort<Entry>([
+      ...jobs.filter((job) => job.scheduled_date === day).map((job) => ({ start: job.scheduled_start_time, job })),
+      ...open.filter(({ due_date }) => due_date === day).map((task) => ({ task })),
+    ])
+  const ahead = Array.from({ length: DAYS_AHEAD }, (_, index) => dayAfter(today, index + 1))
+  return {
+    today: on(today),
+    ahead: ahead.map((day) => ({ day, entries: on(day) })).filter(({ entries }) => entries.length > 0),
+    finished: jobs.filter(
+      ({ scheduled_date: day, work_done_at: done }) =>
+        day && day < today && done && now.getTime() - Date.parse(done) < ADJUSTABLE,
+    ),
+    sites: jobs.filter(({ scheduled_date }) => !scheduled_date),
+  }
+}
+
+/** Each stage has its time; the latest one holds. */
+export function stageOf({ work_done_at, arrived_at, en_route_at }: Job): 'done' | 'on site' | 'en route' | 'planned' {
+  return work_done_at ? 'done' : arrived_at ? 'on site' : en_route_at ? 'en route' : 'planned'
+}
+
+/** What was noted on arrival alone is no report of the work. */
+export function isReported({ report_at, report }: Job): boolean {
+  return Boolean(report_at && (report?.notes || report?.materials))
+}

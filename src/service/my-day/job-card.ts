@@ -1,0 +1,121 @@
+import { fmtClock } from '../../business/hours'
+import { directionsTo } from '../../core/device/position'
+import { fmtDate, fmtTime } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { WF } from '../../core/namespace'
+import { pointOf } from '../../core/point'
+import { isReported, stageOf } from './agenda'
+import { crew, type Job, type Task } from './crew'
+
+/** `next`: the one that the person does now, whose button is filled. */
+export function jobCard(job: Job, next = false): Markup {
+  const { id, name, customer_name, address, scheduled_start_time: start, scheduled_end_time: end } = job
+  const time = start
+    ? html`<b>${pictured(`🕐 ${[start, end].filter(Boolean).map(fmtClock).join('–')}`)}</b>`
+    : html`<span class="muted">Any time</span>`
+  return html`<section class="panel visit" data-id="${id}">
+    <header>${time}${recordButton(job)}</header>
+    <h3>${name}</h3>
+    ${customer_name && html`<p>${customer_name}</p>`}${addressLine(address)}
+    ${lifecycle(job, next)}
+  </section>`
+}
+
+export function taskCard({ title, job_id }: Task, due: string): Markup {
+  const job = crew().jobName[job_id ?? '']
+  return html`<section class="panel visit"><h3><i data-ic=check></i> ${title || 'Task'}</h3>
+    <p class="muted">${[due, job].filter(Boolean).join(' · ')}</p></section>`
+}
+
+export function siteCard({ name, address, phase, ...job }: Job): Markup {
+  return html`<section class="panel visit"><h3>${name}</h3>${addressLine(address)}
+    ${phase != null && html`<p class="muted">Phase ${phase}</p>`}
+    <div class="acts">${directions({ ...job, name, address })}</div></section>`
+}
+
+export function finishedCard(job: Job): Markup {
+  return html`<section class="panel visit" data-id="${job.id}"><h3>${job.name || 'Visit'}</h3>
+    <p class="muted">${[fmtDate(job.scheduled_date), job.customer_name].filter(Boolean).join(' · ')}</p>
+    <div class="acts">${reportButton(job)}</div></section>`
+}
+
+function addressLine(address: string | null | undefined): Markup | false {
+  return Boolean(address) && html`<p class="muted"><i data-ic=location></i> ${address}</p>`
+}
+
+export function recordButton({ visit_no }: Job): Markup | false {
+  if (!visit_no) return false
+  if (!WF.openVisitRecord) return html`<small class="id">${visit_no}</small>`
+  return html`<button type="button" class="mini id" data-do="record" title="Your visit record — timeline, report, photos">${visit_no}</button>`
+}
+
+/** Coordinates lead there for certain; an address alone may be found in another town. */
+export function destinationOf(job: Job): string {
+  const point = pointOf(job)
+  return point ? `${point.lat},${point.lng}` : (job.address ?? '')
+}
+
+export function directions(job: Job): Markup | false {
+  const destination = destinationOf(job)
+  return (
+    Boolean(destination) &&
+    html`<a class="btn quiet" href="${directionsTo(destination)}" target="_blank" rel="noopener"><i data-ic=compass></i>Directions</a>`
+  )
+}
+
+export function reportButton(job: Job): Markup {
+  const [label, hint] = isReported(job)
+    ? ['📋 My report ✏', 'Open your report — everything editable, Save keeps your changes']
+    : ['➕ Finish report', 'What was done, and what is left to do']
+  return act('report', label, hint, !isReported(job))
+}
+
+function lifecycle(job: Job, next: boolean): Markup {
+  const call = act('call', '📞 Call client', 'Call the client (number from their file)')
+  const way = directions(job)
+  switch (stageOf(job)) {
+    case 'planned':
+      return html`${job.client_confirmed_at && html`<p>${stamp('🤝', 'Agreed', job.client_confirmed_at, 'Client reached — visit agreed')}</p>`}
+        <div class="acts">${step('en_route', '🚗 On my way', '', next)}${way}${call}
+        ${!job.client_confirmed_at && step('confirmed', '🤝 Client agreed', 'Reached the client and agreed on the visit')}
+        ${!job.schedule_ack_at && act('seen', '👍 Got it')}</div>`
+    case 'en route':
+      return html`<p><span class="pill overdue"><span class="pic">🚗 </span>En route${Boolean(job.en_route_eta_min) && ` · ~${job.en_route_eta_min} min`}</span></p>
+        <div class="acts">${step('arrived', "📍 I've arrived", '', next)}${way}${call}
+        ${step('late', '+15 min', "Text the customer that you're running behind")}</div>`
+    case 'on site': {
+      const begun = job.photo_before || job.report?.arrival_notes
+      const arrival = begun
+        ? act('arrival', '📋 started ✏', 'Start-of-work note filed — tap to adjust')
+        : act('arrival', '📋 Start report', 'Condition on arrival + before photo', true)
+      return html`<p>${stamp('📍', 'On site', job.arrived_at)}</p>
+        <div class="acts">${step('done', '✓ Done — wrap up', '', next)}${arrival}${call}${way}</div>`
+    }
+    default:
+      return html`<p>${stamp('✓', 'Done', job.work_done_at)}</p>
+        <div class="acts">${reportButton(job)}${invoicing(job)}${way}</div>`
+  }
+}
+
+/** Visits whose draft invoice was raised from this page. */
+export const raised = new Set<string>()
+
+function invoicing({ id }: Job): Markup | false {
+  if (!window.__empSet?.worker_can_invoice) return false
+  if (raised.has(id)) return html`<span class="pill paid"><span class="pic">🧾 </span>sent to office</span>`
+  return act('invoice', '🧾 Invoice → office', 'Creates a DRAFT invoice for the office to review and send')
+}
+
+function stamp(sign: string, label: string, at: string | null | undefined, hint = ''): Markup {
+  return html`<span class="pill paid" title="${hint}"><span class="pic">${sign} </span>${label} ${fmtTime(at)}</span>`
+}
+
+function act(does: string, label: string, hint = '', stands = false): Markup {
+  return html`<button type="button" class="btn quiet ${stands && 'wanted'}" data-do="${does}" title="${hint}">${pictured(label)}</button>`
+}
+
+/** The step that leads on stands first and over the whole width. */
+function step(stage: string, label: string, hint = '', next?: boolean): Markup {
+  return html`<button type="button" class="btn ${next === undefined ? 'quiet' : next ? 'on' : 'quiet on'}" data-do="stage" data-stage="${stage}" title="${hint}">${pictured(label)}</button>`
+}

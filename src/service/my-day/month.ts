@@ -1,0 +1,118 @@
+import { fmtClock } from '../../business/hours'
+import { supa } from '../../core/client'
+import { fmtDate, readDate, today10 } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { $ } from '../../core/page'
+import { view } from '../../core/view'
+import { stageOf } from './agenda'
+import { type Day, daysBefore, daysOf, monthAt, type Plan, type Visit } from './calendar'
+import { crew, type Job } from './crew'
+import { directions, recordButton, reportButton } from './job-card'
+
+/** Months from this one; the month stays open and where it is while the page lives. */
+let offset = 0
+let chosen = ''
+
+interface Recurring {
+  plans: Plan[]
+  visits: Visit[]
+  unread?: true
+}
+
+/** A month of the person's work, to look ahead and to complete what was left behind. */
+export const month = view<Recurring>({
+  id: 'wk-month',
+  ofRecord: true,
+  read: (person) => readRecurring(person).catch(() => ({ plans: [], visits: [], unread: true })),
+  draw(recurring, element) {
+    const days = daysOf(monthAt(offset), { ...recurring, jobs: crew().myJobs })
+    draw(element, calendar(days, recurring.unread))
+  },
+  respond: {
+    back: () => turn(-1),
+    on: () => turn(1),
+    day: (_id, _data, { dataset }) => {
+      chosen = dataset.day!
+      month.redraw()
+      $('wk-mday')!.scrollIntoView({ block: 'nearest' })
+    },
+  },
+})
+
+export async function toggleMonth(): Promise<void> {
+  const place = $('wk-month')!
+  place.hidden = !place.hidden
+  draw($('wk-monthbtn'), pictured(place.hidden ? '🗓 Month view' : '🗓 Hide month'))
+  if (!place.hidden) await month.open(crew().user.id)
+}
+
+function turn(by: number): Promise<void> {
+  offset += by
+  chosen = ''
+  month.redraw()
+  return month.load()
+}
+
+async function readRecurring(person: string): Promise<Recurring> {
+  const { first, end } = monthAt(offset)
+  const plans = await supa
+    .from('service_schedules')
+    .select('id, title, customer_name, frequency, weekday, day_of_month, start_date')
+    .eq('worker', person)
+    .eq('active', true)
+    .throwOnError()
+  if (!plans.data.length) return { plans: [], visits: [] }
+  const visits = await supa
+    .from('crew_service_visits')
+    .select('schedule_id, visit_date, status')
+    .in(
+      'schedule_id',
+      plans.data.map(({ id }) => id),
+    )
+    .gte('visit_date', first)
+    .lt('visit_date', end)
+    .throwOnError()
+  return { plans: plans.data, visits: visits.data as Visit[] }
+}
+
+const WEEK = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
+
+function calendar(days: Day[], unread?: true): Markup {
+  const first = days[0]!.date
+  const name = readDate(first)!.toLocaleDateString(undefined, { month: 'long', year: 'numeric' })
+  return html`<header><button type="button" class="btn quiet icon-only" data-do="back" aria-label="Previous month">‹</button>
+      <h2>${name}</h2><button type="button" class="btn quiet icon-only" data-do="on" aria-label="Next month">›</button></header>
+    ${unread && html`<p class="msg warn">Your recurring visits could not be loaded, so only your jobs are shown.</p>`}
+    <div class="month">${WEEK.map((day) => html`<span class="weekday">${day}</span>`)}
+      ${Array.from({ length: daysBefore(first) }, () => html`<span></span>`)}${days.map(cell)}</div>
+    <div id="wk-mday">${days.filter(({ date }) => date === chosen).map(dayList)}</div>
+    <p class="note">Your visits only — tap a day.</p>`
+}
+
+function cell({ date, count, done }: Day): Markup {
+  const said = `${fmtDate(date)}: ${count} ${count === 1 ? 'visit' : 'visits'}${done ? `, ${done} done` : ''}`
+  return html`<button type="button" data-do="day" data-day="${date}" class="${count > 0 && 'busy'}" aria-label="${said}"
+    aria-pressed="${date === chosen}"${date === today10() && html` aria-current="date"`}><b>${Number(date.slice(8))}</b>
+    ${count > 0 && html`<small>${count}${done > 0 && html` · <i>${done} ✓</i>`}</small>`}</button>`
+}
+
+function dayList({ date, jobs, visits, expected }: Day): Markup {
+  const service = (plan: Plan | undefined, tone: string, state: string) =>
+    html`<li><div><b>${plan?.title || 'Service visit'}</b><small>${plan?.customer_name}</small></div><span class="pill ${tone}">${state}</span></li>`
+  const tones: Record<string, string> = { done: 'paid', skipped: 'overdue' }
+  const lines = [
+    ...jobs.map(jobLine),
+    ...visits.map(({ visit: { status }, plan }) => service(plan, tones[status ?? ''] ?? 'unpaid', status || 'planned')),
+    ...expected.map((plan) => service(plan, 'unpaid', 'recurring')),
+  ]
+  return html`<h3>${fmtDate(date)}</h3>${lines.length ? html`<ul class="rows">${lines}</ul>` : html`<p>Nothing this day.</p>`}`
+}
+
+function jobLine(job: Job): Markup {
+  const stage = stageOf(job)
+  const about = [job.customer_name, fmtClock(job.scheduled_start_time)].filter(Boolean).join(' · ')
+  return html`<li data-id="${job.id}"><div><b>${job.name || 'Visit'}</b><small>${about}</small></div>
+    <span class="pill ${stage === 'done' ? 'paid' : 'unpaid'}">${stage === 'done' && html`<span class="pic">✓ </span>`}${stage}</span>
+    <div class="acts">${stage === 'done' || stage === 'on site' ? html`${reportButton(job)}${recordButton(job)}` : directions(job)}</div></li>`
+}

@@ -1,0 +1,118 @@
+import { supa } from '../../core/client'
+import { explain } from '../../core/failure'
+import { fmtDate, today10 } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { $ } from '../../core/page'
+import { cachedFetch, lastRead } from '../../core/sync/reads'
+import { toast } from '../../core/toast'
+import { view } from '../../core/view'
+import { run } from '../../shell/areas'
+import { type Agenda, agendaOf, type Entry, stageOf } from './agenda'
+import { crew, jobOf, type Task } from './crew'
+import { finishedCard, jobCard, raised, siteCard, taskCard } from './job-card'
+import { month, toggleMonth } from './month'
+import { reportArrival, reportWork } from './report'
+import { failed, learn, moveOn, type Stage } from './stages'
+
+let asked = false
+
+/** Where the person has to be, and what to do there, stage by stage. */
+const schedule = view<Task[]>({
+  id: 'view-schedule',
+  async read(person) {
+    const key = `schedule_${person}`
+    if (asked) return cachedFetch(key, readTasks)
+    // At once with what the phone knows, then with the backend's answer.
+    asked = true
+    setTimeout(schedule.load)
+    return lastRead(key) ?? []
+  },
+  draw: (tasks) => draw($('sched-root'), agenda(agendaOf(crew().myJobs, tasks))),
+  wire: () => $('wk-monthbtn')!.addEventListener('click', toggleMonth),
+  respond: {
+    stage: (id, _tasks, { dataset }) => moveOn(id, dataset.stage as Stage, redraw),
+    seen,
+    call: (id, _tasks, button) => call(id, button),
+    invoice,
+    record: (id) => run('openVisitRecord', jobOf(id) as any, crew().profile.employer ?? crew().user.id),
+    arrival: (id) => report(id, reportArrival),
+    report: (id) => report(id, reportWork),
+  },
+})
+
+/** Draws it anew: after the clock was used, and when the jobs were read again. */
+export async function renderSchedule(): Promise<void> {
+  await Promise.all([schedule.load(), !$('wk-month')?.hidden && month.load()])
+}
+
+function redraw(): void {
+  schedule.redraw()
+  month.redraw()
+}
+
+async function readTasks(): Promise<Task[]> {
+  const { data, error } = await supa.rpc('my_worker_tasks').retry(false)
+  if (error) throw error
+  return data.filter(({ status, due_date }: Task) => status !== 'done' && due_date)
+}
+
+function agenda({ today, ahead, finished, sites }: Agenda): Markup {
+  const next = today.find((entry) => 'job' in entry && stageOf(entry.job) !== 'done')
+  const card = (entry: Entry, due: string) =>
+    'job' in entry ? jobCard(entry.job, entry === next) : taskCard(entry.task, due)
+  const nothing = !sites.length && !today.length && !ahead.length && !crew().myJobs.length
+  return html`<h2>${pictured(`📅 Today — ${fmtDate(today10())}`)}</h2>
+    ${today.length ? today.map((entry) => card(entry, 'Due today')) : html`<section class="panel empty"><p>Nothing scheduled for today.</p></section>`}
+    ${ahead.length > 0 && html`<h2>${pictured('🗓 Next 7 days')}</h2>`}
+    ${ahead.map(({ day, entries }) => html`<h3>${fmtDate(day)}</h3>${entries.map((entry) => card(entry, `Due ${fmtDate(day)}`))}`)}
+    ${finished.length > 0 && html`<h2>${pictured('🧾 Recently finished — report still adjustable')}</h2>${finished.map(finishedCard)}`}
+    ${(sites.length > 0 || nothing) && html`<h2>${pictured('📍 Your job sites')}</h2>`}${sites.map(siteCard)}
+    ${nothing && html`<section class="panel empty"><p>No job sites assigned to you yet — your employer assigns you to jobs.</p></section>`}`
+}
+
+async function seen(id: string): Promise<void> {
+  const { error } = await supa.rpc('worker_ack_schedule', { p_job: id }).retry(false)
+  if (error) return toast(failed("Couldn't confirm", error))
+  const job = jobOf(id)
+  if (job) job.schedule_ack_at = new Date().toISOString()
+  learn(id, {})
+  redraw()
+}
+
+async function call(id: string, button: HTMLElement): Promise<void> {
+  const { data, error } = await supa.rpc('worker_job_contact', { p_job: id }).retry(false)
+  if (error) return toast(`Couldn't fetch the number: ${explain(error.message)}`)
+  if (!data?.phone) return toast("No phone on the client's file yet — ask the office to add one.")
+  const link = document.createElement('a')
+  link.className = 'btn quiet'
+  link.href = `tel:${data.phone.replace(/[^\d+]/g, '')}`
+  draw(link, pictured(`📞 ${data.name || 'Client'} · ${data.phone}`))
+  button.replaceWith(link)
+  link.focus()
+}
+
+async function invoice(id: string): Promise<void> {
+  const { data, error } = await supa.rpc('worker_invoice_visit', { p_job: id }).retry(false)
+  if (error) return toast(`Couldn't raise it: ${explain(error.message)}`)
+  raised.add(id)
+  redraw()
+  toast(
+    data.already
+      ? `Already raised — ${data.number} is with the office.`
+      : `Draft ${data.number || 'invoice'} sent to the office to review and send. Nice work.`,
+  )
+}
+
+async function report(id: string, write: typeof reportWork): Promise<void> {
+  const job = jobOf(id)
+  if (!job) return
+  try {
+    const filed = await write(job)
+    if (!filed) return
+    learn(id, filed)
+    redraw()
+  } catch (error) {
+    toast(`Couldn't save: ${explain((error as Error).message)}`)
+  }
+}

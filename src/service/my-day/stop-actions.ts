@@ -1,0 +1,118 @@
+import type { Tick } from '../../business/visits/checklist'
+import { visitOf } from '../../business/visits/planned'
+import { supa } from '../../core/client'
+import { openPhotoMarkup } from '../../core/device/photo-editor'
+import { downscalePhoto, storePhoto } from '../../core/device/photos'
+import { getLoc } from '../../core/device/position'
+import { explain } from '../../core/failure'
+import { draw, html } from '../../core/html'
+import { pause } from '../../core/pause'
+import { sendWaiting } from '../../core/sync/replay'
+import { qUpsert } from '../../core/sync/write'
+import { toast } from '../../core/toast'
+import { run } from '../../shell/areas'
+import { crew } from './crew'
+import { dropVisit, keyOf, noteVisit, VISITS, waitingVisits } from './round'
+import type { Stop, Visit } from './route'
+
+/** What somebody has gathered for a stop before it is saved. */
+export interface Proof {
+  before?: string
+  photo?: string
+  notes?: string
+}
+
+const proofs = new Map<string, Proof>()
+
+export function proofOf(key: string): Proof {
+  const proof = proofs.get(key) ?? {}
+  proofs.set(key, proof)
+  return proof
+}
+
+export async function startVisit(stop: Stop, button: HTMLElement): Promise<void> {
+  const position = await locate(button)
+  const { before } = proofOf(stop.key)
+  await save(stop, "Couldn't start", {
+    status: 'started',
+    started_at: new Date().toISOString(),
+    start_lat: position?.lat ?? null,
+    start_lng: position?.lng ?? null,
+    ...(before && { photo_before: await storePhoto(before, 'visits') }),
+  })
+}
+
+export async function finishVisit(stop: Stop, button: HTMLElement): Promise<void> {
+  const position = await locate(button)
+  const { photo, notes } = proofOf(stop.key)
+  const saved = await save(stop, "Couldn't finish", {
+    status: 'done',
+    completed_at: new Date().toISOString(),
+    lat: position?.lat ?? null,
+    lng: position?.lng ?? null,
+    ...(photo && { photo: await storePhoto(photo, 'visits') }),
+    ...(notes?.trim() && { notes: notes.trim() }),
+  })
+  if (saved) proofs.delete(stop.key)
+}
+
+export async function skipVisit(stop: Stop): Promise<void> {
+  await save(stop, "Couldn't save", { status: 'skipped' })
+}
+
+/** Takes back whatever was recorded of a visit: it is planned again, on its own day. */
+export async function undoVisit({ key }: Stop): Promise<void> {
+  const waits = async () => (await waitingVisits()).some((visit) => keyOf(visit) === key)
+  // What waits on the phone would bring it back.
+  if (await waits()) await Promise.race([sendWaiting(), pause(10_000)])
+  if (await waits()) return toast("This can't be undone without signal. Try again when you have some.")
+  const visit = visitOf(key)
+  const { error } = await supa.from(VISITS).delete().match(visit)
+  if (error) toast(`Couldn't undo: ${explain(error.message)}`)
+  else dropVisit(visit)
+}
+
+export async function printVisit({ key, plan }: Stop): Promise<void> {
+  const { data } = await supa.from(VISITS).select('*').match(visitOf(key)).maybeSingle()
+  if (data) await run('_printVisitDoc', data as any, plan as any)
+  else toast('No visit record yet.')
+}
+
+export async function takeBefore({ key }: Stop, input: HTMLElement): Promise<void> {
+  proofOf(key).before = await photoIn(input)
+}
+
+export async function takeResult({ key }: Stop, input: HTMLElement): Promise<void> {
+  const photo = await photoIn(input)
+  proofOf(key).photo = photo && (await openPhotoMarkup(photo))
+}
+
+/** Saves the whole list, behind whatever else waits of the visit. */
+export async function tick(stop: Stop, box: HTMLElement): Promise<void> {
+  const card = box.closest('[data-ckcard]')!
+  const boxes = [...card.querySelectorAll<HTMLInputElement>('.wv-ck')]
+  const checklist: Tick[] = boxes.map(({ checked, dataset }) => ({ t: dataset.cktask!, d: checked }))
+  card.querySelector('[data-ckprog]')!.textContent = `${checklist.filter(({ d }) => d).length}/${checklist.length}`
+  await save(stop, "Couldn't save the checklist", { checklist })
+}
+
+async function photoIn(input: HTMLElement): Promise<string> {
+  const file = (input as HTMLInputElement).files?.[0]
+  const photo = file && (await downscalePhoto(file))
+  if (file && !photo) toast("That photo can't be read. Take another one.")
+  return photo || ''
+}
+
+function locate(button: HTMLElement) {
+  draw(button, html`Locating…`)
+  return getLoc()
+}
+
+/** Without signal it waits on the phone, which counts as saved. */
+async function save({ key, plan }: Stop, failure: string, change: Omit<Visit, 'schedule_id' | 'visit_date'>) {
+  const visit: Visit = { ...visitOf(key), employer: plan.employer!, worker: crew().user.id, ...change }
+  const { error, queued } = await qUpsert(VISITS, visit, 'schedule_id,visit_date')
+  if (error) toast(`${failure}: ${explain(error.message)}`)
+  else noteVisit(visit, Boolean(queued))
+  return !error
+}

@@ -1,0 +1,117 @@
+import { hydratePhotos } from '../../core/device/photos'
+import { directionsTo } from '../../core/device/position'
+import { today10 } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { $, setBadge } from '../../core/page'
+import { view } from '../../core/view'
+import { crew } from './crew'
+import { knownRound, type Round, refreshRound } from './round'
+import { isOpen, isPlanned, type Stop, stopsOf } from './route'
+import {
+  finishVisit,
+  printVisit,
+  proofOf,
+  skipVisit,
+  startVisit,
+  takeBefore,
+  takeResult,
+  tick,
+  undoVisit,
+} from './stop-actions'
+import { stopCard } from './stop-card'
+
+/** As many as the map takes in one link. */
+const MOST_STOPS = 10
+
+/** The person's recurring visits: the next two weeks, those of today in the order of the drive. */
+const visits = view<Round>({
+  id: 'view-visits',
+  unread: 'Your visits could not be loaded.',
+  read: knownRound,
+  draw: show,
+  wire(element) {
+    element.addEventListener('input', ({ target }) => {
+      const field = target as HTMLTextAreaElement
+      if (field.matches('textarea')) proofOf(cardOf(field)).notes = field.value
+    })
+    element.addEventListener('change', ({ target }) => {
+      const stop = (target as Element).matches('.wv-ck') && stopAt(cardOf(target as HTMLElement))
+      if (stop) void tick(stop, target as HTMLElement)
+    })
+  },
+  respond: {
+    start: then(startVisit),
+    finish: then(finishVisit),
+    skip: then(skipVisit),
+    undo: then(undoVisit),
+    record: then(printVisit),
+    before: then(takeBefore),
+    photo: then(takeResult),
+  },
+})
+
+/** Shows at once what this phone knows, then what the backend says. */
+export async function renderVisits(): Promise<void> {
+  await showKnown()
+  await refreshRound()
+  await showKnown()
+}
+
+async function showKnown(): Promise<void> {
+  await visits.load()
+  const round = await knownRound().catch(() => null)
+  const today = today10()
+  setBadge('badge-visits', round && stopsIn(round).filter((stop) => isPlanned(stop) && stop.day <= today).length)
+}
+
+function then(act: (stop: Stop, control: HTMLElement) => Promise<void>) {
+  return async (key: string, _round: Round, control: HTMLElement) => {
+    const stop = stopAt(key)
+    if (stop) await act(stop, control)
+    void renderVisits()
+  }
+}
+
+const cardOf = (control: HTMLElement) => control.closest<HTMLElement>('[data-id]')!.dataset.id!
+const stopsIn = ({ plans, visits: records }: Round) => stopsOf(plans, records, crew().user.id)
+const stopAt = (key: string) => visits.data && stopsIn(visits.data).find((stop) => stop.key === key)
+
+function show(round: Round): void {
+  const root = $('wv-root')!
+  const field = document.activeElement
+  // Nobody's keyboard closes in the middle of a word.
+  if (root.contains(field) && field?.matches('textarea')) {
+    field.addEventListener('blur', () => setTimeout(visits.redraw), { once: true })
+    return
+  }
+  const stops = stopsIn(round)
+  const today = today10()
+  const open = stops.filter((stop) => stop.day === today && isOpen(stop))
+  const card = (stop: Stop) =>
+    stopCard(stop, {
+      step: open.indexOf(stop) + 1,
+      today: stop.day === today,
+      proof: proofOf(stop.key),
+      waits: round.waiting.has(stop.key),
+    })
+  const none = round.plans.length
+    ? 'No visits scheduled in the next 14 days.'
+    : 'No recurring visits are assigned to you yet.'
+  const done = stops.filter((stop) => stop.day === today && stop.record?.status === 'done').length
+  draw(
+    root,
+    stops.length
+      ? html`${open.length > 0 && way(open, done)}${stops.map(card)}`
+      : html`<section class="panel empty"><p>${none}</p></section>`,
+  )
+  void hydratePhotos(root)
+}
+
+function way(open: Stop[], done: number): Markup {
+  const addresses = open.flatMap(({ plan }) => plan.address || [])
+  return html`<section class="panel way"><header><h2><i data-ic=compass></i> Today’s route</h2>
+      <p>${open.length} ${open.length === 1 ? 'stop' : 'stops'} to go${done > 0 && ` · ${done} done`}</p></header>
+    ${addresses.length > MOST_STOPS && html`<p class="note">Navigate opens the first 10 stops — the rest are listed below.</p>`}
+    ${addresses.length > 0 && html`<a class="btn quiet full" href="${directionsTo(...addresses.slice(0, MOST_STOPS))}" target="_blank" rel="noopener"><i data-ic=compass></i>Navigate</a>`}
+  </section>`
+}

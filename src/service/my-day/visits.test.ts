@@ -1,0 +1,130 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { firm, idOf, known } from '../../../backend/seed/world'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { openPage, PHONE } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+  await backend.sql(
+    `update client_settings set industry_pack = 'cleaning', worker_can_invoice = true where client_id = $1`,
+    [firm],
+  )
+  await backend.sql('delete from invoices where job_id = $1', [known.visit.id])
+  await backend.sql('update customers set sms_consent = true')
+})
+afterAll(() => backend?.close())
+
+const options = { as: 'crew', permissions: ['geolocation'], ...PHONE } as const
+const photo = {
+  name: 'sink.gif',
+  mimeType: 'image/gif',
+  buffer: Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64'),
+}
+
+test('a job is done stage by stage, its report survives a failure, and the office gets the draft', async () => {
+  const page = await openPage(backend, 'worker.html#view-schedule', {
+    ...options,
+    geolocation: { latitude: 51.03, longitude: -114.05 },
+    expectedErrors: /Failed to load resource/,
+  })
+  const card = page.locator(`#sched-root [data-id="${known.visit.id}"]`)
+  const dialog = page.locator('dialog[open]')
+  const press = (name: string) => card.getByRole('button', { name }).click()
+  await press('On my way')
+  await page.locator('.toast', { hasText: 'Customer texted' }).waitFor()
+  await page.context().setGeolocation({ latitude: 51.07, longitude: -114.12 })
+  await press("I've arrived")
+  await dialog.getByText('Log this drive?').waitFor()
+  await dialog.getByRole('button', { name: 'Continue' }).click()
+  await dialog.getByLabel('Condition on arrival').fill('sink is full')
+  await dialog.getByRole('button', { name: 'Tidy my note' }).click()
+  await expect.poll(() => dialog.getByLabel('Condition on arrival').inputValue()).toBe('Sink is full.')
+  await dialog.getByRole('button', { name: 'Save & start' }).click()
+
+  await press('Done — wrap up')
+  await dialog.getByLabel('What was done').fill('New faucet')
+  await page.route('**/rpc/worker_visit_report', (route) => route.abort())
+  await dialog.getByRole('button', { name: 'Save report' }).click()
+  await dialog.getByText("Couldn't save").waitFor()
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await page.locator('.toast', { hasText: "Couldn't update" }).waitFor()
+  await card.getByText('On site').waitFor()
+  await page.unroute('**/rpc/worker_visit_report')
+  await press('Done — wrap up')
+  await dialog.getByLabel('What was done').fill('New faucet')
+  await dialog.getByRole('button', { name: 'Save report' }).click()
+  await press('Invoice → office')
+  await card.getByText('sent to office').waitFor()
+
+  expect(
+    await backend.sql(
+      `select report, en_route_at <= arrived_at and arrived_at <= work_done_at as in_order,
+        (select count(*)::int from mileage_logs where job_id = j.id) as drives,
+        (select count(*)::int from invoices where job_id = j.id and status = 'draft') as drafts
+      from private.jobs j where id = $1`,
+      [known.visit.id],
+    ),
+  ).toEqual([{ report: { arrival_notes: 'Sink is full.', notes: 'New faucet' }, in_order: true, drives: 1, drafts: 1 }])
+})
+
+test('a round is done without signal, and arrives in the order it was done', async () => {
+  const page = await openPage(backend, 'worker.html#view-visits', {
+    ...options,
+    expectedErrors: /Failed to load resource/,
+  })
+  const stop = page.locator('#wv-root .visit', { hasText: 'Saffron House' }).first()
+  await stop.getByText('At the door: Back door').waitFor()
+  await page.context().setOffline(true)
+  await stop.getByRole('button', { name: 'Start visit' }).click()
+  await stop.getByText('Saved — will sync').waitFor()
+  await stop.getByLabel('Bins emptied').check()
+  await stop.getByLabel('Dusting').check()
+  await stop.getByLabel('What did you do?').fill('Trap emptied')
+  await stop.getByLabel('Completed photo').setInputFiles(photo)
+  await page.getByRole('button', { name: 'Use original' }).click()
+  await stop.getByRole('button', { name: 'Finish visit' }).click()
+  await stop.getByText('2/7').waitFor()
+  await stop.getByRole('button', { name: 'Undo' }).waitFor()
+
+  await page.context().setOffline(false)
+  await stop.getByText('Saved — will sync').waitFor({ state: 'detached' })
+  const visits = () =>
+    backend.sql(
+      `select status, started_at <= completed_at as in_order, notes, photo like 'data:image/jpeg%' as pictured, price,
+        jsonb_path_query_array(checklist, '$[*] ? (@.d == true).t') as ticked
+      from service_visits where schedule_id = $1 and completed_at > now() - interval '1 hour'`,
+      [idOf('plan Saffron House Restaurant')],
+    )
+  expect(await visits()).toEqual([
+    {
+      status: 'done',
+      in_order: true,
+      notes: 'Trap emptied',
+      pictured: true,
+      price: null,
+      ticked: ['Bins emptied & relined', 'Dusting completed'],
+    },
+  ])
+  await stop.getByRole('button', { name: 'Undo' }).click()
+  await stop.getByRole('button', { name: 'Start visit' }).waitFor()
+  expect(await visits()).toEqual([])
+})
+
+test('the month shows what was left behind, and its reports are finished there', async () => {
+  const page = await openPage(backend, 'worker.html#view-schedule', options)
+  await page.getByRole('button', { name: 'Month view' }).click()
+  const month = page.locator('#wk-month')
+  const [{ day }] = (await backend.sql(
+    `update private.jobs set scheduled_date = date_trunc('month', now())::date, report = null, work_done_at = now()
+    where id = $1 returning to_char(scheduled_date, 'YYYY-MM-DD') as day`,
+    [idOf('job Toilet replacement')],
+  )) as [{ day: string }]
+  await page.reload()
+  await page.getByRole('button', { name: 'Month view' }).click()
+  await month.locator(`[data-day="${day}"]`).click()
+  await month.getByRole('button', { name: 'Finish report' }).click()
+  await page.getByLabel('Materials / extras used').fill('Wax ring')
+  await page.getByRole('button', { name: 'Save report' }).click()
+  await month.getByRole('button', { name: 'My report' }).waitFor()
+})
