@@ -1860,6 +1860,7 @@ export interface Database {
       my_employer_referral: { Args: Record<PropertyKey, never>; Returns: Json }
       my_employer_settings: { Args: Record<PropertyKey, never>; Returns: Json }
       my_owner_accounts: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null })[] }
+      my_service_schedules: { Args: Record<PropertyKey, never>; Returns: ({ id: string; employer: string | null; worker: string | null; customer_name: string | null; address: string | null; lat: number | null; lng: number | null; title: string | null; notes: string | null; frequency: string | null; weekday: number | null; day_of_month: number | null; start_date: string | null; active: boolean | null })[] }
       my_time_entries: { Args: { p_since?: string | null }; Returns: Json }
       my_trade_services: { Args: { p_trade: string | null }; Returns: Json }
       my_warehouse_sessions: { Args: Record<PropertyKey, never>; Returns: Json }
@@ -1910,13 +1911,19 @@ export interface Database {
       wh_materials: { Args: Record<PropertyKey, never>; Returns: Json }
       wh_my_locations: { Args: Record<PropertyKey, never>; Returns: Json }
       wh_scan_move: { Args: { p_material: string | null; p_location: string | null; p_delta: number | null; p_kind: string | null; p_job?: string | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
+      worker_ack_schedule: { Args: { p_job: string | null }; Returns: undefined }
       worker_add_missed_shift: { Args: { p_clock_in: string | null; p_clock_out: string | null; p_reason: string | null; p_job?: string | null; p_cost?: string | null }; Returns: string | null }
       worker_attest_period: { Args: { p_from: string | null; p_to: string | null; p_sig: string | null; p_zone?: string | null }; Returns: number | null }
       worker_confirm_payment: { Args: { p_id: string | null }; Returns: undefined }
       worker_confirm_return: { Args: { p_id: string | null }; Returns: undefined }
       worker_flag_correction: { Args: { p_id: string | null; p_note: string | null }; Returns: undefined }
+      worker_invoice_visit: { Args: { p_job: string | null }; Returns: Json }
+      worker_job_contact: { Args: { p_job: string | null }; Returns: Json }
+      worker_log_mileage: { Args: { p_job: string | null; p_km: number | null; p_from: string | null; p_to: string | null; p_purpose: string | null }; Returns: Tables['mileage_logs']['Row'] }
       worker_name: { Args: { p_id: string | null }; Returns: string | null }
       worker_receive_material: { Args: { p_po: string | null; p_receipt?: string | null }; Returns: undefined }
+      worker_visit_report: { Args: { p_job: string | null; p_report: Json | null; p_photo_before?: string | null; p_photo_after?: string | null; p_stage?: string | null }; Returns: Json }
+      worker_visit_status: { Args: { p_job: string | null; p_stage: string | null; p_eta_min?: number | null }; Returns: Json }
     }
     Enums: { [name: string]: never }
     CompositeTypes: { [name: string]: never }

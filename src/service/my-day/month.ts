@@ -84,7 +84,7 @@ function calendar(days: Day[], unread?: true): Markup {
   return html`<header><button type="button" class="btn quiet icon-only" data-do="back" aria-label="Previous month">‹</button>
       <h2>${name}</h2><button type="button" class="btn quiet icon-only" data-do="on" aria-label="Next month">›</button></header>
     ${unread && html`<p class="msg warn">Your recurring visits could not be loaded, so only your jobs are shown.</p>`}
-    <div class="month">${WEEK.map((day) => html`<span class="weekday">${day}</span>`)}
+    <div class="days">${WEEK.map((day) => html`<span class="weekday">${day}</span>`)}
       ${Array.from({ length: daysBefore(first) }, () => html`<span></span>`)}${days.map(cell)}</div>
     <div id="wk-mday">${days.filter(({ date }) => date === chosen).map(dayList)}</div>
     <p class="note">Your visits only — tap a day.</p>`

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage, PHONE } from '../../../tests/browser'
+import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -15,7 +15,7 @@ beforeAll(async () => {
 })
 afterAll(() => backend?.close())
 
-const options = { as: 'crew', permissions: ['geolocation'], ...PHONE } as const
+const options: OpenOptions = { as: 'crew', permissions: ['geolocation'], ...PHONE }
 const photo = {
   name: 'sink.gif',
   mimeType: 'image/gif',
