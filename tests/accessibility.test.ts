@@ -14,6 +14,7 @@ const PAGES: [path: string, options?: OpenOptions][] = [
   ['worker.html', { as: 'lead', ...PHONE }],
   [`share.html?t=${linkTo('invoice 467')}`, PHONE],
   [`quote.html?t=${linkTo('intake')}`, PHONE],
+  [`request.html?t=${linkTo('intake')}`, PHONE],
   ['/outbox'],
 ]
 

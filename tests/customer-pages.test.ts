@@ -143,6 +143,7 @@ test('somebody reports a leak with a photo from the phone and follows it', async
   await photo.setInputFiles('public/static/logo-192.png')
   await page.getByAltText('The photo that goes along').waitFor()
   await photo.setInputFiles({ name: 'notes.txt', mimeType: 'text/plain', buffer: Buffer.from('no picture') })
+  await page.getByText("That file can't be used as a photo.").waitFor()
   await expectAccessible(page)
   await page.route('**/rpc/submit_service_request', (route) => route.abort(), { times: 1 })
   const send = page.getByRole('button', { name: 'Submit request' })

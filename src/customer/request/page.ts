@@ -38,12 +38,18 @@ function followPhoto(form: HTMLFormElement): () => Promise<string> {
   wireCameras()
   const field = form.querySelector<HTMLInputElement>('#r-photo')!
   const preview = form.querySelector<HTMLImageElement>('.preview')!
+  const line = form.querySelector('.msg')
   let photo = Promise.resolve('')
+  const keep = (before: Promise<string>) => {
+    say(line, "That file can't be used as a photo. Please choose another one.", 'err')
+    return before
+  }
   field.addEventListener('change', async () => {
     const [file] = field.files!
     const before = photo
-    const chosen = file ? asJpeg(file, 1100, 0.7).catch(() => before) : Promise.resolve('')
+    const chosen = file ? asJpeg(file, 1100, 0.7).catch(() => keep(before)) : Promise.resolve('')
     photo = chosen
+    say(line)
     const picture = await chosen
     if (photo !== chosen) return
     preview.hidden = !picture
