@@ -50,13 +50,17 @@ test('every view of every page is accessible by day and by night, and as wide as
     })
     for (const colorScheme of ['light', 'dark'] as const) {
       await page.emulateMedia({ colorScheme })
-      // The new colours begin with the next frame and would blend in for a while.
+      // The new colours begin with the next frame and would blend in for a while, inherited ones level by level.
       await page.evaluate(async () => {
-        for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
-        for (const running of document.getAnimations()) {
-          if (running.effect?.getComputedTiming().endTime === Infinity) running.cancel()
-          else running.finish()
-        }
+        let running: Animation[]
+        do {
+          for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
+          running = document.getAnimations()
+          for (const blend of running) {
+            if (blend.effect?.getComputedTiming().endTime === Infinity) blend.cancel()
+            else blend.finish()
+          }
+        } while (running.length > 0)
       })
       await expectAccessible(page)
     }
