@@ -2,6 +2,7 @@
 
 -- The crew member who asked for the materials says that they have come. An order of which something has yet to be taken into
 -- stock or counted to its job stays open for the office. Told again after a lost answer, it stays as it is.
+alter table purchase_orders add column if not exists site_received_at timestamptz;
 create or replace function worker_receive_material(p_po uuid, p_receipt text default null) returns void
 language plpgsql security definer set search_path = public as $$
 declare
@@ -11,16 +12,13 @@ begin
   where id = p_po and employer = wf.crew_of() and created_by = any (wf.selves()) for update;
   if held.id is null then
     raise exception 'Only the person who asked for these materials can confirm their delivery.' using errcode = '42501';
-  elsif held.received_at is not null and held.status in ('partial', 'received') then
+  elsif held.site_received_at is not null then
     return;
   elsif held.status <> 'ordered' then
     raise exception 'This order isn''t on its way. Reload the list to see where it stands.' using errcode = '42501';
   end if;
-  update purchase_orders set received_at = now(), receipt_path = coalesce(p_receipt, receipt_path),
-    status = case when exists (
-      select from purchase_order_lines where po_id = held.id
-        and case fulfilment when 'direct' then confirmed_at is null when 'stock' then qty_received < qty else true end)
-      then 'partial' else 'received' end
+  update purchase_orders set site_received_at = now(), received_at = now(), receipt_path = coalesce(p_receipt, receipt_path),
+    status = case when exists (select from purchase_order_lines l where po_id = held.id and not wf.is_in(l)) then 'partial' else 'received' end
   where id = held.id;
 end $$;
 

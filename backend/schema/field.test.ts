@@ -144,6 +144,8 @@ test('a request for materials can be changed until the office acts on it', async
   expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Emco' }))).toBe(null)
   expect(await result(crew.from('purchase_orders').upsert({ ...request, status: 'ordered' }))).toBe('42501')
   await result(office.from('purchase_orders').update({ status: 'ordered' }).eq('id', request.id))
+  // Sent again because the answer got lost.
+  expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Emco' }))).toBe(null)
   expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Noble' }))).toBe('42501')
   expect(await result(crew.from('purchase_orders').select('vendor, status').eq('id', request.id))).toEqual([
     { vendor: 'Emco', status: 'ordered' },

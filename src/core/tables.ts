@@ -1270,6 +1270,7 @@ export interface Database {
         po_number: string | null
         receipt_path: string | null
         received_at: string | null
+        site_received_at: string | null
         status: string
         supplier_id: string | null
         vendor: string | null

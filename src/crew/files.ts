@@ -5,7 +5,6 @@ import { crew } from './context'
 
 const BUCKET = 'project-docs'
 const MOST_SHOWN = 12
-const PICKING = 120_000
 const READABLE_FOR = 3600
 
 export const LARGEST_PHOTO = 15 * 1024 * 1024
@@ -43,18 +42,6 @@ export async function storePhotos(files: File[], job: string, kind: Kind): Promi
 export function photosLeft(files: File[], paths: string[]): string {
   const left = files.length - paths.length
   return left ? ` ${left} photo${left === 1 ? " wasn't" : "s weren't"} sent: too large, or the connection dropped.` : ''
-}
-
-/** Lets somebody take or choose pictures. */
-export function pickPhotos({ multiple = true } = {}): Promise<File[]> {
-  const input = document.createElement('input')
-  Object.assign(input, { type: 'file', accept: 'image/*', multiple, capture: 'environment' })
-  return new Promise((resolve) => {
-    input.addEventListener('change', () => resolve([...(input.files ?? [])]))
-    input.addEventListener('cancel', () => resolve([]))
-    setTimeout(resolve, PICKING, [])
-    input.click()
-  })
 }
 
 /** Shows the pictures that were chosen in a field. */

@@ -17,6 +17,7 @@ laterAreas([
   () => import('../crew/pay'),
   () => import('../safety/crew'),
   () => import('../crew/tasks'),
+  () => import('../warehouse/crew'),
   () => import('../print'),
   () => import('../sales/app-custpicker'),
   () => import('../service/my-day'),

@@ -9,6 +9,19 @@ const BUCKET = 'project-docs'
 const READABLE_FOR = 3600
 /** A photo that takes longer stays inside its record, which is sent when there is a connection. */
 const LONGEST_UPLOAD = 30_000
+const PICKING = 120_000
+
+/** Lets somebody take or choose pictures. */
+export function pickPhotos({ multiple = true } = {}): Promise<File[]> {
+  const input = document.createElement('input')
+  Object.assign(input, { type: 'file', accept: 'image/*', multiple, capture: 'environment' })
+  return new Promise((resolve) => {
+    input.addEventListener('change', () => resolve([...(input.files ?? [])]))
+    input.addEventListener('cancel', () => resolve([]))
+    setTimeout(resolve, PICKING, [])
+    input.click()
+  })
+}
 
 /** A picture small enough to travel over a weak connection, or nothing when the file is none. */
 export function downscalePhoto(file: Blob): Promise<string> {
@@ -20,19 +33,25 @@ export function downscalePhoto(file: Blob): Promise<string> {
  * answered as it came and lives inside its record.
  */
 export async function storePhoto(photo?: string | null, folder = 'field'): Promise<string> {
-  const content = /^data:(image\/[a-z+]+);base64,(.*)$/s.exec(photo ?? '')
   const person = personOnDevice()
-  if (!photo || !content || !person || !navigator.onLine) return photo ?? ''
-  const [, contentType, data] = content
+  if (!photo || !person) return photo ?? ''
   const name = Date.now().toString(36) + Math.random().toString(36).slice(2, 8)
-  const path = `${folder}/${person.id}/${name}.${contentType === 'image/png' ? 'png' : 'jpg'}`
+  const path = `${folder}/${person.id}/${name}.${photo.startsWith('data:image/png') ? 'png' : 'jpg'}`
+  return (await uploadPhoto(photo, path)) ? `${BUCKET}:${path}` : photo
+}
+
+/** Stores a photo where the caller says. Answers false when that isn't possible now. */
+export async function uploadPhoto(photo: string, path: string): Promise<boolean> {
+  const content = /^data:(image\/[a-z+]+);base64,(.*)$/s.exec(photo)
+  if (!content || !navigator.onLine) return false
+  const [, contentType, data] = content
   try {
     const bytes = Uint8Array.from(atob(data!), (sign) => sign.charCodeAt(0))
     const upload = supa.storage.from(BUCKET).upload(path, bytes, { contentType, upsert: false })
     const answer = await Promise.race([upload, pause(LONGEST_UPLOAD)])
-    return answer?.data ? `${BUCKET}:${path}` : photo
+    return Boolean(answer?.data)
   } catch {
-    return photo
+    return false
   }
 }
 

@@ -1,12 +1,13 @@
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
+import { pickPhotos } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { today10 } from '../../core/format'
 import { saveNew } from '../../core/save-new'
 import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { crew } from '../context'
-import { pickPhotos, storePhotos } from '../files'
+import { storePhotos } from '../files'
 
 const MOST_PHOTOS = 12
 

@@ -25,6 +25,8 @@ const OTHERS = [
   'initWorkerTasks',
   'renderVisits',
   'renderSchedule',
+  'wireMaterialOrders',
+  'wireWorkOrders',
 ] as const
 
 let rounds = 0

@@ -1,0 +1,2 @@
+import './materials/mine'
+import './work-orders/mine'

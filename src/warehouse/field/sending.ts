@@ -1,0 +1,85 @@
+import { busy, isBusy } from '../../core/busy'
+import { draw, html } from '../../core/html'
+import { type FormPage, formPage } from '../../core/lists/form-page'
+import { WF } from '../../core/namespace'
+import { $, say } from '../../core/page'
+import type { Row } from '../../core/sync/queue'
+import { mergeQueuedAcks, readOrRecall } from '../../core/sync/reads'
+import { isOffline } from '../../core/sync/replay'
+import { qUpsert } from '../../core/sync/write'
+
+/** What the crew asks the office for: materials, or the billing of extra work. Their forms go by these letters. */
+type Form = 'mo' | 'wo'
+
+/** The page that the form of a view becomes, with the way to it and back. */
+export function orderForm(form: Form, label: string, open: () => void): FormPage {
+  const page = formPage({ formId: `${form}-form`, label, backLabel: 'Back to list' })!
+  page.addBtn.id = `${form}-new-btn`
+  page.addBtn.addEventListener('click', () => open())
+  $(`${form}-cancel`)!.addEventListener('click', page.close)
+  return page
+}
+
+/** Offers the projects that are going on. `none` is offered first where an order needs none. */
+export function offerProjects(form: Form, chosen?: string | null, none?: string): void {
+  const { jobs } = WF.worker!
+  const select = $<HTMLSelectElement>(`${form}-project-sel`)!
+  const first = none ?? (jobs.length ? undefined : '(no projects)')
+  draw(
+    select,
+    html`${first && html`<option value="">${first}</option>`}${jobs.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`,
+  )
+  if (chosen && jobs.some(({ id }) => id === chosen)) select.value = chosen
+}
+
+/** Offers names that were used before; others can be typed. */
+export function offerNames(list: string, names: (string | null | undefined)[]): void {
+  const known = [...new Set(names.flatMap((name) => name?.trim() || []))].sort((one, other) => one.localeCompare(other))
+  draw($(list), html`${known.map((name) => html`<option value="${name}"></option>`)}`)
+}
+
+/**
+ * Sends what was filled in, or keeps it on the phone until there is signal, and says which of both. Answers whether it
+ * is safe; what the office's system refuses stays in the form, with the reason.
+ */
+export async function sendOrder(
+  form: Form,
+  table: string,
+  compose: () => Row | Promise<Row>,
+  sent: string,
+): Promise<boolean> {
+  const button = $(`${form}-submit`)!
+  const message = `${form}-msg`
+  if (isBusy(button)) return false
+  const saved = await busy(button, async () => {
+    say(message, isOffline() ? "Saved — will sync when you're back online…" : 'Sending…')
+    return qUpsert(table, await compose(), 'id')
+  })
+  if (!saved || saved.error) {
+    say(message, `Couldn't send: ${saved?.error?.message}`, 'err')
+    return false
+  }
+  say(message, saved.queued ? 'Saved — syncing when online ✓' : sent, 'ok')
+  return true
+}
+
+/** The person's own orders: before those that the office has, those that still wait on this phone. */
+export async function readOwn<Order extends { id: string; created_at?: string | null }>(
+  table: string,
+  person: string,
+  read: () => Promise<Order[]>,
+): Promise<Order[]> {
+  const queued = await mergeQueuedAcks<Order>([], table)
+  // An order that was changed before it could be sent waits more than once.
+  const waiting = new Map(queued.map((order) => [order.id, order]))
+  const sent = await readOrRecall(`${table}_${person}`, read).catch((error) => {
+    if (waiting.size) return []
+    throw error
+  })
+  const known = new Map(sent.map((order) => [order.id, order]))
+  const latest = [...waiting.values()].reverse().map((order) => ({ ...order, created_at: undefined }))
+  return [...latest, ...[...known.values()].filter(({ id }) => !waiting.has(id))]
+}
+
+/** The phone has it, and the office doesn't yet. */
+export const isWaiting = ({ created_at }: { created_at?: string | null }) => !created_at

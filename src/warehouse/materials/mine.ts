@@ -1,0 +1,255 @@
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { downscalePhoto, pickPhotos } from '../../core/device/photos'
+import { fmtDate, money } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import type { FormPage } from '../../core/lists/form-page'
+import { publish, WF } from '../../core/namespace'
+import { $, say, setBadge } from '../../core/page'
+import { cachedFetch } from '../../core/sync/reads'
+import type { Database } from '../../core/tables'
+import { toast } from '../../core/toast'
+import { view } from '../../core/view'
+import { run } from '../../shell/areas'
+import { isWaiting, offerNames, offerProjects, orderForm, readOwn, sendOrder } from '../field/sending'
+import { formLines, type Lines, typedIn } from '../lines'
+import { type Item, itemIn, summaryOf, totalOf } from './request'
+
+type Row = Database['public']['Tables']['purchase_orders']['Row']
+type Order = Pick<Row, 'id' | 'job_id' | 'vendor' | 'items' | 'amount' | 'status' | 'site_received_at'> & {
+  created_at?: string | null
+  /** The delivery slip itself stays where it is. */
+  hasSlip?: boolean
+}
+
+const MOST = 50
+const STATES: Record<string, [pill: string, text: string]> = {
+  pending_office: ['unpaid', 'awaiting office'],
+  ordered: ['sent', 'ordered'],
+  received: ['paid', '✓ received'],
+}
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    wireMaterialOrders?: typeof wireMaterialOrders
+  }
+}
+
+let page: FormPage
+let lines: Lines<Item>
+/** The order in the form, and whether the office has it already. */
+let id = ''
+let isEdit = false
+/** In which unit each material is counted, by its name in small letters. */
+let units = new Map<string, string>()
+
+/** What somebody asked the office to order, and what became of it. */
+const orders = view<Order[]>({
+  id: 'view-material-order',
+  unread: 'Your material orders could not be loaded.',
+  read: (person) => readOwn('purchase_orders', person, () => readOrders(person)),
+  draw: drawOrders,
+  blank: () => $('mo-list')!.replaceChildren(),
+  wire,
+  respond: {
+    view: (order, all) => print(named(order, all)),
+    edit: (order, all) => openForm(named(order, all), true),
+    reorder: (order, all) => openForm(named(order, all)),
+    confirm: (order, _all, button) => confirmDelivery(order, button),
+  },
+})
+
+const named = (order: string, all: Order[]) => all.find((one) => one.id === order)!
+const itemsOf = ({ items }: Pick<Order, 'items'>) => (Array.isArray(items) ? items : []) as unknown as Item[]
+
+/** Reads the orders anew, also while another view is showing: the menu counts those that wait for the office. */
+function wireMaterialOrders(): Promise<void> {
+  return orders.open(WF.worker!.user.id)
+}
+
+async function readOrders(person: string): Promise<Order[]> {
+  const own = () => supa.from('purchase_orders')
+  const newest = { ascending: false }
+  const [all, slips] = await Promise.all([
+    own()
+      .select('id, job_id, vendor, items, amount, status, created_at, site_received_at')
+      .eq('created_by', person)
+      .order('created_at', newest)
+      .limit(MOST)
+      .retry(false),
+    own()
+      .select('id')
+      .eq('created_by', person)
+      .not('receipt_path', 'is', null)
+      .order('created_at', newest)
+      .limit(MOST)
+      .retry(false),
+  ])
+  if (all.error) throw new Error(all.error.message)
+  const withSlip = new Set(slips.data?.map((order) => order.id))
+  return all.data.map((order) => ({ ...order, hasSlip: withSlip.has(order.id) }))
+}
+
+function wire(): void {
+  lines = formLines($('mo-items')!, itemRow, moRecalc)
+  page = orderForm('mo', 'New material order', openForm)
+  $('mo-add-item')!.addEventListener('click', () => lines.add().querySelector('input')!.focus())
+  $('mo-items')!.addEventListener('input', fillUnit)
+  $('mo-form')!.addEventListener('submit', (event) => {
+    event.preventDefault()
+    void submit()
+  })
+  void offerMaterials()
+}
+
+async function offerMaterials(): Promise<void> {
+  const materials: { name: string; unit: string | null }[] = await cachedFetch(
+    `materials_${WF.worker!.profile.employer}`,
+    async () => {
+      const { data, error } = await supa.from('materials').select('name, unit').eq('active', true).order('name')
+      if (error) throw new Error(error.message)
+      return data
+    },
+  )
+  units = new Map(materials.flatMap(({ name, unit }) => (unit ? [[name.trim().toLowerCase(), unit]] : [])))
+  offerNames(
+    'mo-mat-list',
+    materials.map(({ name }) => name),
+  )
+}
+
+function drawOrders(all: Order[]): void {
+  setBadge('badge-materials', all.filter(({ status }) => status === 'pending_office').length)
+  offerNames(
+    'mo-vendors',
+    all.map(({ vendor }) => vendor),
+  )
+  draw($('mo-list'), html`${all.length ? all.map(orderRow) : html`<li>No material orders yet.</li>`}`)
+}
+
+function orderRow(order: Order): Markup {
+  const { id, vendor, job_id, created_at, site_received_at, hasSlip } = order
+  // The office may still have to count in what came.
+  const status = site_received_at ? 'received' : order.status
+  const [first, ...more] = itemsOf(order)
+  const count = more.length + (first ? 1 : 0)
+  const facts = [
+    WF.worker!.jobName[job_id ?? ''] ?? 'Project',
+    `${count} item${count === 1 ? '' : 's'}`,
+    first && `${first.name}${more.length ? '…' : ''}`,
+  ]
+  const [pill, text] = isWaiting(order) ? ['draft', 'not sent yet'] : (STATES[status] ?? ['', status])
+  const isOpen = status === 'pending_office'
+  const isClosed = html`<span class="pic">🔒 </span>locked`
+  const slip = html`<span title="Delivery slip on file"><i data-ic=receipt></i></span>`
+  const act = (name: string, label: string) =>
+    html`<button type="button" class="btn quiet" data-do="${name}" aria-label="${label}: ${vendor}">${label}</button>`
+  return html`<li data-id="${id}">
+    <div><small>${created_at ? fmtDate(created_at) : 'On this phone'}</small><b>${vendor || '—'}</b>
+      <small>${facts.filter(Boolean).join(' · ')}${!isOpen && html` · ${isClosed}`}${status === 'received' && hasSlip && html` · ${slip}`}</small>
+      <span class="pill ${pill}">${text}</span></div>
+    <div class="acts">${isOpen ? act('edit', 'Edit') : html`${status === 'ordered' && act('confirm', 'Confirm delivery')}${act('reorder', 'Reorder')}`}
+      <button type="button" class="btn quiet" data-do="view" title="View / print this material order" aria-label="View: ${vendor}">View</button></div></li>`
+}
+
+/** Opens the form for a new order, one like another, or one that is changed. */
+function openForm(from?: Order, edits = false): void {
+  isEdit = edits
+  id = edits ? from!.id : uuid()
+  $<HTMLFormElement>('mo-form')!.reset()
+  offerProjects('mo', from?.job_id, needsProject() ? undefined : '— General / supplies (no job) —')
+  $<HTMLInputElement>('mo-vendor')!.value = from?.vendor ?? ''
+  lines.fill(from && itemsOf(from))
+  draw($('mo-title'), pictured(edits ? '📦 Edit material request' : '📦 Material request'))
+  $('mo-submit')!.textContent = edits ? 'Update order' : 'Send to office'
+  say('mo-msg')
+  page.open()
+}
+
+/** Who goes from visit to visit also needs what belongs to none of them. */
+const needsProject = () => !WF._packHazards?.()
+
+function itemRow(item?: Partial<Item> & { unit_cost?: number }): Markup {
+  const { name, qty, unit, cost, unit_cost } = item ?? {}
+  return html`<tr>
+    <td><input name="name" list="mo-mat-list" placeholder="Item" aria-label="Item" autocomplete="off" value="${name}"></td>
+    <td class="q" data-label="Qty"><input name="qty" type="number" step="any" inputmode="decimal" placeholder="qty" aria-label="Quantity" value="${qty}"></td>
+    <td class="q" data-label="Unit"><input name="unit" placeholder="unit" aria-label="Unit" autocomplete="off" value="${unit}"></td>
+    <td class="q" data-label="$/ea"><input name="cost" type="number" step="0.01" inputmode="decimal" placeholder="$/ea" aria-label="Unit cost" value="${cost ?? unit_cost}"></td>
+    <td class="ib-amt" data-label="Amount"></td>
+    <td><button type="button" class="mini" data-remove title="Delete" aria-label="Delete"><i data-ic=close></i></button></td></tr>`
+}
+
+function fillUnit({ target }: Event): void {
+  const field = target as HTMLInputElement
+  if (field.name !== 'name') return
+  const unit = field.closest('tr')!.querySelector<HTMLInputElement>('[name=unit]')!
+  if (!unit.value) unit.value = units.get(field.value.trim().toLowerCase()) ?? ''
+}
+
+function moRecalc(): void {
+  const items = lines.rows().map((row) => itemIn(typedIn(row)))
+  for (const [place, row] of lines.rows().entries()) {
+    row.querySelector('.ib-amt')!.textContent = money(totalOf([items[place]!]))
+  }
+  $('mo-total')!.textContent = money(totalOf(items))
+}
+
+async function submit(): Promise<void> {
+  const typed = (name: string) => $<HTMLInputElement>(`mo-${name}`)!.value.trim()
+  const items = lines.rows().flatMap((row) => {
+    const item = itemIn(typedIn(row))
+    return item.name ? [item] : []
+  })
+  const fault =
+    (needsProject() && !typed('project-sel') && 'Pick a project.') ||
+    (!typed('vendor') && 'Enter a wholesaler / supplier.') ||
+    (!items.length && 'Add at least one material line.')
+  if (fault) return say('mo-msg', fault, 'err')
+  const { user, profile } = WF.worker!
+  const sent = id
+  const row = {
+    id: sent,
+    employer: profile.employer ?? null,
+    job_id: typed('project-sel') || null,
+    created_by: user.id,
+    vendor: typed('vendor'),
+    items,
+    amount: totalOf(items),
+    description: summaryOf(items, typed('note')),
+    status: 'pending_office',
+  }
+  const told = isEdit ? 'Order updated ✓' : 'Sent to the office ✓'
+  if (!(await sendOrder('mo', 'purchase_orders', () => row, told))) return
+  setTimeout(() => id === sent && page.close(), 800)
+  await orders.load()
+}
+
+async function print(order: Order): Promise<void> {
+  const { data } = await supa.from('purchase_orders').select('*').eq('id', order.id).maybeSingle()
+  const { profile, jobName } = WF.worker!
+  await run(
+    '_printMaterialDoc',
+    data ?? (order as Row),
+    profile.employer!,
+    jobName[order.job_id ?? ''],
+    profile.full_name || 'field',
+  )
+}
+
+async function confirmDelivery(order: string, button: HTMLElement): Promise<boolean> {
+  const [file] = await pickPhotos({ multiple: false })
+  if (!file) return false
+  button.removeAttribute('aria-busy')
+  const answer = await busy(
+    button,
+    async () => supa.rpc('worker_receive_material', { p_po: order, p_receipt: (await downscalePhoto(file)) || null }),
+    'Confirming…',
+  )
+  if (answer?.error) toast(`Couldn't confirm delivery: ${answer.error.message}.`)
+  return !answer?.error
+}
+
+publish({ wireMaterialOrders })

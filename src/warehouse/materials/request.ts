@@ -1,0 +1,28 @@
+import { firstOf } from '../../core/format'
+import { money2 } from '../../core/money'
+import { numberIn, type Typed } from '../lines'
+
+/** What is ordered, as the crew asks for it. */
+export interface Item {
+  name: string
+  qty: number | null
+  unit: string | null
+  cost: number | null
+}
+
+const LONGEST_SUMMARY = 800
+
+export function itemIn({ name = '', qty, unit, cost }: Typed): Item {
+  return { name, qty: numberIn(qty), unit: unit || null, cost: numberIn(cost) }
+}
+
+/** What the items come to, as far as their costs are known. */
+export function totalOf(items: Item[]): number {
+  return money2(items.reduce((sum, { qty, cost }) => sum + (qty ?? 0) * (cost ?? 0), 0))
+}
+
+/** The order in one line, for lists. */
+export function summaryOf(items: Item[], note: string): string {
+  const lines = items.map(({ name, qty, unit }) => (qty ? `${[qty, unit].filter(Boolean).join(' ')} × ${name}` : name))
+  return firstOf([lines.join('; '), note].filter(Boolean).join(' — '), LONGEST_SUMMARY)
+}

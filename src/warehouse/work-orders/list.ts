@@ -1,0 +1,105 @@
+import { namesOf } from '../../business/names'
+import { supa } from '../../core/client'
+import { fmtDate } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { publish } from '../../core/namespace'
+import { $, setBadge } from '../../core/page'
+import { view } from '../../core/view'
+import { daysOld, inOrder, isStale, labourRate } from './billing'
+import { answers, openOrder, wireOrder } from './open-order'
+import { COLUMNS, type Order, type Queue } from './order'
+
+const MOST = 100
+const LISTED = ['pending_review', 'partially_invoiced', 'fully_invoiced']
+const STATES: Record<string, [pill: string, text: string]> = {
+  pending_review: ['unpaid', 'pending'],
+  partially_invoiced: ['sent', '◐ part-invoiced'],
+  fully_invoiced: ['paid', '✓ invoiced'],
+}
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initTeamWorkOrders?: typeof initTeamWorkOrders
+  }
+}
+
+let newestFirst = false
+
+/** The extra work that waits to be priced and billed. */
+const queue = view<Queue>({
+  id: 'view-team-workorders',
+  unread: 'Your work orders could not be loaded.',
+  read,
+  draw: drawQueue,
+  blank: () => $('wo-q-list')?.replaceChildren(),
+  wire: wireOrder,
+  respond: {
+    sort() {
+      newestFirst = !newestFirst
+      return true
+    },
+    open: openOrder,
+    ...answers,
+  },
+})
+
+function initTeamWorkOrders(business: string): Promise<void> {
+  return queue.open(business)
+}
+
+async function read(business: string): Promise<Queue> {
+  const [orders, settings, rates] = await Promise.all([
+    supa
+      .from('work_orders')
+      .select(COLUMNS)
+      .eq('employer', business)
+      .in('status', LISTED)
+      .order('created_at', { ascending: false })
+      .limit(MOST),
+    supa.from('client_settings').select('default_labor_markup').eq('client_id', business).maybeSingle(),
+    supa.from('profiles').select('bill_rate, pay_rate').eq('employer', business),
+  ])
+  if (orders.error) throw new Error(orders.error.message)
+  const all = orders.data as unknown as Order[]
+  const markup = Number(settings.data?.default_labor_markup) || 1
+  const [jobs, people] = await Promise.all([
+    supa
+      .from('jobs')
+      .select('id, name')
+      .in('id', [...new Set(all.flatMap(({ job_id }) => job_id ?? []))]),
+    namesOf(all.map(({ created_by }) => created_by)),
+  ])
+  return {
+    orders: all,
+    jobs: new Map(jobs.data?.map(({ id, name }) => [id, name])),
+    people,
+    labour: labourRate(rates.data ?? [], markup),
+    markup,
+  }
+}
+
+function drawQueue(data: Queue): void {
+  const { orders } = data
+  setBadge('badge-team-workorders', orders.filter(({ status }) => status === 'pending_review').length)
+  $('wo-q-sort')!.textContent = newestFirst ? '↕ Newest first' : '↕ Oldest first'
+  const none = html`<tr data-nohit><td colspan="8">No field work orders yet.</td></tr>`
+  draw($('wo-q-list'), orders.length ? html`${inOrder(orders, newestFirst).map((order) => row(order, data))}` : none)
+}
+
+function row(order: Order, { jobs, people }: Queue): Markup {
+  const { id, title, customer_name, status, line_items, created_at, decided_by_name, decided_at } = order
+  const stale = isStale(order)
+  const [pill, text] = STATES[status] ?? ['', status]
+  const open = line_items.filter(({ billed }) => !billed).length
+  return html`<tr data-id="${id}">
+    <td class="date">${fmtDate(created_at)}<small class="${stale && 'stale'}">${daysOld(order)}d ago${stale && ' ⚠ stale'}</small></td>
+    <td class="ac-off">${people.get(order.created_by ?? '') ?? 'Field'}</td>
+    <td>${jobs.get(order.job_id ?? '') ?? '—'}</td>
+    <td class="ac-title"><b>${title || 'Work order'}</b>${decided_by_name && html`<small>by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}</small>`}</td>
+    <td class="ac-off">${customer_name || '—'}</td>
+    <td class="date">${open} open</td>
+    <td><span class="pill ${pill}">${text}</span></td>
+    <td><div class="acts"><button type="button" class="mini" data-do="open" aria-label="${status === 'fully_invoiced' ? 'View' : 'Review'} ${title || 'work order'}">${status === 'fully_invoiced' ? 'View' : 'Review →'}</button></div></td></tr>`
+}
+
+publish({ initTeamWorkOrders })

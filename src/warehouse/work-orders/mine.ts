@@ -1,0 +1,226 @@
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { downscalePhoto, uploadPhoto } from '../../core/device/photos'
+import { attachSigPad } from '../../core/device/signature'
+import { fmtDate } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import type { FormPage } from '../../core/lists/form-page'
+import { publish, WF } from '../../core/namespace'
+import { $, say, setBadge } from '../../core/page'
+import { pageAll } from '../../core/reading'
+import type { Database } from '../../core/tables'
+import { toast } from '../../core/toast'
+import { view } from '../../core/view'
+import { run } from '../../shell/areas'
+import { isWaiting, offerNames, offerProjects, orderForm, readOwn, sendOrder } from '../field/sending'
+import { formLines, type Lines, typedIn } from '../lines'
+import { type Line, lineIn } from './line'
+
+type Row = Database['public']['Tables']['work_orders']['Row']
+type Order = Pick<Row, 'id' | 'job_id' | 'title' | 'customer_name' | 'line_items' | 'status'> & {
+  created_at?: string | null
+}
+
+const MOST = 50
+const STATES: Record<string, [pill: string, text: string]> = {
+  pending_review: ['unpaid', 'awaiting office'],
+  partially_invoiced: ['sent', '◐ part-invoiced'],
+  fully_invoiced: ['paid', '✓ invoiced'],
+  rejected: ['overdue', 'declined'],
+}
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    wireWorkOrders?: typeof wireWorkOrders
+  }
+}
+
+let page: FormPage
+let lines: Lines<Partial<Line>>
+/** The id that the order in the form will have, and its photos, each with its place in the files once it is there. */
+let id = ''
+let photos: { picture: string; path?: string }[] = []
+let taking: Promise<unknown> = Promise.resolve()
+
+/** The extra work that somebody logged on site, and what became of it. */
+const orders = view<Order[]>({
+  id: 'view-work-order',
+  unread: 'Your work orders could not be loaded.',
+  read: (person) => readOwn('work_orders', person, () => readOrders(person)),
+  draw: drawOrders,
+  blank: () => $('wo-list')!.replaceChildren(),
+  wire,
+  respond: { view: (order) => print(order) },
+})
+
+/** Reads the orders anew, also while another view is showing: the menu counts those that wait for the office. */
+function wireWorkOrders(): Promise<void> {
+  return orders.open(WF.worker!.user.id)
+}
+
+async function readOrders(person: string): Promise<Order[]> {
+  const { data, error } = await supa
+    .from('crew_work_orders')
+    .select('id, job_id, title, customer_name, line_items, status, created_at')
+    .eq('created_by', person)
+    .order('created_at', { ascending: false })
+    .limit(MOST)
+    .retry(false)
+  if (error) throw new Error(error.message)
+  return data as Order[]
+}
+
+function wire(): void {
+  lines = formLines($('wo-items')!, itemRow)
+  page = orderForm('wo', 'New work order', openForm)
+  $('wo-add-item')!.addEventListener('click', () => lines.add().querySelector('input')!.focus())
+  $('wo-add-hours')!.addEventListener('click', ({ currentTarget }) => busy(currentTarget as HTMLElement, addHours))
+  $('wo-photo')!.addEventListener('change', ({ target }) => {
+    const field = target as HTMLInputElement
+    const [file] = field.files ?? []
+    // The same picture can be taken again.
+    field.value = ''
+    if (file) taking = takePhoto(file)
+  })
+  $('wo-form')!.addEventListener('submit', (event) => {
+    event.preventDefault()
+    void submit()
+  })
+}
+
+function drawOrders(all: Order[]): void {
+  setBadge('badge-workorders', all.filter(({ status }) => status === 'pending_review').length)
+  offerNames(
+    'wo-customers',
+    [...WF.worker!.jobs, ...all].map(({ customer_name }) => customer_name),
+  )
+  draw($('wo-list'), html`${all.length ? all.map(orderRow) : html`<li>No work orders yet.</li>`}`)
+}
+
+function orderRow(order: Order): Markup {
+  const { id, title, customer_name, job_id, line_items, status, created_at } = order
+  const count = Array.isArray(line_items) ? line_items.length : 0
+  const facts = [WF.worker!.jobName[job_id ?? ''] ?? 'Project', customer_name, `${count} line${count === 1 ? '' : 's'}`]
+  const [pill, text] = isWaiting(order) ? ['draft', 'not sent yet'] : (STATES[status] ?? ['', status])
+  return html`<li data-id="${id}">
+    <div><small>${created_at ? fmtDate(created_at) : 'On this phone'}</small><b>${title || 'Work order'}</b>
+      <small>${facts.filter(Boolean).join(' · ')}</small><span class="pill ${pill}">${text}</span></div>
+    <div class="acts"><button type="button" class="btn quiet" data-do="view" aria-label="View ${title || 'work order'}">View</button></div></li>`
+}
+
+function openForm(): void {
+  id = uuid()
+  photos = []
+  $<HTMLFormElement>('wo-form')!.reset()
+  offerProjects('wo')
+  lines.fill()
+  showPhotos()
+  say('wo-msg')
+  page.open()
+  // Only now it is known how wide it is.
+  attachSigPad($<HTMLCanvasElement>('wo-sig-pad'), $('wo-sig-clear'))
+}
+
+function itemRow({ description, qty, unit, kind }: Partial<Line> = {}): Markup {
+  return html`<tr>
+    <td><input name="description" placeholder="What was done / used" aria-label="What was done / used" autocomplete="off" value="${description}"></td>
+    <td class="q" data-label="Qty"><input name="qty" type="number" step="any" inputmode="decimal" placeholder="qty" aria-label="Quantity" value="${qty}"></td>
+    <td class="q" data-label="Unit"><input name="unit" placeholder="hr, ea" aria-label="Unit (hr, ea)" autocomplete="off" value="${unit}"></td>
+    <td class="r" data-label="Kind"><select name="kind" aria-label="Kind"><option value="labor">Labor</option><option value="material"${kind === 'material' && html` selected`}>Material</option></select></td>
+    <td><button type="button" class="mini" data-remove title="Delete" aria-label="Delete"><i data-ic=close></i></button></td></tr>`
+}
+
+async function takePhoto(file: File): Promise<void> {
+  const order = id
+  const picture = await downscalePhoto(file)
+  if (!picture || order !== id) return
+  photos.push({ picture })
+  showPhotos()
+}
+
+function showPhotos(): void {
+  draw($('wo-photo-prev'), html`${photos.map(({ picture }) => html`<img src="${picture}" alt="Photo of the work">`)}`)
+}
+
+/** Adds what the person has worked on the project, as the clock knows it. */
+async function addHours(): Promise<void> {
+  const job = $<HTMLSelectElement>('wo-project-sel')!.value
+  if (!job) return say('wo-msg', 'Pick a project first.', 'err')
+  const { user, netT } = WF.worker!
+  try {
+    const shifts = await pageAll((from, to) =>
+      supa
+        .from('time_entries')
+        .select('clock_in, clock_out, breaks')
+        .eq('worker', user.id)
+        .eq('job_id', job)
+        .not('clock_out', 'is', null)
+        .order('clock_in', { ascending: false })
+        .order('id')
+        .range(from, to)
+        .retry(false),
+    )
+    const qty = Math.round(shifts.reduce((sum, shift) => sum + netT(shift as any), 0) * 100) / 100
+    if (!qty) return say('wo-msg', 'No clocked hours found on this project yet.')
+    lines.add({ description: 'On-site labor', qty, unit: 'hr' })
+    say('wo-msg', `Added ${qty} h of your clocked time — adjust if needed.`, 'ok')
+  } catch {
+    say('wo-msg', 'Your hours could not be read. Type them in, or try again when there is signal.', 'err')
+  }
+}
+
+async function submit(): Promise<void> {
+  const typed = (name: string) => $<HTMLInputElement>(`wo-${name}`)!.value.trim()
+  const line_items = lines.rows().flatMap((row) => {
+    const line = lineIn(typedIn(row))
+    return line.description ? [line] : []
+  })
+  const job = typed('project-sel')
+  if (!job) return say('wo-msg', 'Pick a project.', 'err')
+  if (!line_items.length) return say('wo-msg', 'Add at least one work line.', 'err')
+  const { user, profile, jobs } = WF.worker!
+  const sent = id
+  const pad = $<HTMLCanvasElement>('wo-sig-pad')!
+  const name = typed('client-name')
+  const row = {
+    id: sent,
+    employer: profile.employer ?? null,
+    job_id: job,
+    created_by: user.id,
+    customer_name: typed('customer') || jobs.find(({ id }) => id === job)?.customer_name || null,
+    title: typed('title') || null,
+    line_items,
+    note: typed('note') || null,
+    status: 'pending_review',
+    ...(pad._drawn && { client_signature: pad.toDataURL('image/png'), client_signed_at: new Date().toISOString() }),
+    ...((pad._drawn || name) && { client_name: name || null }),
+  }
+  const compose = async () => {
+    const stored = await storePhotos(sent)
+    return stored.length ? { ...row, photos: stored } : row
+  }
+  if (!(await sendOrder('wo', 'work_orders', compose, 'Sent to the office ✓'))) return
+  setTimeout(() => id === sent && page.close(), 800)
+  await orders.load()
+}
+
+/** Puts the photos among the files of the business. What can't be stored now travels inside the order. */
+async function storePhotos(order: string): Promise<string[]> {
+  await taking
+  for (const photo of photos) {
+    const path = `${WF.worker!.profile.employer ?? 'anon'}/wo_${order}_${Date.now()}_${Math.floor(Math.random() * 10_000)}.jpg`
+    if (!photo.path && (await uploadPhoto(photo.picture, path))) photo.path = path
+  }
+  return photos.map(({ path, picture }) => path ?? picture)
+}
+
+async function print(order: string): Promise<void> {
+  const { data } = await supa.from('crew_work_orders').select('*').eq('id', order).maybeSingle()
+  if (!data) return toast("Couldn't load that work order.")
+  const { profile, jobName } = WF.worker!
+  const project = jobName[data.job_id ?? '']
+  await run('_printWorkOrderFieldDoc', data as unknown as Row, profile.employer!, project, profile.full_name || 'field')
+}
+
+publish({ wireWorkOrders })

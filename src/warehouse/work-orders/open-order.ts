@@ -1,0 +1,212 @@
+import { actingPerson, logAdmin } from '../../business/audit'
+import { custIdFor } from '../../business/customers'
+import { nameOf } from '../../business/names'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { fmtDate, money } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { $, say } from '../../core/page'
+import { run } from '../../shell/areas'
+import { formLines, type Lines, typedIn } from '../lines'
+import { convert, hintFor, type Purchase, purchasesNear, sumOf } from './billing'
+import { amountOf, type Line, lineIn, newLineId } from './line'
+import { type Order, type Queue, readOrder } from './order'
+
+const CHANGED = 'somebody else changed this work order meanwhile. Go back to the list and open it again.'
+
+let order: Order
+let queue: Queue
+let purchases: Purchase[] = []
+let lines: Lines<Line>
+/** The id that the next draft invoice will have. */
+let invoice = ''
+
+const label = () => order.title || 'Work order'
+const fail = (text: string) => say('wo-q-msg', text, 'err')
+const customer = () => $<HTMLInputElement>('wo-q-customer')!.value.trim() || null
+const billedLines = () => order.line_items.filter(({ billed }) => billed)
+const isTicked = (row: HTMLElement) => row.querySelector<HTMLInputElement>('[type=checkbox]')!.checked
+const lineOf = (row: HTMLElement) => lineIn(typedIn(row))
+
+/** What the buttons of an open order do. Those that answer true have changed it, so that the list is read again. */
+export const answers = {
+  back: closeOrder,
+  add: () => lines.add().querySelector<HTMLElement>('[name=description]')!.focus(),
+  use(_id: string, _data: Queue, button: HTMLElement) {
+    button.closest('tr')!.querySelector<HTMLInputElement>('[name=rate]')!.value = button.dataset.rate!
+    recalculate()
+  },
+  print: () =>
+    run(
+      '_printWorkOrderDoc',
+      order as any,
+      order.employer,
+      queue.jobs.get(order.job_id ?? '') ?? '',
+      queue.people.get(order.created_by ?? '') ?? '',
+    ),
+  save,
+  reject,
+  convert: bill,
+}
+
+export function wireOrder(): void {
+  lines = formLines($('wo-q-items')!, lineRow, recalculate)
+  $('wo-q-all')!.addEventListener('change', ({ target }) => {
+    for (const row of lines.rows()) {
+      row.querySelector<HTMLInputElement>('[type=checkbox]')!.checked = (target as HTMLInputElement).checked
+    }
+    recalculate()
+  })
+}
+
+export async function openOrder(id: string, data: Queue): Promise<void> {
+  const read = await readOrder(id)
+  if (!read) return
+  const { job_id, created_at } = read
+  const bought = job_id
+    ? (await supa.from('purchase_orders').select('vendor, description, amount, created_at').eq('job_id', job_id)).data
+    : null
+  order = read
+  queue = data
+  purchases = purchasesNear(bought ?? [], created_at)
+  invoice = uuid()
+  show()
+}
+
+function show(): void {
+  const { note, created_at, decided_by_name, decided_at, customer_name, line_items } = order
+  $('wo-q-main')!.hidden = true
+  $('wo-q-panel')!.hidden = false
+  $('wo-q-title')!.textContent = label()
+  const raisedBy = queue.people.get(order.created_by ?? '') ?? 'field'
+  draw(
+    $('wo-q-meta'),
+    html`${queue.jobs.get(order.job_id ?? '') ?? 'Project'} · raised by ${raisedBy} · ${fmtDate(created_at)}
+      ${note && html`<br><i data-ic=edit></i> ${note}`}
+      ${decided_by_name && html`<br>Last actioned by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}`}`,
+  )
+  $<HTMLInputElement>('wo-q-customer')!.value = customer_name ?? ''
+  $<HTMLInputElement>('wo-q-all')!.checked = false
+  say('wo-q-msg')
+  draw($('wo-q-billed'), html`${billedLines().map(billedRow)}`)
+  lines.fill(line_items.filter(({ billed }) => !billed))
+  $('wo-q-title')!.focus({ preventScroll: true })
+}
+
+function closeOrder(): void {
+  $('wo-q-panel')!.hidden = true
+  $('wo-q-main')!.hidden = false
+}
+
+const billedRow = ({ description, qty, unit, kind }: Line): Markup => html`<tr class="billed">
+  <td></td><td>${description}</td><td class="q num" data-label="Qty">${qty}</td><td class="q" data-label="Unit">${unit}</td>
+  <td class="m" data-label="Kind">${kind === 'material' ? 'Material' : 'Labor'}</td>
+  <td colspan="3"><span class="pill paid"><span class="pic">✓ </span>invoiced</span></td></tr>`
+
+function lineRow(line?: Line): Markup {
+  const { id = newLineId(), description, qty, unit, kind, rate } = line ?? {}
+  const hint = line && !rate && hintFor(line, { ...queue, purchases }, money)
+  return html`<tr data-id="${id}">
+    <td class="d"><label class="tick"><input type="checkbox" aria-label="Bill this line"> <span>Bill this line</span></label></td>
+    <td><input name="description" placeholder="What was done / used" aria-label="Work performed" autocomplete="off" value="${description}"></td>
+    <td class="q" data-label="Qty"><input name="qty" type="number" step="any" inputmode="decimal" placeholder="1" aria-label="Quantity" value="${qty}"></td>
+    <td class="q" data-label="Unit"><input name="unit" placeholder="hr/ea" aria-label="Unit" autocomplete="off" value="${unit}"></td>
+    <td class="m" data-label="Kind"><select name="kind" aria-label="Kind"><option value="labor">Labor</option><option value="material"${kind === 'material' && html` selected`}>Material</option></select></td>
+    <td class="r" data-label="Rate"><input name="rate" type="number" step="0.01" inputmode="decimal" placeholder="0.00" aria-label="Rate" value="${rate}">
+      ${hint && html`<small title="${hint.source}"><span class="pic">💡 </span><b>${money(hint.rate)}</b> ${hint.label} <button type="button" class="btn-pay" data-do="use" data-rate="${hint.rate}" aria-label="Use ${money(hint.rate)}">use</button></small>`}</td>
+    <td class="ib-amt" data-label="Amount"></td>
+    <td class="d"><button type="button" class="mini" data-remove title="Remove line" aria-label="Remove line"><i data-ic=close></i></button></td></tr>`
+}
+
+function recalculate(): void {
+  const rows = lines.rows()
+  for (const row of rows) row.querySelector('.ib-amt')!.textContent = money(amountOf(lineOf(row)))
+  $('wo-q-total')!.textContent = money(sumOf(rows.filter(isTicked).map(lineOf)))
+}
+
+/** Writes the order, unless somebody else has changed it since it was read. Says what went wrong. */
+async function store(columns: object): Promise<string | undefined> {
+  const { data, error } = await supa
+    .from('work_orders')
+    .update(columns)
+    .eq('id', order.id)
+    .eq('lines_version', order.lines_version)
+    .select('lines_version')
+  if (error) return explain(error.message)
+  if (!data.length) return CHANGED
+  Object.assign(order, columns, data[0])
+}
+
+async function save(): Promise<boolean> {
+  const open = lines.rows().map(lineOf)
+  const line_items = [...billedLines(), ...open.filter(({ description }) => description)]
+  const fault = await store({ line_items, customer_name: customer() })
+  if (fault) fail(`Couldn't save: ${fault}`)
+  else say('wo-q-msg', 'Adjustments saved ✓', 'ok')
+  return !fault
+}
+
+async function reject(): Promise<boolean> {
+  const title = 'Reject this work order?'
+  if (!(await openDialog({ title, note: 'The field crew will see it was declined.', okText: 'Continue' }))) return false
+  const decided = { decided_by_name: await decider(), decided_at: new Date().toISOString() }
+  const fault = await store({ status: 'rejected', ...decided })
+  if (fault) {
+    fail(`Couldn't reject it: ${fault}`)
+    return false
+  }
+  void logAdmin('reject_workorder', 'work_order', order.id, label())
+  closeOrder()
+  return true
+}
+
+async function bill(): Promise<boolean> {
+  const rows = lines.rows()
+  const [ticked, kept] = [rows.filter(isTicked), rows.filter((row) => !isTicked(row))]
+  const made = convert(billedLines(), ticked.map(lineOf), kept.map(lineOf))
+  if (typeof made === 'string') {
+    fail(made)
+    return false
+  }
+  say('wo-q-msg', 'Creating draft invoice…')
+  const { id, employer, job_id } = order
+  const billTo = customer() ?? order.customer_name
+  const [by, customerId] = [await decider(), await custIdFor(employer, billTo)]
+  const { data, error } = await supa.rpc('convert_workorder_to_invoice', {
+    p_wo_id: id,
+    p_owner: employer,
+    p_customer: billTo,
+    p_customer_id: customerId,
+    p_subject: order.title || 'Field work order',
+    p_job_id: job_id,
+    p_inv_items: made.items,
+    p_subtotal: made.subtotal,
+    p_wo_lines: made.lines as any,
+    p_status: made.status,
+    p_decided_by: by,
+    p_version: order.lines_version,
+    p_invoice: invoice,
+  })
+  if (error) {
+    fail(`Couldn't convert: ${explain(error.message)}`)
+    return false
+  }
+  const number = (data as { number?: string } | null)?.number ?? 'draft'
+  void logAdmin('convert_workorder', 'work_order', id, `${label()} → ${number}`, {
+    amount: made.subtotal,
+    invoice: number,
+  })
+  if (made.status === 'fully_invoiced') setTimeout(() => order.id === id && closeOrder(), 1400)
+  else await openOrder(id, queue)
+  const done = `✓ Draft invoice ${number} created for ${money(made.subtotal)} by ${by} — finish & send it in Invoices.`
+  say('wo-q-msg', done, 'ok')
+  return true
+}
+
+/** The name that goes on record for a decision. */
+async function decider(): Promise<string> {
+  const person = actingPerson()
+  return window.__auditActorName || (await nameOf(person)) || person || 'Office'
+}
