@@ -2,13 +2,6 @@ import type { Connection } from '../database'
 import { insert, table } from './insert'
 import { ago, at, day, firm, idOf, otherFirm } from './world'
 
-const BANDS = [
-  { key: 'small', label: 'Under $500', fee: 0 },
-  { key: 'medium', label: '$500 to $2,500', fee: 0 },
-  { key: 'large', label: '$2,500 to $10,000', fee: 0 },
-  { key: 'project', label: 'Over $10,000', fee: 0 },
-]
-
 const HOMEOWNERS = ['Carla Benedetti', 'Hugh Pemberton', 'Noor Siddiqui', 'Elise Tremayne', 'Marcus Webb']
 
 /** Jobs that homeowners posted. `firm` says how far the plumbers got with them. */
@@ -27,7 +20,6 @@ export async function marketplace(connection: Connection): Promise<void> {
   await insert(connection, 'trade_services', [
     { client_id: firm, trade_key: 'hvac', key: 'radiant', label_en: 'Radiant floor', label_fr: 'Plancher radiant' },
   ])
-  await insert(connection, 'marketplace_fee_schedules', [{ version: 1, bands: BANDS, note: 'Nothing is charged yet' }])
   await insert(connection, 'marketplace_acceptances', [
     {
       client_id: firm,

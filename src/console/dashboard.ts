@@ -30,8 +30,6 @@ declare module '../core/namespace' {
   interface Namespace {
     /** What the signed-in person may do in the business that the console shows. */
     perm?: Permissions
-    /** Asks a new business for its industry and what else its console needs. */
-    _showOnboarding?: (business: string, profile: Person['profile']) => unknown
   }
 }
 

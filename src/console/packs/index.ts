@@ -49,7 +49,9 @@ const handle = {
   packs: INDUSTRY_PACKS,
   applyPackNav,
   packHide: offers._packHide,
-  onboard: WF._showOnboarding,
+  get onboard() {
+    return WF._showOnboarding
+  },
   applyBrand: applyTenantBrand,
   applyPresets: applyPackPresets,
   docLabel: termText,

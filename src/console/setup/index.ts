@@ -1,0 +1,30 @@
+import { actingFor, supa } from '../../core/client'
+import { $ } from '../../core/page'
+import { pause } from '../../core/pause'
+import { fetchLaterAreas } from '../../shell/areas'
+import './first-questions'
+import { type State, setUpBusiness } from './wizard'
+
+/** The console comes to rest first. */
+const PATIENCE = 1200
+
+/** Leads an owner whose business lacks the basics through setting it up. The backend knows who that is. */
+async function start(): Promise<void> {
+  await fetchLaterAreas()
+  await pause(PATIENCE)
+  await firstQuestionsAnswered()
+  const { data } = await supa.auth.getSession()
+  const me = data.session?.user.id
+  if (!me || window.__bizSetup || !$('view-overview') || actingFor(window.location.search)) return
+  const { data: state } = await supa.rpc('business_setup_state')
+  const { eligible, needs_setup } = (state ?? {}) as Partial<State>
+  if (eligible && needs_setup) await setUpBusiness(state as State, me)
+}
+
+/** What was just answered there isn't asked again. */
+function firstQuestionsAnswered(): unknown {
+  const questions = $('onb-overlay')
+  return questions && new Promise((done) => questions.addEventListener('close', done))
+}
+
+void start()

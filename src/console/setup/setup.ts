@@ -1,0 +1,49 @@
+import type { Answers, Language } from './answers'
+import { english, type Words } from './english'
+import { french } from './french'
+
+interface Named {
+  label_en: string
+  label_fr: string | null
+}
+export interface Trade extends Named {
+  key: string
+}
+export interface Service extends Named {
+  id: string
+}
+
+/** How far an owner has come with setting up their business. */
+export interface Setup {
+  lang: Language
+  /** Where the business is, which was asked before. */
+  country?: string | null
+  answers: Answers
+  trades: Trade[]
+  /** The kinds of work of the trades that were chosen for homeowners' jobs. */
+  services: Map<string, Service[]>
+  step: number
+  /** Why saving has failed, each time. */
+  failures: string[]
+  /** What is looked for among the trades. */
+  search: string
+  /** Whether a further trade is being chosen for homeowners' jobs. */
+  addsTrade: boolean
+}
+
+export const wordsOf = ({ lang }: Setup): Words => (lang === 'fr' ? french : english)
+
+export const labelOf = ({ lang }: Setup, { label_en, label_fr }: Named): string =>
+  (lang === 'fr' && label_fr) || label_en
+
+export function tradeLabel(setup: Setup, key: string): string {
+  const trade = setup.trades.find((other) => other.key === key)
+  return trade ? labelOf(setup, trade) : key
+}
+
+/** The trades among which one is looked for. */
+export function foundTrades(setup: Setup, without: (key: string) => boolean, most: number): Trade[] {
+  const wanted = setup.search.trim().toLowerCase()
+  const fits = (trade: Trade) => !without(trade.key) && labelOf(setup, trade).toLowerCase().includes(wanted)
+  return setup.trades.filter(fits).slice(0, most)
+}
