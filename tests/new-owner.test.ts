@@ -36,9 +36,16 @@ test('a new owner signs up, says what the business does, and writes a first invo
   await phone.tap('text=Save client')
   await phone.fill('.ib-d', 'Kitchen tap replaced')
   await phone.fill('.ib-r', '200')
+  await phone.check('.ib-lgst')
+  await phone.check('.ib-lpst')
   await expect.poll(() => phone.innerText('#ib-total')).toBe('$224.00')
   await phone.tap('#ib-save')
+  await phone.getByText('Tap Save again to confirm.').waitFor()
+  await phone.press('#ib-save', 'Enter')
   await phone.getByText('Invoice saved ✓').waitFor()
-  const invoices = await backend.sql('select number, gst, pst, amount from invoices order by created_at desc limit 1')
-  expect(invoices).toEqual([{ number: 'INV-000001', gst: '10', pst: '14', amount: '224' }])
+  const invoices = await backend.sql(
+    'select number, gst_amount, tax_2_amount, amount from invoices where owner = (select id from profiles where email = $1)',
+    [email],
+  )
+  expect(invoices).toEqual([{ number: 'INV-000001', gst_amount: '10', tax_2_amount: '14', amount: '224' }])
 })

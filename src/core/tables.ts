@@ -234,6 +234,19 @@ export interface Database {
         updated_at: string
         verified_status: string | null
       }>
+      business_setups: Table<{
+        bypass_note: string | null
+        bypassed_at: string | null
+        client_id: string
+        crew_size: string | null
+        finished_at: string | null
+        heard_from: string | null
+        lang: string
+        marketplace_interest: boolean | null
+        started_at: string
+        trade_key: string | null
+        years_in_business: string | null
+      }>
       callbacks: Table<{
         assigned_to: string | null
         billable: boolean
@@ -1793,6 +1806,9 @@ export interface Database {
       bill_visits: { Args: { p_invoice: Json | null; p_visits: string[] | null }; Returns: Json }
       bill_work: { Args: { p_invoice: Json | null; p_shifts: string[] | null; p_expenses: string[] | null }; Returns: boolean | null }
       business_report: { Args: { p_owner: string | null; p_from: string | null; p_to: string | null; p_today: string | null }; Returns: Json }
+      business_setup_bypass: { Args: { p_note: string | null }; Returns: undefined }
+      business_setup_start: { Args: { p_lang: string | null }; Returns: undefined }
+      business_setup_state: { Args: Record<PropertyKey, never>; Returns: Json }
       business_today: { Args: { p_business: string | null; p_today: string | null }; Returns: Json }
       churn_survey_needed: { Args: Record<PropertyKey, never>; Returns: boolean | null }
       clock_in_staff: { Args: { p_staff: string | null; p_location?: string | null }; Returns: undefined }
@@ -1886,6 +1902,8 @@ export interface Database {
       request_receipt_cost: { Args: { p_job: string | null; p_amount: number | null; p_vendor?: string | null; p_note?: string | null; p_receipt?: string | null; p_id?: string | null }; Returns: undefined }
       resolve_warehouse_shift: { Args: { p_id: string | null; p_action: string | null; p_person?: string | null; p_note?: string | null }; Returns: undefined }
       review_stock_movements: { Args: { p_ids: string[] | null; p_note?: string | null }; Returns: undefined }
+      save_business_credential: { Args: { p_kind: string | null; p_number: string | null; p_photo: string | null; p_note: string | null }; Returns: undefined }
+      save_business_setup: { Args: { p: Json | null }; Returns: undefined }
       save_push_subscription: { Args: { p_endpoint: string | null; p_p256dh: string | null; p_auth: string | null; p_ua: string | null }; Returns: undefined }
       schedule_between: { Args: { p_business: string | null; p_from: string | null; p_to: string | null }; Returns: Json }
       service_request_status: { Args: { req: string | null }; Returns: Json }
