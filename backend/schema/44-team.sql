@@ -79,15 +79,43 @@ begin
   where id = p_worker;
 end $$;
 
--- All shifts of a business as the office's views need them, the newest first. One answer, so that nobody who clocks in
--- meanwhile moves a shift from one part of it to another, and what is owed is worked out from all of them. Fields without a
--- value are left out: they were half of it.
-create or replace function list_time_entries(p_employer uuid) returns json language sql stable as $$
+-- The shifts of a business that began in a time, or one person's of them, as the office's views need them, the newest first.
+-- Fields without a value are left out: they were half of it.
+create or replace function list_time_entries(p_employer uuid, p_from timestamptz default null, p_until timestamptz default null,
+  p_worker uuid default null) returns json language sql stable as $$
   select coalesce(json_strip_nulls(json_agg(listed)), '[]') from (
     select id, worker, job_id, clock_in, clock_out, breaks, in_lat, in_lng, geo_flag, geo_distance, injured, hours_accurate,
       breaks_taken, flagged_review, correction_notes, note, task_notes, worker_added, attested_at, unsigned_at, edited_at, edited_by,
       approved, approved_by, approved_at
+    from time_entries
+    where employer = p_employer and clock_in >= coalesce(p_from, '-infinity') and clock_in < coalesce(p_until, 'infinity')
+      and (p_worker is null or worker = p_worker)
+    order by clock_in desc, id) listed
+$$;
+
+-- What people are owed follows from all the shifts there ever were, of which it needs little. One answer, so that nobody who
+-- clocks in meanwhile moves a shift from one part of it to another.
+create or replace function list_paid_time(p_employer uuid) returns json language sql stable as $$
+  select coalesce(json_strip_nulls(json_agg(listed)), '[]') from (
+    select id, worker, clock_in, clock_out, nullif(breaks, '[]') as breaks, approved, nullif(worker_added, false) as worker_added,
+      nullif(geo_flag, false) as geo_flag
     from time_entries where employer = p_employer order by clock_in desc, id) listed
+$$;
+
+-- What each of the crew worked in that time. Of tens of thousands of shifts only lengths are sent; those with breaks, and those
+-- that still run, come whole. What somebody added for themselves has no hours until it is approved.
+create or replace function crew_time(p_employer uuid, p_from timestamptz default null, p_until timestamptz default null)
+returns json language sql stable as $$
+  select coalesce(json_agg(c), '[]') from (
+    select worker, count(*) as count, count(*) filter (where clock_out is null) as open, count(*) filter (where flagged_review) as flagged,
+      coalesce(json_agg(greatest(0, extract(epoch from clock_out - clock_in))::float)
+        filter (where counts and clock_out is not null and not broken), '[]') as seconds,
+      coalesce(json_agg(json_build_object('clock_in', clock_in, 'clock_out', clock_out, 'breaks', breaks))
+        filter (where counts and (clock_out is null or broken)), '[]') as shifts
+    from (
+      select *, approved or not worker_added as counts, coalesce(breaks <> '[]', false) as broken from time_entries
+      where employer = p_employer and clock_in >= coalesce(p_from, '-infinity') and clock_in < coalesce(p_until, 'infinity')) t
+    group by worker) c
 $$;
 
 -- The same for what was paid to the crew.

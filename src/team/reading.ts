@@ -5,17 +5,23 @@ import { pageAll } from '../core/reading'
 import {
   type Invite,
   type Job,
+  type PaidShift,
   type Payment,
   type Person,
+  type Range,
   type Shift,
   type Team,
   teamOf,
   type WarehousePay,
 } from './team'
+import type { CrewTime } from './time/lines'
 
-/** Reads the team of a business whole, or fails: a part of the hours would make a wrong sum. */
+/** Longer than the week so far, wherever the business works. */
+const RECENT = 8 * 86_400_000
+
+/** Reads the team of a business whole, or fails: what it worked and was paid for goes into sums. */
 export async function readTeam(business: string): Promise<Team> {
-  const [workers, invites, jobs, allTes, pays, crewBy, warehouse] = await Promise.all([
+  const [workers, invites, jobs, recent, pays, crewBy, warehouse] = await Promise.all([
     pageAll<Person>((from, to) =>
       supa
         .from('profiles')
@@ -44,14 +50,17 @@ export async function readTeam(business: string): Promise<Team> {
         .order('id')
         .range(from, to),
     ),
-    readWhole<Shift>('list_time_entries', business),
-    readWhole<Payment>('list_worker_payments', business),
+    readShifts(business, { from: new Date(Date.now() - RECENT) }),
+    readPayments(business),
     readWarehouseRoles(business),
     readWarehousePay(business),
     readSettingsOf(business),
   ])
-  const team = teamOf(workers, invites, jobs, allTes, pays, crewBy, warehouse)
-  await nameOthers(team)
+  const team = teamOf(workers, invites, jobs, recent, pays, crewBy, warehouse)
+  await nameOthers(
+    team,
+    pays.map(({ recorded_by }) => recorded_by),
+  )
   return team
 }
 
@@ -61,24 +70,42 @@ const SHIFT =
   'breaks_taken, flagged_review, correction_notes, note, task_notes, worker_added, attested_at, unsigned_at, edited_at, ' +
   'edited_by, approved, approved_by, approved_at'
 
-/** Reads one shift again into its place among the others. A deleted one leaves it. */
-export async function rereadShift(team: Team, id: string): Promise<void> {
+/** One shift as it is now. Null when it is gone. */
+export async function readShift(id: string): Promise<Shift | null> {
   const { data, error } = await supa.from('time_entries').select(SHIFT).eq('id', id).maybeSingle()
   if (error) throw new Error(error.message)
-  const others = team.allTes.filter((shift) => shift.id !== id)
-  const shift = data as unknown as Shift | null
-  const older = shift ? others.findIndex(({ clock_in }) => Date.parse(clock_in) < Date.parse(shift.clock_in)) : -1
-  if (shift) others.splice(older < 0 ? others.length : older, 0, shift)
-  team.allTes = others
-  if (shift) await nameOthers({ ...team, allTes: [shift], pays: [] })
+  return data as unknown as Shift | null
 }
 
-/** A list that is too long for a page, in one answer. */
-async function readWhole<Row>(
-  procedure: 'list_time_entries' | 'list_worker_payments',
-  business: string,
-): Promise<Row[]> {
-  const { data, error } = await supa.rpc(procedure, { p_employer: business })
+/** The shifts that began in a time, or one person's of them, the newest first. */
+export async function readShifts(business: string, { from, until }: Range, worker?: string | null): Promise<Shift[]> {
+  const { data, error } = await supa.rpc('list_time_entries', {
+    p_employer: business,
+    p_from: from?.toISOString(),
+    p_until: until?.toISOString(),
+    p_worker: worker ?? undefined,
+  })
+  if (error) throw new Error(error.message)
+  return data
+}
+
+/** What each of the crew worked in that time. */
+export async function readCrewTime(business: string, { from, until }: Range): Promise<CrewTime[]> {
+  const range = { p_from: from?.toISOString(), p_until: until?.toISOString() }
+  const { data, error } = await supa.rpc('crew_time', { p_employer: business, ...range })
+  if (error) throw new Error(error.message)
+  return data
+}
+
+/** All that was ever worked, with what decides about its pay. */
+export async function readPaidTime(business: string): Promise<PaidShift[]> {
+  const { data, error } = await supa.rpc('list_paid_time', { p_employer: business })
+  if (error) throw new Error(error.message)
+  return data
+}
+
+async function readPayments(business: string): Promise<Payment[]> {
+  const { data, error } = await supa.rpc('list_worker_payments', { p_employer: business })
   if (error) throw new Error(error.message)
   return data
 }
@@ -91,15 +118,19 @@ async function readWarehousePay(business: string): Promise<WarehousePay> {
 }
 
 /** Names those who approved or corrected shifts or recorded payments without being on the team: the owner, an agent, an operator. */
-async function nameOthers({ nameOf, allTes, pays }: Team): Promise<void> {
+export async function nameOthers({ nameOf }: Team, people: (string | null)[]): Promise<void> {
   const { __auditActor: actor, __auditActorName: name } = window
   if (actor && name && !nameOf.has(actor)) nameOf.set(actor, name)
-  const named = new Set([
-    ...allTes.flatMap(({ edited_by, approved_by }) => [edited_by, approved_by]),
-    ...pays.map(({ recorded_by }) => recorded_by),
-  ])
-  const others = await namesOf([...named].filter((id) => !nameOf.has(id ?? '')))
+  const others = await namesOf(people.filter((id) => !nameOf.has(id ?? '')))
   for (const [id, name] of others) nameOf.set(id, name)
+}
+
+/** Names whoever had to do with these shifts. */
+export function nameEditors(team: Team, shifts: Shift[]): Promise<void> {
+  return nameOthers(
+    team,
+    shifts.flatMap(({ edited_by, approved_by }) => [edited_by, approved_by]),
+  )
 }
 
 /** They only decorate the roster, which does without them. */

@@ -75,8 +75,8 @@ export interface Team {
   activeWk: Person[]
   invites: Invite[]
   jobs: Job[]
-  /** All shifts, the newest first. */
-  allTes: Shift[]
+  /** The shifts of the last days, the newest first: this week's are among them. */
+  recent: Shift[]
   pays: Payment[]
   warehouse: WarehousePay
   /** The warehouse role of those who also work there. */
@@ -87,13 +87,25 @@ export interface Team {
   rateOf: Map<string, number>
 }
 
+/** What people are owed follows from it. */
+export interface Ledger extends Team {
+  /** Every shift there ever was, the newest first. */
+  allTes: PaidShift[]
+}
+
+/** The first moment of a time and the first one after it. A missing one leaves its side open. */
+export interface Range {
+  from?: Date
+  until?: Date
+}
+
 export const nobody = teamOf([], [], [], [], [], new Map())
 
 export function teamOf(
   workers: Person[],
   invites: Invite[],
   jobs: Job[],
-  allTes: Shift[],
+  recent: Shift[],
   pays: Payment[],
   crewBy: Team['crewBy'],
   warehouse = NO_WAREHOUSE,
@@ -103,7 +115,7 @@ export function teamOf(
     activeWk: workers.filter(({ active }) => active),
     invites,
     jobs,
-    allTes,
+    recent,
     pays,
     warehouse,
     crewBy,
@@ -115,8 +127,16 @@ export function teamOf(
 
 export type PaidShift = Pick<Shift, 'worker' | 'clock_in' | 'clock_out'> & Partial<Shift>
 
+/** The same shifts after one was read again, changed or gone. */
+export function withShift<Row extends PaidShift>(shifts: Row[], id: string, now: Row | null): Row[] {
+  const others = shifts.filter((shift) => shift.id !== id)
+  if (!now) return others
+  const older = others.findIndex(({ clock_in }) => Date.parse(clock_in) < Date.parse(now.clock_in))
+  return others.toSpliced(older < 0 ? others.length : older, 0, now)
+}
+
 /** All that is paid by the hour: the shifts, and those of the warehouse that count in payroll. */
-export function payTes({ allTes, warehouse }: Team): PaidShift[] {
+export function payTes({ allTes, warehouse }: Ledger): PaidShift[] {
   const sessions = warehouse.sessions.map(({ person_id, clock_in, clock_out }) => ({
     worker: person_id,
     clock_in,

@@ -17,11 +17,11 @@ export default async function team(compare: Compare): Promise<void> {
   const [small, large] = [await open('owner'), await open('other')]
 
   const shifts = 'select row_to_json(t) from time_entries t where employer = $1 order by clock_in desc'
-  await compare('reading and drawing a year of 50 people’s shifts, against the bare query', 4, {
+  await compare('opening the time of 50 people with 50,000 shifts, against the bare query for those', 1, {
     floor: () => stage.context.database.query(shifts, [otherFirm]),
     measured: () => large.evaluate(() => window.__reloadTeam?.()),
   })
-  await compare('working out a range of days until it is drawn, against a fortnight of five people', 4, {
+  await compare('another range of days until it is drawn, against a fortnight of five people', 8, {
     floor: () => narrow(small),
     measured: () => narrow(large),
   })
@@ -32,8 +32,12 @@ function narrow(page: Page): Promise<void> {
   return page.evaluate(async () => {
     const from = document.getElementById('date-from') as HTMLInputElement
     from.value = from.value ? '' : '2000-01-01'
+    const drawn = new Promise((resolve) =>
+      new MutationObserver(resolve).observe(document.getElementById('te-crew')!, { childList: true }),
+    )
     from.dispatchEvent(new Event('change'))
-    await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)))
+    await drawn
+    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
   })
 }
 
@@ -44,7 +48,7 @@ async function fill({ database }: Context, business: string): Promise<void> {
        select 'worker', $1, 'Worker ' || n, 30 + n % 20 from generate_series(1, 50) n returning id)
      insert into time_entries (employer, worker, clock_in, clock_out, approved, task_notes)
      select $1, id, day + interval '14 hours', day + interval '22 hours 30 minutes', day < current_date - 14, 'Roughed in the second floor'
-     from crew, generate_series(current_date - 365, current_date - 1, interval '1 day') day where extract(isodow from day) < 6`,
+     from crew, generate_series(current_date - 1400, current_date - 1, interval '1 day') day where extract(isodow from day) < 6`,
     [business],
   )
   await database.query('analyze')

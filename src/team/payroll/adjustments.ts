@@ -10,7 +10,7 @@ import { showModal } from '../../core/modal'
 import { WF } from '../../core/namespace'
 import { say } from '../../core/page'
 import { toast } from '../../core/toast'
-import { load, manager, nameOf } from '../manager'
+import { load, manager, nameOf, readLedger } from '../manager'
 import { allBalances } from './figures'
 import { type Adjustment, netPay } from './net'
 import { mayPay } from './rights'
@@ -22,6 +22,9 @@ export async function _payAdjEditor(worker: string): Promise<void> {
   if (!mayPay()) return toast('Only the firm owner or a manager can edit pay.')
   const stored = await readStored(worker)
   if (!stored) return
+  const ledger = await readLedger().catch(() => null)
+  const earned =
+    ledger && allBalances(ledger, settingsOf(manager.business)).find(({ person }) => person.id === worker)?.earned
   let lines = stored.map(adjustmentOf)
   const country = settingsOf(manager.business).country || 'Canada'
   const presets = WF.dedPresets?.(country) ?? []
@@ -41,9 +44,6 @@ export async function _payAdjEditor(worker: string): Promise<void> {
   </section>`)
   const list = dialog.querySelector<HTMLElement>('[data-lines]')!
   const message = dialog.querySelector('.msg')
-  const earned = allBalances(manager.team, settingsOf(manager.business)).find(
-    ({ person }) => person.id === worker,
-  )?.earned
   const read = () => [...list.querySelectorAll<HTMLElement>('.adjustment')].map(entered)
   const showNet = () => {
     const net = earned && html`Earned to date ${money(earned)} → net <b>${money(netPay(earned, read()))}</b>`

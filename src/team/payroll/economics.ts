@@ -1,6 +1,6 @@
 import { effHourly, hoursOf, isAccepted, type PayRules, totalHours } from '../../business/pay'
 import { money2 } from '../../core/money'
-import type { Shift } from '../team'
+import type { PaidShift } from '../team'
 import type { Balance } from './figures'
 
 /** What the crew's hours cost and what customers are billed for them, since the business began. */
@@ -26,7 +26,7 @@ export function economicsOf(balances: Balance[], markup?: number | null): Econom
 }
 
 /** Shifts that are paid though nobody has approved them yet. */
-export function unapproved(shifts: Shift[], rules?: PayRules): { count: number; hours: number } {
+export function unapproved(shifts: PaidShift[], rules?: PayRules): { count: number; hours: number } {
   const waiting = shifts.filter((shift) => shift.clock_out && !shift.approved && isAccepted(shift))
   return { count: waiting.length, hours: hoursOf(waiting, rules) }
 }

@@ -11,7 +11,7 @@ import {
   totalHours,
 } from '../../business/pay'
 import { money2 } from '../../core/money'
-import { type Person, payTes, type Team } from '../team'
+import { type Ledger, type Person, payTes } from '../team'
 
 /** What the business owes a person, over all shifts and payments there ever were. */
 export interface Balance {
@@ -26,12 +26,12 @@ export interface Balance {
 }
 
 /** Everybody on the team, and whoever left with money outstanding. */
-export function balances(team: Team, rules?: PayRules): Balance[] {
+export function balances(team: Ledger, rules?: PayRules): Balance[] {
   return allBalances(team, rules).filter(({ person, owing }) => person.active || owing !== 0)
 }
 
 /** The same for whoever was ever on the team. */
-export function allBalances(team: Team, rules?: PayRules): Balance[] {
+export function allBalances(team: Ledger, rules?: PayRules): Balance[] {
   const shiftsOf = byWorker(payTes(team))
   const paysOf = byWorker(team.pays)
   return team.workers.map((person) => {

@@ -5,8 +5,8 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { money } from '../../core/format'
 import { toast } from '../../core/toast'
-import { load, manager } from '../manager'
-import type { Team } from '../team'
+import { askLedger, load, manager } from '../manager'
+import type { Ledger } from '../team'
 import { allBalances } from './figures'
 import { mayChangePay } from './rights'
 
@@ -19,7 +19,9 @@ interface Candidate {
 /** Makes one person of two records that the business keeps of them. */
 export async function _mergeWorkers(): Promise<void> {
   if (!mayChangePay()) return
-  const options = candidates(manager.team)
+  const ledger = await askLedger()
+  if (!ledger) return
+  const options = candidates(ledger)
   if (options.length < 2) return toast('You need at least two worker/payment records to merge.')
   const values = await openDialog({
     title: '🔀 Merge duplicate worker',
@@ -57,7 +59,7 @@ async function merge(from: Candidate, to: Candidate): Promise<void> {
 }
 
 /** The team, and whoever was paid without being on it. */
-function candidates(team: Team): Candidate[] {
+function candidates(team: Ledger): Candidate[] {
   const known = allBalances(team, settingsOf(manager.business)).map(({ person, name, earned, paid }) => ({
     value: person.id,
     name,

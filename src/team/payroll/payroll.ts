@@ -9,7 +9,9 @@ import { downloadCSV, plainCsvText } from '../../core/lists/csv'
 import { mountListSearch } from '../../core/lists/search'
 import { money2 } from '../../core/money'
 import { $ } from '../../core/page'
-import { element, manager, showFigure } from '../manager'
+import { toast } from '../../core/toast'
+import { element, manager, readLedger, showFigure, showUnreadable } from '../manager'
+import type { Ledger } from '../team'
 import { economicsOf, unapproved } from './economics'
 import { type Balance, balances, payrollRows } from './figures'
 import { _mergeWorkers } from './merge'
@@ -51,21 +53,30 @@ function onClick({ target }: Event): void {
   if (worker) openPayActions(worker)
 }
 
-function renderPayroll(): void {
-  const rules = settingsOf(manager.business)
-  const list = balances(manager.team, rules).sort(
+/** What the list was worked out from. */
+let ledger: Ledger | null = null
+
+async function renderPayroll(): Promise<void> {
+  if (!element('payroll')) return
+  const { team, business } = manager
+  const read = await readLedger().catch((error) => console.warn('The shifts could not be read:', error))
+  if (team !== manager.team) return
+  ledger = read ?? null
+  if (!ledger) return showUnreadable([element('payroll')], ['payrollOwing'])
+  const rules = settingsOf(business)
+  const list = balances(ledger, rules).sort(
     (one, other) => other.owing - one.owing || one.name.localeCompare(other.name),
   )
   const empty = html`<tr data-nohit><td colspan="6">No workers yet. Invite one above.</td></tr>`
   draw(element('payroll'), list.length ? html`${list.map((balance) => row(balance, rules))}` : empty)
   showFigure('payrollOwing', money(money2(list.reduce((sum, { owing }) => sum + owing, 0))))
-  drawEconomics(list, rules)
+  drawEconomics(list, ledger, rules)
 }
 
-function drawEconomics(list: Balance[], rules: Partial<SettingsRow>): void {
+function drawEconomics(list: Balance[], { allTes }: Ledger, rules: Partial<SettingsRow>): void {
   const { cost, revenue, margin } = economicsOf(list, rules.default_labor_markup)
   const offSite = list.reduce((sum, balance) => sum + balance.offSite, 0)
-  const waiting = unapproved(manager.team.allTes, rules)
+  const waiting = unapproved(allTes, rules)
   const many = (count: number) => (count === 1 ? '' : 's')
   const about = `These figures include ${waiting.count} clocked-out shift(s) that haven't been approved yet (~${fmtHrs(waiting.hours)} h). Approve them in Crew time to finalize the numbers.`
   draw(
@@ -97,9 +108,6 @@ function row({ person, name, paidHours, earned, paid, owing, offSite }: Balance,
 }
 
 function exportPayroll(): void {
-  downloadCSV(
-    `payroll-${today10()}.csv`,
-    payrollRows(balances(manager.team, settingsOf(manager.business))),
-    plainCsvText,
-  )
+  if (!ledger) return void toast('There are no figures to export yet.')
+  downloadCSV(`payroll-${today10()}.csv`, payrollRows(balances(ledger, settingsOf(manager.business))), plainCsvText)
 }

@@ -8,7 +8,7 @@ import { openDialog } from '../../core/dialog'
 import { money } from '../../core/format'
 import { saveNew, sentBefore } from '../../core/save-new'
 import { toast } from '../../core/toast'
-import { load, manager } from '../manager'
+import { askLedger, load, manager } from '../manager'
 import { balances } from './figures'
 import { mayChangePay } from './rights'
 
@@ -16,7 +16,9 @@ const METHODS = ['E-transfer', 'Cash', 'Cheque', 'Direct deposit', 'Credit card'
 
 export async function _recordPay(worker: string): Promise<void> {
   if (!mayChangePay()) return
-  const { business, team } = manager
+  const { business } = manager
+  const team = await askLedger()
+  if (!team) return
   const { unassigned } = team.warehouse
   const balance = balances(team, settingsOf(business)).find(({ person }) => person.id === worker)
   const owed = Math.max(0, balance?.owing ?? 0)

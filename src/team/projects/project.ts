@@ -1,5 +1,5 @@
-import type { Break } from '../../business/hours'
 import type { Database } from '../../core/tables'
+import type { Worked } from '../worked'
 
 type Tables = Database['public']['Tables']
 
@@ -42,22 +42,6 @@ export type Person = Pick<
   | 'mentor_id'
 >
 
-export interface Shift {
-  clock_in: string
-  clock_out: string | null
-  breaks: Break[] | null
-}
-
-/** The closed shifts of one person on one project. */
-export interface Worked {
-  job_id: string
-  worker: string
-  /** How long each one without breaks took. */
-  seconds: number[]
-  /** Those with breaks. */
-  shifts: Shift[]
-}
-
 export interface Place {
   id: string
   job_id: string
@@ -78,7 +62,8 @@ export interface Answer {
   people: Person[]
   crew: Place[]
   tickets: Ticket[]
-  work: Worked[]
+  /** The closed shifts of each person on each project. */
+  work: (OfJob<Worked> & { worker: string })[]
   clocked: OfJob<{ clock_in: string }>[]
   logs: OfJob<{ log_date: string }>[]
   assessments: SafetyRecord[]

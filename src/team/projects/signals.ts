@@ -1,9 +1,8 @@
 import { dayAfter, dayOf } from '../../business/calendar'
-import { applyLunch } from '../../business/hours'
-import { hoursOf } from '../../business/pay'
 import type { SettingsRow } from '../../business/settings'
+import { hoursWorked } from '../worked'
 import { type Labour, labourBy } from './labour'
-import type { Answer, Place, Worked } from './project'
+import type { Answer, Place } from './project'
 
 /** What says how projects stand, by project. */
 export interface Signals {
@@ -59,10 +58,6 @@ export function signalsOf(read: Answer, rules: Partial<SettingsRow>, now = new D
     billedByJob: new Map(read.billed.map(({ job_id, amount }) => [job_id, amount])),
     crewByJob: crewsOf(read.crew),
   }
-}
-
-function hoursWorked({ seconds, shifts }: Worked, rules: Partial<SettingsRow>): number {
-  return seconds.reduce((sum, length) => sum + applyLunch(length / 3600, rules), hoursOf(shifts, rules))
 }
 
 function crewsOf(places: Place[]): Signals['crewByJob'] {

@@ -9,13 +9,15 @@ import { openDialog } from '../../core/dialog'
 import { hasChanged } from '../../core/has-changed'
 import { toast } from '../../core/toast'
 import { manager, nameOf, renewShift } from '../manager'
+import type { Shift } from '../team'
 
-export function onShiftClick({ target }: Event): void {
+/** Answers the buttons of a shift in the list of those given. */
+export function onShiftClick({ target }: Event, shifts: Shift[]): void {
   const button = (target as Element).closest<HTMLElement>('[data-approve], [data-edit], [data-del]')
   const { approve: waiting, edit: wrong, del } = button?.dataset ?? {}
   if (waiting) void busy(button, () => approve(waiting))
   else if (wrong) void busy(button, () => edit(wrong))
-  else if (del) void remove(del)
+  else if (del) void remove(shifts.find(({ id }) => id === del)!)
 }
 
 async function approve(id: string): Promise<void> {
@@ -56,8 +58,8 @@ async function edit(id: string): Promise<void> {
   if (await correctShift(id, { actorId: window.__auditActor, jobs: manager.team.jobs })) await renewShift(id)
 }
 
-async function remove(id: string): Promise<void> {
-  const shift = manager.team.allTes.find((one) => one.id === id)!
+async function remove(shift: Shift): Promise<void> {
+  const { id } = shift
   const place = settingsOf(manager.business)
   const end = shift.clock_out ? workTime(shift.clock_out, place) : 'now'
   const which = `${nameOf(shift.worker)}, ${workDate(shift.clock_in, place)}, ${workTime(shift.clock_in, place)} – ${end}.`

@@ -6,7 +6,7 @@ import { openDialog } from '../../core/dialog'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
-import type { Range } from './lines'
+import type { Range } from '../team'
 
 /**
  * Approves every closed shift of the range but the long ones, which need a reason each. `listed` is the person whose

@@ -2,13 +2,11 @@ import { fmtHrs } from '../../business/hours'
 import { money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
-import type { Team } from '../team'
-import { _teAgg, type Line } from './lines'
+import type { Member } from './lines'
 
 /** Who logged time, one row a person, with what waits for the office on top. */
-export function drawCrew(lines: Line[], nameOf: Team['nameOf']): void {
+export function drawCrew(crew: Member[]): void {
   const query = $<HTMLInputElement>('te-search')!.value.trim()
-  const crew = _teAgg(lines, nameOf)
   const found = crew.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase()))
   const match = query ? ` · ${found.length} match` : ''
   $('te-count')!.textContent = crew.length ? `${crew.length} crew logged time in this range${match}` : ''
@@ -16,7 +14,7 @@ export function drawCrew(lines: Line[], nameOf: Team['nameOf']): void {
   draw($('te-crew'), found.length ? html`${found.map(row)}` : html`<tr data-nohit><td colspan="5">${none}</td></tr>`)
 }
 
-function row({ worker, name, sum }: ReturnType<typeof _teAgg>[number]): Markup {
+function row({ worker, name, sum }: Member): Markup {
   const open =
     sum.open > 0 && html` <span class="pill sent"><span class="pic">🟢 </span>${sum.open} on the clock</span>`
   const flagged = sum.flagged > 0 && html` <span class="pill overdue">${sum.flagged} to review</span>`

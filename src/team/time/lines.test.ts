@@ -1,15 +1,14 @@
 import { expect, test } from 'vitest'
 import { nobody, type Shift, type Team } from '../team'
-import { _teAgg, daysBetween, linesOf, sumOf, timesheet } from './lines'
+import { _teAgg, type CrewTime, daysBetween, isInRange, linesOf, sumOf, timesheet } from './lines'
 
 /** A local time of March 2026, so that the cases hold wherever they run. */
 const at = (day: number, hour: number, minute = 0) => new Date(2026, 2, day, hour, minute).toISOString()
 
 const shift = (details: Partial<Shift>): Shift => ({ id: 's', worker: 'sam', approved: false, ...details }) as Shift
 
-const team = (allTes: Shift[]): Team => ({
+const team: Team = {
   ...nobody,
-  allTes,
   nameOf: new Map([
     ['sam', 'Sam Okafor'],
     ['ada', 'Ada Moss'],
@@ -17,13 +16,12 @@ const team = (allTes: Shift[]): Team => ({
   ]),
   rateOf: new Map([['sam', 32.5]]),
   jobById: new Map([['row', { id: 'row', name: 'Kensington Row', lead_worker: null }]]),
-})
+}
 
 test('a range holds its last day to the end and is open where a day is missing', () => {
   const starts = [at(9, 23, 59), at(10, 0), at(11, 23, 59), at(12, 0)]
-  const { allTes } = team(starts.map((clock_in) => shift({ clock_in, clock_out: clock_in })))
   const within = (from: string, to: string) =>
-    linesOf(team(allTes), daysBetween(from, to)).map(({ shift }) => starts.indexOf(shift.clock_in))
+    starts.flatMap((clock_in, at) => (isInRange(shift({ clock_in }), daysBetween(from, to)) ? at : []))
   expect(within('2026-03-10', '2026-03-11')).toEqual([1, 2])
   expect(within('', '2026-03-10')).toEqual([0, 1])
   expect(within('2026-03-12', '')).toEqual([3])
@@ -37,9 +35,9 @@ test('hours are paid hours, up to now for who is still there, and count once the
     shift({ clock_in: at(9, 7), clock_out: at(9, 15), worker_added: true, flagged_review: true }),
     shift({ clock_in: at(8, 7), clock_out: at(8, 11), worker_added: true, approved: true, worker: 'ada' }),
   ]
-  const lines = linesOf(team(shifts), {}, { auto_lunch: true }, new Date(2026, 2, 11, 10, 30))
+  const lines = linesOf(shifts, team, { auto_lunch: true }, new Date(2026, 2, 11, 10, 30))
   expect(sumOf(lines)).toEqual({ shifts: 4, hours: 1.5 + 8 + 4, cost: 9.5 * 32.5, open: 1, flagged: 1 })
-  expect(timesheet(lines, team(shifts)).slice(1)).toEqual([
+  expect(timesheet(lines, team).slice(1)).toEqual([
     ['Sam Okafor', expect.any(String), expect.any(String), '', '1.50', 32.5, '48.75', '', '', ''],
     [
       'Sam Okafor',
@@ -58,21 +56,36 @@ test('hours are paid hours, up to now for who is still there, and count once the
   ])
 })
 
-test('the crew begins with who is on the clock, then who has something to review', () => {
-  const done = { clock_in: at(10, 7), clock_out: at(10, 15) }
-  const lines = linesOf(
-    team([
-      shift({ ...done, worker: 'gone' }),
-      shift({ ...done, worker: 'ada' }),
-      shift({ ...done, worker: 'lena', flagged_review: true }),
-      shift({ clock_in: at(11, 7), clock_out: null }),
-    ]),
-    {},
+test('the crew begins with who is on the clock, then who has something to review, with the hours of all their shifts', () => {
+  const time = (worker: string, more: Partial<CrewTime> = {}): CrewTime => ({
+    worker,
+    count: 1,
+    open: 0,
+    flagged: 0,
+    seconds: [8 * 3600],
+    shifts: [],
+    ...more,
+  })
+  const rested = {
+    clock_in: at(10, 7),
+    clock_out: at(10, 15),
+    breaks: [{ start_time: at(10, 12), end_time: at(10, 13) }],
+  }
+  const crew = _teAgg(
+    [
+      time('gone', { seconds: [4 * 3600] }),
+      time('ada'),
+      time('lena', { flagged: 1 }),
+      time('sam', { count: 3, open: 1, shifts: [rested, { clock_in: at(11, 7), clock_out: null, breaks: [] }] }),
+    ],
+    team,
+    { auto_lunch: true },
+    new Date(2026, 2, 11, 13),
   )
-  expect(_teAgg(lines, team([]).nameOf).map(({ name }) => name)).toEqual([
-    'Sam Okafor',
-    'Lena Fuchs',
-    'Ada Moss',
-    'Worker',
+  expect(crew.map(({ name, sum }) => [name, sum.hours, sum.cost])).toEqual([
+    ['Sam Okafor', 7.5 + 7 + 6, 20.5 * 32.5],
+    ['Lena Fuchs', 7.5, 0],
+    ['Ada Moss', 7.5, 0],
+    ['Worker', 4, 0],
   ])
 })

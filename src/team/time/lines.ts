@@ -2,7 +2,8 @@ import { dayAfter, instantOf, type Place, workDate, workTime } from '../../busin
 import { fmtHrs, hoursSoFar, type LunchRule } from '../../business/hours'
 import { isAccepted } from '../../business/pay'
 import type { Cell } from '../../core/lists/csv'
-import type { Shift, Team } from '../team'
+import type { Range, Shift, Team } from '../team'
+import { hoursWorked, type Worked } from '../worked'
 
 /** A shift with what it comes to. */
 export interface Line {
@@ -14,12 +15,7 @@ export interface Line {
   cost: number
 }
 
-/** The first moment of a range of the business's days and the first one after it. A missing day leaves its side open. */
-export interface Range {
-  from?: Date
-  until?: Date
-}
-
+/** A range of the business's days. A missing one leaves its side open. */
 export function daysBetween(from: string, to: string, place?: Place): Range {
   return {
     ...(from && { from: instantOf(from, place) }),
@@ -27,17 +23,17 @@ export function daysBetween(from: string, to: string, place?: Place): Range {
   }
 }
 
-export function linesOf({ allTes, rateOf }: Team, { from, until }: Range, rules?: LunchRule, now = new Date()): Line[] {
-  return allTes
-    .filter(({ clock_in }) => {
-      const start = Date.parse(clock_in)
-      return !(start < Number(from ?? -Infinity) || start >= Number(until ?? Infinity))
-    })
-    .map((shift) => {
-      const hours = hoursSoFar(shift, rules, now)
-      const counted = isAccepted(shift) ? hours : 0
-      return { shift, hours, counted, cost: counted * (rateOf.get(shift.worker) ?? 0) }
-    })
+export function linesOf(shifts: Shift[], { rateOf }: Team, rules?: LunchRule, now = new Date()): Line[] {
+  return shifts.map((shift) => {
+    const hours = hoursSoFar(shift, rules, now)
+    const counted = isAccepted(shift) ? hours : 0
+    return { shift, hours, counted, cost: counted * (rateOf.get(shift.worker) ?? 0) }
+  })
+}
+
+export function isInRange({ clock_in }: Shift, { from, until }: Range): boolean {
+  const start = Date.parse(clock_in)
+  return !(start < Number(from ?? -Infinity) || start >= Number(until ?? Infinity))
 }
 
 export interface Sum {
@@ -51,31 +47,48 @@ export interface Sum {
 }
 
 export function sumOf(lines: Line[]): Sum {
-  const sum: Sum = { shifts: 0, hours: 0, cost: 0, open: 0, flagged: 0 }
-  for (const line of lines) add(sum, line)
-  return sum
+  return total(
+    lines.map(({ shift, counted, cost }) => ({
+      shifts: 1,
+      hours: counted,
+      cost,
+      open: Number(!shift.clock_out),
+      flagged: Number(Boolean(shift.flagged_review)),
+    })),
+  )
+}
+
+export function total(sums: Sum[]): Sum {
+  const all: Sum = { shifts: 0, hours: 0, cost: 0, open: 0, flagged: 0 }
+  for (const sum of sums) for (const part of Object.keys(all) as (keyof Sum)[]) all[part] += sum[part]
+  return all
+}
+
+/** What the database answers of each person's shifts in a range. */
+export interface CrewTime extends Worked {
+  worker: string
+  count: number
+  open: number
+  flagged: number
+}
+
+/** What somebody's time comes to. */
+export interface Member {
+  worker: string
+  name: string
+  sum: Sum
 }
 
 /** What each person comes to: first who is on the clock, then who has something to review, then by name. */
-export function _teAgg(lines: Line[], nameOf: Team['nameOf']): { worker: string; name: string; sum: Sum }[] {
-  const sums = new Map<string, Sum>()
-  for (const line of lines) {
-    const { worker } = line.shift
-    if (!sums.has(worker)) sums.set(worker, sumOf([]))
-    add(sums.get(worker)!, line)
-  }
+export function _teAgg(crew: CrewTime[], { nameOf, rateOf }: Team, rules?: LunchRule, now = new Date()): Member[] {
   const urgency = ({ open, flagged }: Sum) => (open ? 2 : 0) + (flagged ? 1 : 0)
-  return [...sums]
-    .map(([worker, sum]) => ({ worker, name: nameOf.get(worker) ?? 'Worker', sum }))
+  return crew
+    .map(({ worker, count, open, flagged, ...worked }) => {
+      const hours = hoursWorked(worked, rules, now)
+      const cost = hours * (rateOf.get(worker) ?? 0)
+      return { worker, name: nameOf.get(worker) ?? 'Worker', sum: { shifts: count, hours, cost, open, flagged } }
+    })
     .sort((one, other) => urgency(other.sum) - urgency(one.sum) || one.name.localeCompare(other.name))
-}
-
-function add(sum: Sum, { shift, counted, cost }: Line): void {
-  sum.shifts++
-  sum.hours += counted
-  sum.cost += cost
-  if (!shift.clock_out) sum.open++
-  if (shift.flagged_review) sum.flagged++
 }
 
 /** The shifts as the export and the printed timesheet show them. Hours that don't count yet stay empty. */

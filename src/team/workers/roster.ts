@@ -1,5 +1,5 @@
 import { byWorker, hourly, hoursIn } from '../../business/pay'
-import { isWithin, thisWeek } from '../../business/pay-period'
+import { thisWeek } from '../../business/pay-period'
 import { settingsOf } from '../../business/settings'
 import { editTimeCard } from '../../business/time-card'
 import { supa } from '../../core/client'
@@ -40,11 +40,11 @@ function wire(): void {
 }
 
 function drawRoster(): void {
-  const { workers, invites, activeWk, allTes } = manager.team
+  const { workers, invites, activeWk, recent } = manager.team
   const rules = settingsOf(manager.business)
   const week = thisWeek(rules)
-  const recent = byWorker(allTes.filter((shift) => isWithin(week, shift)))
-  const people = workers.map((person) => personRow(person, hoursIn(week, recent.get(person.id) ?? [], rules)))
+  const shiftsOf = byWorker(recent)
+  const people = workers.map((person) => personRow(person, hoursIn(week, shiftsOf.get(person.id) ?? [], rules)))
   const rows = [...people, ...invites.map(inviteRow)]
   const empty = html`<tr data-nohit><td colspan="6">No workers yet. Invite one below.</td></tr>`
   draw(element('workers'), rows.length ? html`${rows}` : empty)
