@@ -152,9 +152,8 @@ function drawDays(schedule: Schedule): void {
     )}${section('📌 No preferred date given', backlog.map(bookingCard))}`,
   )
   days = daysOf(schedule)
-  draw($('sched-days'), html``)
+  draw($('sched-days'), days.length || bookings.length ? html`` : NOTHING)
   showMoreDays()
-  if (!days.length && !bookings.length) draw($('sched-days'), NOTHING)
 }
 
 const NOTHING = html`<section class="panel empty"><i data-ic=calendar></i>

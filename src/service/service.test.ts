@@ -1,0 +1,158 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { day, firm, idOf } from '../../backend/seed/world'
+import { expectAccessible } from '../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { openPage, PHONE } from '../../tests/browser'
+import { weekdayOf } from '../business/visits/dates'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+  await backend.sql('delete from service_visits')
+  await backend.sql('delete from private.service_schedules')
+  await backend.sql('update private.jobs set scheduled_date = null where scheduled_date >= $1', [day(0)])
+  await backend.sql(`update quote_requests set status = 'closed'`)
+})
+afterAll(() => backend?.close())
+
+test('a weekly plan makes its visits, and what was done is billed once', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-services', { as: 'owner' })
+  const view = page.locator('#view-services')
+  const tab = (name: string) => view.getByRole('tab', { name }).click()
+  await view.getByText('No recurring services yet').waitFor()
+  await view.getByRole('button', { name: 'New recurring service' }).click()
+  await view.getByLabel('Customer').fill('Reyes')
+  await view.getByLabel('Service', { exact: true }).fill('Weekly cleaning')
+  await view.locator('#svc-worker').selectOption(idOf('crew'))
+  await view.getByLabel('Day of week').selectOption(String(weekdayOf(day(1))))
+  await view.getByLabel('Price / visit').fill('80.50')
+  await expectAccessible(page, '#view-services')
+  await view.getByRole('button', { name: 'Add service' }).click()
+  await view.locator('#svc-plans tr', { hasText: 'Reyes' }).getByText('$80.50').waitFor()
+
+  await tab('Upcoming visits')
+  const first = view.locator('#svc-visits tr').first()
+  const record = () =>
+    backend.sql('select moved_to::text, worker, status, price::float from service_visits order by visit_date')
+  const move = async (to: string) => {
+    await view.locator('#svc-visits tr', { hasText: 'scheduled' }).first().getByRole('button', { name: 'Edit' }).click()
+    await page.locator('dialog[open]').getByLabel('Visit date').fill(to)
+    await page.getByRole('button', { name: 'Save' }).click()
+    await page.locator('dialog[open]').waitFor({ state: 'detached' })
+  }
+  await move(day(2))
+  await first.getByText('moved from').waitFor()
+  expect(await record()).toEqual([{ moved_to: day(2), worker: idOf('crew'), status: 'planned', price: null }])
+  await move(day(1))
+  await first.getByText('moved from').waitFor({ state: 'detached' })
+  expect(await record()).toEqual([])
+  for (const visit of [0, 1]) {
+    await view.locator('#svc-visits tr').nth(visit).getByRole('button', { name: 'Mark done' }).click()
+    await view.locator('#svc-visits tr').nth(visit).getByText('✓ done').waitFor()
+  }
+
+  const colleague = await openPage(backend, 'dashboard.html#view-services', { as: 'bookkeeper' })
+  for (const somebody of [page, colleague]) {
+    await somebody.getByRole('tab', { name: 'Ready to bill' }).click()
+    await somebody.locator('#svc-bills', { hasText: '$161.00' }).waitFor()
+  }
+  const bill = (somebody: Page) => somebody.getByRole('button', { name: 'Create invoice' }).click()
+  await bill(page)
+  await page.getByText(/Draft invoice INV-\d{6} for \$161.00 created/).waitFor()
+  await bill(colleague)
+  await colleague.getByText('These visits have been billed by now').waitFor()
+  const invoices = await backend.sql(
+    `select amount::float, jsonb_array_length(line_items) as lines, status from invoices where customer_name = 'Reyes'`,
+  )
+  expect(invoices).toEqual([{ amount: 161, lines: 2, status: 'draft' }])
+})
+
+test('the dispatcher puts work on days and people, by hand and by dialog', async () => {
+  const [here, there] = ['Bowness repipe', 'Altadore infill'].map((name) => idOf(`job ${name}`)) as [string, string]
+  await backend.sql(`update private.jobs set active = id = any ($1), closed = false where employer = $2`, [
+    [here, there],
+    firm,
+  ])
+  await backend.sql(
+    `insert into quote_requests (owner, customer_name, email, service, message) values ($1, 'Ines Duarte', 'ines@example.com', 'Leaking tap', $2)`,
+    [firm, `📅 Preferred: ${day(2)} · Morning\nRing twice`],
+  )
+  const page = await openPage(backend, 'dashboard.html#view-schedule', { as: 'office' })
+  const board = page.locator('#view-schedule')
+  const dialog = page.locator('dialog[open]')
+  const cell = (offset: number) => page.locator(`#sched-week [data-day="${day(offset)}"]`)
+  const placed = async (id: string) =>
+    (
+      await backend.sql(
+        'select scheduled_date::text as on, scheduled_start_time as at, lead_worker as by from private.jobs where id = $1',
+        [id],
+      )
+    )[0]
+  await expectAccessible(page, '#view-schedule')
+
+  const lead = (await placed(here))!.by
+  await board.locator(`#sched-tray [data-id="${here}"]`).hover()
+  await page.mouse.down()
+  await cell(1).hover()
+  await cell(1).hover({ position: { x: 20, y: 20 } })
+  await page.mouse.up()
+  await board.locator(`#sched-days [data-id="${here}"]`).waitFor()
+  expect(await placed(here)).toEqual({ on: day(1), at: null, by: lead })
+
+  await board.locator(`#sched-tray [data-id="${there}"]`).getByRole('button', { name: 'Schedule' }).click()
+  await dialog.getByLabel('Date').fill(day(1))
+  await dialog.getByLabel('Start time').fill('09:00')
+  await dialog.getByLabel('Assign to crew').selectOption(lead)
+  await page.getByRole('button', { name: 'Schedule it' }).click()
+  await page.getByText(`has 1 other visit(s) on ${day(1)}`).waitFor()
+  await board.locator(`#sched-days [data-id="${here}"]`).getByText('double-booked').waitFor()
+
+  await cell(1).click()
+  const rounds = page.locator('#sched-day .rounds')
+  await rounds.locator(`[data-id="${there}"]`).hover()
+  await page.mouse.down()
+  const other = rounds.locator(`[data-drop="@${idOf('lena')}"]`)
+  await other.hover()
+  await other.hover({ position: { x: 4, y: 4 } })
+  await page.mouse.up()
+  await rounds.locator(`li[data-drop="@${idOf('lena')}"] [data-id="${there}"]`).waitFor()
+  expect(await placed(there)).toEqual({ on: day(1), at: '09:00', by: idOf('lena') })
+  await expectAccessible(page, '#view-schedule')
+  await page.locator('#sched-day').getByRole('button', { name: 'Close' }).click()
+
+  const booking = board.locator('.stop', { hasText: 'Ines Duarte' })
+  await booking.getByText('Ring twice').waitFor()
+  await booking.getByRole('button', { name: 'Assign & schedule' }).click()
+  await dialog.getByLabel('Assign to crew').selectOption(idOf('crew'))
+  await page.getByRole('button', { name: 'Schedule job' }).click()
+  const job = board.locator(`[data-drop="${day(2)}"] .stop`, { hasText: 'Leaking tap' })
+  await job.getByText('not seen').waitFor()
+  expect(await backend.sql('select body from notifications where recipient = $1', [idOf('crew')])).toContainEqual({
+    body: 'Leaking tap · Ines Duarte',
+  })
+  await job.getByRole('button', { name: 'Unschedule' }).click()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await board.locator('#sched-tray', { hasText: 'Leaking tap' }).waitFor()
+  await booking.getByText('contacted').first().waitFor()
+})
+
+test('on a phone a finger that rests on a visit takes it along', async () => {
+  const id = idOf('job Riser replacement')
+  await backend.sql('update private.jobs set active = true, scheduled_date = $2 where id = $1', [id, day(0)])
+  const page = await openPage(backend, 'dashboard.html#view-schedule', { as: 'owner', ...PHONE })
+  const card = page.locator(`#sched-days [data-id="${id}"]`)
+  const cell = page.locator(`#sched-week [data-day="${day(4)}"]`)
+  const touch = await page.context().newCDPSession(page)
+  const at = async (place: typeof card) => {
+    await place.scrollIntoViewIfNeeded()
+    const { x, y } = (await place.boundingBox())!
+    return [{ x: x + 15, y: y + 15 }]
+  }
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: await at(card) })
+  await page.locator('.carried').waitFor()
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: await at(cell) })
+  await page.locator('[data-over]').waitFor()
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await page.locator(`#sched-days [data-drop="${day(4)}"] [data-id="${id}"]`).waitFor()
+})
