@@ -11,6 +11,7 @@ import type { Context, Sender, Service } from './context'
 import { type Database, openDatabase } from './database'
 import { functions } from './functions/service'
 import { json, Refusal, send, takeRest, toRequest } from './http'
+import { watchLoneWorkers } from './lone-workers'
 import { configScript, contentPolicy, pageServer } from './pages'
 import { addresses } from './providers/addresses'
 import { checkoutPage } from './providers/cards-page'
@@ -128,7 +129,8 @@ export async function startServer(
     const context = await opening
     const stopFeeds = context ? await feeds(server, context) : async () => {}
     const stopSending = context ? startSending(context) : async () => {}
-    return { server, url, context, close: () => close(server, context, [stopFeeds, stopSending]) }
+    const stopWatching = context ? watchLoneWorkers(context) : async () => {}
+    return { server, url, context, close: () => close(server, context, [stopFeeds, stopSending, stopWatching]) }
   } catch (error) {
     server.close()
     throw error

@@ -366,6 +366,31 @@ create or replace function job_mileage(p_job uuid) returns table (km numeric, am
   select km, amount from mileage_logs where job_id = p_job
 $$;
 
+-- What the business owes its people for driving.
+create or replace function mileage_owing() returns table (worker uuid, name text, km numeric, amount numeric)
+language sql stable as $$
+  select m.worker, coalesce(p.full_name, p.business, p.email, 'Worker'), sum(m.km), coalesce(sum(m.amount), 0)
+  from mileage_logs m left join profiles p on p.id = m.worker
+  where m.employer = wf.acting_business() and m.reimbursed_at is null and wf.may(m.employer, 'read')
+  group by m.worker, p.full_name, p.business, p.email order by 2, 1
+$$;
+
+-- Notes that somebody's drives have been paid back, up to a day if one is given. Each drive counts once.
+create or replace function mark_mileage_reimbursed(p_worker uuid, p_upto date default null) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  business uuid := wf.acting_business();
+  settled jsonb;
+begin
+  perform wf.require(business, 'money');
+  with paid as (
+    update mileage_logs set reimbursed_at = now()
+    where employer = business and worker = p_worker and reimbursed_at is null and (p_upto is null or log_date <= p_upto)
+    returning km, amount)
+  select jsonb_build_object('drives', count(*), 'km', coalesce(sum(km), 0), 'amount', coalesce(sum(amount), 0)) into settled from paid;
+  return settled;
+end $$;
+
 -- Hourly rates by trade and level. No trade stands for general labour.
 create table if not exists rate_cards (
   id uuid primary key default gen_random_uuid(),

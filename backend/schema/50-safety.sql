@@ -187,6 +187,19 @@ create policy "The crew reports incidents" on incidents for insert
     and status = 'open' and corrective_action is null and resolved_at is null);
 revoke delete on incidents from anon, authenticated;
 
+-- The office hears at once of what its crew reports.
+create or replace function wf.announce_incident() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.tell_office(new.employer,
+    case coalesce(new.kind, new.category) when 'injury' then 'Injury reported' when 'near_miss' then 'Near-miss reported'
+      when 'hazard' then 'Hazard reported' else 'Incident reported' end
+      || coalesce(' by ' || (select full_name from private.profiles where id = new.worker), ''),
+    left(new.description, 200), 'view-team-safety');
+  return null;
+end $$;
+create or replace trigger announce_incident after insert on incidents for each row when (wf.crew_of() = new.employer)
+  execute function wf.announce_incident();
+
 -- The hours that a business's people have worked since an instant, for its rate of injuries.
 create or replace function hours_worked(p_employer uuid, p_since timestamptz) returns numeric language sql stable as $$
   select coalesce(round(sum(extract(epoch from clock_out - clock_in)) / 3600, 2), 0) from time_entries
@@ -228,3 +241,38 @@ drop policy if exists "The crew keeps its check-ins running until they end" on s
 create policy "The crew keeps its check-ins running until they end" on safety_checkins for update
   using (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]) and status <> 'ended')
   with check (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]) and status <> 'overdue');
+
+-- The database's clock counts, because a phone's may be hours off, and the alarm with it.
+create or replace function wf.set_deadline() returns trigger language plpgsql as $$
+begin
+  if tg_op = 'UPDATE' and new.last_ok_at is not distinct from old.last_ok_at then
+    new.due_at := old.due_at;
+    return new;
+  end if;
+  new.last_ok_at := now();
+  new.due_at := now() + make_interval(mins => coalesce(new.interval_min, 60));
+  return new;
+end $$;
+create or replace trigger set_deadline before insert or update on safety_checkins for each row
+  when (current_user in ('anon', 'authenticated')) execute function wf.set_deadline();
+
+-- Runs every half minute. Whoever has missed a deadline is overdue, and their office hears of it once.
+create or replace function lone_worker_sweep() returns void language plpgsql security definer set search_path = public as $$
+declare
+  missed safety_checkins;
+begin
+  for missed in update safety_checkins set status = 'overdue' where status = 'active' and due_at < now() returning * loop
+    perform wf.tell_office(missed.employer,
+      coalesce((select full_name from private.profiles where id = missed.worker), 'A worker') || ' has not checked in',
+      'They work alone and have missed their check-in. Call them now.', 'view-team-safety');
+  end loop;
+end $$;
+revoke execute on function lone_worker_sweep, wf.announce_incident from public, anon, authenticated;
+
+-- A hosted service runs it by itself, where it has a scheduler.
+do $$
+begin
+  if exists (select from pg_extension where extname = 'pg_cron') then
+    perform cron.schedule('lone_worker_sweep', '* * * * *', 'select public.lone_worker_sweep()');
+  end if;
+end $$;

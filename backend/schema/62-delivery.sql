@@ -23,6 +23,15 @@ language sql security definer set search_path = public as $$
   where id = tell_owners.business or id in (select owner_user from owner_accounts where client_id = tell_owners.business)
 $$;
 
+-- And of the people in its office.
+create or replace function wf.tell_office(business uuid, title text, body text, link text) returns void
+language sql security definer set search_path = public as $$
+  select wf.tell_owners(business, title, body, link);
+  insert into notifications (recipient, title, body, link)
+  select p.id, tell_office.title, tell_office.body, tell_office.link from private.profiles p join auth.users using (id)
+  where p.employer = tell_office.business and p.role = 'staff' and p.active
+$$;
+
 -- What the bell shows also goes to the person's devices; a tap there leads to the view it is about.
 create or replace function wf.push_notification() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -64,4 +73,4 @@ begin
   update customers c set sms_consent = false where c.sms_consent and key in (wf.phone_key(c.phone), wf.phone_key(c.mobile));
   update private.profiles p set sms_consent = false where p.sms_consent and wf.phone_key(p.phone) = key;
 end $$;
-revoke execute on function wf.tell_owners, wf.push_notification, wf.stop_texts from public, anon, authenticated;
+revoke execute on function wf.tell_owners, wf.tell_office, wf.push_notification, wf.stop_texts from public, anon, authenticated;

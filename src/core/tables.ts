@@ -1865,13 +1865,16 @@ export interface Database {
       log_homeowner_link_open: { Args: { p_code: string | null; p_path?: string | null; p_source?: string | null }; Returns: undefined }
       log_referral_click: { Args: { p_code: string | null; p_path?: string | null; p_source?: string | null }; Returns: undefined }
       log_scan: { Args: { p_barcode: string | null; p_matched: boolean | null }; Returns: undefined }
+      lone_worker_sweep: { Args: Record<PropertyKey, never>; Returns: undefined }
       lookup_global_sku: { Args: { p_barcode: string | null }; Returns: Json }
       mark_delivered: { Args: { p_id: string | null; p_photo?: string | null; p_signature?: string | null; p_note?: string | null }; Returns: undefined }
       mark_delivery_failed: { Args: { p_id: string | null; p_reason?: string | null }; Returns: undefined }
       mark_invoice_paid: { Args: { p_invoice: string | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       mark_invoice_unpaid: { Args: { p_invoice: string | null }; Returns: string | null }
+      mark_mileage_reimbursed: { Args: { p_worker: string | null; p_upto?: string | null }; Returns: Json }
       marketplace_acceptance: { Args: { p_client: string | null }; Returns: Json }
       merge_worker: { Args: { p_from: string | null; p_to: string | null }; Returns: Json }
+      mileage_owing: { Args: Record<PropertyKey, never>; Returns: ({ worker: string | null; name: string | null; km: number | null; amount: number | null })[] }
       my_agency_clients: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null; owner_name: string | null; onboarding_status: string | null; client_active: boolean | null; outstanding: number | null; open_clockins: number | null; open_material: number | null; pending_workorders: number | null; uncat_expenses: number | null })[] }
       my_agency_role: { Args: Record<PropertyKey, never>; Returns: string | null }
       my_agent_promotion: { Args: Record<PropertyKey, never>; Returns: Json }

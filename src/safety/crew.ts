@@ -1,2 +1,7 @@
+import './alone/mine'
 import './assessments/mine'
+import './certificates/mine'
+import './incidents/mine'
+import './mileage/mine'
+import './receipts/mine'
 import './talks/mine'

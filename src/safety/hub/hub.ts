@@ -10,6 +10,7 @@ import { answerIncident } from '../incidents/answer'
 import { offerChoices, wireIncidentForm } from '../incidents/form'
 import { type Entry, openOf, rateOf, registerOf, streakOf } from '../incidents/register'
 import { drawRegister, openIncidentPhoto } from '../incidents/rows'
+import { answerPress } from '../press'
 import { type Assessed, type Briefed, type Compliance, complianceOf, expiredOf } from './compliance'
 import { type Firm, midnight } from './firm'
 import { readFirm } from './reading'
@@ -52,7 +53,7 @@ const hub = view<Hub>({
   wire() {
     wireTabs()
     wireIncidentForm(hub)
-    $('inc-print')!.addEventListener('click', print)
+    answerPress('inc-print', print)
   },
 })
 

@@ -1,0 +1,109 @@
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { getLoc } from '../../core/device/position'
+import { explain } from '../../core/failure'
+import { draw, html, type Markup } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { $, say } from '../../core/page'
+import { saveNew } from '../../core/save-new'
+import { view } from '../../core/view'
+import { clockTime, minutesLeft, moment, type Timer } from './timer'
+
+const INTERVALS = new Map([
+  [30, '30 min'],
+  [45, '45 min'],
+  [60, '60 min'],
+  [90, '90 min'],
+  [120, '2 h'],
+])
+
+/** The timer of a crew member who works alone. */
+const checkin = view<{ timer: Timer | null }>({
+  id: 'fx-checkin',
+  unread: 'Your check-in timer could not be loaded. If you work alone now, call the office.',
+  async read(me) {
+    const { data, error } = await supa
+      .from('safety_checkins')
+      .select('*')
+      .eq('worker', me)
+      .in('status', ['active', 'overdue'])
+      .order('started_at', { ascending: false })
+      .limit(1)
+    if (error) throw new Error(error.message)
+    return { timer: data[0] ?? null }
+  },
+  draw: ({ timer }) => draw($('ck-body'), timer ? running(timer) : idle()),
+  // A second timer beside one that can't be seen would raise a false alarm.
+  blank: () => $('ck-body')?.replaceChildren(),
+  respond: {
+    start,
+    ok: (_id, { timer }) =>
+      change(
+        timer!,
+        { last_ok_at: new Date().toISOString(), due_at: dueIn(timer!.interval_min), status: 'active' },
+        'check in',
+      ),
+    end: (_id, { timer }) => change(timer!, { status: 'ended', ended_at: new Date().toISOString() }, 'end'),
+  },
+  wire() {
+    setInterval(() => checkin.data?.timer && checkin.redraw(), 30_000)
+    document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && checkin.load())
+  },
+})
+
+const dueIn = (minutes: number | null) => new Date(Date.now() + (minutes || 60) * 60_000).toISOString()
+
+function idle(): Markup {
+  const choices = [...INTERVALS].map(
+    ([minutes, label]) => html`<option value="${minutes}"${minutes === 60 && html` selected`}>${label}</option>`,
+  )
+  return html`<h3><i data-ic=shield></i> Working alone?</h3>
+    <p class="note">Start a check-in timer. If you don't tap "I'm OK" before it runs out, the office is alerted to call you.</p>
+    <div class="acts"><label for="ck-interval">Every</label><select id="ck-interval">${choices}</select>
+      <button type="button" class="btn" data-do="start"><i data-ic=play></i>Start check-in</button></div>
+    <p class="msg" id="ck-msg" role="status"></p>`
+}
+
+function running(timer: Timer): Markup {
+  const left = minutesLeft(timer)
+  const late = left < 0
+  if (late) navigator.vibrate?.([300, 150, 300])
+  return html`<h3><i data-ic=shield></i> Lone-worker check-in <span class="pill ${late ? 'overdue' : 'paid'}">${late ? 'OVERDUE' : 'active'}</span></h3>
+    <p role="status">${late ? html`<b class="late">Overdue by ${-left} min — tap I'm OK now</b>` : html`Next check-in in <b>${left} min</b> (${clockTime(timer.due_at)})`}</p>
+    <div class="acts"><button type="button" class="btn" data-do="ok"><i data-ic=check></i>I'm OK</button>
+      <button type="button" class="btn quiet" data-do="end">End shift / stop timer</button></div>
+    <p class="note">Every ${timer.interval_min ?? 60} min · started ${moment(timer.started_at)}</p>
+    <p class="msg" id="ck-msg" role="status"></p>`
+}
+
+/** However often it is sent, it is one timer. */
+let id = uuid()
+
+async function start(): Promise<void> {
+  const { user, profile } = WF.worker!
+  const interval = Number($<HTMLSelectElement>('ck-interval')?.value) || 60
+  const place = await getLoc()
+  const { error } = await saveNew('safety_checkins', {
+    id,
+    employer: profile.employer!,
+    worker: user.id,
+    interval_min: interval,
+    last_ok_at: new Date().toISOString(),
+    due_at: dueIn(interval),
+    status: 'active',
+    lat: place?.lat ?? null,
+    lng: place?.lng ?? null,
+  })
+  if (error) return say('ck-msg', `Couldn't start: ${explain(error.message)}`, 'err')
+  id = uuid()
+  await checkin.load()
+}
+
+async function change(timer: Timer, to: Partial<Timer>, what: 'check in' | 'end'): Promise<void> {
+  const { data, error } = await supa.from('safety_checkins').update(to).eq('id', timer.id).select('*')
+  if (error) return say('ck-msg', `Couldn't ${what}: ${explain(error.message)}`, 'err')
+  // One that has ended meanwhile, here or in the office, doesn't run on.
+  if (!data[0]) return checkin.load()
+  checkin.data!.timer = data[0].status === 'ended' ? null : data[0]
+  checkin.redraw()
+}

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { firm, idOf } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { backendForTest } from '../../../tests/backend'
+import { openPage } from '../../../tests/browser'
+
+test('the office sets tiers and mentors, and a certificate that is added again is renewed', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, 'dashboard.html#view-compliance', { as: 'owner' })
+  const of = (label: string) => page.locator('#comp-list').getByLabel(label)
+  await of('Tier of Joe Cardinal').selectOption('master')
+  await page.locator('#comp-summary').getByText('✓ 1').waitFor()
+  await of('Tier of Sam Okafor').selectOption('apprentice')
+  await of('Mentor of Sam Okafor').selectOption({ label: 'Joe Cardinal' })
+  await page.locator('#comp-summary').getByText('✓ 0').waitFor()
+  await expectAccessible(page, '#view-compliance')
+  await of('Tier of Sam Okafor').selectOption('journeyman')
+  await of('Mentor of Sam Okafor').waitFor({ state: 'detached' })
+
+  await page.getByRole('button', { name: 'Add endorsement' }).click()
+  await page.locator('#comp-end-worker').selectOption(idOf('crew'))
+  for (const ticket of ['A-1', 'A-2']) {
+    await page.locator('#comp-end-type').selectOption({ label: 'Medical gas' })
+    await page.locator('#comp-end-ticket').fill(ticket)
+    await page.locator('#comp-end-save').click()
+    await expect.poll(() => page.locator('#comp-end-ticket').inputValue()).toBe('')
+  }
+  expect(
+    await backend.sql(
+      `select ticket_number, is_verified from specialist_endorsements where employer_id = $1 and type = 'medical_gas'`,
+      [firm],
+    ),
+  ).toEqual([{ ticket_number: 'A-2', is_verified: true }])
+})

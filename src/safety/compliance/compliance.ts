@@ -1,0 +1,151 @@
+import { specialtyName } from '../../business/constants'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { fmtDate } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
+import { draw, html, type Markup } from '../../core/html'
+import { publish } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { pageAll } from '../../core/reading'
+import { toast } from '../../core/toast'
+import { view } from '../../core/view'
+import { offerCrew, wireEndorsementForm } from './form'
+import { type Endorsement, holds, type Member, type Permit, permitsOf, standingOf, TIERS, tierOf } from './standing'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initCompliance?: typeof initCompliance
+  }
+}
+
+interface Compliance {
+  crew: Member[]
+  endorsements: Endorsement[]
+  permits: Permit[]
+}
+
+/** Whether the business may work in its trade: masters, tickets, apprentices and permits. */
+const compliance = view<Compliance>({
+  id: 'view-compliance',
+  unread: 'The tickets of your crew could not be loaded.',
+  async read(business) {
+    const [crew, endorsements, permits] = await Promise.all([
+      pageAll<Member>((from, to) =>
+        supa
+          .from('profiles')
+          .select('id, full_name, trade, is_apprentice, is_journeyman, is_master, cert_expiry, mentor_id')
+          .eq('employer', business)
+          .eq('role', 'worker')
+          .order('full_name')
+          .order('id')
+          .range(from, to),
+      ),
+      pageAll<Endorsement>((from, to) =>
+        supa
+          .from('specialist_endorsements')
+          .select('id, profile_id, type, ticket_number, expiry_date')
+          .eq('employer_id', business)
+          .order('type')
+          .order('id')
+          .range(from, to),
+      ),
+      pageAll<Permit>((from, to) =>
+        supa.from('permits').select('status, expiry_date').eq('employer', business).order('id').range(from, to),
+      ),
+    ])
+    return { crew, endorsements, permits }
+  },
+  draw(data) {
+    drawFigures(data)
+    draw($('comp-permits'), data.permits.length ? permitsMarkup(data.permits) : html``)
+    const none = html`<tr data-nohit><td colspan="6">No crew yet — invite workers in Team.</td></tr>`
+    draw($('comp-list'), data.crew.length ? html`${data.crew.map((member) => row(member, data))}` : none)
+    offerCrew(data.crew)
+  },
+  blank: () => $('comp-list')?.replaceChildren(),
+  wire: () => wireEndorsementForm(compliance),
+  respond: {
+    tier: (id, _data, control) => {
+      const chosen = (control as HTMLSelectElement).value
+      return save(id, Object.fromEntries(TIERS.map((tier) => [`is_${tier}`, tier === chosen])))
+    },
+    expiry: (id, _data, control) => save(id, { cert_expiry: (control as HTMLInputElement).value || null }),
+    mentor: (id, _data, control) => save(id, { mentor_id: (control as HTMLSelectElement).value || null }),
+    async remove(id) {
+      if (!(await openDialog({ title: 'Remove this endorsement?', okText: 'Remove', danger: true }))) return
+      await hasChanged(supa.from('specialist_endorsements').delete().eq('id', id).select('id'))
+      await compliance.load()
+    },
+  },
+})
+
+async function initCompliance(business?: string | null): Promise<void> {
+  if (business) await compliance.open(business)
+}
+
+async function save(id: string, change: Partial<Member>): Promise<void> {
+  const answer = await supa.from('profiles').update(change).eq('id', id).select('id')
+  if (answer.error) toast(`This was not saved: ${answer.error.message}`)
+  else await hasChanged(answer)
+  // What the controls show is what is stored.
+  await compliance.load()
+}
+
+function drawFigures({ crew, endorsements }: Compliance): void {
+  const { masters, ending, journeymen, apprentices, alone } = standingOf(crew, endorsements)
+  const figures: [label: string, value: string, state: '' | 'good' | 'warn'][] = [
+    ['Master on staff', masters ? `✓ ${masters}` : 'none', masters ? 'good' : 'warn'],
+    ['Tickets expiring ≤90d', String(ending), ending ? '' : 'good'],
+    ['Journeyman : Apprentice', `${journeymen} : ${apprentices}`, ''],
+    ['Apprentices w/o mentor', alone ? String(alone) : '✓ 0', alone ? 'warn' : 'good'],
+  ]
+  const cards = $('comp-summary')!
+  cards.ariaBusy = null
+  draw(
+    cards,
+    html`${figures.map(([label, value, state]) => html`<div class="tile ${state}"><span>${label}</span><b>${value}</b></div>`)}`,
+  )
+}
+
+function permitsMarkup(permits: Permit[]): Markup {
+  const { open, ending, expired } = permitsOf(permits)
+  return html`<b>Permits</b> — ${open} open · ${ending ? html`<span class="soon">${ending} expiring ≤90d</span>` : 'none expiring soon'}${
+    expired > 0 && html` · <span class="late">${expired} expired</span>`
+  } <small>— manage permits per project under Team → Jobs → Open.</small>`
+}
+
+function row(member: Member, { crew, endorsements }: Compliance): Markup {
+  const { id, full_name, trade, cert_expiry } = member
+  const tier = tierOf(member)
+  const name = full_name || '—'
+  const named = (choice: string) => choice[0]!.toUpperCase() + choice.slice(1)
+  return html`<tr data-id="${id}"><td class="ac-title"><b>${name}</b></td>
+    <td class="ac-off">${trade || '—'}</td>
+    <td data-label="Tier"><select data-do="tier" aria-label="Tier of ${name}">${option('', '—', tier)}${TIERS.map((choice) => option(choice, named(choice), tier))}</select></td>
+    <td data-label="Cert expiry"><input type="date" data-do="expiry" aria-label="Certificate of ${name} expires" value="${cert_expiry}"></td>
+    <td data-label="Mentor">${member.is_apprentice ? mentorPicker(member, crew) : '—'}</td>
+    <td class="ac-lead"><div class="endorsements">${endorsements.filter(({ profile_id }) => profile_id === id).map(endorsementPill)}</div></td></tr>`
+}
+
+function mentorPicker({ id, mentor_id, full_name }: Member, crew: Member[]): Markup {
+  const mentors = crew.filter((one) => one.id !== id && (one.is_journeyman || one.is_master))
+  return html`<div><select data-do="mentor" aria-label="Mentor of ${full_name}">${option('', '— none —', mentor_id ?? '')}${mentors.map(
+    (mentor) => option(mentor.id, mentor.full_name || 'Worker', mentor_id ?? ''),
+  )}</select>${!mentor_id && html` <span class="pill unpaid" title="Apprentices should have an assigned mentor">no mentor</span>`}</div>`
+}
+
+function option(value: string, label: string, chosen: string): Markup {
+  return html`<option value="${value}"${value === chosen && html` selected`}>${label}</option>`
+}
+
+const COLOURS = { expired: 'overdue', due: 'unpaid', valid: 'paid' }
+
+function endorsementPill({ id, type, ticket_number, expiry_date }: Endorsement): Markup {
+  const standing = holds(expiry_date)
+  const until = standing === 'expired' ? 'EXPIRED' : expiry_date && fmtDate(expiry_date)
+  const label = specialtyName(type)
+  return html`<span class="pill ${COLOURS[standing]}" title="${ticket_number}" data-id="${id}">${label}${until && ` · ${until}`}
+    <button type="button" data-do="remove" aria-label="Remove ${label}"><i data-ic=close></i></button></span> `
+}
+
+publish({ initCompliance })

@@ -1,0 +1,154 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { firm, idOf } from '../../backend/seed/world'
+import { expectAccessible } from '../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { openPage, PHONE } from '../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+
+const picture = {
+  name: 'ladder.gif',
+  mimeType: 'image/gif',
+  buffer: Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64'),
+}
+const FAILING = /Failed to load resource/
+
+test('a close call is reported with a photo, answered by the office, and its answer comes back', async () => {
+  const phone = await openPage(backend, 'worker.html#view-safety', { as: 'crew', expectedErrors: FAILING, ...PHONE })
+  await phone.getByRole('button', { name: 'Report an injury, hazard or near-miss' }).click()
+  await phone.locator('#dlg-what').fill('Ladder slipped')
+  await phone.locator('#dlg-where').fill(' roof ')
+  await phone.locator('#dlg-photo').setInputFiles(picture)
+  await phone.route('**/rest/v1/incidents*', (route) =>
+    route.fulfill({ status: 500, json: { message: 'out of order' } }),
+  )
+  await phone.getByRole('button', { name: 'Send to office' }).click()
+  await phone.getByText("Couldn't send the report: out of order").waitFor()
+  await phone.unroute('**/rest/v1/incidents*')
+  await phone.getByRole('button', { name: 'Send to office' }).click()
+  const report = phone.locator('#nm-mine li', { hasText: 'Ladder slipped · Location: roof' })
+  await report.getByText('under review by the office').waitFor()
+  expect(
+    await backend.sql(`select kind, category, severity, status, photo like 'project-docs:incidents/%' as stored
+      from incidents where description like 'Ladder slipped%'`),
+  ).toEqual([{ kind: 'near_miss', category: 'near_miss', severity: 'near_miss', status: 'open', stored: true }])
+  expect(
+    await backend.sql(`select recipient from notifications where title like 'Near-miss reported by Sam%'`),
+  ).toEqual(expect.arrayContaining([{ recipient: firm }, { recipient: idOf('office') }]))
+
+  await expectAccessible(phone, '#view-safety')
+
+  const office = await openPage(backend, 'dashboard.html#view-team-safety', { as: 'office' })
+  const entry = office.locator('#incident-list tr', { hasText: 'Ladder slipped' })
+  await entry.getByRole('button', { name: 'photo' }).waitFor()
+  await entry.getByRole('button', { name: 'Action & resolve' }).click()
+  await office.locator('#dlg-action').fill('Rubber feet on all ladders')
+  await office.locator('#dlg-status').selectOption('resolved')
+  await office.locator('.dlg-ok').click()
+  await entry.getByRole('button', { name: 'Update action' }).waitFor()
+  await office.getByRole('button', { name: 'Log an incident' }).click()
+  await office.locator('#inc-desc').fill('Cut on a pipe end')
+  await office.locator('#inc-sev').selectOption('medical')
+  await office.locator('#inc-save').click()
+  await office.locator('#incident-list tr', { hasText: 'Cut on a pipe end' }).getByText('Medical').waitFor()
+  await expectAccessible(office, '#view-team-safety')
+  await phone.reload()
+  await report.getByText('Office actioned: Rubber feet on all ladders').waitFor()
+})
+
+test('whoever works alone and doesn’t check in raises the alarm, and a list that can’t be read says so', async () => {
+  await backend.sql('delete from safety_checkins')
+  const phone = await openPage(backend, 'worker.html#view-safety', { as: 'crew', expectedErrors: FAILING, ...PHONE })
+  await phone.locator('#ck-interval').selectOption('30')
+  await phone.getByRole('button', { name: 'Start check-in' }).click()
+  await phone.locator('#ck-body').getByText('30 min (').waitFor()
+
+  const office = await openPage(backend, 'dashboard.html#view-team-safety', { as: 'owner', expectedErrors: FAILING })
+  const alone = office.locator('#ox-checkins')
+  await alone.getByText('next in 30 min').waitFor()
+  await backend.sql(`update safety_checkins set due_at = now() - interval '5 minutes'`)
+  await backend.sql('select lone_worker_sweep()')
+  await backend.sql('select lone_worker_sweep()')
+  await office.reload()
+  await alone.getByText('OVERDUE 5 min — call them').waitFor()
+  expect(
+    await backend.sql(
+      `select link from notifications where recipient = $1 and title = 'Sam Okafor has not checked in'`,
+      [firm],
+    ),
+  ).toEqual([{ link: 'view-team-safety' }])
+
+  await phone.reload()
+  await phone.getByText("Overdue by 5 min — tap I'm OK now").waitFor()
+  await phone.getByRole('button', { name: "I'm OK" }).click()
+  await phone.locator('#ck-body').getByText('30 min (').waitFor()
+  expect(await backend.sql(`select status, due_at > now() as later from safety_checkins`)).toEqual([
+    { status: 'active', later: true },
+  ])
+
+  const unreadable = { status: 500, json: { message: 'out of order' } }
+  for (const page of [phone, office]) {
+    await page.route('**/rest/v1/safety_checkins*', (route) => route.fulfill(unreadable))
+    await page.reload()
+  }
+  await alone.getByText('Who works alone could not be loaded.').waitFor()
+  expect(await alone.getByText('Nobody is on a lone-worker timer').count()).toBe(0)
+  await phone.getByText('Your check-in timer could not be loaded.').waitFor()
+  expect(await phone.getByRole('button', { name: 'Start check-in' }).count()).toBe(0)
+})
+
+test('a certificate and a receipt from the phone reach the office, which alone approves', async () => {
+  const phone = await openPage(backend, 'worker.html#view-account', { as: 'crew', ...PHONE })
+  await phone.getByRole('button', { name: 'Add a certificate' }).click()
+  await phone.locator('#dlg-name').fill('Crane signals')
+  const soon = new Date(Date.now() + 20 * 86_400_000).toISOString().slice(0, 10)
+  await phone.locator('#dlg-expires').fill(soon)
+  await phone.locator('.dlg-ok').click()
+  await phone.locator('#fx-cert-list li', { hasText: 'Crane signals' }).getByText('d left').waitFor()
+  await expectAccessible(phone, '#view-account')
+  await phone.getByRole('button', { name: 'Submit a receipt' }).click()
+  await phone.locator('#dlg-amount').fill('0')
+  await phone.locator('#dlg-vendor').fill('Hardware store')
+  await phone.locator('.dlg-ok').click()
+  await phone.getByText('Enter the amount.').waitFor()
+  await phone.locator('#dlg-amount').fill('12.345')
+  await phone.locator('.dlg-ok').click()
+  await phone.locator('#fx-rc-list li', { hasText: 'Hardware store' }).getByText('pending').waitFor()
+  const { data } = await backend
+    .client('owner')
+    .from('expenses')
+    .select('amount, approved')
+    .eq('vendor', 'Hardware store')
+  expect(data).toEqual([{ amount: 12.35, approved: false }])
+  const crew = backend.client('crew')
+  const own = { client_id: firm, created_by: idOf('crew'), amount: 5, spent_on: soon, approved: true }
+  expect((await crew.from('expenses').insert(own)).error?.code).toBe('42501')
+  await crew.from('expenses').update({ approved: true }).eq('vendor', 'Hardware store')
+  expect(await backend.sql(`select approved from expenses where vendor = 'Hardware store'`)).toEqual([
+    { approved: false },
+  ])
+
+  const office = await openPage(backend, 'dashboard.html#view-team-safety', { as: 'office' })
+  await office.locator('#ox-cert-list tr', { hasText: 'Crane signals' }).getByText('d left').waitFor()
+})
+
+test('what a drive is worth is the database’s to say, and each is paid back once', async () => {
+  await backend.sql('delete from mileage_logs')
+  const crew = backend.client('crew')
+  const drive = { employer: firm, worker: idOf('crew'), log_date: '2026-05-04', km: 10 }
+  const forged = { ...drive, amount: 900, reimbursed_at: '2026-05-05', job_id: idOf('job Altadore infill') }
+  const { data } = await crew.from('mileage_logs').insert(forged).select('amount, reimbursed_at, job_id')
+  expect(data).toEqual([{ amount: 7.2, reimbursed_at: null, job_id: null }])
+  expect((await crew.from('mileage_logs').insert({ ...drive, km: -1 })).error?.code).toBe('23514')
+  const owner = backend.client('owner')
+  expect((await owner.rpc('mileage_owing')).data).toEqual([
+    { worker: idOf('crew'), name: 'Sam Okafor', km: 10, amount: 7.2 },
+  ])
+  const settle = (who: 'owner' | 'crew') =>
+    backend.client(who).rpc('mark_mileage_reimbursed', { p_worker: idOf('crew') })
+  expect((await settle('crew')).error?.code).toBe('42501')
+  const settled = await Promise.all([settle('owner'), settle('owner')])
+  expect(settled.map(({ data }) => (data as { drives: number }).drives).sort()).toEqual([0, 1])
+})

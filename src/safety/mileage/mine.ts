@@ -1,0 +1,127 @@
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { fmtDate, money, today10 } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
+import { draw, html, type Markup } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { saveNew } from '../../core/save-new'
+import type { Database } from '../../core/tables'
+import { view } from '../../core/view'
+import { answerPress } from '../press'
+
+type Drive = Database['public']['Tables']['mileage_logs']['Row']
+
+const SHOWN = 8
+
+/** What a crew member drove for work this month. */
+const mileage = view<Drive[]>({
+  id: 'fx-mileage',
+  unread: 'Your drives could not be loaded.',
+  async read(me) {
+    const { data, error } = await supa
+      .from('mileage_logs')
+      .select('*')
+      .eq('worker', me)
+      .gte('log_date', `${today10().slice(0, 7)}-01`)
+      .order('log_date', { ascending: false })
+      .order('id')
+      .limit(40)
+    if (error) throw new Error(error.message)
+    return data
+  },
+  draw(all) {
+    const km = all.reduce((sum, drive) => sum + drive.km, 0)
+    const owed = all.reduce((sum, { amount, reimbursed_at }) => sum + (reimbursed_at ? 0 : (amount ?? 0)), 0)
+    const sum = html`<b>${km.toFixed(1)} km</b> this month${owed > 0 && ` · ${money(owed)} owed to you`}`
+    draw($('fx-mi-sum'), all.length ? sum : html``)
+    const none = html`<li><div>No drives logged this month.</div></li>`
+    draw($('fx-mi-list'), all.length ? html`${all.slice(0, SHOWN).map(row)}` : none)
+  },
+  blank: () => $('fx-mi-list')?.replaceChildren(),
+  wire: () => answerPress('fx-mi-add', log),
+  respond: {
+    async remove(id) {
+      if (!(await openDialog({ title: 'Delete this drive?', okText: 'Delete', danger: true }))) return
+      await hasChanged(supa.from('mileage_logs').delete().eq('id', id).select('id'))
+      await mileage.load()
+    },
+  },
+})
+
+function row({ id, log_date, from_label, to_label, purpose, km }: Drive): Markup {
+  const way = [from_label, to_label].filter(Boolean).join(' → ')
+  return html`<li data-id="${id}"><div><b>${way || purpose || 'Drive'}</b><small>${fmtDate(log_date)}${purpose && ` · ${purpose}`}</small></div>
+    <b class="amount">${km.toFixed(1)} km</b>
+    <button type="button" class="btn bare icon-only" data-do="remove" title="Delete" aria-label="Delete the drive ${way}"><i data-ic=close></i></button></li>`
+}
+
+async function log(): Promise<void> {
+  const id = uuid()
+  const entry = openDialog({
+    title: 'Log a drive',
+    fields: [
+      { name: 'from', label: 'From', placeholder: 'Start address (autocompletes)' },
+      { name: 'to', label: 'To', placeholder: 'Destination address' },
+      {
+        name: 'km',
+        label: 'Kilometres',
+        type: 'number',
+        step: 0.1,
+        required: true,
+        placeholder: 'auto-filled from the addresses — or type it',
+      },
+      {
+        name: 'purpose',
+        label: 'Purpose',
+        type: 'select',
+        options: ['Between stops', 'Supplies run', 'To first stop', 'Other'],
+      },
+      { name: 'date', label: 'Date', type: 'date', value: today10() },
+    ],
+    validate: ({ km }) => !(Number(km) >= 0) && 'Enter the kilometres.',
+    async save({ from, to, km, purpose, date }) {
+      const { user, profile } = WF.worker!
+      const { error } = await saveNew('mileage_logs', {
+        id,
+        employer: profile.employer!,
+        worker: user.id,
+        log_date: date || today10(),
+        from_label: from.trim() || null,
+        to_label: to.trim() || null,
+        km: Math.round(Number(km) * 10) / 10,
+        purpose,
+      })
+      return error && `Couldn't save: ${explain(error.message)}`
+    },
+  })
+  fillDistance()
+  if (await entry) await mileage.load()
+}
+
+/** Fills in the way by road once both addresses are known, unless somebody typed the kilometres. */
+function fillDistance(): void {
+  const [from, to, km] = ['from', 'to', 'km'].map((name) => $<HTMLInputElement>(`dlg-${name}`)!) as [
+    HTMLInputElement,
+    HTMLInputElement,
+    HTMLInputElement,
+  ]
+  let filled = ''
+  let asking = false
+  const fill = async () => {
+    if (asking || !from.value.trim() || !to.value.trim() || (km.value && km.value !== filled)) return
+    asking = true
+    const distance = await WF.driveKm?.(from, to)
+    asking = false
+    // Somebody may have typed it meanwhile.
+    if (distance == null || (km.value && km.value !== filled)) return
+    km.value = filled = distance.toFixed(1)
+    km.dispatchEvent(new Event('input', { bubbles: true }))
+  }
+  for (const field of [from, to]) {
+    field.dataset.address = '1'
+    field.addEventListener('change', fill)
+  }
+}

@@ -1,0 +1,124 @@
+import { namesOf } from '../../business/names'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { fmtDate, money, today10 } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { type Cell, csvText, downloadCSV } from '../../core/lists/csv'
+import { $ } from '../../core/page'
+import { pageAll, portions } from '../../core/reading'
+import type { Database } from '../../core/tables'
+import { toast } from '../../core/toast'
+import { view } from '../../core/view'
+import { midnight } from '../hub/firm'
+import { followView } from '../hub/follow'
+
+type Tables = Database['public']['Tables']
+type Drive = Tables['mileage_logs']['Row']
+type Visit = Pick<Tables['jobs']['Row'], 'id' | 'name' | 'visit_no'>
+
+interface Claims {
+  drives: Drive[]
+  visits: Map<string, Visit>
+  names: Map<string, string>
+  owing: { worker: string; name: string; km: number; amount: number }[]
+}
+
+const SHOWN = 200
+
+/** What the crews drove, and what of it is still to be paid back. */
+const claims = view<Claims>({
+  id: 'ox-mileage',
+  unread: 'The mileage claims could not be loaded.',
+  async read(business) {
+    const [drives, owing] = await Promise.all([
+      pageAll<Drive>((from, to) =>
+        supa
+          .from('mileage_logs')
+          .select('*')
+          .eq('employer', business)
+          .gte('log_date', today10(midnight(90)))
+          .order('log_date', { ascending: false })
+          .order('id')
+          .range(from, to),
+      ),
+      supa.rpc('mileage_owing'),
+    ])
+    if (owing.error) throw new Error(owing.error.message)
+    const [visits, names] = await Promise.all([readVisits(drives), namesOf(drives.map(({ worker }) => worker))])
+    return { drives, visits, names, owing: owing.data as Claims['owing'] }
+  },
+  draw(data) {
+    const { drives, owing } = data
+    const settled = html`<li><span class="pill paid">All logged drives are reimbursed ✓</span></li>`
+    draw($('ox-mi-sum'), owing.length ? html`${owing.map(owed)}` : html`${drives.length > 0 && settled}`)
+    const none = html`<tr data-nohit><td colspan="7">No drives logged in the last 90 days. Workers log them from My visits → Mileage.</td></tr>`
+    draw($('ox-mi-list'), drives.length ? html`${drives.slice(0, SHOWN).map((drive) => row(drive, data))}` : none)
+  },
+  blank(element) {
+    $('ox-mi-list')?.replaceChildren()
+    $('ox-mi-sum')?.replaceChildren()
+    element.querySelector('[data-do="csv"]')?.setAttribute('disabled', '')
+  },
+  respond: {
+    settle: (worker, { owing }) => settle(owing.find((entry) => entry.worker === worker)!),
+    csv: (_id, data) => downloadCSV(`mileage-${today10()}.csv`, cellsOf(data), withHeads),
+  },
+  wire: (element) => followView(element, claims.load),
+})
+
+/** Drives to a visit are known by its number. */
+async function readVisits(drives: Drive[]): Promise<Claims['visits']> {
+  const ids = [...new Set(drives.flatMap(({ job_id }) => job_id ?? []))]
+  const read = (some: string[]) => supa.from('jobs').select('id, name, visit_no').in('id', some)
+  const visits = (await Promise.all(portions(ids).map(read))).flatMap(({ data }) => data ?? [])
+  return new Map(visits.map((visit) => [visit.id, visit]))
+}
+
+function owed({ worker, name, km, amount }: Claims['owing'][number]): Markup {
+  return html`<li data-id="${worker}"><div><b>${name}</b><small>${km.toFixed(1)} km · ${money(amount)} owed</small></div>
+    <button type="button" class="mini" data-do="settle" aria-label="Mark reimbursed: ${name}">Mark reimbursed</button></li>`
+}
+
+function row(drive: Drive, { visits, names }: Claims): Markup {
+  const { log_date, worker, job_id, purpose, from_label, to_label, km, amount, reimbursed_at } = drive
+  const visit = visits.get(job_id ?? '')
+  return html`<tr><td class="date" data-label="Date">${fmtDate(log_date)}</td>
+    <td class="ac-title"><b>${names.get(worker) ?? 'Worker'}</b></td>
+    <td class="ac-off">${visit ? html`<b>${visit.visit_no || 'visit'}</b><small>${visit.name}</small>` : purpose || '—'}</td>
+    <td class="ac-lead"><div>${from_label || '—'} → ${to_label || '—'}</div></td>
+    <td class="num" data-label="km">${km.toFixed(1)}</td>
+    <td class="num" data-label="Value">${amount == null ? '—' : money(amount)}</td>
+    <td>${reimbursed_at ? html`<span class="pill paid">reimbursed</span>` : html`<span class="pill unpaid">owed</span>`}</td></tr>`
+}
+
+async function settle({ worker, name }: Claims['owing'][number]): Promise<void> {
+  const confirmed = await openDialog({
+    title: `Mark ${name}'s outstanding drives as reimbursed?`,
+    note: "This records that you've paid the mileage back — it doesn't create a payment.",
+    okText: 'Continue',
+  })
+  if (!confirmed) return
+  const { data, error } = await supa.rpc('mark_mileage_reimbursed', { p_worker: worker })
+  if (error) return toast(`Couldn't update: ${explain(error.message)}`)
+  const { drives, km, amount } = data as { drives: number; km: number; amount: number }
+  toast(`Marked ${drives} drive(s) — ${km} km, ${money(amount)} — as reimbursed to ${name}.`)
+  await claims.load()
+}
+
+const HEADS = ['date', 'worker', 'visit', 'from', 'to', 'purpose', 'km', 'value', 'reimbursed']
+const withHeads = (rows: Cell[][]) => `${HEADS.join(',')}\n${csvText(rows)}`
+
+function cellsOf({ drives, visits, names }: Claims): Cell[][] {
+  return drives.map((drive) => [
+    drive.log_date,
+    names.get(drive.worker) ?? 'Worker',
+    visits.get(drive.job_id ?? '')?.visit_no,
+    drive.from_label,
+    drive.to_label,
+    drive.purpose,
+    drive.km.toFixed(1),
+    drive.amount?.toFixed(2),
+    drive.reimbursed_at?.slice(0, 10),
+  ])
+}
