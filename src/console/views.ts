@@ -17,7 +17,8 @@ export interface Scope {
 export function wireViews({ user, perm }: Scope): void {
   // A bookmark would open them, with zeros where nothing may be read.
   if (!perm.canMoney) for (const view of document.querySelectorAll('[data-needs="money"]')) view.remove()
-  $('overview-money')!.hidden = !perm.canMoney
+  const figures = $('overview-money')
+  if (figures) figures.hidden = !perm.canMoney
   setupShareModal()
   appSettings().then(renderGlobalBanner)
   openViews(user.id)

@@ -22,6 +22,7 @@ export async function mountReferredBy(business: string, known?: string | null): 
   const panel = $('refby-wrap')
   if (!panel || panel.dataset.mounted) return
   panel.dataset.mounted = '1'
+  panel.querySelector('fieldset')!.disabled = false
   const button = $('refby-save')!
   button.addEventListener('click', () => busy(button, save))
   const code = known ?? (await storedReferrer(business))

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { firm } from '../../../backend/seed/world'
+import { backendForTest, PASSWORD } from '../../../tests/backend'
+import { openPage, PHONE } from '../../../tests/browser'
+
+test('a bookkeeper runs the books from the books app, and what is missing is said', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, 'books-app.html', { ...PHONE, expectedErrors: /status of (400|500)/ })
+  const said = page.locator('#bk-auth-msg')
+  const signIn = async (who: string, password = PASSWORD) => {
+    await page.fill('#bk-email', `${who}@demo.test`)
+    await page.fill('#bk-pass', password)
+    await page.click('#bk-auth-form .btn')
+  }
+  await signIn('bookkeeper', 'not-this-one')
+  await said.filter({ hasText: /.{10}/ }).and(page.locator('.err')).waitFor()
+
+  // Somebody whose place is unknown could see a foreign business.
+  await page.route('**/rest/v1/profiles*', (route) => route.fulfill({ status: 500, json: { message: 'Down' } }))
+  await signIn('bookkeeper')
+  await said.filter({ hasText: 'could not be loaded' }).waitFor()
+  expect(await page.locator('#bk-main').isVisible()).toBe(false)
+  await page.unroute('**/rest/v1/profiles*')
+
+  await signIn('bookkeeper')
+  await page.locator('#bk-who', { hasText: 'Tom Achterberg · staff' }).waitFor({ state: 'attached' })
+  await page.locator('#balance', { hasText: '$' }).waitFor()
+  await page.click('#bk-tabs >> text=Get paid')
+  await page.locator('#view-recurring h1').waitFor()
+  expect(await page.evaluate(() => [window.__effTenant, document.documentElement.scrollWidth])).toEqual([firm, 390])
+  // A tile leads to what is behind it, in the tab that holds it.
+  await page.click('#bk-tabs >> text=Overview')
+  await page.locator('#open-count').click()
+  await page.locator('#bk-tabs .active', { hasText: 'Invoices' }).waitFor()
+})
+
+test('each app keeps out whom it isn’t for, and leaves out what somebody may not see', async () => {
+  const backend = await backendForTest()
+  const message = async (path: string, as: 'crew' | 'office') => {
+    const page = await openPage(backend, path, { as })
+    return page.locator('.msg.err').textContent()
+  }
+  await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [
+    (await backend.sql(`select id from auth.users where email = 'office@demo.test'`))[0]!.id,
+  ])
+  expect(await message('trade-app.html', 'crew')).toContain('Use the crew app')
+  expect(await message('books-app.html', 'office')).toContain('whoever keeps the books')
+  const trade = await openPage(backend, 'trade-app.html', { as: 'office' })
+  await trade.locator('#tr-main').waitFor()
+  expect(await trade.locator('#tr-tabs button:visible').allTextContents()).not.toContain('Payroll')
+  await trade.locator('#view-team-time h1').waitFor()
+})

@@ -1,0 +1,20 @@
+import '../styles/index.css'
+import '../shell/app-shell'
+import '../business'
+import { initBooksApp } from '../console/apps/books'
+import { laterAreas } from '../shell/areas'
+
+// What the views need. It is fetched once somebody is signed in.
+laterAreas([
+  () => import('../core/sync'),
+  () => import('../core/device'),
+  () => import('../core/addresses/streets'),
+  () => import('../console/later'),
+  () => import('../print'),
+  () => import('../books'),
+  () => import('../sales'),
+  () => import('../sales/estimates'),
+  () => import('../books/section-toolbars'),
+])
+initBooksApp()
+import('../shell/i18n')

@@ -1,0 +1,17 @@
+import '../styles/index.css'
+import '../shell/app-shell'
+import '../business'
+import { initTradeApp } from '../console/apps/field'
+import { laterAreas } from '../shell/areas'
+
+// What the views need. It is fetched once somebody is signed in.
+laterAreas([
+  () => import('../core/sync'),
+  () => import('../core/device'),
+  () => import('../core/addresses/streets'),
+  () => import('../print'),
+  () => import('../safety'),
+  () => import('../team'),
+])
+initTradeApp()
+import('../shell/i18n')

@@ -1,0 +1,10 @@
+import '../styles/index.css'
+import '../shell/app-shell'
+import '../business'
+import { initWarehouseApp } from '../console/apps/field'
+import { laterAreas } from '../shell/areas'
+
+// What the views need. It is fetched once somebody is signed in.
+laterAreas([() => import('../core/device'), () => import('../print')])
+initWarehouseApp()
+import('../shell/i18n')
