@@ -22,7 +22,7 @@ laterAreas([
   () => import('../team'),
   () => import('../service'),
   () => import('../crew/tasks/office'),
-  () => import('../warehouse/work-orders/list'),
+  () => import('../warehouse/office'),
   () => import('../shell/account'),
   () => import('../shell/help'),
 ])

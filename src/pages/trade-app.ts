@@ -10,8 +10,10 @@ laterAreas([
   () => import('../core/device'),
   () => import('../core/addresses/streets'),
   () => import('../print'),
-  () => import('../safety'),
+  () => import('../safety/office'),
   () => import('../team'),
+  () => import('../crew/tasks/office'),
+  () => import('../warehouse/office'),
 ])
 initTradeApp()
 import('../shell/i18n')

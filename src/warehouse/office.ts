@@ -1,0 +1,2 @@
+/** The office's side of materials: what was ordered from the site, what lies where, and what is on its way. */
+import './work-orders/list'
