@@ -24,6 +24,15 @@ test('a stop goes to whoever the office gave it to', () => {
   expect(route(plans, [visit('mine', { worker: 'bea' }), visit('hers', { worker: 'ana' })])).toBe('hers')
 })
 
+test('a visit that began last night can be finished', () => {
+  const begun = { visit_date: '2026-03-03', status: 'started', worker: 'ana' }
+  const visits = [visit('mine', begun), visit('mine', { ...begun, visit_date: '2026-03-02' })]
+  expect(stopsOf([plan('mine', -114)], visits, 'ana', TODAY).map(({ key }) => key)[0]).toBe('mine|2026-03-03')
+  expect(stopsOf([plan('mine', -114)], [visit('mine', { ...begun, status: 'done' })], 'ana', TODAY)[0]!.date).toBe(
+    TODAY,
+  )
+})
+
 test('what was written later goes over a visit field by field', () => {
   const later = [visit('lawn', { status: 'done' }), visit('pool', { status: 'started' })]
   expect(withLater([visit('lawn', { status: 'started', moved_to: '2026-03-05' })], later)).toEqual([

@@ -1,3 +1,4 @@
+import { dayAfter } from '../../business/calendar'
 import { nnRoute } from '../../business/route'
 import type { Rhythm } from '../../business/visits/dates'
 import { type PlannedVisit, plannedVisits, visitKey } from '../../business/visits/planned'
@@ -21,12 +22,23 @@ export const isPlanned = ({ record }: Stop) => !record?.status || record.status 
 
 /** The stops of somebody's round, by day; those of today that are still to do in the order of a short drive. */
 export function stopsOf(plans: Plan[], visits: Visit[], person: string, today = today10()): Stop[] {
-  const stops = plannedVisits(plans, visits, DAYS_AHEAD, today).filter(({ worker }) => worker === person)
+  const planned = plannedVisits(plans, visits, DAYS_AHEAD, today)
+  const stops = [...lastNight(plans, visits, today), ...planned].filter(({ worker }) => worker === person)
   const open = stops.filter((stop) => stop.day === today && isOpen(stop))
   // Without all positions nobody can say which way is short.
   if (!open.every(({ plan }) => pointOf(plan))) return stops
   const driven = nnRoute(open.map((stop) => ({ stop, lat: stop.plan.lat, lng: stop.plan.lng })))
   return stops.map((stop) => (open.includes(stop) ? driven.shift()!.stop : stop))
+}
+
+/** Whoever cleans at night finishes on the next day. */
+function lastNight(plans: Plan[], visits: Visit[], today: string): Stop[] {
+  const begun = visits.filter(({ status, visit_date }) => status === 'started' && visit_date === dayAfter(today, -1))
+  return begun.flatMap((record) => {
+    const { schedule_id, visit_date: date, worker = null } = record
+    const plan = plans.find(({ id }) => id === schedule_id)
+    return plan ? { key: visitKey(schedule_id, date), plan, date, record, day: date, worker } : []
+  })
 }
 
 /** Visits with what was written about them later put over them, field by field. */

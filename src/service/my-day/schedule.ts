@@ -10,6 +10,7 @@ import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { type Agenda, agendaOf, type Entry, stageOf } from './agenda'
 import { crew, jobOf, type Task } from './crew'
+import { drawChanged } from './draw-changed'
 import { finishedCard, jobCard, raised, siteCard, taskCard } from './job-card'
 import { month, toggleMonth } from './month'
 import { reportArrival, reportWork } from './report'
@@ -28,7 +29,7 @@ const schedule = view<Task[]>({
     setTimeout(schedule.load)
     return lastRead(key) ?? []
   },
-  draw: (tasks) => draw($('sched-root'), agenda(agendaOf(crew().myJobs, tasks))),
+  draw: (tasks) => drawChanged($('sched-root')!, agenda(agendaOf(crew().myJobs, tasks))),
   wire: () => $('wk-monthbtn')!.addEventListener('click', toggleMonth),
   respond: {
     stage: (id, _tasks, { dataset }) => moveOn(id, dataset.stage as Stage, redraw),

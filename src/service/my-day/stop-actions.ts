@@ -103,9 +103,12 @@ async function photoIn(input: HTMLElement): Promise<string> {
   return photo || ''
 }
 
-function locate(button: HTMLElement) {
+async function locate(button: HTMLElement) {
+  const label = [...button.childNodes]
   draw(button, html`Locating…`)
-  return getLoc()
+  const position = await getLoc()
+  button.replaceChildren(...label)
+  return position
 }
 
 /** Without signal it waits on the phone, which counts as saved. */

@@ -1,10 +1,11 @@
 import { hydratePhotos } from '../../core/device/photos'
 import { directionsTo } from '../../core/device/position'
 import { today10 } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { html, type Markup } from '../../core/html'
 import { $, setBadge } from '../../core/page'
 import { view } from '../../core/view'
 import { crew } from './crew'
+import { drawChanged } from './draw-changed'
 import { knownRound, type Round, refreshRound } from './round'
 import { isOpen, isPlanned, type Stop, stopsOf } from './route'
 import {
@@ -23,6 +24,9 @@ import { stopCard } from './stop-card'
 /** As many as the map takes in one link. */
 const MOST_STOPS = 10
 
+/** The field that has opened the camera: its photo would be lost with it. */
+let taking: Element | null = null
+
 /** The person's recurring visits: the next two weeks, those of today in the order of the drive. */
 const visits = view<Round>({
   id: 'view-visits',
@@ -30,11 +34,16 @@ const visits = view<Round>({
   read: knownRound,
   draw: show,
   wire(element) {
+    element.addEventListener('click', ({ target }) => {
+      taking = (target as Element).matches('[type=file]') ? (target as Element) : null
+    })
+    element.addEventListener('cancel', () => (taking = null))
     element.addEventListener('input', ({ target }) => {
       const field = target as HTMLTextAreaElement
       if (field.matches('textarea')) proofOf(cardOf(field)).notes = field.value
     })
     element.addEventListener('change', ({ target }) => {
+      taking = null
       const stop = (target as Element).matches('.wv-ck') && stopAt(cardOf(target as HTMLElement))
       if (stop) void tick(stop, target as HTMLElement)
     })
@@ -79,14 +88,23 @@ const stopAt = (key: string) => visits.data && stopsIn(visits.data).find((stop) 
 function show(round: Round): void {
   const root = $('wv-root')!
   const field = document.activeElement
-  // Nobody's keyboard closes in the middle of a word.
-  if (root.contains(field) && field?.matches('textarea')) {
-    field.addEventListener('blur', () => setTimeout(visits.redraw), { once: true })
-    return
-  }
+  // Nobody's keyboard closes in the middle of a word; what is new shows the next time.
+  const isWriting = root.contains(field) && field!.matches('textarea')
+  if (taking?.isConnected || isWriting) return
+  if (drawChanged(root, route(round))) void hydratePhotos(root)
+}
+
+function route(round: Round): Markup {
   const stops = stopsIn(round)
   const today = today10()
   const open = stops.filter((stop) => stop.day === today && isOpen(stop))
+  const done = stops.filter((stop) => stop.day === today && stop.record?.status === 'done').length
+  if (!stops.length) {
+    const none = round.plans.length
+      ? 'No visits scheduled in the next 14 days.'
+      : 'No recurring visits are assigned to you yet.'
+    return html`<section class="panel empty"><p>${none}</p></section>`
+  }
   const card = (stop: Stop) =>
     stopCard(stop, {
       step: open.indexOf(stop) + 1,
@@ -94,17 +112,7 @@ function show(round: Round): void {
       proof: proofOf(stop.key),
       waits: round.waiting.has(stop.key),
     })
-  const none = round.plans.length
-    ? 'No visits scheduled in the next 14 days.'
-    : 'No recurring visits are assigned to you yet.'
-  const done = stops.filter((stop) => stop.day === today && stop.record?.status === 'done').length
-  draw(
-    root,
-    stops.length
-      ? html`${open.length > 0 && way(open, done)}${stops.map(card)}`
-      : html`<section class="panel empty"><p>${none}</p></section>`,
-  )
-  void hydratePhotos(root)
+  return html`${open.length > 0 && way(open, done)}${stops.map(card)}`
 }
 
 function way(open: Stop[], done: number): Markup {

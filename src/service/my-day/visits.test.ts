@@ -111,6 +111,19 @@ test('a round is done without signal, and arrives in the order it was done', asy
   expect(await visits()).toEqual([])
 })
 
+test('what the office plans meanwhile is there when the phone is taken out again', async () => {
+  const page = await openPage(backend, 'worker.html#view-schedule', options)
+  await page.locator('#sched-root').getByText('Your job sites').waitFor()
+  await page.clock.install()
+  await backend.sql(
+    `insert into private.jobs (employer, name, lead_worker, scheduled_date) values ($1, 'Burst pipe', $2, $3)`,
+    [firm, idOf('crew'), await page.evaluate(() => window.WF._ymd())],
+  )
+  await page.clock.fastForward('10:00')
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await page.locator('#sched-root .visit', { hasText: 'Burst pipe' }).getByText('Any time').waitFor()
+})
+
 test('the month shows what was left behind, and its reports are finished there', async () => {
   const page = await openPage(backend, 'worker.html#view-schedule', options)
   await page.getByRole('button', { name: 'Month view' }).click()
