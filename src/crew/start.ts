@@ -86,7 +86,11 @@ function keepLearning(user: SignedIn): void {
   document.addEventListener('visibilitychange', async () => {
     if (document.visibilityState !== 'visible' || Date.now() - learned < LEARN_AFTER || isOffline()) return
     learned = Date.now()
-    learn(user, await readFacts(user, keptFacts(user.id)))
+    const kept = keptFacts(user.id)
+    const facts = await readFacts(user, kept)
+    // Without an answer the page knows more than the phone has kept.
+    if (facts.jobs === kept?.jobs) return
+    learn(user, facts)
     await refresh()
   })
 }

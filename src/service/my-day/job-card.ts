@@ -28,10 +28,10 @@ export function taskCard({ title, job_id }: Task, due: string): Markup {
     <p class="muted">${[due, job].filter(Boolean).join(' · ')}</p></section>`
 }
 
-export function siteCard({ name, address, phase, ...job }: Job): Markup {
-  return html`<section class="panel visit"><h3>${name}</h3>${addressLine(address)}
-    ${phase != null && html`<p class="muted">Phase ${phase}</p>`}
-    <div class="acts">${directions({ ...job, name, address })}</div></section>`
+export function siteCard(job: Job): Markup {
+  return html`<section class="panel visit"><h3>${job.name}</h3>${addressLine(job.address)}
+    ${job.phase != null && html`<p class="muted">Phase ${job.phase}</p>`}
+    <div class="acts">${directions(job)}</div></section>`
 }
 
 export function finishedCard(job: Job): Markup {
@@ -50,17 +50,13 @@ export function recordButton({ visit_no }: Job): Markup | false {
   return html`<button type="button" class="mini id" data-do="record" title="Your visit record — timeline, report, photos">${visit_no}</button>`
 }
 
-/** Coordinates lead there for certain; an address alone may be found in another town. */
-export function destinationOf(job: Job): string {
-  const point = pointOf(job)
-  return point ? `${point.lat},${point.lng}` : (job.address ?? '')
-}
-
 export function directions(job: Job): Markup | false {
-  const destination = destinationOf(job)
+  const point = pointOf(job)
+  // An address alone may be found in another town.
+  const destination = point ? `${point.lat},${point.lng}` : job.address
   return (
     Boolean(destination) &&
-    html`<a class="btn quiet" href="${directionsTo(destination)}" target="_blank" rel="noopener"><i data-ic=compass></i>Directions</a>`
+    html`<a class="btn quiet" href="${directionsTo(destination!)}" target="_blank" rel="noopener"><i data-ic=compass></i>Directions</a>`
   )
 }
 
@@ -68,29 +64,35 @@ export function reportButton(job: Job): Markup {
   const [label, hint] = isReported(job)
     ? ['📋 My report ✏', 'Open your report — everything editable, Save keeps your changes']
     : ['➕ Finish report', 'What was done, and what is left to do']
-  return act('report', label, hint, !isReported(job))
+  return act('report', label, hint, isReported(job) ? 'quiet' : WANTED)
 }
 
+/** What is still missing is marked. */
+const WANTED = 'quiet wanted'
+
 function lifecycle(job: Job, next: boolean): Markup {
+  // The step that leads on stands first and over the whole width.
+  const step = (stage: string, label: string, hint = '', look = next ? 'on' : 'quiet on') =>
+    act('stage', label, hint, look, stage)
   const call = act('call', '📞 Call client', 'Call the client (number from their file)')
   const way = directions(job)
   switch (stageOf(job)) {
     case 'planned':
       return html`${job.client_confirmed_at && html`<p>${stamp('🤝', 'Agreed', job.client_confirmed_at, 'Client reached — visit agreed')}</p>`}
-        <div class="acts">${step('en_route', '🚗 On my way', '', next)}${way}${call}
-        ${!job.client_confirmed_at && step('confirmed', '🤝 Client agreed', 'Reached the client and agreed on the visit')}
+        <div class="acts">${step('en_route', '🚗 On my way')}${way}${call}
+        ${!job.client_confirmed_at && step('confirmed', '🤝 Client agreed', 'Reached the client and agreed on the visit', 'quiet')}
         ${!job.schedule_ack_at && act('seen', '👍 Got it')}</div>`
     case 'en route':
       return html`<p><span class="pill overdue"><span class="pic">🚗 </span>En route${Boolean(job.en_route_eta_min) && ` · ~${job.en_route_eta_min} min`}</span></p>
-        <div class="acts">${step('arrived', "📍 I've arrived", '', next)}${way}${call}
-        ${step('late', '+15 min', "Text the customer that you're running behind")}</div>`
+        <div class="acts">${step('arrived', "📍 I've arrived")}${way}${call}
+        ${step('late', '+15 min', "Text the customer that you're running behind", 'quiet')}</div>`
     case 'on site': {
       const begun = job.photo_before || job.report?.arrival_notes
       const arrival = begun
         ? act('arrival', '📋 started ✏', 'Start-of-work note filed — tap to adjust')
-        : act('arrival', '📋 Start report', 'Condition on arrival + before photo', true)
+        : act('arrival', '📋 Start report', 'Condition on arrival + before photo', WANTED)
       return html`<p>${stamp('📍', 'On site', job.arrived_at)}</p>
-        <div class="acts">${step('done', '✓ Done — wrap up', '', next)}${arrival}${call}${way}</div>`
+        <div class="acts">${step('done', '✓ Done — wrap up')}${arrival}${call}${way}</div>`
     }
     default:
       return html`<p>${stamp('✓', 'Done', job.work_done_at)}</p>
@@ -111,11 +113,6 @@ function stamp(sign: string, label: string, at: string | null | undefined, hint 
   return html`<span class="pill paid" title="${hint}"><span class="pic">${sign} </span>${label} ${fmtTime(at)}</span>`
 }
 
-function act(does: string, label: string, hint = '', stands = false): Markup {
-  return html`<button type="button" class="btn quiet ${stands && 'wanted'}" data-do="${does}" title="${hint}">${pictured(label)}</button>`
-}
-
-/** The step that leads on stands first and over the whole width. */
-function step(stage: string, label: string, hint = '', next?: boolean): Markup {
-  return html`<button type="button" class="btn ${next === undefined ? 'quiet' : next ? 'on' : 'quiet on'}" data-do="stage" data-stage="${stage}" title="${hint}">${pictured(label)}</button>`
+function act(does: string, label: string, hint = '', look = 'quiet', stage = ''): Markup {
+  return html`<button type="button" class="btn ${look}" data-do="${does}" data-stage="${stage}" title="${hint}">${pictured(label)}</button>`
 }

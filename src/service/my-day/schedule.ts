@@ -36,7 +36,7 @@ const schedule = view<Task[]>({
     seen,
     call: (id, _tasks, button) => call(id, button),
     invoice,
-    record: (id) => run('openVisitRecord', jobOf(id) as any, crew().profile.employer ?? crew().user.id),
+    record: (id) => run('openVisitRecord', jobOf(id)!, crew().profile.employer ?? crew().user.id),
     arrival: (id) => report(id, reportArrival),
     report: (id) => report(id, reportWork),
   },

@@ -7,7 +7,7 @@ import { getLoc } from '../../core/device/position'
 import { explain } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { pause } from '../../core/pause'
-import { sendWaiting } from '../../core/sync/replay'
+import { sendWaiting, tellSettled } from '../../core/sync/replay'
 import { qUpsert } from '../../core/sync/write'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
@@ -32,28 +32,35 @@ export function proofOf(key: string): Proof {
 
 export async function startVisit(stop: Stop, button: HTMLElement): Promise<void> {
   const position = await locate(button)
-  const { before } = proofOf(stop.key)
-  await save(stop, "Couldn't start", {
+  const saved = await save(stop, "Couldn't start", {
     status: 'started',
     started_at: new Date().toISOString(),
     start_lat: position?.lat ?? null,
     start_lng: position?.lng ?? null,
-    ...(before && { photo_before: await storePhoto(before, 'visits') }),
   })
+  if (saved) void addPhoto(stop, 'before')
 }
 
 export async function finishVisit(stop: Stop, button: HTMLElement): Promise<void> {
   const position = await locate(button)
-  const { photo, notes } = proofOf(stop.key)
+  const notes = proofOf(stop.key).notes?.trim()
   const saved = await save(stop, "Couldn't finish", {
     status: 'done',
     completed_at: new Date().toISOString(),
     lat: position?.lat ?? null,
     lng: position?.lng ?? null,
-    ...(photo && { photo: await storePhoto(photo, 'visits') }),
-    ...(notes?.trim() && { notes: notes.trim() }),
+    ...(notes && { notes }),
   })
-  if (saved) proofs.delete(stop.key)
+  if (saved) void addPhoto(stop, 'photo').then(() => proofs.delete(stop.key))
+}
+
+/** Over a weak connection a photo takes its time. The visit is safe by then, and nobody waits for it. */
+async function addPhoto(stop: Stop, which: 'before' | 'photo'): Promise<void> {
+  const photo = proofOf(stop.key)[which]
+  if (!photo) return
+  const column = which === 'before' ? 'photo_before' : 'photo'
+  await save(stop, "Couldn't save the photo", { [column]: await storePhoto(photo, 'visits') })
+  tellSettled()
 }
 
 export async function skipVisit(stop: Stop): Promise<void> {
@@ -74,7 +81,7 @@ export async function undoVisit({ key }: Stop): Promise<void> {
 
 export async function printVisit({ key, plan }: Stop): Promise<void> {
   const { data } = await supa.from(VISITS).select('*').match(visitOf(key)).maybeSingle()
-  if (data) await run('_printVisitDoc', data as any, plan as any)
+  if (data) await run('_printVisitDoc', data, plan)
   else toast('No visit record yet.')
 }
 
