@@ -2,7 +2,7 @@ import { busy, isBusy } from '../../core/busy'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
 import { firstOf } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { html, type Markup } from '../../core/html'
 import type { FormPage } from '../../core/lists/form-page'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
@@ -10,7 +10,7 @@ import { crew } from '../context'
 import { photosLeft, storePhotos } from '../files'
 import { leadView, load, offerLedJobs } from './board'
 import type { ChangeRequest } from './reading'
-import { byJob, mountSiteForm, photosOf, resetSiteForm } from './site-form'
+import { drawByJob, mountSiteForm, photosOf, resetSiteForm } from './site-form'
 
 const LONGEST_TITLE = 80
 const STATES: Record<string, [pill: string, text: string]> = {
@@ -33,10 +33,8 @@ leadView({
   },
   draw({ changes }) {
     offerLedJobs('cr-project-sel')
-    const rowsOf = (job: string) => changes.filter(({ job_id }) => job_id === job).map(row)
-    draw(
-      $('changes-list'),
-      byJob(2, 'New change request', 'No change requests yet.', (job) => rowsOf(job.id)),
+    drawByJob('changes-list', 2, 'New change request', 'No change requests yet.', ({ id }) =>
+      changes.filter(({ job_id }) => job_id === id).map(row),
     )
   },
   respond: {
@@ -47,10 +45,10 @@ leadView({
   },
 })
 
-function row({ title, status, work_stalled }: ChangeRequest): Markup {
+function row({ job_id, title, status, work_stalled }: ChangeRequest): Markup {
   const [pill, text] = Object.hasOwn(STATES, status) ? STATES[status]! : ['', status]
   const stalled = work_stalled && status !== 'approved'
-  return html`<tr><td><div>${title}${stalled && html` <span class="pill overdue">stalled</span>`}</div></td>
+  return html`<tr data-of="${job_id}"><td><div>${title}${stalled && html` <span class="pill overdue">stalled</span>`}</div></td>
     <td><span class="pill ${pill}">${text}</span></td></tr>`
 }
 

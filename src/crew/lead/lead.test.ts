@@ -23,15 +23,16 @@ afterAll(() => backend?.close())
 
 test('a crew lead runs the crew from a phone', async () => {
   const page = await openPage(backend, 'worker.html#view-crew', { as: 'lead', ...PHONE })
-  const job = page.locator('#crew-list .panel', { hasText: known.project.name }).last()
+  const list = page.locator('#crew-list')
   const ok = () => page.locator('.dlg-ok').click()
-  await job.getByText('Sam Okafor').waitFor()
+  const member = (name: string) => list.locator(`[data-job="${known.project.id}"]`, { hasText: name })
+  await member('Sam Okafor').waitFor()
   await expectAccessible(page, '#view-crew')
 
-  await job.getByRole('button', { name: 'Add crew member' }).click()
+  await list.getByRole('button', { name: 'Add crew member' }).first().click()
   await page.selectOption('#dlg-worker', crewWithoutLogin.lena.id)
   await ok()
-  await job.getByRole('button', { name: 'Task for Lena Fuchs' }).click()
+  await member('Lena Fuchs').getByRole('button', { name: 'Task for' }).click()
   await page.getByLabel('Task name').fill('Test the boiler')
   await page.getByLabel('Field steps').fill('Gauge on\n\n Purge ')
   await page.getByRole('button', { name: 'Dispatch task' }).click()
@@ -41,14 +42,14 @@ test('a crew lead runs the crew from a phone', async () => {
   await page.getByLabel('Crew member for No hot water').selectOption(idOf('crew'))
   await page.getByRole('button', { name: 'Dispatch to phone' }).click()
   await page.getByText('Pending client requests').waitFor({ state: 'detached' })
-  await job.getByRole('button', { name: 'Mark done: Caulk the tub' }).click()
-  await job.getByRole('button', { name: 'Record of Caulk the tub' }).click()
+  await list.getByRole('button', { name: 'Mark done: Caulk the tub' }).click()
+  await list.getByRole('button', { name: 'Record of Caulk the tub' }).click()
   await page.getByRole('button', { name: 'Verify — done right' }).click()
-  await job.locator('li', { hasText: 'Caulk the tub' }).getByText('verified').waitFor()
+  await list.locator('tr', { hasText: 'Caulk the tub' }).getByText('verified').waitFor()
 
-  await job.getByRole('button', { name: 'Remove Lena Fuchs from this job' }).click()
+  await member('Lena Fuchs').getByTitle('Remove from this job').click()
   await ok()
-  await job.getByText('Lena Fuchs').waitFor({ state: 'detached' })
+  await member('Lena Fuchs').waitFor({ state: 'detached' })
 
   const tasks = await backend.sql(
     `select title, worker, status, steps, created_by from worker_tasks where title in ('Test the boiler', 'No hot water') order by title`,
@@ -90,7 +91,10 @@ test('a daily report is filed once, though its change request took a second try'
   await page.getByText("Report submitted, but the change request didn't file (out of order)").waitFor()
   await page.unroute('**/rest/v1/change_orders*')
   await page.getByRole('button', { name: 'Send the change request again' }).click()
-  await page.locator('#logs-list', { hasText: 'Hung the drains' }).waitFor()
+  const logs = (text: string) => page.locator('#logs-list [data-of]', { hasText: text })
+  await logs('Hung the drains').waitFor()
+  await page.getByLabel(`Filter ${known.project.name}`).fill('roof')
+  await logs('Hung the drains').waitFor({ state: 'hidden' })
 
   const reports = await backend.sql('select job_id, work_done, labor, photos, change_request from site_logs')
   expect(reports).toEqual([

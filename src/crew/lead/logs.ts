@@ -3,7 +3,7 @@ import { busy, isBusy } from '../../core/busy'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { html, type Markup } from '../../core/html'
 import type { FormPage } from '../../core/lists/form-page'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
@@ -12,7 +12,7 @@ import { photosLeft, storePhotos } from '../files'
 import { leadView, load, offerLedJobs } from './board'
 import { addLaborRow, drFillLabor, laborIn } from './labor'
 import type { Crew, SiteLog } from './reading'
-import { byJob, mountSiteForm, photosOf, resetSiteForm } from './site-form'
+import { drawByJob, mountSiteForm, photosOf, resetSiteForm } from './site-form'
 
 let page: FormPage
 let data: Crew
@@ -42,10 +42,8 @@ leadView({
   draw(read) {
     data = read
     offerLedJobs('dr-project-sel')
-    const rowsOf = (job: string) => read.logs.filter(({ job_id }) => job_id === job).map(row)
-    draw(
-      $('logs-list'),
-      byJob(3, 'New daily log', 'No daily logs yet.', (job) => rowsOf(job.id)),
+    drawByJob('logs-list', 3, 'New daily log', 'No daily logs yet.', ({ id }) =>
+      read.logs.filter(({ job_id }) => job_id === id).map(row),
     )
   },
   respond: {
@@ -56,8 +54,8 @@ leadView({
   },
 })
 
-function row({ log_date, work_done, source, material_delay, safety_incident, weather }: SiteLog): Markup {
-  return html`<tr><td class="date">${fmtDate(log_date)}</td>
+function row({ job_id, log_date, work_done, source, material_delay, safety_incident, weather }: SiteLog): Markup {
+  return html`<tr data-of="${job_id}"><td class="date">${fmtDate(log_date)}</td>
     <td><div>${work_done?.split('\n')[0] || '—'}${source === 'worker' && html` <span class="pill plain">worker</span>`}
       ${material_delay && html` <span class="pill overdue">delay</span>`}${safety_incident && html` <span class="pill overdue">safety</span>`}</div></td>
     <td>${weather}</td></tr>`

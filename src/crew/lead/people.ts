@@ -13,8 +13,8 @@ import { crew, type Job } from '../context'
 import { _imgRef } from '../field'
 import { openFile, saveFile } from '../files'
 import { openAssign, wireAssign } from './assign'
-import { drawKept, isMade, jobName, leadView, load, nameIn, ofOthers, onTheClock, showKept, tierIn } from './board'
-import { phaseOf } from './phase'
+import { drawKept, isMade, jobName, leadView, load, nameIn, ofOthers, onTheClock, showKept } from './board'
+import { jobHead } from './job-head'
 import type { Crew, Doc, PunchItem, Task } from './reading'
 import { _openPunchRecord } from './record'
 
@@ -34,7 +34,7 @@ leadView({
     },
     remove: (worker, data, control) => removeFrom(jobOf(control), worker, nameIn(data, worker)),
     add: (_id, data, control) => addTo(jobOf(control), data),
-    dispatch: (request, _data, control) => dispatch(request, control.closest('li')!.querySelector('select')!.value),
+    dispatch: (request, _data, control) => dispatch(request, control.closest('tr')!.querySelector('select')!.value),
     done: (item) => finish(item),
     photo: (item) => finishWithPhoto(item),
     record: (item) => _openPunchRecord(item),
@@ -65,83 +65,85 @@ function draw(data: Crew): void {
 
 function today({ shifts, requests: asked }: Crew, present: number, all: number): Markup {
   const { toApprove, fixRequests, urgent } = crewToday(ofOthers(shifts), asked)
-  return html`<p class="strip"><span class="pill paid">${present} on the clock</span> <span>of ${all} crew</span>
+  return html`<tr data-nohit><td colspan="5"><p class="strip"><span class="pill paid">${present} on the clock</span> <span>of ${all} crew</span>
     ${toApprove > 0 && html`<span class="pill unpaid">${toApprove} to approve</span>`}
     ${fixRequests > 0 && html`<span class="pill unpaid">${fixRequests} fix request${fixRequests > 1 && 's'}</span>`}
-    ${urgent > 0 && html`<span class="pill overdue">${urgent} urgent</span>`}</p>`
+    ${urgent > 0 && html`<span class="pill overdue">${urgent} urgent</span>`}</p></td></tr>`
 }
+
+const heading = (text: string) => html`<tr data-nohit><td colspan="5"><h2>${text}</h2></td></tr>`
 
 function requests(data: Crew): Markup | false {
   return (
     data.requests.length > 0 &&
-    html`<section class="panel"><header><h2>Pending client requests — assign a crew member</h2></header>
-      <ul class="rows">${data.requests.map((request) => requestRow(request, data))}</ul></section>`
+    html`${heading('Pending client requests — assign a crew member')}${data.requests.map((request) => requestRow(request, data))}`
   )
 }
 
 function requestRow(request: Task, data: Crew): Markup {
   const { id, title, priority, location, client_notes, photo_before, job_id } = request
   const people = data.onJob.get(job_id!) ?? []
-  return html`<li data-id="${id}"><div><b>${title}</b>${priority === 'critical' && html` <span class="pill overdue">urgent</span>`}
+  return html`<tr data-id="${id}"><td colspan="5"><div class="line"><div><b>${title}</b>${priority === 'critical' && html` <span class="pill overdue">urgent</span>`}
       <small>${[jobName(job_id), location].filter(Boolean).join(' · ')}</small>${client_notes && html`<p class="lines">${client_notes}</p>`}
       ${photo_before && html`<img ${_imgRef(photo_before)} alt="Reported photo">`}</div>
     <div class="acts"><select aria-label="Crew member for ${title}">
         <option value="">${people.length ? '— Assign crew —' : 'No crew on this project'}</option>
         ${people.map((worker) => html`<option value="${worker}">${nameIn(data, worker)}</option>`)}</select>
-      <button type="button" class="btn" data-do="dispatch"><i data-ic=send></i><span class="pic">🚀 </span>Dispatch to phone</button></div></li>`
+      <button type="button" class="btn" data-do="dispatch"><i data-ic=send></i><span class="pic">🚀 </span>Dispatch to phone</button></div></div></td></tr>`
 }
 
 function project(job: Job, data: Crew, working: Set<string | undefined>): Markup {
-  const { id, name, address } = job
+  const { id } = job
   const people = data.onJob.get(id) ?? []
   const punchItems = data.punchItems.filter(({ job_id }) => job_id === id)
   const docs = data.docs.filter(({ job_id }) => job_id === id)
-  return html`<section class="panel" data-job="${id}">
-    <header><div><h2>${name}</h2><p class="note">${phaseOf(job)}${address && ` · ${address}`}</p></div>${
-      WF.openChatDM &&
-      html`<button type="button" class="btn quiet icon-only" data-chat-job="${id}" title="Job chat" aria-label="Job chat of ${name}"><i data-ic=chat></i></button>`
-    }</header>
-    <ul class="rows">${people.length ? people.map((worker) => member(worker, data, working.has(worker))) : html`<li>No crew assigned to this project yet.</li>`}</ul>
-    <button type="button" class="btn quiet" data-do="add"><i data-ic=userplus></i>Add crew member</button>
-    ${punchItems.length > 0 && html`<h3>Punch list</h3><ul class="rows">${punchItems.map(punchRow)}</ul>`}
-    ${docs.length > 0 && html`<h3>Project documents</h3><ul class="rows">${docs.map(docRow)}</ul>`}
-  </section>`
+  return html`${jobHead(job, 5)}
+    ${people.map((worker) => member(worker, id, data, working.has(worker)))}
+    <tr data-nohit><td colspan="5">${!people.length && html`<p>No crew assigned to this project yet.</p>`}
+      <button type="button" class="btn quiet" data-do="add" data-job="${id}"><i data-ic=userplus></i>Add crew member</button></td></tr>
+    ${punchItems.length > 0 && html`${heading('Punch list')}${punchItems.map(punchRow)}`}
+    ${docs.length > 0 && html`${heading('Project documents')}${docs.map(docRow)}`}`
 }
 
-function member(worker: string, data: Crew, works: boolean): Markup {
+function member(worker: string, job: string, data: Crew, works: boolean): Markup {
   const name = nameIn(data, worker)
+  const { trade, level } = data.people.get(worker) ?? {}
   const shifts = data.shifts.filter((shift) => shift.worker === worker)
   const hours = fmtHrs(hoursIn(thisWeek(crew.lunchCfg), shifts, crew.lunchCfg))
   const isOther = worker !== crew.user.id
-  return html`<li data-id="${worker}"><div><b>${name}</b><small>${tierIn(data, worker) || '—'} · ${hours} h this week</small></div>
-    <span class="pill ${works && 'paid'}">${works ? 'on the clock' : 'off'}</span>
-    <div class="acts">${isOther && html`<button type="button" class="btn quiet" data-do="task" aria-label="Task for ${name}"><i data-ic=add></i><span class="pic">＋ </span>Task</button>`}
+  return html`<tr data-id="${worker}" data-job="${job}"><td><b>${name}</b></td>
+    <td class="ac-lead">${trade || '—'}${level && ` · ${level}`}</td>
+    <td><span class="pill ${works && 'paid'}">${works ? 'on the clock' : 'off'}</span></td>
+    <td class="num">${hours}</td>
+    <td><div class="acts">${isOther && html`<button type="button" class="btn quiet" data-do="task" aria-label="Task for ${name}"><i data-ic=add></i><span class="pic">＋ </span>Task</button>`}
       ${isOther && WF.openChatDM && html`<button type="button" class="btn quiet icon-only" data-chat-dm="${worker}" title="Message" aria-label="Message ${name}"><i data-ic=chat></i></button>`}
-      <button type="button" class="btn quiet icon-only" data-do="remove" title="Remove from this job" aria-label="Remove ${name} from this job"><i data-ic=close></i></button></div></li>`
+      <button type="button" class="btn quiet icon-only" data-do="remove" title="Remove from this job" aria-label="Remove ${name} from this job"><i data-ic=close></i></button></div></td></tr>`
 }
 
 function punchRow({ id, title, status, reviewed_at }: PunchItem): Markup {
   const done = status === 'done'
   const state = !done ? ['', 'open'] : reviewed_at ? ['paid', 'verified'] : ['unpaid', 'check']
-  return html`<li data-id="${id}"><div><b>${done && html`<span class="pic">✓ </span>`}${title}</b></div>
+  return html`<tr data-id="${id}"><td colspan="5"><div class="line"><div><b>${done && html`<span class="pic">✓ </span>`}${title}</b></div>
     ${done && html`<span class="pill paid">done</span>`}<span class="pill ${state[0]}">${state[1]}</span>
     <div class="acts">${
       done
         ? html`<button type="button" class="btn quiet" data-do="record" aria-label="Record of ${title}">Record</button>`
         : html`<button type="button" class="btn quiet icon-only" data-do="photo" title="Mark done with a proof photo" aria-label="Mark ${title} done with a proof photo"><i data-ic=camera></i></button>
           <button type="button" class="btn quiet" data-do="done" aria-label="Mark done: ${title}">Mark done</button>`
-    }</div></li>`
+    }</div></div></td></tr>`
 }
 
 function docRow({ id, kind, title, note, file_name, file_path }: Doc): Markup {
-  if (kind === 'note')
-    return html`<li><div><b>${title || 'Note'}</b>${note && html`<p class="lines">${note}</p>`}</div></li>`
   const name = file_name || 'File'
-  return html`<li data-id="${id}"><div><b>${name}</b></div>${
-    file_path &&
-    html`<div class="acts"><button type="button" class="btn quiet" data-do="open" aria-label="Open ${name}">Open</button>
+  return html`<tr data-id="${id}"><td colspan="5"><div class="line">${
+    kind === 'note'
+      ? html`<div><b>${title || 'Note'}</b>${note && html`<p class="lines">${note}</p>`}</div>`
+      : html`<div><b>${name}</b></div>${
+          file_path &&
+          html`<div class="acts"><button type="button" class="btn quiet" data-do="open" aria-label="Open ${name}">Open</button>
       <button type="button" class="btn quiet icon-only" data-do="save" title="Save to device" aria-label="Save ${name} to device"><i data-ic=download></i></button></div>`
-  }</li>`
+        }`
+  }</div></td></tr>`
 }
 
 async function addTo(job: string, { onJob }: Crew): Promise<void> {

@@ -1,11 +1,11 @@
 import { attachVoice } from '../../core/device/voice'
-import { html, type Markup } from '../../core/html'
+import { draw, html, type Markup } from '../../core/html'
 import { type FormPage, formPage } from '../../core/lists/form-page'
-import { mountListSearch } from '../../core/lists/search'
+import { mark } from '../../core/lists/rows'
 import { $ } from '../../core/page'
 import { crew, type Job } from '../context'
 import { showChosen } from '../files'
-import { phaseOf } from './phase'
+import { jobHead } from './job-head'
 
 /** What the forms of the site have in common: their page, their way back, pictures and dictation. */
 export function mountSiteForm(
@@ -15,10 +15,10 @@ export function mountSiteForm(
   open: () => void,
   submit: () => unknown,
 ): FormPage {
-  mountListSearch({ listId: list, placeholder: 'Filter…' })
   const form = $<HTMLFormElement>(`${name}-form`)!
   const page = formPage({ formId: form, label, backLabel: 'Back to list', btnClass: 'cat-add', btnStyle: '' })!
-  $(`${list}-searchbar`)!.append(page.addBtn)
+  $(list)!.closest('table')!.before(page.addBtn)
+  $(list)!.addEventListener('input', ({ target }) => searchJob(target as HTMLInputElement))
   page.addBtn.addEventListener('click', () => open())
   $(`${name}-cancel`)!.addEventListener('click', page.close)
   form.addEventListener('submit', (event) => {
@@ -43,12 +43,37 @@ export function resetSiteForm(name: 'dr' | 'cr', job?: string): void {
   showChosen($(`${name}-chosen`)!, [])
 }
 
-/** The records of each job under its name, with the way to add one there. */
-export function byJob(columns: number, label: string, none: string, rowsOf: (job: Job) => Markup[]): Markup {
-  return html`${crew.ledJobs.map((job) => {
-    const rows = rowsOf(job)
-    return html`<tr class="grp-hd"><td colspan="${columns}"><div><span><b>${job.name}</b><small>${phaseOf(job)}${job.address && ` · ${job.address}`}</small></span>
-      <button type="button" class="btn quiet icon-only" data-do="new" data-job="${job.id}" title="${label}" aria-label="${label} for ${job.name}"><i data-ic=add></i></button></div></td></tr>
-      ${rows.length ? rows : html`<tr data-nohit><td colspan="${columns}">${none}</td></tr>`}`
-  })}`
+/** Draws the records of each job under its name, with the way to add one there and to look for one. */
+export function drawByJob(
+  list: string,
+  columns: number,
+  label: string,
+  none: string,
+  rowsOf: (job: Job) => Markup[],
+): void {
+  const body = $(list)!
+  const typed = new Map(searches(body).map(({ dataset, value }) => [dataset.search, value]))
+  draw(
+    body,
+    html`${crew.ledJobs.map((job) => {
+      const rows = rowsOf(job)
+      return html`${jobHead(job, columns)}
+        <tr data-nohit><td colspan="${columns}"><div class="line">
+          <button type="button" class="btn quiet" data-do="new" data-job="${job.id}" aria-label="${label} for ${job.name}"><i data-ic=add></i><span class="pic">＋ </span>${label}</button>
+          <label class="find"><i data-ic=search></i><input type="search" data-search="${job.id}" value="${typed.get(job.id)}" placeholder="Filter…" aria-label="Filter ${job.name}" autocomplete="off"></label>
+        </div></td></tr>
+        ${rows.length ? rows : html`<tr data-nohit><td colspan="${columns}">${none}</td></tr>`}`
+    })}`,
+  )
+  searches(body).forEach(searchJob)
+}
+
+const searches = (body: HTMLElement) => [...body.querySelectorAll<HTMLInputElement>('[data-search]')]
+
+/** Leaves only the rows of a job that hold what is typed over them. */
+function searchJob(search: HTMLInputElement): void {
+  const wanted = search.value.trim().toLowerCase()
+  for (const row of search.closest('tbody')!.querySelectorAll<HTMLElement>(`[data-of="${search.dataset.search}"]`)) {
+    mark(row, 'data-searchhide', !row.textContent!.toLowerCase().includes(wanted))
+  }
 }

@@ -26,7 +26,7 @@ export async function clientUpdate(
   job: string,
   name: string | null | undefined,
   business: string,
-  photosFor?: number,
+  { mailed = false } = {},
 ): Promise<ClientUpdate> {
   const now = new Date()
   const start = new Date(now)
@@ -38,28 +38,34 @@ export async function clientUpdate(
     readShifts(job, business, start),
   ])
   const { work, photos: paths, notes } = weekOf(logs)
-  const photos = await signedPhotos(paths, photosFor)
+  const photos = await signedPhotos(paths, mailed ? PHOTOS_OF_MAILS : undefined)
   const { progress, phase, customer_name } = project
   const jobName = name || project.name || 'Project'
   const done = Math.min(100, Math.max(0, Number(progress) || 0))
   const hours = shifts.reduce((sum, { clock_in, clock_out }) => sum + hrs(clock_in, clock_out), 0)
-  // It also travels by mail, where no stylesheet follows.
+  const facts = [
+    ['Progress', html`${bar(done)}<b>${done}%</b>${phase && ` · Phase ${phase}`}`],
+    ['Hours on site this week', `${fmtHrs(hours)} h`],
+    ['Notes', notes.join(' · ')],
+  ]
+  // A mail comes on the business's paper already.
   const body = html`<div class="hdr">
-      <div>${header}<div class="muted">Weekly project update</div></div>
+      <div>${!mailed && header}<div class="muted">Weekly project update</div></div>
       <div class="muted r">${jobName}<br>${fmtDate(start)} – ${fmtDate(now)}</div>
     </div>
     ${customer_name && html`<p class="muted">Prepared for ${customer_name}</p>`}
-    <table><tbody>
-      <tr><th>Progress</th><td>${bar(done)}<b>${done}%</b>${phase && ` · Phase ${phase}`}</td></tr>
-      <tr><th>Hours on site this week</th><td>${fmtHrs(hours)} h</td></tr>
-      ${notes.length > 0 && html`<tr><th>Notes</th><td>${notes.join(' · ')}</td></tr>`}
-    </tbody></table>
-    <h2>Work completed this week</h2>
+    <table style="border-collapse:collapse"><tbody>${facts.map(([label, value]) => value && fact(label as string, value))}</tbody></table>
+    ${heading('Work completed this week')}
     ${work.length ? html`<ul>${work.map((line) => html`<li>${line}</li>`)}</ul>` : html`<p class="muted">No daily logs filed this week.</p>`}
-    ${photos.length > 0 && html`<h2>Site photos</h2><p>${photos.map((photo) => html`<img src="${photo}" alt="Site photo" style="max-height:220px;margin:0 8px 8px 0"> `)}</p>`}
+    ${photos.length > 0 && html`${heading('Site photos')}<p>${photos.map((photo) => html`<img src="${photo}" alt="Site photo" style="max-width:100%;max-height:220px;margin:0 8px 8px 0"> `)}</p>`}
     ${signatureLines(`Questions? Contact ${biz}`, `Update sent ${fmtDate(now)}`)}`
   return { biz, html: body.text, customer: customer_name ?? '', jobName }
 }
+
+// In a mail no stylesheet follows.
+const heading = (text: string) => html`<h2 style="margin:24px 0 8px;font-size:1rem">${text}</h2>`
+const fact = (label: string, value: unknown) =>
+  html`<tr><th style="padding:7px 16px 7px 10px;text-align:left;vertical-align:top">${label}</th><td style="padding:7px 10px">${value}</td></tr>`
 
 function bar(done: number): Markup {
   return html`<div style="height:10px;max-width:260px;margin-bottom:6px;border-radius:5px;background:#e3e8ea"><div style="width:${done}%;height:10px;border-radius:5px;background:#2a9d8f"></div></div>`
@@ -95,7 +101,7 @@ export async function emailClientUpdate(job: string, name: string | null | undef
   })
   const address = entered?.email.trim()
   if (!address) return
-  const update = await clientUpdate(job, name, business, PHOTOS_OF_MAILS).catch(tellUnread)
+  const update = await clientUpdate(job, name, business, { mailed: true }).catch(tellUnread)
   if (!update) return
   const subject = `${update.biz} — Weekly update: ${update.jobName}`
   const { ok, error } = await notifyEmail(address, subject, update.html)

@@ -1,4 +1,5 @@
 import { supa } from '../../../core/client'
+import { openPhoto } from '../../../core/device/photos'
 import { fmtDate } from '../../../core/format'
 import { draw, html, type Markup } from '../../../core/html'
 import { $ } from '../../../core/page'
@@ -28,6 +29,12 @@ const gallery = view<Shown[]>({
       photos.length ? grid(photos) : html`<p class="note">No photos captured for this job yet.</p>`,
     ),
   blank: () => draw($('photo-list'), html`—`),
+  respond: {
+    photo(_id, _photos, control) {
+      const { src, alt } = control.querySelector('img')!
+      return openPhoto(src, alt)
+    },
+  },
 })
 
 sections.push({
@@ -115,7 +122,7 @@ export function taken(held: unknown, caption: string, date?: string | null): Pho
 function grid(photos: Shown[]): Markup {
   return html`<div class="gallery">${photos.map(({ address, caption, date }) => {
     const text = date ? `${caption} · ${fmtDate(date)}` : caption
-    return html`<a href="${address}" target="_blank" rel="noopener" title="${text}"><img src="${address}" alt="${text}" loading="lazy" width="90" height="90"></a>`
+    return html`<button type="button" data-do="photo" title="${text}"><img src="${address}" alt="${text}" loading="lazy" width="90" height="90"></button>`
   })}</div>
   <p class="note">${photos.length} photo${photos.length !== 1 && 's'} · tap to view full size</p>`
 }

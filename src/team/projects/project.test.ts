@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import { firm, known } from '../../../backend/seed/world'
+import { backendForTest } from '../../../tests/backend'
+import { openPage, PHONE } from '../../../tests/browser'
+
+const photo = {
+  name: 'wall.gif',
+  mimeType: 'image/gif',
+  buffer: Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64'),
+}
+
+test('office and site share the papers and photos of a project, and its customer hears of them', async () => {
+  const backend = await backendForTest()
+  const { project } = known
+  await backend.sql(`insert into punch_items (employer, job_id, title) values ($1, $2, 'Caulk the tub')`, [
+    firm,
+    project.id,
+  ])
+  const office = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
+  const openProject = () => office.locator('.stages button', { hasText: project.name }).click()
+  await openProject()
+  await office.getByRole('button', { name: 'Documents' }).click()
+  await office.setInputFiles('#doc-file', { ...photo, name: 'plan (rev 2).gif' })
+  await office.getByRole('button', { name: 'Upload', exact: true }).click()
+  await office.locator('#doc-list', { hasText: 'plan (rev 2).gif' }).waitFor()
+
+  const site = await openPage(backend, 'worker.html#view-crew', { as: 'lead', ...PHONE })
+  const download = site.waitForEvent('download')
+  await site.getByRole('button', { name: 'Save plan (rev 2).gif to device' }).tap()
+  expect((await download).suggestedFilename()).toBe('plan (rev 2).gif')
+  const chooser = site.waitForEvent('filechooser')
+  await site.getByRole('button', { name: 'Mark Caulk the tub done with a proof photo' }).tap()
+  await (await chooser).setFiles(photo)
+  await site.getByRole('button', { name: 'Use this photo' }).tap()
+  await site.getByRole('button', { name: 'Record of Caulk the tub' }).waitFor()
+
+  await office.getByRole('button', { name: '← Back to jobs' }).first().click()
+  await openProject()
+  await office.getByRole('button', { name: 'Logs & photos' }).click()
+  const full = office.waitForEvent('popup')
+  await office.getByTitle('Punch done: Caulk the tub').click()
+  await (await full).getByAltText('Punch done: Caulk the tub').waitFor()
+
+  await office.getByRole('button', { name: 'Email to client' }).click()
+  await office.fill('#dlg-email', 'site@stonegate.example')
+  await office.locator('.dlg-ok').click()
+  await office.getByText('✓ Weekly update emailed to site@stonegate.example').waitFor()
+  const [stored] = await backend.sql('select weekly_update_email from private.jobs where id = $1', [project.id])
+  expect(stored).toEqual({ weekly_update_email: 'site@stonegate.example' })
+
+  await office.getByRole('button', { name: 'Change orders' }).click()
+  await office.fill('#co-title', 'Hose bib')
+  await office.fill('#co-amount', '450')
+  await office.getByRole('button', { name: 'Add CO' }).click()
+  const change = office.locator('#co-list tr', { hasText: 'Hose bib' })
+  await change.getByRole('button', { name: 'Approve' }).click()
+  await change.getByRole('button', { name: 'Bill' }).click()
+  await office.locator('.dlg-ok').click()
+  await change.getByText('billed').waitFor()
+  const invoices = await backend.sql('select amount, status, customer_name from invoices where line_items::text like $1', [
+    '%Hose bib%',
+  ])
+  expect(invoices).toEqual([{ amount: '450.00', status: 'draft', customer_name: 'Stonegate Custom Homes' }])
+})
