@@ -57,8 +57,9 @@ test('office and site share the papers and photos of a project, and its customer
   await change.getByRole('button', { name: 'Bill' }).click()
   await office.locator('.dlg-ok').click()
   await change.getByText('billed').waitFor()
-  const invoices = await backend.sql('select amount, status, customer_name from invoices where line_items::text like $1', [
-    '%Hose bib%',
-  ])
+  const invoices = await backend.sql(
+    'select amount, status, customer_name from invoices where line_items::text like $1',
+    ['%Hose bib%'],
+  )
   expect(invoices).toEqual([{ amount: '450.00', status: 'draft', customer_name: 'Stonegate Custom Homes' }])
 })
