@@ -60,8 +60,8 @@ const ORDERS = table(`
   86  | 8    | Northern Hydronics        | partial        | office |                           | Circulating pump×4; Expansion tank×6
   87  | 3    | Chinook Pipe & Supply     | ordered        | office | Kensington Row townhouses | ABS pipe, 3 in×120→job; PEX tee, 1/2 in×100
   88  | 1    | Bowline Heating Wholesale | draft          | office |                           | Hot water tank, 40 gal×4
-      | 0    |                           | pending_office | crew   | Kensington Row townhouses | Wax ring×6; Supply line, 20 in×12
-      | 2    |                           | pending_office | lead   | Altadore infill           | PEX pipe, 1/2 in×300
+      | 0    | Chinook Pipe & Supply     | pending_office | crew   | Kensington Row townhouses | Wax ring×6; Supply line, 20 in×12
+      | 2    | Chinook Pipe & Supply     | pending_office | lead   | Altadore infill           | PEX pipe, 1/2 in×300
 `)
 
 const DELIVERIES = table(`

@@ -46,6 +46,8 @@ function show(id: string, kind: 'button' | 'div', count: number, text: Markup): 
 const NAMES = new Map([
   ['safety_ack', 'Signature under the safety briefing'],
   ['flha_ack', 'Signature under the hazard assessment'],
+  ['purchase_orders', 'Material order'],
+  ['work_orders', 'Work order'],
 ])
 
 /** The person has to tell the office about it, which can't look it up. */

@@ -19,11 +19,12 @@ test('open tasks come by person, the urgent and then the new ones first', () => 
     task('old', {}),
     task('new', { created_at: '2026-03-03T08:00Z', status: 'in_progress' }),
     task('urgent', { priority: 'critical', created_at: '2026-03-01T08:00Z' }),
+    task('high', { priority: 'high', created_at: '2026-03-01T08:00Z' }),
     task('another’s', { worker: 'ann' }),
     task('done', { status: 'done' }),
     task('not given out', { status: 'triage' }),
   ]
-  expect(names(openTasks(tasks, String))).toEqual(['another’s', 'urgent', 'new', 'old'])
+  expect(names(openTasks(tasks, String))).toEqual(['another’s', 'urgent', 'high', 'new', 'old'])
 })
 
 test('completed tasks that nobody has looked at come first, then the latest', () => {

@@ -19,7 +19,7 @@ export function completedAt({ done_at, completed_at }: Pick<Task, 'done_at' | 'c
 
 /** By person; what is urgent first, then the newest. */
 export function openTasks<Row extends Listed>(tasks: Row[], nameOf: (worker: string | null) => string): Row[] {
-  const rank = ({ priority }: Row) => (priority === 'critical' ? 0 : 1)
+  const rank = ({ priority }: Row) => (priority === 'critical' ? 0 : priority === 'high' ? 1 : 2)
   return tasks
     .filter(isOpen)
     .sort(

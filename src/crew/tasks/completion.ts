@@ -166,7 +166,7 @@ async function complete(): Promise<void> {
   const completed = signed
     ? "Task completed ✓ — the client can now see it's done."
     : "📤 Submitted for sign-off ✓ — a journeyman or the office will verify it's up to code."
-  say('wtc-msg', task.status === 'done' ? 'Changes saved ✓' : completed, 'ok')
+  say('wtc-msg', pictured(task.status === 'done' ? 'Changes saved ✓' : completed), 'ok')
   setTimeout(() => {
     if (shown === task) $<HTMLDialogElement>('wtc-modal')!.close()
     void reload()

@@ -8,13 +8,14 @@ import { crew } from '../context'
 import { readMyTasks } from '../field'
 import { openFile } from '../files'
 import { openWtc, wireCompletion } from './completion'
+import { _spawnTaskRecurrence } from './recurrence'
 import { byUrgency, daysOverdue, instructionsOf, priorityPill, type Task } from './task'
 
 /** What the signed-in person has to do and has done. */
 const mine = view<Task[]>({
   id: 'view-tasks',
   unread: 'Your tasks could not be loaded.',
-  read: (person) => readOrRecall(`wtasks_${person}`, () => readMyTasks(person)),
+  read: (person) => readOrRecall(`wtasks_${person}`, () => readTasks(person)),
   draw: drawTasks,
   blank: () => $('tasks-list')!.replaceChildren(),
   wire() {
@@ -33,6 +34,15 @@ const named = (id: string, tasks: Task[]) => tasks.find((task) => task.id === id
 /** Reads the tasks anew, also while another view is showing: the menu counts them. */
 export function initWorkerTasks(): Promise<void> {
   return mine.open(crew.user.id)
+}
+
+async function readTasks(person: string): Promise<Task[]> {
+  const tasks = await readMyTasks(person)
+  // The connection may have dropped between the end of a task and the next one.
+  const unrepeated = tasks.filter(({ done_by, recurrence_rule }) => done_by === person && recurrence_rule)
+  if (!unrepeated.length) return tasks
+  await Promise.all(unrepeated.map(_spawnTaskRecurrence))
+  return readMyTasks(person)
 }
 
 function drawTasks(tasks: Task[]): void {
@@ -58,7 +68,7 @@ function row(task: Task): Markup {
   const instructions = instructionsOf(task)
   const search = [title, instructions, category].filter(Boolean).join(' ').toLowerCase()
   return html`<li data-id="${id}" data-search="${search}" class="${done && 'done'}">
-    <div><b><span class="pic">${done ? '✓' : '🛠'} </span>${title}</b>
+    <div><b>${done && html`<i data-ic=check></i>`}<span class="pic">${done ? '✓' : '🛠'} </span>${title}</b>
       <span class="pills">${priorityPill(task)}${duePill(task)}${status === 'in_progress' && html`<span class="pill sent">in progress</span>`}${origin === 'client' && html`<span class="pill plain">client</span>`}</span>
       ${location && html`<small><i data-ic=location></i> ${location}</small>`}
       ${about.length > 0 && html`<small>${about.map((part, place) => html`${place > 0 && ' · '}${part}`)}</small>`}

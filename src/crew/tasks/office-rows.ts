@@ -78,10 +78,14 @@ function accountability(task: Task, names: Map<string, string>): Markup {
   const done = task.done_at ?? task.completed_at
   return html`<span><span class="pic">👤 </span>Assigned${by(assigned_by)} · ${fmtDate(created_at)}</span>${
     status === 'done' &&
-    html`&nbsp;&nbsp; <span><span class="pic">✅ </span>Completed${by(done_by ?? worker)}${done && ` · ${fmtDate(done)}`}</span>`
+    html`
+    <span><span class="pic">✅ </span>Completed${by(done_by ?? worker)}${done && ` · ${fmtDate(done)}`}</span>`
   }${
     reviewed_at
-      ? html`&nbsp;&nbsp; <span><span class="pic">🔍 </span>Reviewed${by(reviewed_by)} · ${fmtDate(reviewed_at)}</span>`
-      : status === 'done' && html`&nbsp;&nbsp; <span class="warn">not yet reviewed</span>`
+      ? html`
+    <span><span class="pic">🔍 </span>Reviewed${by(reviewed_by)} · ${fmtDate(reviewed_at)}</span>`
+      : status === 'done' &&
+        html`
+    <span class="warn">not yet reviewed</span>`
   }`
 }

@@ -5,6 +5,7 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { draw, html } from '../../core/html'
+import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import type { Office } from './office'
@@ -58,7 +59,8 @@ async function dispatch(event: SubmitEvent): Promise<void> {
   const fault = await busy(button, () => send(task, worker), 'Dispatching…')
   if (fault === undefined) return
   if (fault) return say('ct-msg', `Couldn't dispatch: ${fault}`, 'err')
-  say('ct-msg', worker ? "🚀 Dispatched to worker's phone ✓" : 'Routed to project — foreman can dispatch ✓', 'ok')
+  const told = worker ? "🚀 Dispatched to worker's phone ✓" : 'Routed to project — foreman can dispatch ✓'
+  say('ct-msg', pictured(told), 'ok')
   setTimeout(() => {
     if (request === task) $<HTMLDialogElement>('ct-modal')!.close()
     void reload()

@@ -1,5 +1,6 @@
 import { busy, isBusy } from '../../core/busy'
 import { draw, html } from '../../core/html'
+import { pictured } from '../../core/label'
 import { type FormPage, formPage } from '../../core/lists/form-page'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
@@ -10,6 +11,7 @@ import { qUpsert } from '../../core/sync/write'
 
 /** What the crew asks the office for: materials, or the billing of extra work. Their forms go by these letters. */
 type Form = 'mo' | 'wo'
+const SIGNS = { mo: '📦', wo: '🧾' }
 
 /** The page that the form of a view becomes, with the way to it and back. */
 export function orderForm(form: Form, label: string, open: () => void): FormPage {
@@ -59,7 +61,7 @@ export async function sendOrder(
     say(message, `Couldn't send: ${saved?.error?.message}`, 'err')
     return false
   }
-  say(message, saved.queued ? 'Saved — syncing when online ✓' : sent, 'ok')
+  say(message, pictured(`${SIGNS[form]} ${saved.queued ? 'Saved — syncing when online ✓' : sent}`), 'ok')
   return true
 }
 

@@ -97,7 +97,7 @@ function row(order: Order, { jobs, people }: Queue): Markup {
     <td>${jobs.get(order.job_id ?? '') ?? '—'}</td>
     <td class="ac-title"><b>${title || 'Work order'}</b>${decided_by_name && html`<small>by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}</small>`}</td>
     <td class="ac-off">${customer_name || '—'}</td>
-    <td class="date">${open} open</td>
+    <td class="date ac-off">${open} open</td>
     <td><span class="pill ${pill}">${text}</span></td>
     <td><div class="acts"><button type="button" class="mini" data-do="open" aria-label="${status === 'fully_invoiced' ? 'View' : 'Review'} ${title || 'work order'}">${status === 'fully_invoiced' ? 'View' : 'Review →'}</button></div></td></tr>`
 }

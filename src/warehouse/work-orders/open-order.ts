@@ -8,6 +8,7 @@ import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
+import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { formLines, type Lines, typedIn } from '../lines'
 import { convert, hintFor, type Purchase, purchasesNear, sumOf } from './billing'
@@ -63,7 +64,7 @@ export function wireOrder(): void {
 
 export async function openOrder(id: string, data: Queue): Promise<void> {
   const read = await readOrder(id)
-  if (!read) return
+  if (!read) return toast("Couldn't load that work order.")
   const { job_id, created_at } = read
   const bought = job_id
     ? (await supa.from('purchase_orders').select('vendor, description, amount, created_at').eq('job_id', job_id)).data
