@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
@@ -88,11 +89,19 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
     { status: 'active', later: true },
   ])
 
-  const unreadable = { status: 500, json: { message: 'out of order' } }
-  for (const page of [phone, office]) {
-    await page.route('**/rest/v1/safety_checkins*', (route) => route.fulfill(unreadable))
+  const timers = '**/rest/v1/safety_checkins*'
+  const lose = async (page: Page) => {
+    await page.route(timers, (route) => route.fulfill({ status: 500, json: { message: 'out of order' } }))
     await page.reload()
   }
+  await lose(phone)
+  // The phone knows until when, also without signal.
+  await phone.locator('#ck-body').getByText('30 min (').waitFor()
+  await phone.unroute(timers)
+  await phone.getByRole('button', { name: 'End shift / stop timer' }).click()
+  await phone.getByRole('button', { name: 'Start check-in' }).waitFor()
+  await lose(phone)
+  await lose(office)
   await alone.getByText('Who works alone could not be loaded.').waitFor()
   expect(await alone.getByText('Nobody is on a lone-worker timer').count()).toBe(0)
   await phone.getByText('Your check-in timer could not be loaded.').waitFor()

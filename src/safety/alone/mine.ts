@@ -6,6 +6,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
+import { keepRead, lastRead } from '../../core/sync/reads'
 import { view } from '../../core/view'
 import { clockTime, minutesLeft, moment, type Timer } from './timer'
 
@@ -29,8 +30,12 @@ const checkin = view<{ timer: Timer | null }>({
       .in('status', ['active', 'overdue'])
       .order('started_at', { ascending: false })
       .limit(1)
-    if (error) throw new Error(error.message)
-    return { timer: data[0] ?? null }
+      .retry(false)
+    if (!error) return remember(data[0] ?? null)
+    // Without signal the time runs on all the same.
+    const timer: Timer | null = lastRead(keptAs(me))
+    if (!timer) throw new Error(error.message)
+    return { timer }
   },
   draw: ({ timer }) => draw($('ck-body'), timer ? running(timer) : idle()),
   // A second timer beside one that can't be seen would raise a false alarm.
@@ -50,6 +55,13 @@ const checkin = view<{ timer: Timer | null }>({
     document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && checkin.load())
   },
 })
+
+const keptAs = (worker: string) => `safety_checkin_${worker}`
+
+function remember(timer: Timer | null) {
+  keepRead(keptAs(checkin.business), timer)
+  return { timer }
+}
 
 const dueIn = (minutes: number | null) => new Date(Date.now() + (minutes || 60) * 60_000).toISOString()
 
@@ -104,6 +116,6 @@ async function change(timer: Timer, to: Partial<Timer>, what: 'check in' | 'end'
   if (error) return say('ck-msg', `Couldn't ${what}: ${explain(error.message)}`, 'err')
   // One that has ended meanwhile, here or in the office, doesn't run on.
   if (!data[0]) return checkin.load()
-  checkin.data!.timer = data[0].status === 'ended' ? null : data[0]
+  Object.assign(checkin.data!, remember(data[0].status === 'ended' ? null : data[0]))
   checkin.redraw()
 }

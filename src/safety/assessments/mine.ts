@@ -8,7 +8,7 @@ import { publish, WF } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
-import { type Assessment, MOST, type Papers, readPapers, readSignatures } from '../signing/papers'
+import { type Assessment, type Papers, readPapers, readSignatures } from '../signing/papers'
 import { followSignatures, paperRow } from '../signing/rows'
 import { openSheet, type Sheet } from '../signing/sheet'
 import { nameIn, signersOf, standingOf } from '../signing/standing'
@@ -20,6 +20,8 @@ declare module '../../core/namespace' {
     initWorkerFLHA?: typeof initWorkerFLHA
   }
 }
+
+const MOST = 80
 
 /** The hazard assessments of the crew member's jobs, and their own general ones. */
 export const mine = view<Papers<Assessment>>({
@@ -34,7 +36,7 @@ export const mine = view<Papers<Assessment>>({
         .select('*')
         .or(jobs.length ? `job_id.in.(${jobs.join(',')}),${own}` : own)
         .order('created_at', { ascending: false })
-        .limit(Math.min(MOST, 80)),
+        .limit(MOST),
     )
   },
   draw(all) {
@@ -86,7 +88,7 @@ function row(paper: Assessment, all: Papers<Assessment>): Markup {
     signers: signers(paper, all),
     submitted: paper.status === 'submitted',
     nameOf: (worker) => nameIn(all.crews, worker, mine.business),
-    words: { read: 'Read — sign pending', new: '● Not signed', missing: 'Unsigned', open: 'Open' },
+    words: { read: 'Read — sign pending', new: 'Not signed', missing: 'Unsigned', open: 'Open' },
     naming: 'before',
   })
 }

@@ -9,8 +9,8 @@ import { run } from '../../shell/areas'
 import { type Firm, nameIn } from '../hub/firm'
 import { byStatus } from '../hub/groups'
 import { readFirm } from '../hub/reading'
-import { byPaper, readAcks, showSignatures } from '../signing/office'
-import type { Ack, Assessment } from '../signing/papers'
+import { byPaper, showSignatures } from '../signing/office'
+import { type Ack, type Assessment, readAcks } from '../signing/papers'
 import { dotted, statePill } from '../signing/rows'
 import { hazardChips } from './hazards'
 
@@ -27,18 +27,10 @@ export const assessments = view<Assessments>({
   id: 'flha-panel',
   unread: 'The hazard assessments could not be loaded.',
   async read(business) {
-    const [{ data, error }, acks, firm] = await Promise.all([
-      supa
-        .from('flha')
-        .select('*')
-        .eq('employer', business)
-        .order('created_at', { ascending: false })
-        .order('id')
-        .limit(MOST),
-      readAcks('assessment', business),
-      readFirm(business),
-    ])
+    const newest = supa.from('flha').select('*').eq('employer', business).order('created_at', { ascending: false })
+    const [{ data, error }, firm] = await Promise.all([newest.order('id').limit(MOST), readFirm(business)])
     if (error) throw new Error(error.message)
+    const acks = await readAcks('assessment', data)
     return { all: data, acks: byPaper('assessment', acks), firm }
   },
   draw(data) {

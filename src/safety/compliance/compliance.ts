@@ -4,6 +4,7 @@ import { openDialog } from '../../core/dialog'
 import { fmtDate } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
@@ -94,16 +95,16 @@ async function save(id: string, change: Partial<Member>): Promise<void> {
 function drawFigures({ crew, endorsements }: Compliance): void {
   const { masters, ending, journeymen, apprentices, alone } = standingOf(crew, endorsements)
   const figures: [label: string, value: string, state: '' | 'good' | 'warn'][] = [
-    ['Master on staff', masters ? `✓ ${masters}` : 'none', masters ? 'good' : 'warn'],
+    ['Master on staff', masters ? `✓ ${masters}` : '⛔ none', masters ? 'good' : 'warn'],
     ['Tickets expiring ≤90d', String(ending), ending ? '' : 'good'],
     ['Journeyman : Apprentice', `${journeymen} : ${apprentices}`, ''],
-    ['Apprentices w/o mentor', alone ? String(alone) : '✓ 0', alone ? 'warn' : 'good'],
+    ['Apprentices w/o mentor', alone ? `⚠ ${alone}` : '✓ 0', alone ? 'warn' : 'good'],
   ]
   const cards = $('comp-summary')!
   cards.ariaBusy = null
   draw(
     cards,
-    html`${figures.map(([label, value, state]) => html`<div class="tile ${state}"><span>${label}</span><b>${value}</b></div>`)}`,
+    html`${figures.map(([label, value, state]) => html`<div class="tile ${state}"><span>${label}</span><b>${pictured(value)}</b></div>`)}`,
   )
 }
 

@@ -159,7 +159,7 @@ function streakMarkup(entries: Entry[]): Markup {
   const streak = streakOf(entries)
   if (!streak) return html`<p class="msg ok">✓ No recordable incidents on record — clean sheet.</p>`
   const { days, trades } = streak
-  return html`<p class="msg ${days >= 30 ? 'ok' : 'warn'}"><b>${days} day${days !== 1 && 's'} since last recordable incident</b>${
+  return html`<p class="msg ${days >= 30 ? 'ok' : 'warn'}"><b><span class="pic">🏆 </span>${days} day${days !== 1 && 's'} since last recordable incident</b>${
     trades.size > 0 && html` By division: ${[...trades].map(([trade, since]) => `${trade}: ${since}d`).join(' · ')}`
   }</p>`
 }

@@ -10,7 +10,7 @@ const SEVERITY = new Map([
   ['first_aid', html`<span class="pill unpaid">First aid</span>`],
   ['medical', html`<span class="pill unpaid">Medical</span>`],
   ['lost_time', html`<span class="pill overdue">Lost time</span>`],
-  ['fatality', html`<span class="pill overdue">Fatality</span>`],
+  ['fatality', html`<span class="pill overdue"><span class="pic">☠ </span>Fatality</span>`],
 ])
 
 /** A shift that ended before this many hours may have ended with the injury. */

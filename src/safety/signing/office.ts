@@ -25,22 +25,7 @@ export interface Signatures {
   print: (acks: Ack[], names: Map<string, string>) => unknown
 }
 
-/** Who has got how far with the papers of a business. Without the drawings, which come with the paper that is opened. */
-export function readAcks(kind: Kind, business: string): Promise<Ack[]> {
-  const { signed, column } = KINDS[kind]
-  return pageAll<Ack>(
-    (from, to) =>
-      supa
-        .from(signed as 'safety_ack')
-        .select(`${column}, worker, read_at, signed_at` as '*')
-        .eq('employer', business)
-        .order(column as 'safety_item')
-        .order('worker')
-        .range(from, to) as PromiseLike<{ data: Ack[] | null; error: null }>,
-  )
-}
-
-/** The same by the paper that they belong to. */
+/** Signatures by the paper that they belong to. */
 export function byPaper(kind: Kind, acks: Ack[]): Map<string, Ack[]> {
   const { column } = KINDS[kind]
   const papers = new Map<string, Ack[]>()

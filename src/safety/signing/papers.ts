@@ -1,8 +1,8 @@
 import { supa } from '../../core/client'
 import { WF } from '../../core/namespace'
 import { pause } from '../../core/pause'
-import { pageAll } from '../../core/reading'
-import { cachedFetch, lastRead, mergeQueuedAcks } from '../../core/sync/reads'
+import { pageAll, portions } from '../../core/reading'
+import { mergeQueuedAcks, readOrRecall } from '../../core/sync/reads'
 import type { Database } from '../../core/tables'
 
 type Tables = Database['public']['Tables']
@@ -32,8 +32,6 @@ export interface Crews {
   known: boolean
 }
 
-/** The phone keeps these; a briefing of last season isn't signed any more. */
-export const MOST = 100
 const PATIENCE = 10_000
 
 /** The papers with the signatures under them, those that still wait on the phone included. */
@@ -42,26 +40,30 @@ export async function readPapers<Paper extends { id: string }>(
   keys: { papers: string; acks: string },
   read: () => PromiseLike<{ data: Paper[] | null; error: { message: string } | null }>,
 ): Promise<Papers<Paper>> {
-  const { signed, column } = KINDS[kind]
   const papers = known(keys.papers, async () => rowsOf(await read()))
   const [all, acks, crews] = await Promise.all([
     papers,
-    known(keys.acks, async () => {
-      const ids = (await papers).map(({ id }) => id)
-      return pageAll<Ack>(
-        (from, to) =>
-          supa
-            .from(signed as 'safety_ack')
-            .select(`${column}, worker, read_at, signed_at` as '*')
-            .in(column as 'safety_item', ids)
-            .order(column as 'safety_item')
-            .order('worker')
-            .range(from, to) as PromiseLike<{ data: Ack[] | null; error: null }>,
-      )
-    }),
+    known(keys.acks, async () => readAcks(kind, await papers)),
     readCrews(),
   ])
-  return { papers: all, acks: await mergeQueuedAcks(acks, signed), crews }
+  return { papers: all, acks: await mergeQueuedAcks(acks, KINDS[kind].signed), crews }
+}
+
+/** Who has got how far with some papers. Without the drawings, which come with the paper that is opened. */
+export async function readAcks(kind: Kind, papers: { id: string }[]): Promise<Ack[]> {
+  const { signed, column } = KINDS[kind]
+  const read = (ids: string[]) =>
+    pageAll<Ack>(
+      (from, to) =>
+        supa
+          .from(signed as 'safety_ack')
+          .select(`${column}, worker, read_at, signed_at` as '*')
+          .in(column as 'safety_item', ids)
+          .order(column as 'safety_item')
+          .order('worker')
+          .range(from, to) as PromiseLike<{ data: Ack[] | null; error: null }>,
+    )
+  return (await Promise.all(portions(papers.map(({ id }) => id)).map(read))).flat()
 }
 
 async function readCrews(): Promise<Crews> {
@@ -69,34 +71,25 @@ async function readCrews(): Promise<Crews> {
   const jobs = ledJobs.map(({ id }) => id)
   if (!jobs.length) return { places: [], people: [], known: true }
   try {
-    const [crews] = await known(`safety_crew_${user.id}`, async () => {
+    return await known(`safety_crew_${user.id}`, async () => {
       const [places, people] = await Promise.all([
         supa.from('job_crew').select('job_id, worker').in('job_id', jobs).order('id'),
         supa.rpc('crew_members', { p_job_ids: jobs }),
       ])
-      return [{ places: rowsOf(places), people: rowsOf(people), known: true }]
+      return { places: rowsOf(places), people: rowsOf(people), known: true }
     })
-    return crews!
   } catch {
     return { places: [], people: [], known: false }
   }
 }
 
-/** What was read last stands in for what can't be read now. Without either it fails: an empty list would say that there is nothing to sign. */
-async function known<Row>(key: string, read: () => Promise<Row[]>): Promise<Row[]> {
-  let failure: unknown
-  const rows = await cachedFetch(key, async () => {
-    try {
-      const answer = await Promise.race([read(), pause(PATIENCE)])
-      if (!answer) throw new Error('The backend takes too long to answer')
-      return answer
-    } catch (error) {
-      failure = error
-      throw error
-    }
+/** What was read last stands in for what can't be read, or takes too long. */
+function known<Data>(key: string, read: () => Promise<Data>): Promise<Data> {
+  return readOrRecall(key, async () => {
+    const answer = await Promise.race([read(), pause(PATIENCE)])
+    if (!answer) throw new Error('The backend takes too long to answer')
+    return answer
   })
-  if (failure && lastRead(key) === null) throw failure
-  return rows
 }
 
 function rowsOf<Row>({ data, error }: { data: Row[] | null; error: { message: string } | null }): Row[] {

@@ -39,7 +39,7 @@ export function paperRow({ id, title, line, acks, signers, submitted, nameOf, wo
     if (standing === 'signed') return html`<span class="pill paid">✓ Signed</span>`
     return standing === 'read'
       ? html`<span class="pill unpaid">${words.read}</span>`
-      : html`<span class="pill overdue">${words.new}</span>`
+      : html`<span class="pill overdue"><span class="pic">● </span>${words.new}</span>`
   }
 }
 

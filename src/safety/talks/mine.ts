@@ -10,7 +10,7 @@ import { publish, WF } from '../../core/namespace'
 import { $, say, setBadge } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { view } from '../../core/view'
-import { MOST, type Papers, readPapers, type Talk } from '../signing/papers'
+import { type Papers, readPapers, type Talk } from '../signing/papers'
 import { followSignatures, paperRow } from '../signing/rows'
 import { openSheet, type Sheet } from '../signing/sheet'
 import { nameIn, signersOf, standingOf } from '../signing/standing'
@@ -21,6 +21,9 @@ declare module '../../core/namespace' {
     initWorkerSafety?: typeof initWorkerSafety
   }
 }
+
+/** The phone keeps these; a briefing of last season isn't signed any more. */
+const MOST = 100
 
 let page: FormPage | undefined
 
@@ -88,7 +91,7 @@ function row(talk: Talk, all: Papers<Talk>): Markup {
     signers: signers(talk, all),
     submitted: talk.status === 'submitted',
     nameOf: (worker) => nameIn(all.crews, worker, talks.business),
-    words: { read: 'Read — signature pending', new: '● Not read yet', missing: 'Unsigned briefing', open: 'Open form' },
+    words: { read: 'Read — signature pending', new: 'Not read yet', missing: 'Unsigned briefing', open: 'Open form' },
     naming: 'always',
   })
 }

@@ -20,8 +20,8 @@ import { type Firm, isOfToday, jobIn, nameIn } from '../hub/firm'
 import { byStatus } from '../hub/groups'
 import { readFirm } from '../hub/reading'
 import { backToList } from '../hub/tabs'
-import { byPaper, readAcks, showSignatures } from '../signing/office'
-import type { Ack, Talk } from '../signing/papers'
+import { byPaper, showSignatures } from '../signing/office'
+import { type Ack, readAcks, type Talk } from '../signing/papers'
 import { dotted, statePill } from '../signing/rows'
 import { clearTalk, drawTalkForm, repeatTalk, talkIn } from './form'
 import { promptsFor } from './prompts'
@@ -46,7 +46,7 @@ const talks = view<Talks>({
   id: 'si-panel',
   unread: 'The toolbox talks could not be loaded.',
   async read(business) {
-    const [items, acks, firm] = await Promise.all([
+    const [items, firm] = await Promise.all([
       pageAll<Talk>((from, to) =>
         supa
           .from('safety_items')
@@ -56,10 +56,9 @@ const talks = view<Talks>({
           .order('id')
           .range(from, to),
       ),
-      readAcks('talk', business),
       readFirm(business),
     ])
-    return { items, acks: byPaper('talk', acks), firm }
+    return { items, acks: byPaper('talk', await readAcks('talk', items)), firm }
   },
   draw(data) {
     offerJobs(data.firm)
