@@ -59,7 +59,7 @@ const compliance = view<Compliance>({
   draw(data) {
     drawFigures(data)
     draw($('comp-permits'), data.permits.length ? permitsMarkup(data.permits) : html``)
-    const none = html`<tr data-nohit><td colspan="6">No crew yet — invite workers in Team.</td></tr>`
+    const none = html`<tr data-nohit><td colspan="3">No crew yet — invite workers in Team.</td></tr>`
     draw($('comp-list'), data.crew.length ? html`${data.crew.map((member) => row(member, data))}` : none)
     offerCrew(data.crew)
   },
@@ -120,19 +120,18 @@ function row(member: Member, { crew, endorsements }: Compliance): Markup {
   const tier = tierOf(member)
   const name = full_name || '—'
   const named = (choice: string) => choice[0]!.toUpperCase() + choice.slice(1)
-  return html`<tr data-id="${id}"><td class="ac-title"><b>${name}</b></td>
-    <td class="ac-off">${trade || '—'}</td>
-    <td data-label="Tier"><select data-do="tier" aria-label="Tier of ${name}">${option('', '—', tier)}${TIERS.map((choice) => option(choice, named(choice), tier))}</select></td>
-    <td data-label="Cert expiry"><input type="date" data-do="expiry" aria-label="Certificate of ${name} expires" value="${cert_expiry}"></td>
-    <td data-label="Mentor">${member.is_apprentice ? mentorPicker(member, crew) : '—'}</td>
-    <td class="ac-lead"><div class="endorsements">${endorsements.filter(({ profile_id }) => profile_id === id).map(endorsementPill)}</div></td></tr>`
+  const own = endorsements.filter(({ profile_id }) => profile_id === id)
+  return html`<tr data-id="${id}"><td class="ac-lead"><div><b>${name}</b> <small>${trade || '—'}</small>
+      ${own.length > 0 && html`<div class="endorsements">${own.map(endorsementPill)}</div>`}</div></td>
+    <td data-label="Tier"><div><select data-do="tier" aria-label="Tier of ${name}">${option('', '—', tier)}${TIERS.map((choice) => option(choice, named(choice), tier))}</select>${member.is_apprentice && mentorPicker(member, crew)}</div></td>
+    <td data-label="Cert expiry"><input type="date" data-do="expiry" aria-label="Certificate of ${name} expires" value="${cert_expiry}"></td></tr>`
 }
 
 function mentorPicker({ id, mentor_id, full_name }: Member, crew: Member[]): Markup {
   const mentors = crew.filter((one) => one.id !== id && (one.is_journeyman || one.is_master))
-  return html`<div><select data-do="mentor" aria-label="Mentor of ${full_name}">${option('', '— none —', mentor_id ?? '')}${mentors.map(
+  return html` <select data-do="mentor" aria-label="Mentor of ${full_name}">${option('', '— none —', mentor_id ?? '')}${mentors.map(
     (mentor) => option(mentor.id, mentor.full_name || 'Worker', mentor_id ?? ''),
-  )}</select>${!mentor_id && html` <span class="pill unpaid" title="Apprentices should have an assigned mentor">no mentor</span>`}</div>`
+  )}</select>${!mentor_id && html` <span class="pill unpaid" title="Apprentices should have an assigned mentor">no mentor</span>`}`
 }
 
 function option(value: string, label: string, chosen: string): Markup {
