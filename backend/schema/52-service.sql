@@ -161,6 +161,22 @@ create or replace function schedule_between(p_business uuid, p_from date, p_to d
 $$;
 create index if not exists service_visits_moved on service_visits (employer, moved_to) where moved_to is not null;
 
+-- How many stops everybody has on each day of a month, and how many of them are done. Visits that are still planned follow from
+-- their plans; only those that were moved and never done are over.
+create or replace function month_load(p_business uuid, p_from date, p_to date, p_today date) returns json language sql stable as $$
+  select coalesce(json_agg(load), '[]') from (
+    select day, worker, count(*) as stops, count(*) filter (where done) as done from (
+      select scheduled_date as day, lead_worker as worker, work_done_at is not null as done
+      from jobs where employer = p_business and active and scheduled_date between p_from and p_to
+      union all
+      select coalesce(moved_to, visit_date), coalesce(v.worker, s.worker), status = 'done'
+      from service_visits v join service_schedules s on s.id = schedule_id
+      where v.employer = p_business and (visit_date between p_from and p_to or moved_to between p_from and p_to)
+        and coalesce(moved_to, visit_date) between p_from and p_to
+        and (status <> 'planned' or coalesce(moved_to, visit_date) < p_today)) stop
+    group by day, worker order by day, worker) load
+$$;
+
 -- Puts the next visits on the task lists of those who go, each once, however many pages say so. Answers how many are new.
 create or replace function add_visit_tasks(p_business uuid, p_tasks jsonb) returns integer language plpgsql as $$
 declare

@@ -21,7 +21,7 @@ const SIGNS: Record<string, string> = {
   download: '⬇',
   edit: '✏ ✨ 📝',
   link: '🔗',
-  location: '📍',
+  location: '📍 📌',
   mail: '📧 ✉',
   money: '💵 💰 💸',
   phone: '📱 📲 📞',
@@ -38,7 +38,7 @@ const SIGNS: Record<string, string> = {
   user: '👤 👷',
   users: '👥 🤝 🔀',
   view: '👁',
-  warn: '⚠',
+  warn: '⚠ 🔴',
 }
 const ICONS = new Map(Object.entries(SIGNS).flatMap(([icon, signs]) => signs.split(' ').map((sign) => [sign, icon])))
 

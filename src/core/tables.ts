@@ -1875,6 +1875,7 @@ export interface Database {
       marketplace_acceptance: { Args: { p_client: string | null }; Returns: Json }
       merge_worker: { Args: { p_from: string | null; p_to: string | null }; Returns: Json }
       mileage_owing: { Args: Record<PropertyKey, never>; Returns: ({ worker: string | null; name: string | null; km: number | null; amount: number | null })[] }
+      month_load: { Args: { p_business: string | null; p_from: string | null; p_to: string | null; p_today: string | null }; Returns: Json }
       my_agency_clients: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null; owner_name: string | null; onboarding_status: string | null; client_active: boolean | null; outstanding: number | null; open_clockins: number | null; open_material: number | null; pending_workorders: number | null; uncat_expenses: number | null })[] }
       my_agency_role: { Args: Record<PropertyKey, never>; Returns: string | null }
       my_agent_promotion: { Args: Record<PropertyKey, never>; Returns: Json }

@@ -35,7 +35,7 @@ function visitRow(visit: Upcoming, people: Person[]): Markup {
 function standing({ record }: Upcoming): Markup {
   switch (record?.status) {
     case 'done':
-      return html`<span class="pill paid">✓ done</span> ${pointOf(record) && mapLink(record.lat, record.lng)}`
+      return html`<span class="pill paid"><span class="pic">✓ </span>done</span> ${pointOf(record) && mapLink(record.lat, record.lng)}`
     case 'started':
       return html`<span class="pill paid">on site</span>`
     case 'skipped':

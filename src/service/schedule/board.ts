@@ -104,7 +104,11 @@ async function showOpened(schedule: Schedule, fresh = false): Promise<void> {
   const date = 'day' in asked ? asked.day : monthName(asked.month, schedule.today)
   if (fresh && !place.hasChildNodes())
     draw(place, html`<section class="panel"><p class="note">Loading ${date}…</p></section>`)
-  const drawn = 'day' in asked ? await dayPanel(asked.day, schedule) : await monthPanel(asked.month, schedule)
+  const reading = 'day' in asked ? dayPanel(asked.day, schedule) : monthPanel(asked.month, schedule)
+  const drawn = await reading.catch((error) => {
+    console.warn(error)
+    return html`<section class="panel"><p class="msg err">${date} could not be loaded. Check your connection, then open it again.</p></section>`
+  })
   if (opened !== asked) return
   draw(place, drawn)
   if (fresh) place.scrollIntoView({ block: 'start', behavior: 'smooth' })

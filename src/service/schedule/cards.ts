@@ -33,19 +33,19 @@ export function jobCard(job: Job, who: Who): Markup {
     html`id="stop-${id}" data-id="${id}" data-kind="job" data-drag="${customer_name || name || 'Job'}"`,
     timesOf(job) || html`<i data-ic=tool></i> Job`,
     html`<b data-no-tr>${customer_name || '—'}</b> ${crewPill(who, lead_worker)}
-      ${who.doubleBooked.has(id) && html`<span class="pill overdue" title="${clash}">⚠ double-booked</span>`} ${stage(job, who)}
+      ${who.doubleBooked.has(id) && html`<span class="pill overdue" title="${clash}"><span class="pic">⚠ </span>double-booked</span>`} ${stage(job, who)}
       <p><span data-no-tr>${name || 'Job'}</span>
         ${visit_no && html`<button type="button" class="btn-pay" data-do="visit-record" title="Open the visit record — timeline, report, photos, invoice">${visit_no}</button>`}
         ${mapChip(address, job)}</p>`,
-    html`${button('move', 'calendar', 'Move', 'Push this visit to another day or time')}
-      ${!job.work_done_at && button('on-our-way', 'phone', 'Client: on our way', 'Email the client that your crew is on the way')}
+    html`${button('move', 'Move', 'Push this visit to another day or time')}
+      ${!job.work_done_at && button('on-our-way', 'Client: on our way', 'Email the client that your crew is on the way')}
       ${reportButtons(job)} ${hasView('view-invoices') && invoiceButton(job)}
       <button type="button" class="mini" data-do="unschedule">Unschedule</button>`,
   )
 }
 
-function button(act: string, icon: string, label: string, title: string): Markup {
-  return html`<button type="button" class="mini" data-do="${act}" title="${title}"><i data-ic=${icon}></i>${label}</button>`
+function button(act: string, label: string, title: string): Markup {
+  return html`<button type="button" class="mini" data-do="${act}" title="${title}">${label}</button>`
 }
 
 function crewPill(who: Pick<Schedule, 'people'>, id?: string | null): Markup {
@@ -57,7 +57,7 @@ function crewPill(who: Pick<Schedule, 'people'>, id?: string | null): Markup {
 /** How far a visit has come. */
 function stage(job: Job, who: Pick<Schedule, 'people'>): Markup | false {
   const { work_done_at, arrived_at, en_route_at, en_route_eta_min, client_confirmed_at, lead_worker } = job
-  if (work_done_at) return html`<span class="pill paid">✓ Done ${fmtTime(work_done_at)}</span>`
+  if (work_done_at) return html`<span class="pill paid"><span class="pic">✓ </span>Done ${fmtTime(work_done_at)}</span>`
   if (arrived_at) return html`<span class="pill paid">On site since ${fmtTime(arrived_at)}</span>`
   if (en_route_at) {
     return html`<span class="pill sent">En route${en_route_eta_min && ` · ~${en_route_eta_min} min`}</span>`
@@ -67,7 +67,7 @@ function stage(job: Job, who: Pick<Schedule, 'people'>): Markup | false {
   }
   if (job.schedule_ack_at) {
     const by = nameAmong(who.people, job.schedule_ack_by, 'Crew')
-    return html`<span class="pill paid">✓ Seen${by && ` by ${by}`}</span>`
+    return html`<span class="pill paid"><span class="pic">✓ </span>Seen${by && ` by ${by}`}</span>`
   }
   return Boolean(lead_worker) && html`<span class="pill unpaid" title="Dispatched · crew notified">not seen</span>`
 }
@@ -84,20 +84,20 @@ function mapChip(address?: string | null, place?: { lat?: number | null; lng?: n
 /** The note written on arrival is no report that a customer should get. */
 function reportButtons({ report_at, reported, work_done_at }: Job): Markup | false {
   if (report_at && reported) {
-    return html`${button('report', 'clipboard', 'Report', 'Print the visit report')}
+    return html`${button('report', 'Report', 'Print the visit report')}
       <button type="button" class="mini" data-do="edit-report" title="Adjust the report (office edit)" aria-label="Adjust the report (office edit)"><i data-ic=edit></i></button>
-      ${button('mail-report', 'mail', 'Send report', 'Email the visit report to the customer')}`
+      ${button('mail-report', 'Send report', 'Email the visit report to the customer')}`
   }
   if (!work_done_at) return false
   return report_at
-    ? button('edit-report', 'edit', 'Arrival note only', 'Only the arrival note was filed — finish the wrap-up')
-    : button('edit-report', 'edit', 'Write report', 'The crew skipped the report — write it from the office')
+    ? button('edit-report', 'Arrival note only', 'Only the arrival note was filed — finish the wrap-up')
+    : button('edit-report', 'Write report', 'The crew skipped the report — write it from the office')
 }
 
 function invoiceButton({ invoice, work_done_at }: Job): Markup {
-  if (invoice) return button('visit-record', 'receipt', invoice, 'Billed — open the visit record to see the invoice')
+  if (invoice) return button('visit-record', invoice, 'Billed — open the visit record to see the invoice')
   const title = 'Draft invoice auto-filled from this visit — customer, service, price, visit #'
-  return button('invoice', 'receipt', work_done_at ? '→ Invoice' : 'Invoice', title)
+  return button('invoice', work_done_at ? '→ Invoice' : 'Invoice', title)
 }
 
 export function undatedCard({ id, name, customer_name, lead_worker }: Job, who: Pick<Schedule, 'people'>): Markup {
@@ -105,7 +105,7 @@ export function undatedCard({ id, name, customer_name, lead_worker }: Job, who: 
     html`data-id="${id}" data-kind="job" data-drag="${customer_name || name || 'Job'}"`,
     html`<span class="muted">No date</span>`,
     html`<b data-no-tr>${customer_name || name || '—'}</b> ${crewPill(who, lead_worker)}<p data-no-tr>${name || 'Job'}</p>`,
-    button('move', 'calendar', 'Schedule', 'Put this job on the calendar'),
+    button('move', 'Schedule', 'Put this job on the calendar'),
   )
 }
 
@@ -119,15 +119,15 @@ export function visitCard(visit: PlanVisit, who: Pick<Schedule, 'people' | 'toda
     html`<b data-no-tr>${plan.customer_name || '—'}</b> ${crewPill(who, worker)} ${visitPill(record?.status)}
       ${record && onSite(record)} ${day !== date && html`<small class="moved">moved from ${fmtDate(date)}</small>`}
       <p><span data-no-tr>${plan.title || 'Service visit'}</span> ${mapChip(plan.address, plan)}</p>`,
-    html`${isOpen && button('move-visit', 'calendar', 'Move', 'Give this visit another day or somebody else')}
-      ${record?.pictured && button('photos', 'camera', 'Photos', 'Open the photos of this visit')}
-      ${!isOpen && button('service-record', 'doc', 'Record', 'Print the record of this visit')}
+    html`${isOpen && button('move-visit', 'Move', 'Give this visit another day or somebody else')}
+      ${record?.pictured && button('photos', 'Photos', 'Open the photos of this visit')}
+      ${!isOpen && button('service-record', 'Record', 'Print the record of this visit')}
       <button type="button" class="mini" data-do="show" data-view="view-services">Open in Recurring services</button>`,
   )
 }
 
 function visitPill(status?: string): Markup {
-  if (status === 'done') return html`<span class="pill paid">✓ Done</span>`
+  if (status === 'done') return html`<span class="pill paid"><span class="pic">✓ </span>Done</span>`
   if (status === 'started') return html`<span class="pill paid">On site</span>`
   if (status === 'skipped') return html`<span class="pill overdue">Skipped</span>`
   return html`<span class="pill plain">Recurring</span>`
@@ -148,6 +148,6 @@ export function bookingCard({ id, name, service, detail, win, email, phone, addr
         ${email && html`<a class="place" href="mailto:${email}"><i data-ic=mail></i>${email}</a>`} ${mapChip(address)}</p>`,
     html`<button type="button" class="mini strong" data-do="assign">⚡ Assign &amp; schedule</button>
       <select data-do="status" aria-label="Status of ${name}’s request">${choices}</select>
-      ${button('customer', 'add', 'Customer', 'Add them to your customers')}`,
+      ${button('customer', 'Customer', 'Add them to your customers')}`,
   )
 }

@@ -4,7 +4,7 @@ import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { grouped } from '../../core/lists/grouped'
 import { money2 } from '../../core/money'
-import { plansOf } from '../visits/plans'
+import { type Plan, plansOf } from '../visits/plans'
 import { dayLabel } from './bookings'
 import { bookingCard, crewName, jobCard, visitCard } from './cards'
 import { type Drive, drivesBetween } from './drives'
@@ -29,7 +29,7 @@ export async function dayPanel(day: string, schedule: Schedule): Promise<Markup>
   return html`<section class="panel stops" id="sched-day" data-drop="${day}">
     <header><h2><i data-ic=calendar></i> ${dayLabel(day, schedule.today)}</h2>
       ${total > 0 && html`<span class="pill ${done > 0 ? 'paid' : 'unpaid'}">${done} of ${total} done</span>`}
-      ${tight > 0 && html`<span class="pill overdue" title="The booked gap is shorter than the drive between stops">⚠ ${tight} tight drive${tight > 1 && 's'}</span>`}
+      ${tight > 0 && html`<span class="pill overdue" title="The booked gap is shorter than the drive between stops"><span class="pic">⚠ </span>${tight} tight drive${tight > 1 && 's'}</span>`}
       <button type="button" class="btn bare" data-do="close"><i data-ic=close></i>Close</button></header>
     ${roundsOf(jobs, visits, who)}
     <ul>${cards.length ? cards : html`<li class="note">Nothing on this day.</li>`}</ul>
@@ -43,7 +43,9 @@ const isDone = ({ record }: PlanVisit) => Boolean(record) && (record!.status || 
 async function readDay(day: string, schedule: Schedule): Promise<{ jobs: Job[]; visits: PlanVisit[] }> {
   const { jobs, visits: marks } = await readDays(schedule.business, day, day)
   const happened = marks.filter(({ visit_date, moved_to }) => (moved_to || visit_date) === day)
-  const plans = await plansOf(happened)
+  const plans: Record<string, Plan> = Object.fromEntries(schedule.plans.map((plan) => [plan.id, plan]))
+  // Some have ended since.
+  Object.assign(plans, await plansOf(happened.filter(({ schedule_id }) => !plans[schedule_id])))
   const recorded = happened.map((record): PlanVisit => {
     const { schedule_id, visit_date: date, worker = null } = record
     return { key: visitKey(schedule_id, date), plan: plans[schedule_id]!, date, record, day, worker }

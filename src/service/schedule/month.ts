@@ -1,19 +1,22 @@
 import { weekdayOf } from '../../business/visits/dates'
+import { supa } from '../../core/client'
 import { readDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { grouped } from '../../core/lists/grouped'
 import { crewName } from './cards'
-import { lookAhead, type Mark, readDays, type Schedule } from './reading'
+import { lookAhead, type Schedule } from './reading'
 import { monthFrom } from './times'
 
 const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
 const MOST_STRIPS = 4
 const names = new Intl.DateTimeFormat(undefined, { month: 'long', year: 'numeric' })
 
-interface Stop {
+/** Stops of somebody on a day. */
+interface Load {
   day: string
   worker?: string | null
-  done: boolean
+  stops: number
+  done: number
 }
 
 export function monthName(offset: number, today: string): string {
@@ -23,8 +26,8 @@ export function monthName(offset: number, today: string): string {
 /** A month with the stops of every day and who is loaded with them. */
 export async function monthPanel(offset: number, schedule: Schedule): Promise<Markup> {
   const days = monthFrom(schedule.today, offset)
-  const stops = grouped(await readStops(days, offset, schedule), ({ day }) => day)
-  const crew = new Set([...stops.values()].flat().flatMap(({ worker }) => worker || []))
+  const loads = grouped(await readLoads(days, offset, schedule), ({ day }) => day)
+  const crew = new Set(days.flatMap((day) => loads.get(day) ?? []).flatMap(({ worker }) => worker || []))
   return html`<section class="panel" id="sched-month">
     <header><h2><i data-ic=calendar></i> ${monthName(offset, schedule.today)}</h2>
       <div class="acts"><button type="button" class="mini" data-do="turn" data-by="-1" aria-label="Previous month">‹</button>
@@ -32,39 +35,38 @@ export async function monthPanel(offset: number, schedule: Schedule): Promise<Ma
         <button type="button" class="btn bare" data-do="close"><i data-ic=close></i>Close</button></div></header>
     <ol class="month">${WEEKDAYS.map((name) => html`<li class="head">${name}</li>`)}
       ${Array.from({ length: weekdayOf(days[0]!) }, () => html`<li></li>`)}
-      ${days.map((day) => cell(day, stops.get(day) ?? [], schedule))}</ol>
+      ${days.map((day) => cell(day, loads.get(day) ?? [], schedule))}</ol>
     <p class="legend">${[...crew].map((id) => html`<span data-no-tr><i style="--hue:${crewHue(id)}"></i>${crewName(schedule, id)}</span>`)}</p>
     <p class="note">Tap any day — past days show everything that was done (visits, times, photos, invoices); future days show the plan. Colour strips = who's loaded that day.</p>
   </section>`
 }
 
-async function readStops(days: string[], offset: number, schedule: Schedule): Promise<Stop[]> {
+async function readLoads(days: string[], offset: number, schedule: Schedule): Promise<Load[]> {
   lookAhead(schedule, offset)
-  const { jobs, visits: marks } = await readDays(schedule.business, days[0]!, days.at(-1)!)
-  const dayOf = ({ moved_to, visit_date }: Mark) => moved_to || visit_date
-  const happened = marks.filter((mark) => mark.status !== 'planned' || dayOf(mark) < schedule.today)
+  const { business, today, visits, bookings } = schedule
+  const period = { p_from: days[0]!, p_to: days.at(-1)!, p_today: today }
+  const { data, error } = await supa.rpc('month_load', { p_business: business, ...period })
+  if (error) throw new Error(error.message)
   return [
-    ...jobs.map((job) => ({ day: job.scheduled_date!, worker: job.lead_worker, done: Boolean(job.work_done_at) })),
-    ...happened.map((mark) => ({
-      day: dayOf(mark),
-      worker: mark.worker,
-      done: (mark.status || 'done') === 'done',
-    })),
-    ...schedule.visits
+    ...(data as Load[]),
+    ...visits
       .filter(({ record }) => !record || record.status === 'planned')
-      .map(({ day, worker }) => ({ day, worker, done: false })),
-    ...schedule.bookings.flatMap(({ date }) => (date ? { day: date, done: false } : [])),
+      .map(({ day, worker }) => ({ day, worker, stops: 1, done: 0 })),
+    ...bookings.flatMap(({ date }) => (date ? { day: date, stops: 1, done: 0 } : [])),
   ]
 }
 
-function cell(day: string, stops: Stop[], schedule: Schedule): Markup {
-  const done = stops.filter((stop) => stop.done).length
-  const loads = [...grouped(stops, ({ worker }) => worker ?? '')].filter(([worker]) => worker)
-  const more = loads.length - MOST_STRIPS
+const sum = (loads: Load[], part: 'stops' | 'done') => loads.reduce((total, load) => total + load[part], 0)
+
+function cell(day: string, loads: Load[], schedule: Schedule): Markup {
+  const [stops, done] = [sum(loads, 'stops'), sum(loads, 'done')]
+  const crew = [...grouped(loads, ({ worker }) => worker ?? '')].filter(([worker]) => worker)
+  const more = crew.length - MOST_STRIPS
+  const strips = crew.slice(0, MOST_STRIPS).map(([worker, theirs]) => strip(worker, sum(theirs, 'stops'), schedule))
   return html`<li><button type="button" data-do="day" data-day="${day}" data-drop="${day}"${day === schedule.today && html` aria-current="date"`}>
     <b>${Number(day.slice(-2))}</b>
-    ${stops.length > 0 && html`<small>${stops.length} stop${stops.length > 1 && 's'}${done > 0 && html` · <span class="gain">${done} ✓</span>`}</small>`}
-    <span class="loads">${loads.slice(0, MOST_STRIPS).map(([worker, { length }]) => strip(worker, length, schedule))}${more > 0 && html`<small>+${more}</small>`}</span>
+    ${stops > 0 && html`<small>${stops} stop${stops > 1 && 's'}${done > 0 && html` · <span class="gain">${done} ✓</span>`}</small>`}
+    <span class="loads">${strips}${more > 0 && html`<small>+${more}</small>`}</span>
   </button></li>`
 }
 
