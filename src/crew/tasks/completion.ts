@@ -14,6 +14,7 @@ import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { crew } from '../context'
+import { within } from '../session'
 import { _spawnTaskRecurrence } from './recurrence'
 import { instructionsOf, type Step, stepsOf, type Task } from './task'
 
@@ -175,7 +176,7 @@ async function complete(): Promise<void> {
 
 /** Answers whether the work counts as signed off, which the database decides, or what went wrong. */
 async function store(task: Task): Promise<{ signed: boolean } | { failed: string }> {
-  await Promise.all([ticking, taking])
+  await Promise.all([within(ticking, undefined), taking])
   const now = new Date().toISOString()
   const hours = typed('hours')
   const notes = typed('notes')

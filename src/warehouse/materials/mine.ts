@@ -13,8 +13,8 @@ import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
-import { isWaiting, offerNames, offerProjects, orderForm, readOwn, sendOrder } from '../field/sending'
 import { formLines, type Lines, typedIn } from '../lines'
+import { isWaiting, offerNames, offerProjects, orderForm, readOwn, sendOrder } from '../sending'
 import { type Item, itemIn, summaryOf, totalOf } from './request'
 
 type Row = Database['public']['Tables']['purchase_orders']['Row']

@@ -13,8 +13,8 @@ import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
-import { isWaiting, offerNames, offerProjects, orderForm, readOwn, sendOrder } from '../field/sending'
 import { formLines, type Lines, typedIn } from '../lines'
+import { isWaiting, offerNames, offerProjects, orderForm, readOwn, sendOrder } from '../sending'
 import { type Line, lineIn } from './line'
 
 type Row = Database['public']['Tables']['work_orders']['Row']

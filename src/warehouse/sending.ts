@@ -1,13 +1,13 @@
-import { busy, isBusy } from '../../core/busy'
-import { draw, html } from '../../core/html'
-import { pictured } from '../../core/label'
-import { type FormPage, formPage } from '../../core/lists/form-page'
-import { WF } from '../../core/namespace'
-import { $, say } from '../../core/page'
-import type { Row } from '../../core/sync/queue'
-import { mergeQueuedAcks, readOrRecall } from '../../core/sync/reads'
-import { isOffline } from '../../core/sync/replay'
-import { qUpsert } from '../../core/sync/write'
+import { busy, isBusy } from '../core/busy'
+import { draw, html } from '../core/html'
+import { pictured } from '../core/label'
+import { type FormPage, formPage } from '../core/lists/form-page'
+import { WF } from '../core/namespace'
+import { $, say } from '../core/page'
+import type { Row } from '../core/sync/queue'
+import { mergeQueuedAcks, readOrRecall } from '../core/sync/reads'
+import { isOffline } from '../core/sync/replay'
+import { qUpsert } from '../core/sync/write'
 
 /** What the crew asks the office for: materials, or the billing of extra work. Their forms go by these letters. */
 type Form = 'mo' | 'wo'
@@ -22,9 +22,10 @@ export function orderForm(form: Form, label: string, open: () => void): FormPage
   return page
 }
 
-/** Offers the projects that are going on. `none` is offered first where an order needs none. */
+/** Offers the projects that are going on, the person's own first. `none` comes before them where an order needs none. */
 export function offerProjects(form: Form, chosen?: string | null, none?: string): void {
-  const { jobs } = WF.worker!
+  const { myJobs, myJobIds, ...worker } = WF.worker!
+  const jobs = [...myJobs, ...worker.jobs.filter(({ id }) => !myJobIds.has(id))]
   const select = $<HTMLSelectElement>(`${form}-project-sel`)!
   const first = none ?? (jobs.length ? undefined : '(no projects)')
   draw(
@@ -78,9 +79,8 @@ export async function readOwn<Order extends { id: string; created_at?: string | 
     if (waiting.size) return []
     throw error
   })
-  const known = new Map(sent.map((order) => [order.id, order]))
   const latest = [...waiting.values()].reverse().map((order) => ({ ...order, created_at: undefined }))
-  return [...latest, ...[...known.values()].filter(({ id }) => !waiting.has(id))]
+  return [...latest, ...sent.filter(({ id }) => !waiting.has(id))]
 }
 
 /** The phone has it, and the office doesn't yet. */
