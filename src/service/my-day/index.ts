@@ -1,6 +1,8 @@
 import { publish } from '../../core/namespace'
-import { renderSchedule } from './schedule'
-import { renderVisits } from './stops'
+import { lazyView } from '../../core/views'
+import { crew } from './crew'
+import { renderSchedule, schedule } from './schedule'
+import { renderVisits, visits as stops } from './stops'
 
 /** Where a crew member goes: the jobs of the day, and the round of recurring services. */
 const visits = { renderSchedule, renderVisits }
@@ -10,6 +12,12 @@ declare module '../../core/namespace' {
 }
 
 publish(visits)
+// A phone that knows its person shows them where to go before the backend has answered.
+const person = crew().user?.id
+if (person) {
+  lazyView('view-schedule', () => schedule.open(person))
+  lazyView('view-visits', () => stops.open(person))
+}
 // A phone lies in a pocket for hours, and what waited on it is sent without anybody touching it.
 document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && renderVisits())
 window.addEventListener('wrenfold:synced', () => renderVisits())

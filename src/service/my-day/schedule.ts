@@ -19,7 +19,7 @@ import { failed, learn, moveOn, type Stage } from './stages'
 let asked = false
 
 /** Where the person has to be, and what to do there, stage by stage. */
-const schedule = view<Task[]>({
+export const schedule = view<Task[]>({
   id: 'view-schedule',
   async read(person) {
     const key = `schedule_${person}`

@@ -28,7 +28,7 @@ const MOST_STOPS = 10
 let taking: Element | null = null
 
 /** The person's recurring visits: the next two weeks, those of today in the order of the drive. */
-const visits = view<Round>({
+export const visits = view<Round>({
   id: 'view-visits',
   unread: 'Your visits could not be loaded.',
   read: knownRound,
