@@ -1,5 +1,5 @@
 export function isConnectionLost(message: string): boolean {
-  return /fetch|network|load failed/i.test(message)
+  return /fetch|network|load failed|timed out|aborted/i.test(message)
 }
 
 /** What went wrong, in words for people: the browser's own for a lost connection help nobody. */

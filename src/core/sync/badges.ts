@@ -48,6 +48,7 @@ const NAMES = new Map([
   ['flha_ack', 'Signature under the hazard assessment'],
   ['purchase_orders', 'Material order'],
   ['work_orders', 'Work order'],
+  ['crew_service_visits', 'Visit'],
 ])
 
 /** The person has to tell the office about it, which can't look it up. */

@@ -5,6 +5,7 @@ import { type DialogOptions, openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { callFunction } from '../../core/functions'
 import { makeButton } from '../../core/label'
+import { forget, keep, recallData } from '../../core/memory'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { type Job, jobOf } from './crew'
@@ -13,6 +14,9 @@ type Entered = Record<string, any>
 
 /** What the backend answers to a report: the report as it is stored now, and the stages of the visit. */
 export type Filed = Record<string, any>
+
+/** A photo that couldn't be stored travels along. */
+const PATIENCE = 60_000
 
 const UNAVAILABLE = "AI polish isn't available right now — your note is untouched."
 
@@ -95,8 +99,8 @@ async function refreshReport(job: Job): Promise<void> {
 }
 
 /**
- * Asks for one step of the report and files it. What was typed stays in the dialog until it is stored; whoever gives up
- * after a failure gets that failure, for then nothing is known to be filed.
+ * Asks for one step of the report and files it. What couldn't be stored stays in the dialog, and on the phone for the next
+ * time; whoever gives up after a failure gets that failure, for then nothing is known to be filed.
  */
 async function file(
   job: Job,
@@ -107,6 +111,8 @@ async function file(
 ): Promise<Filed | null> {
   let filed: Filed | null = null
   let failure: Error | null = null
+  const draft = `wf_report_${job.id}_${p_stage}`
+  const unsent: Entered = recallData(draft) ?? {}
   const stored = new Map<string, string>()
   const store = async (photo?: string) => {
     if (photo && !stored.has(photo)) stored.set(photo, await storePhoto(photo, 'visits'))
@@ -114,17 +120,26 @@ async function file(
   }
   const answer = openDialog({
     ...dialog,
+    fields: dialog.fields!.map((field) => ({ ...field, value: unsent[field.name] ?? field.value })),
     async save(entered) {
       const photos = { photo_before: await store(entered.before), photo_after: await store(entered.after) }
-      const { data, error } = await supa.rpc('worker_visit_report', {
-        p_job: job.id,
-        p_report: changesTo(job.report, reportOf(entered)),
-        p_photo_before: photos.photo_before,
-        p_photo_after: photos.photo_after,
-        p_stage,
-      })
+      const p_report = changesTo(job.report, reportOf(entered))
+      const { data, error } = await supa
+        .rpc('worker_visit_report', {
+          p_job: job.id,
+          p_report,
+          p_photo_before: photos.photo_before,
+          p_photo_after: photos.photo_after,
+          p_stage,
+        })
+        .abortSignal(AbortSignal.timeout(PATIENCE))
+        .retry(false)
       failure = error
-      if (error) return `Couldn't save: ${explain(error.message)}`
+      if (error) {
+        keep(draft, JSON.stringify({ ...entered, before: undefined, after: undefined }))
+        return `Couldn't save: ${explain(error.message)} What you wrote is kept on this phone.`
+      }
+      forget(draft)
       filed = data as Filed
       const taken = Object.entries(photos).filter(([, photo]) => photo)
       // The page may have read its jobs anew meanwhile.

@@ -52,7 +52,7 @@ test('a job is done stage by stage, its report survives a failure, and the offic
   await card.getByText('On site').waitFor()
   await page.unroute('**/rpc/worker_visit_report')
   await press('Done — wrap up')
-  await dialog.getByLabel('What was done').fill('New faucet')
+  expect(await dialog.getByLabel('What was done').inputValue()).toBe('New faucet')
   await dialog.getByRole('button', { name: 'Save report' }).click()
   await press('Invoice → office')
   await card.getByText('sent to office').waitFor()
