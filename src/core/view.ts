@@ -133,7 +133,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     },
     redraw() {
       const element = $(id)
-      if (element && data !== undefined) declared.draw(data, element)
+      if (element && data !== undefined) keepPlace(element, () => declared.draw(data as Data, element))
     },
     async renew(record) {
       // A load under way may have read the record before it was changed.
@@ -182,6 +182,17 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     })
   }
   return self
+}
+
+/** Who works by keyboard goes on from the same control, though it is drawn anew. */
+function keepPlace(element: HTMLElement, draw: () => void): void {
+  const pressed = document.activeElement as HTMLElement
+  const record = pressed.closest<HTMLElement>('[data-id]')?.dataset.id
+  draw()
+  if (!pressed.dataset.do || document.activeElement !== document.body) return
+  const control = `[data-do="${pressed.dataset.do}"]`
+  const row = record === undefined ? '' : `[data-id="${CSS.escape(record)}"] `
+  element.querySelector<HTMLElement>(row + control)?.focus({ preventScroll: true })
 }
 
 /** Presses that a view within another has answered. */

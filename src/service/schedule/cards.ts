@@ -30,7 +30,7 @@ export function jobCard(job: Job, who: Who): Markup {
   const { id, name, customer_name, lead_worker, visit_no, address } = job
   const clash = `${nameAmong(who.people, lead_worker, 'Crew') ?? 'This crew member'} has another visit at the same time — move one of them`
   return card(
-    html`id="stop-${id}" data-id="${id}" data-kind="job" data-drag="${customer_name || name || 'Job'}"`,
+    html`data-id="${id}" data-kind="job" data-drag="${customer_name || name || 'Job'}"`,
     timesOf(job) || html`<i data-ic=tool></i> Job`,
     html`<b data-no-tr>${customer_name || '—'}</b> ${crewPill(who, lead_worker)}
       ${who.doubleBooked.has(id) && html`<span class="pill overdue" title="${clash}"><span class="pic">⚠ </span>double-booked</span>`} ${stage(job, who)}
@@ -114,7 +114,7 @@ export function visitCard(visit: PlanVisit, who: Pick<Schedule, 'people' | 'toda
   const { key, plan, day, date, record, worker } = visit
   const isOpen = (!record || record.status === 'planned') && day >= who.today
   return card(
-    html`id="stop-${key}" data-id="${key}" ${isOpen && html`data-kind="visit" data-drag="${plan.customer_name}"`}`,
+    html`data-id="${key}" ${isOpen && html`data-kind="visit" data-drag="${plan.customer_name}"`}`,
     html`<i data-ic=refresh></i> Visit`,
     html`<b data-no-tr>${plan.customer_name || '—'}</b> ${crewPill(who, worker)} ${visitPill(record?.status)}
       ${record && onSite(record)} ${day !== date && html`<small class="moved">moved from ${fmtDate(date)}</small>`}

@@ -1,4 +1,3 @@
-import { dayAfter } from '../../business/calendar'
 import { type PlannedVisit, plannedVisits, visitKey } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { today10 } from '../../core/format'
@@ -110,22 +109,4 @@ export async function readJob(id: string): Promise<StoredJob> {
   if (error) throw new Error(error.message)
   if (!data) throw new Error('this job has been deleted. Reload the page.')
   return data
-}
-
-export interface Figures {
-  /** Dated jobs today, those that are done included. */
-  today: number
-  toDispatch: number
-  pastDue: number
-  fresh: number
-}
-
-export function figuresOf({ jobs, bookings, today }: Schedule): Figures {
-  const week = dayAfter(today, 7)
-  return {
-    today: jobs.filter(({ scheduled_date }) => scheduled_date === today).length,
-    toDispatch: bookings.filter(({ date }) => date && date >= today && date < week).length,
-    pastDue: bookings.filter(({ date }) => date && date < today).length,
-    fresh: bookings.filter(({ status }) => status === 'new').length,
-  }
 }

@@ -1,0 +1,65 @@
+import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { grouped } from '../../core/lists/grouped'
+import { $ } from '../../core/page'
+import { dayLabel } from './bookings'
+import { bookingCard, jobCard, undatedCard, visitCard } from './cards'
+import type { Schedule } from './reading'
+
+const NOTHING = html`<section class="panel empty"><i data-ic=calendar></i>
+  <p>No bookings yet. Requests from your <button type="button" class="btn-pay" data-do="show" data-view="view-quotes">quote &amp; service-request links</button> land here on the day the customer asked for — then hit ⚡ Assign &amp; schedule to send a crew.</p></section>`
+
+/** Days that are drawn at once: a business with many plans has thousands of visits ahead. */
+const WEEK = 7
+let shown = WEEK
+
+/** What lies ahead day by day, and beside it what still needs a day. */
+export function drawDays(schedule: Schedule): void {
+  const { today, bookings, undated } = schedule
+  const past = bookings.filter(({ date }) => date && date < today).map(bookingCard)
+  const backlog = bookings.filter(({ date }) => !date).map(bookingCard)
+  const waiting = undated.map((job) => undatedCard(job, schedule))
+  draw($('sched-past'), html`${section('🔴 Past preferred date — not yet scheduled', past)}`)
+  draw(
+    $('sched-tray'),
+    html`${section('⏳ No date yet — put these on the calendar', waiting)}${section('📌 No preferred date given', backlog)}`,
+  )
+  const days = daysOf(schedule)
+  const more =
+    days.length > shown && html`<button type="button" class="btn bare full" data-do="more">Show later days</button>`
+  const isEmpty = days.length + bookings.length === 0
+  draw($('sched-days'), isEmpty ? NOTHING : html`${days.slice(0, shown).map((make) => make())}${more}`)
+}
+
+export function showMoreDays(schedule: Schedule): void {
+  shown += WEEK
+  drawDays(schedule)
+}
+
+/** A section for every day that has something, made when it is drawn. */
+function daysOf(schedule: Schedule): (() => Markup | false)[] {
+  const { today, jobs, visits, bookings } = schedule
+  const jobsOf = grouped(jobs, ({ scheduled_date }) => scheduled_date!)
+  const visitsOf = grouped(visits, ({ day }) => day)
+  const bookingsOf = grouped(bookings, ({ date }) => date ?? '')
+  const dates = new Set([...jobsOf.keys(), ...visitsOf.keys(), ...bookingsOf.keys()])
+  return [...dates]
+    .filter((day) => day >= today)
+    .sort()
+    .map((day) => () => {
+      const cards = [
+        ...(jobsOf.get(day) ?? []).map((job) => jobCard(job, schedule)),
+        ...(visitsOf.get(day) ?? []).map((visit) => visitCard(visit, schedule)),
+        ...(bookingsOf.get(day) ?? []).map(bookingCard),
+      ]
+      return section(`📅 ${dayLabel(day, today)}`, cards, day)
+    })
+}
+
+function section(title: string, cards: Markup[], day?: string): Markup | false {
+  return (
+    cards.length > 0 &&
+    html`<section class="panel stops"${day && html` data-drop="${day}"`}>
+      <header><h2>${pictured(title)}</h2><span class="badge">${cards.length}</span></header><ul>${cards}</ul></section>`
+  )
+}
