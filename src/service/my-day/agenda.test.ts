@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { agendaOf, type Entry, isReported } from './agenda'
+import { agendaOf, type Entry, isReported, nextJob } from './agenda'
 import type { Job, Task } from './crew'
 
 const NOW = new Date('2026-03-04T12:00')
@@ -34,6 +34,18 @@ test('the day and the week ahead, timed work first, then jobs before tasks', () 
   expect(names(today)).toBe('morning, afternoon, any time, sweep')
   expect(ahead.map(({ day, entries }) => `${day}: ${names(entries)}`)).toEqual(['2026-03-11: in a week, call'])
   expect([finished, sites].map((jobs) => jobs.map(({ name }) => name))).toEqual([['just finished'], ['site']])
+})
+
+test('the next job is the one that was begun, whatever its day', () => {
+  const next = (...jobs: Job[]) => nextJob(agendaOf(jobs, [], NOW))?.name
+  const [done, planned, ahead] = [
+    job('done', '2026-03-04', { work_done_at: '2026-03-04T10:00:00Z' }),
+    job('planned', '2026-03-04'),
+    job('ahead', '2026-03-05'),
+  ]
+  expect(next(done, planned, ahead)).toBe('planned')
+  expect(next(done, planned, { ...ahead, en_route_at: '2026-03-04T11:00:00Z' })).toBe('ahead')
+  expect(next(done, ahead)).toBeUndefined()
 })
 
 test('a note on arrival alone is no report', () => {

@@ -38,6 +38,16 @@ export function agendaOf(jobs: Job[], tasks: Task[], now = new Date()): Agenda {
   }
 }
 
+/** The job that somebody is at, or else the next one of today. */
+export function nextJob({ today, ahead }: Agenda): Job | undefined {
+  const jobsIn = (entries: Entry[]) => entries.flatMap((entry) => ('job' in entry ? entry.job : []))
+  const ofToday = jobsIn(today)
+  const begun = [...ofToday, ...jobsIn(ahead.flatMap(({ entries }) => entries))].find((job) =>
+    ['en route', 'on site'].includes(stageOf(job)),
+  )
+  return begun ?? ofToday.find((job) => stageOf(job) === 'planned')
+}
+
 /** Each stage has its time; the latest one holds. */
 export function stageOf({ work_done_at, arrived_at, en_route_at }: Job): 'done' | 'on site' | 'en route' | 'planned' {
   return work_done_at ? 'done' : arrived_at ? 'on site' : en_route_at ? 'en route' : 'planned'

@@ -8,7 +8,7 @@ import { cachedFetch, lastRead } from '../../core/sync/reads'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
-import { type Agenda, agendaOf, type Entry, stageOf } from './agenda'
+import { type Agenda, agendaOf, type Entry, nextJob } from './agenda'
 import { crew, jobOf, type Task } from './crew'
 import { drawChanged } from './draw-changed'
 import { finishedCard, jobCard, raised, siteCard, taskCard } from './job-card'
@@ -58,10 +58,11 @@ async function readTasks(): Promise<Task[]> {
   return data.filter(({ status, due_date }: Task) => status !== 'done' && due_date)
 }
 
-function agenda({ today, ahead, finished, sites }: Agenda): Markup {
-  const next = today.find((entry) => 'job' in entry && stageOf(entry.job) !== 'done')
+function agenda(all: Agenda): Markup {
+  const { today, ahead, finished, sites } = all
+  const next = nextJob(all)
   const card = (entry: Entry, due: string) =>
-    'job' in entry ? jobCard(entry.job, entry === next) : taskCard(entry.task, due)
+    'job' in entry ? jobCard(entry.job, entry.job === next) : taskCard(entry.task, due)
   const nothing = !sites.length && !today.length && !ahead.length && !crew().myJobs.length
   return html`<h2>${pictured(`📅 Today — ${fmtDate(today10())}`)}</h2>
     ${today.length ? today.map((entry) => card(entry, 'Due today')) : html`<section class="panel empty"><p>Nothing scheduled for today.</p></section>`}

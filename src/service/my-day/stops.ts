@@ -33,16 +33,17 @@ export const visits = view<Round>({
   unread: 'Your visits could not be loaded.',
   read: knownRound,
   draw: show,
-  wire(element) {
-    element.addEventListener('click', ({ target }) => {
+  wire() {
+    const root = $('wv-root')!
+    root.addEventListener('click', ({ target }) => {
       taking = (target as Element).matches('[type=file]') ? (target as Element) : null
     })
-    element.addEventListener('cancel', () => (taking = null))
-    element.addEventListener('input', ({ target }) => {
+    root.addEventListener('cancel', () => (taking = null))
+    root.addEventListener('input', ({ target }) => {
       const field = target as HTMLTextAreaElement
       if (field.matches('textarea')) proofOf(cardOf(field)).notes = field.value
     })
-    element.addEventListener('change', ({ target }) => {
+    root.addEventListener('change', ({ target }) => {
       taking = null
       const stop = (target as Element).matches('.wv-ck') && stopAt(cardOf(target as HTMLElement))
       if (stop) void tick(stop, target as HTMLElement)
