@@ -98,31 +98,39 @@ begin
 end $$;
 
 -- Every place with what lies there, the oldest place first. What a warehouse should keep and nobody ever had stands in the first.
-create or replace function stock_by_location() returns json
+-- Pages that show less ask for less: `p_only` names the one place whose goods they need ('first' for the first, which also
+-- stands in for one that is gone), or 'short' for the goods that some place is short of, wherever they lie.
+create or replace function stock_by_location(p_only text default null) returns json
 language plpgsql stable security definer set search_path = public as $$
 declare
   business uuid := wf.acting_business();
+  main uuid := (select id from stock_locations where employer = business and kind = 'warehouse' order by created_at, name limit 1);
+  place uuid;
 begin
   perform wf.require(business, 'read');
+  if p_only <> 'short' then
+    select id into place from stock_locations where employer = business order by id::text = p_only desc, created_at, name limit 1;
+  end if;
   return (
-    with places as materialized (
-      select *, kind = 'warehouse' and created_at = min(created_at) filter (where kind = 'warehouse') over () as main
-      from stock_locations where employer = business),
-    lines as (
-      select location_id, material_id, on_hand from stock_levels where employer = business
+    with lines as (
+      select location_id, material_id, on_hand from stock_levels
+      where employer = business and (place is null or location_id = place)
       union all
-      select p.id, m.id, 0 from places p join private.materials m on m.employer = business and m.active and m.reorder_level > 0
-      where p.main and not exists (select from stock_levels where material_id = m.id)),
-    shelves as (
-      select l.location_id, json_agg(json_build_object('material_id', m.id, 'material', m.name, 'category', m.category,
-        'on_hand', l.on_hand, 'reorder_level', r.level, 'low', coalesce(l.on_hand <= r.level, false)) order by m.name) as lines
-      from lines l join places p on p.id = l.location_id join private.materials m on m.id = l.material_id
+      select main, m.id, 0 from private.materials m
+      where m.employer = business and m.active and m.reorder_level > 0 and (place is null or main = place) and main is not null
+        and not exists (select from stock_levels where material_id = m.id)),
+    known as (
+      select l.location_id, l.on_hand, m.id, m.name, m.category, r.level, coalesce(l.on_hand <= r.level, false) as low
+      from lines l join stock_locations p on p.id = l.location_id join private.materials m on m.id = l.material_id
         cross join lateral (select case when p.kind = 'warehouse' and m.reorder_level > 0 then m.reorder_level end as level) r
-      where m.active or l.on_hand <> 0
-      group by l.location_id)
+      where m.active or l.on_hand <> 0),
+    shelves as (
+      select location_id, json_agg(json_build_object('material_id', id, 'material', name, 'category', category,
+        'on_hand', on_hand, 'reorder_level', level, 'low', low) order by name) as lines
+      from known where p_only is distinct from 'short' or id in (select id from known where low) group by location_id)
     select coalesce(json_agg(json_build_object('location_id', p.id, 'name', p.name, 'kind', p.kind,
       'lines', coalesce(s.lines, '[]')) order by p.created_at, p.name), '[]')
-    from places p left join shelves s on s.location_id = p.id);
+    from stock_locations p left join shelves s on s.location_id = p.id where p.employer = business);
 end $$;
 
 create or replace function create_stock_location(p_name text, p_kind text, p_job uuid default null) returns uuid

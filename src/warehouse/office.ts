@@ -1,2 +1,3 @@
 /** The office's side of materials: what was ordered from the site, what lies where, and what is on its way. */
+import './stock'
 import './work-orders/list'

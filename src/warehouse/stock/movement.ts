@@ -1,0 +1,52 @@
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { explain, isConnectionLost } from '../../core/failure'
+
+/** What was sent and not answered yet: it may be stored. */
+const unanswered = new Map<string, string>()
+
+interface Entered {
+  action: string
+  quantity: number
+  /** What lies there as far as the page knows: a count is sent as its difference to that. */
+  onHand: number
+  job?: string | null
+}
+
+/** By how much an entered movement changes the stock, or what is missing in it. */
+export function changeOf({ action, quantity, onHand, job }: Entered): number | string {
+  if (action === 'adjust') return quantity - onHand || 'No change to make.'
+  if (!(quantity > 0)) return 'Enter a quantity.'
+  if (action === 'return' && !job) return 'Pick the job the material is coming back from.'
+  return action === 'issue' ? -quantity : quantity
+}
+
+type Details = {
+  stock_move: {
+    p_material: string
+    p_location: string
+    p_delta: number
+    p_kind: string
+    p_job: string | null
+    p_note: string | null
+    p_unit_cost: number | null
+  }
+  stock_return: { p_material: string; p_location: string; p_job: string; p_qty: number; p_note: string | null }
+  stock_transfer: { p_material: string; p_from: string; p_to: string; p_qty: number; p_note: null }
+  wh_scan_move: Omit<Details['stock_move'], 'p_unit_cost'>
+}
+
+/**
+ * Moves stock and answers what went wrong, or nothing. The same movement sent again after its answer got lost counts once.
+ */
+export async function moveStock<Procedure extends keyof Details>(
+  procedure: Procedure,
+  details: Details[Procedure],
+): Promise<string | null> {
+  const content = JSON.stringify([procedure, details])
+  const p_id = unanswered.get(content) ?? uuid()
+  unanswered.set(content, p_id)
+  const { error } = await supa.rpc(procedure, { ...details, p_id } as never)
+  if (!error || !isConnectionLost(error.message)) unanswered.delete(content)
+  return error && explain(error.message)
+}

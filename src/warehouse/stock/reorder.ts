@@ -1,0 +1,57 @@
+import { draw, html, type Markup } from '../../core/html'
+import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
+import { type View, view } from '../../core/view'
+import { readGoods } from './goods'
+import { orderAll, type Shortage, sendDraft } from './requisition'
+import { followStock, readPlaces } from './shelves'
+import { suggestionsFor } from './shortages'
+import { prepareTransfer } from './transfer'
+
+/** What some place is short of, and how it gets there. */
+export const reorder: View<Shortage[]> = view<Shortage[]>({
+  id: 'wh-reorder',
+  unread: 'The reorder suggestions could not be loaded.',
+  async read(business) {
+    const [places, { materials, suppliers }] = await Promise.all([readPlaces('short'), readGoods(business)])
+    const known = new Map(materials.map((material) => [material.id, material]))
+    return suggestionsFor(places).map((suggestion) => {
+      const { unit = null, preferred_supplier_id = null } = known.get(suggestion.material) ?? {}
+      return { ...suggestion, unit, supplier: suppliers.find(({ id }) => id === preferred_supplier_id) }
+    })
+  },
+  draw(shortages, element) {
+    element.hidden = shortages.length === 0
+    draw($('wh-short'), html`${shortages.map(row)}`)
+  },
+  blank(element) {
+    element.hidden = false
+  },
+  respond: {
+    transfer(id, shortages) {
+      const { material, from, to, quantity } = shortages[Number(id)]!
+      prepareTransfer(material, from!.id, to.id, quantity)
+    },
+    async order(id, shortages, button) {
+      const fault = await sendDraft(reorder.business, [shortages[Number(id)]!])
+      if (fault) return toast(`Couldn't queue the order: ${fault}`)
+      button.textContent = '✓ queued'
+      button.setAttribute('disabled', '')
+    },
+    async bundle(_id, shortages): Promise<void> {
+      await orderAll(reorder.business, shortages)
+    },
+  },
+})
+followStock(reorder)
+
+function row({ name, from, to, quantity, unit }: Shortage, place: number): Markup {
+  const amount = html`<b>${quantity}${unit && ` ${unit}`}</b>`
+  const [action, button, act] = from
+    ? [html`<span class="pic">🔁 </span>Move ${amount} from ${from.name}`, 'Prep transfer →', 'transfer']
+    : [html`<span class="pic">🛒 </span>Order ${amount} from a supplier`, 'Queue PO →', 'order']
+  return html`<tr data-id="${place}"><td class="ac-title"><b>${name}</b></td>
+    <td data-label="Short at">${to.name}</td>
+    <td class="ac-lead"><div>${action}</div></td>
+    <td><div class="acts"><button type="button" class="mini" data-do="${act}">${button}</button></div></td></tr>`
+}

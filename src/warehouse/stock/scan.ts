@@ -1,0 +1,119 @@
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { scanBarcode } from '../../core/device/barcode'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { html } from '../../core/html'
+import { showModal } from '../../core/modal'
+import { $, say } from '../../core/page'
+import { type Goods, jobOptions, type Material } from './goods'
+import { changeOf, moveStock } from './movement'
+import { onHandHere, refresh, shelves } from './shelves'
+
+const ACTIONS = { receive: 'Receive (+)', issue: 'Issue to job (−)', adjust: 'Adjust to…' }
+
+const withCode = ({ materials }: Goods, code: string) => materials.find(({ barcode }) => barcode && barcode === code)
+
+/** Reads a code and goes on with the material that carries it. One that nothing carries can be given to a material. */
+export async function scan(goods: Goods): Promise<void> {
+  const code = await scanBarcode()
+  if (!code) return
+  const material = withCode(goods, code)
+  supa.rpc('log_scan', { p_barcode: code, p_matched: Boolean(material) }).then()
+  if (material) return confirmMovement(material, goods)
+  const chosen = goods.materials.find(({ id }) => id === $<HTMLSelectElement>('wh-material')!.value)
+  if (chosen) return offerCode(chosen, code)
+  const { data } = await supa.rpc('lookup_global_sku', { p_barcode: code })
+  const known = (data as { name?: string } | null)?.name
+  const hint = known
+    ? `Global catalog: “${known}” — add it as a material, then re-scan to assign.`
+    : 'Pick a material first to assign this code to it.'
+  say('wh-msg', `${unknown(code)} ${hint}`, 'err')
+}
+
+const unknown = (code: string) => `No material carries the code "${code}".`
+
+async function offerCode(material: Material, code: string): Promise<void> {
+  const title = `${unknown(code)}\n\nAssign it to the selected material "${material.name}" now?`
+  if (!(await openDialog({ title, okText: 'Continue' }))) return
+  const { data, error } = await supa.from('materials').update({ barcode: code }).eq('id', material.id).select('id')
+  const fault = error ? explain(error.message) : !data?.length && 'you may only look here.'
+  if (fault) return say('wh-msg', `Couldn't save the code: ${fault}`, 'err')
+  material.barcode = code
+  say('wh-msg', `🏷️ Code assigned to ${material.name} — scan it next time to jump straight here.`, 'ok')
+}
+
+/** One movement of the material in hand, confirmed with one press. */
+function confirmMovement(material: Material, goods: Goods): void {
+  const { here } = shelves.data ?? {}
+  const onHand = onHandHere(material.id)
+  const before = $<HTMLSelectElement>('wh-action')!.value
+  const begun = Object.hasOwn(ACTIONS, before) ? before : 'issue'
+  const dialog = showModal(html`<section class="dlg rising">
+    <h2>${material.name}</h2>
+    <p class="note">At <b>${here?.name ?? '—'}</b> · on hand: ${onHand} ${material.unit}</p>
+    <div class="field"><label for="wh-scan-action">Action</label><select id="wh-scan-action">
+      ${Object.entries(ACTIONS).map(([action, label]) => html`<option value="${action}"${action === begun && html` selected`}>${label}</option>`)}
+    </select></div>
+    <div class="field"><label for="wh-scan-qty">Qty</label><input type="number" id="wh-scan-qty" value="1" min="0" step="any" inputmode="decimal" autofocus></div>
+    <div class="field" data-for="issue"><label for="wh-scan-job">Job (for issue)</label><select id="wh-scan-job">${jobOptions(goods.jobs)}</select></div>
+    <div class="field" data-for="receive"><label for="wh-scan-cost">Unit cost (optional)</label><input type="number" id="wh-scan-cost" placeholder="$/unit" min="0" step="any" inputmode="decimal"></div>
+    <footer><p class="msg" role="status"></p>
+      <button type="button" class="btn quiet" data-cancel>Cancel</button>
+      <button type="button" class="btn quiet" data-next>✓ &amp; scan next</button>
+      <button type="button" class="btn" data-confirm>✓ Confirm</button></footer>
+  </section>`)
+  // A slip of the finger beside it loses nothing.
+  dialog.setAttribute('closedby', 'closerequest')
+  const value = (name: string) => dialog.querySelector<HTMLInputElement>(`#wh-scan-${name}`)!.value
+  const offer = () => {
+    for (const field of dialog.querySelectorAll<HTMLElement>('[data-for]')) {
+      field.hidden = field.dataset.for !== value('action')
+    }
+  }
+  offer()
+  dialog.querySelector('#wh-scan-action')!.addEventListener('change', offer)
+  dialog.querySelector<HTMLInputElement>('#wh-scan-qty')!.select()
+
+  const confirm = async (): Promise<boolean> => {
+    const line = dialog.querySelector('.msg')
+    const refuse = (fault: string) => {
+      say(line, fault, 'err')
+      return false
+    }
+    if (!here) return refuse('No location selected.')
+    const action = value('action')
+    const change = changeOf({ action, quantity: Number(value('qty')) || 0, onHand })
+    if (typeof change === 'string') return refuse(change)
+    say(line, 'Saving…')
+    const fault = await moveStock('stock_move', {
+      p_material: material.id,
+      p_location: here.location_id,
+      p_delta: change,
+      p_kind: action,
+      p_job: action === 'issue' ? value('job') || null : null,
+      p_note: 'Scanned',
+      p_unit_cost: action === 'receive' ? Number(value('cost')) || null : null,
+    })
+    if (fault) return refuse(`Couldn't save: ${fault}`)
+    await refresh()
+    dialog.close()
+    return true
+  }
+  const press = (button: string, then: () => unknown) => {
+    const control = dialog.querySelector<HTMLElement>(`[${button}]`)!
+    control.addEventListener('click', async () => {
+      // Either button saves the one movement.
+      if (dialog.querySelector('[aria-busy="true"]')) return
+      if (await busy(control, confirm)) await then()
+    })
+  }
+  press('data-confirm', () => say('wh-msg', 'Recorded ✓', 'ok'))
+  press('data-next', async () => {
+    const code = await scanBarcode()
+    if (!code) return
+    const next = withCode(goods, code)
+    if (next) confirmMovement(next, goods)
+    else say('wh-msg', unknown(code), 'err')
+  })
+}

@@ -1,0 +1,152 @@
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { getLoc } from '../../core/device/position'
+import { explain } from '../../core/failure'
+import { money } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
+import { draw, html, type Markup } from '../../core/html'
+import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
+import { type View, view } from '../../core/view'
+import { clearOnHand, drawOnHand, wireOnHand } from './on-hand'
+import { wireTabs } from './tabs'
+
+/** How much of a material lies at a place, and from where on that is too little there. */
+export interface Line {
+  material_id: string
+  material: string
+  category: string | null
+  on_hand: number
+  reorder_level: number | null
+  low: boolean
+}
+
+export interface Place {
+  location_id: string
+  name: string
+  kind: string
+  lines: Line[]
+}
+
+interface Shelves {
+  places: Place[]
+  /** The place that people work at; only its lines are known. */
+  here: Place | undefined
+  value: number
+}
+
+const KINDS: Record<string, string> = { jobsite: ' (site)', vehicle: ' (vehicle)' }
+
+/** Where people work, or will once it is read. */
+let wanted = ''
+
+/** The stock of one place at a time. */
+export const shelves = view<Shelves>({
+  id: 'view-warehouse',
+  unread: 'Your stock could not be loaded.',
+  async read() {
+    const [places, valuation] = await Promise.all([readPlaces(wanted || 'first'), supa.rpc('inventory_valuation')])
+    const here = places.find(({ location_id }) => location_id === wanted) ?? places[0]
+    return { places, here, value: Number((valuation.data as { total_value?: number } | null)?.total_value) || 0 }
+  },
+  draw({ places, here, value }) {
+    wanted = here?.location_id ?? ''
+    const choices = placeOptions(places)
+    for (const id of ['wh-loc', 'wh-from', 'wh-to']) draw($(id), choices)
+    $<HTMLSelectElement>('wh-loc')!.value = wanted
+    if (places[1]) $<HTMLSelectElement>('wh-to')!.value = places[1].location_id
+    $('wh-at')!.textContent = here ? `at ${here.name}` : ''
+    $('wh-value')!.textContent = value > 0 ? `· value ${money(value)}` : ''
+    drawOnHand(here?.lines ?? [])
+  },
+  blank: clearOnHand,
+  respond: {
+    async go(_id, before, select) {
+      wanted = (select as HTMLSelectElement).value
+      await shelves.load()
+      if (shelves.data !== before) return
+      // It couldn't be read: what is shown is still the stock of the place before.
+      wanted = before.here?.location_id ?? ''
+      shelves.redraw()
+    },
+    add(_id, _data, button) {
+      const form = $('wh-add-form')!
+      form.hidden = !form.hidden
+      button.ariaExpanded = String(!form.hidden)
+      if (!form.hidden) $('wh-add-name')!.focus()
+    },
+    pin: (_id, { here }, button) => pin(here, button),
+  },
+  wire() {
+    wireTabs()
+    wireOnHand()
+    const form = $<HTMLFormElement>('wh-add-form')!
+    form.addEventListener('submit', (event) => {
+      event.preventDefault()
+      void busy(form.querySelector('.btn'), addPlace)
+    })
+  },
+})
+
+/** Read again whenever stock has moved. */
+const followers: View<any>[] = []
+
+export function followStock(panel: View<any>): void {
+  followers.push(panel)
+}
+
+/** Shows the stock as it is now. Whoever waits for it waits for the shelves alone. */
+export async function refresh(): Promise<void> {
+  await shelves.load()
+  for (const panel of followers) void panel.load()
+}
+
+/** How much of a material lies where people work. */
+export function onHandHere(material: string): number {
+  return Number(shelves.data?.here?.lines.find(({ material_id }) => material_id === material)?.on_hand) || 0
+}
+
+export function placeOptions(places: Place[]): Markup {
+  return html`${places.map(({ location_id, name, kind }) => html`<option value="${location_id}">${name}${KINDS[kind]}</option>`)}`
+}
+
+/** Every place, with the lines that `only` asks for. A business that has none yet gets its first warehouse. */
+export async function readPlaces(only?: string): Promise<Place[]> {
+  const read = async () => {
+    const { data, error } = await supa.rpc('stock_by_location', only ? { p_only: only } : {})
+    if (error) throw new Error(error.message)
+    return data as unknown as Place[]
+  }
+  const places = await read()
+  if (places.length) return places
+  const { error } = await supa.rpc('create_stock_location', { p_name: 'Main warehouse', p_kind: 'warehouse' })
+  return error ? [] : read()
+}
+
+async function addPlace(): Promise<void> {
+  const value = (name: string) => $<HTMLInputElement>(`wh-add-${name}`)!.value.trim()
+  if (!value('name')) return
+  const { data, error } = await supa.rpc('create_stock_location', {
+    p_name: value('name'),
+    p_kind: value('kind'),
+    p_job: value('kind') === 'jobsite' ? value('job') || null : null,
+  })
+  if (error || !data) return toast("Couldn't create the location.")
+  wanted = data
+  $<HTMLFormElement>('wh-add-form')!.reset()
+  $('wh-bar')!.querySelector<HTMLElement>('[data-do="add"]')!.click()
+  await refresh()
+}
+
+async function pin(here: Place | undefined, button: HTMLElement): Promise<void> {
+  if (!here) return toast('Pick a location first.')
+  button.removeAttribute('aria-busy')
+  const position = await busy(button, () => getLoc(), '📍 Locating…')
+  if (!position)
+    return toast("Couldn't get your location. Allow location access and pin while standing at the warehouse.")
+  const answer = await supa.from('stock_locations').update(position).eq('id', here.location_id).select('id')
+  if (answer.error) return toast(`Couldn't pin: ${explain(answer.error.message)}`)
+  if (await hasChanged(answer)) {
+    toast('📍 Location pinned ✓ — warehouse crew clock-ins beyond the geofence from here will be flagged in payroll.')
+  }
+}

@@ -1,0 +1,118 @@
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { hasChanged } from '../../core/has-changed'
+import { draw, html, type Markup } from '../../core/html'
+import { $, say } from '../../core/page'
+import { saveNew } from '../../core/save-new'
+import { toast } from '../../core/toast'
+import { view } from '../../core/view'
+import { type Goods, type Material, readGoods, type Supplier } from './goods'
+
+/** The most materials that the map shows at once. Its search finds the others. */
+const CAP = 200
+
+/** Who sells to the business, and what is ordered from whom. */
+export const suppliers = view<Goods>({
+  id: 'wh-suppliers',
+  unread: 'Your suppliers could not be loaded.',
+  read: readGoods,
+  draw(goods) {
+    const none = html`<tr data-nohit><td colspan="5">No suppliers yet — add one above.</td></tr>`
+    draw($('wh-sup-list'), goods.suppliers.length ? html`${goods.suppliers.map(supplierRow)}` : none)
+    drawMap(goods)
+  },
+  blank: () => $('wh-sup-list')!.replaceChildren(),
+  respond: {
+    remove,
+    async assign(id, { materials }, control) {
+      const chosen = (control as HTMLSelectElement).value || null
+      const write = supa.from('materials').update({ preferred_supplier_id: chosen }).eq('id', id).select('id')
+      const answer = await write
+      if (answer.error) return toast(`Couldn't save: ${explain(answer.error.message)}`)
+      if (await hasChanged(answer)) materials.find((material) => material.id === id)!.preferred_supplier_id = chosen
+    },
+  },
+  wire() {
+    const form = $<HTMLFormElement>('wh-sup-form')!
+    form.addEventListener('submit', (event) => {
+      event.preventDefault()
+      void busy(form.querySelector('.btn'), () => add(form))
+    })
+    $('wh-sup-search')!.addEventListener('input', () => suppliers.data && drawMap(suppliers.data))
+  },
+})
+
+let id = uuid()
+
+async function add(form: HTMLFormElement): Promise<void> {
+  const value = (name: string) => $<HTMLInputElement>(`wh-sup-${name}`)!.value.trim()
+  if (!value('name')) return say('wh-sup-msg', 'Enter a supplier name.', 'err')
+  const entered = {
+    name: value('name'),
+    email: value('email') || null,
+    phone: value('phone') || null,
+    account_number: value('account') || null,
+  }
+  const saved = await saveNew('suppliers', { id, employer: suppliers.business, ...entered })
+  if (saved.error) return say('wh-sup-msg', `Couldn't add: ${explain(saved.error.message ?? '')}`, 'err')
+  suppliers.data?.suppliers.push({ id: saved.id, ...entered })
+  suppliers.data?.suppliers.sort((one, other) => one.name.localeCompare(other.name))
+  id = uuid()
+  form.reset()
+  say('wh-sup-msg', 'Added ✓', 'ok')
+  suppliers.redraw()
+}
+
+async function remove(gone: string, goods: Goods): Promise<void> {
+  const confirmed = await openDialog({
+    title: 'Remove this supplier?',
+    note: 'Materials pointing to it just become unassigned.',
+    okText: 'Remove',
+    danger: true,
+  })
+  if (!confirmed) return
+  const answer = await supa.from('suppliers').update({ active: false }).eq('id', gone).select('id')
+  if (answer.error) return toast(`Couldn't remove: ${explain(answer.error.message)}`)
+  if (!(await hasChanged(answer))) return
+  goods.suppliers.splice(
+    goods.suppliers.findIndex((supplier) => supplier.id === gone),
+    1,
+  )
+  for (const material of goods.materials) {
+    if (material.preferred_supplier_id === gone) material.preferred_supplier_id = null
+  }
+  suppliers.redraw()
+}
+
+function supplierRow({ id, name, email, phone, account_number }: Supplier): Markup {
+  return html`<tr data-id="${id}"><td class="ac-title"><b>${name}</b></td>
+    <td data-label="Email">${email || '—'}</td>
+    <td data-label="Phone">${phone || '—'}</td>
+    <td data-label="Account #">${account_number || '—'}</td>
+    <td><div class="acts"><button type="button" class="mini danger" data-do="remove" title="Remove supplier" aria-label="Remove supplier ${name}"><i data-ic=trash></i></button></div></td></tr>`
+}
+
+function drawMap(goods: Goods): void {
+  const query = $<HTMLInputElement>('wh-sup-search')!.value.trim().toLowerCase()
+  const found = goods.materials.filter(({ name }) => name.toLowerCase().includes(query))
+  const left = found.length - CAP
+  const note =
+    (!goods.materials.length && 'No materials yet.') ||
+    (!found.length && 'No matches.') ||
+    (left > 0 && `${left.toLocaleString()} more. Type a name above to find one of them.`)
+  draw(
+    $('wh-sup-map'),
+    html`${found.slice(0, CAP).map((material) => materialRow(material, goods))}
+      ${note && html`<tr data-nohit><td colspan="2">${note}</td></tr>`}`,
+  )
+}
+
+function materialRow({ id, name, unit, preferred_supplier_id }: Material, { suppliers }: Goods): Markup {
+  return html`<tr data-id="${id}"><td>${name}${unit && html` <span class="muted">(${unit})</span>`}</td>
+    <td><select data-do="assign" aria-label="Supplier of ${name}"><option value="">—</option>
+      ${suppliers.map((supplier) => html`<option value="${supplier.id}"${supplier.id === preferred_supplier_id && html` selected`}>${supplier.name}</option>`)}
+    </select></td></tr>`
+}

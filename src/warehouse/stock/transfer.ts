@@ -1,0 +1,48 @@
+import { busy } from '../../core/busy'
+import { draw } from '../../core/html'
+import { $, say } from '../../core/page'
+import { view } from '../../core/view'
+import { type Goods, materialOptions, readGoods } from './goods'
+import { moveStock } from './movement'
+import { refresh } from './shelves'
+import { openTab } from './tabs'
+
+/** The form that moves goods from one place to another. */
+export const transfer = view<Goods>({
+  id: 'wh-transfer',
+  unread: 'Your materials could not be loaded.',
+  read: readGoods,
+  draw: ({ materials }) => draw($('wh-move-material'), materialOptions(materials)),
+  wire() {
+    const form = $('wh-move-form')!
+    form.addEventListener('submit', (event) => {
+      event.preventDefault()
+      void busy(form.querySelector('.btn'), save)
+    })
+  },
+})
+
+/** Fills the form in. Somebody looks it over and sends it. */
+export function prepareTransfer(material: string, from: string, to: string, quantity: number): void {
+  const filled = { 'wh-move-material': material, 'wh-from': from, 'wh-to': to, 'wh-move-qty': quantity }
+  for (const [id, value] of Object.entries(filled)) $<HTMLInputElement>(id)!.value = String(value)
+  openTab('transfer')
+  $('wh-move-form')!.scrollIntoView({ behavior: 'smooth', block: 'center' })
+  say('wh-move-msg', 'Transfer prepared from the suggestion — review and hit Transfer.', 'ok')
+  $('wh-move-qty')!.focus({ preventScroll: true })
+}
+
+async function save(): Promise<void> {
+  const value = (id: string) => $<HTMLInputElement>(id)!.value
+  const [p_material, p_from, p_to] = [value('wh-move-material'), value('wh-from'), value('wh-to')]
+  const p_qty = Number(value('wh-move-qty')) || 0
+  const refuse = (fault: string) => say('wh-move-msg', fault, 'err')
+  if (!p_material) return refuse('Pick a material.')
+  if (p_from === p_to) return refuse('Choose two different locations.')
+  if (p_qty <= 0) return refuse('Enter a quantity.')
+  const fault = await moveStock('stock_transfer', { p_material, p_from, p_to, p_qty, p_note: null })
+  if (fault) return refuse(`Couldn't transfer: ${fault}`)
+  say('wh-move-msg', 'Transferred ✓', 'ok')
+  $<HTMLInputElement>('wh-move-qty')!.value = ''
+  await refresh()
+}
