@@ -1922,7 +1922,7 @@ export interface Database {
       shared_doc_viewed: { Args: { tok: string | null }; Returns: undefined }
       ship_short: { Args: { p_item: string | null; p_reason: string | null }; Returns: boolean | null }
       staff_can_approve_payroll: { Args: { p_client: string | null }; Returns: boolean | null }
-      stock_by_location: { Args: Record<PropertyKey, never>; Returns: Json }
+      stock_by_location: { Args: { p_only?: string | null }; Returns: Json }
       stock_move: { Args: { p_material: string | null; p_location: string | null; p_delta: number | null; p_kind: string | null; p_job?: string | null; p_note?: string | null; p_unit_cost?: number | null; p_id?: string | null }; Returns: undefined }
       stock_return: { Args: { p_material: string | null; p_location: string | null; p_job: string | null; p_qty: number | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
       stock_transfer: { Args: { p_material: string | null; p_from: string | null; p_to: string | null; p_qty: number | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
