@@ -27,10 +27,12 @@ export function nameAmong(people: Person[], id: string | null | undefined, namel
   return person && (person.full_name || person.business || nameless)
 }
 
-/** Who can be sent, for a dialog's field. */
-export function whoGoes(people: Person[], nameless: string) {
+/** Who can be sent, for a dialog's field. Whoever goes now stays a choice, though they may be none of the crew. */
+export function whoGoes(people: Person[], nameless: string, now?: string | null) {
+  const isKnown = !now || people.some(({ id }) => id === now)
   return [
     { value: '', label: '— Unassigned —' },
+    ...(isKnown ? [] : [{ value: now, label: 'As before' }]),
     ...people.map(({ id }) => ({ value: id, label: nameAmong(people, id, nameless)! })),
   ]
 }

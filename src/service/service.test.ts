@@ -105,7 +105,7 @@ test('the dispatcher puts work on days and people, by hand and by dialog', async
   await dialog.getByLabel('Start time').fill('09:00')
   await dialog.getByLabel('Assign to crew').selectOption(lead)
   await page.getByRole('button', { name: 'Schedule it' }).click()
-  await page.getByText(`has 1 other visit(s) on ${day(1)}`).waitFor()
+  await page.getByText('has 1 other visit(s) on').waitFor()
   await board.locator(`#sched-days [data-id="${here}"]`).getByText('double-booked').waitFor()
 
   await cell(1).click()

@@ -73,7 +73,8 @@ const named = (key: string, upcoming: Upcoming[]) => upcoming.find((visit) => vi
 
 /** What has come due is billed first, so that nothing is offered for billing that is about to be. */
 async function read(business: string): Promise<Services> {
-  const billed = await billDueVisits(business)
+  // Who keeps no books has no such panel.
+  const billed = $('svc-billing') ? await billDueVisits(business) : 0
   giveVisitTasks(business)
   const [people, plans, records, unbilled, finished] = await Promise.all([
     readPeople(business),

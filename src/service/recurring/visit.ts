@@ -27,7 +27,13 @@ export async function rescheduleVisit(visit: Standing, people: Person[]): Promis
     note: [plan.customer_name, plan.title].filter(Boolean).join(' · '),
     fields: [
       { name: 'date', label: 'Visit date', type: 'date', value: day },
-      { name: 'worker', label: 'Assigned to', type: 'select', value: worker, options: whoGoes(people, 'Worker') },
+      {
+        name: 'worker',
+        label: 'Assigned to',
+        type: 'select',
+        value: worker,
+        options: whoGoes(people, 'Worker', worker),
+      },
     ],
     save(entered) {
       sent = true

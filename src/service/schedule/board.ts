@@ -5,7 +5,7 @@ import { $, showView } from '../../core/page'
 import { type View, view } from '../../core/view'
 import { rescheduleVisit } from '../recurring/visit'
 import { dayLabel, parseBooking } from './bookings'
-import { dayPanel } from './day'
+import { dayPanel, type Panel } from './day'
 import { drawDays, showMoreDays } from './days'
 import { addCustomer, assignBooking, changeStatus, unschedule } from './dispatch'
 import { dropped } from './dropping'
@@ -68,7 +68,11 @@ const board: View<Schedule> = view<Schedule>({
     find: (id) => document.querySelector(`#sched-day .stop[data-id="${CSS.escape(id)}"]`)?.scrollIntoView(CENTRED),
     show: (_id, _schedule, { dataset }) => showView(dataset.view!),
     move: (id, schedule) => moveJob(id, schedule),
-    'move-visit': (key, { visits, people }) => rescheduleVisit(visits.find((visit) => visit.key === key)!, people),
+    'move-visit'(key, { visits, people }) {
+      const visit = visits.find((one) => one.key === key)
+      // Somebody has moved it here meanwhile.
+      return visit ? rescheduleVisit(visit, people) : true
+    },
     unschedule,
     assign: (id, schedule) => assignBooking(named(id, schedule), schedule),
     status: (id, _schedule, choice) => changeStatus(id, (choice as HTMLSelectElement).value),
@@ -104,12 +108,14 @@ async function showOpened(schedule: Schedule, fresh = false): Promise<void> {
   if (fresh && !place.hasChildNodes())
     draw(place, html`<section class="panel"><p class="note">Loading ${date}…</p></section>`)
   const reading = 'day' in asked ? dayPanel(asked.day, schedule) : monthPanel(asked.month, schedule)
-  const drawn = await reading.catch((error) => {
+  const panel = await reading.catch((error): Panel => {
     console.warn(error)
-    return html`<section class="panel"><p class="msg err">${date} could not be loaded. Check your connection, then open it again.</p></section>`
+    const markup = html`<section class="panel"><p class="msg err">${date} could not be loaded. Check your connection, then open it again.</p></section>`
+    return { markup }
   })
   if (opened !== asked) return
-  draw(place, drawn)
+  draw(place, panel.markup)
+  panel.follow?.(place)
   if (fresh) place.scrollIntoView({ block: 'start', behavior: 'smooth' })
   WF._applyTerminology?.()
 }

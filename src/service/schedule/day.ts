@@ -1,3 +1,4 @@
+import { daysBetween } from '../../business/visits/dates'
 import { visitKey } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { money } from '../../core/format'
@@ -7,34 +8,40 @@ import { money2 } from '../../core/money'
 import { type Plan, plansOf } from '../visits/plans'
 import { dayLabel } from './bookings'
 import { bookingCard, crewName, jobCard, visitCard } from './cards'
-import { type Drive, drivesBetween } from './drives'
-import { type Job, type PlanVisit, readDays, type Schedule } from './reading'
+import { showDrives } from './drives'
+import { type Job, lookAhead, type PlanVisit, readDays, type Schedule } from './reading'
 import { roundsOf } from './rounds'
 import { doubleBooked } from './times'
 
+/** What opens under the week, and what goes on once it stands there. */
+export interface Panel {
+  markup: Markup
+  follow?: (place: HTMLElement) => unknown
+}
+
 /** All that a day holds, past or to come: who goes where, how it stands, and what was invoiced. */
-export async function dayPanel(day: string, schedule: Schedule): Promise<Markup> {
+export async function dayPanel(day: string, schedule: Schedule): Promise<Panel> {
+  lookAhead(schedule, daysBetween(schedule.today, day))
   const [{ jobs, visits }, invoices] = await Promise.all([readDay(day, schedule), readInvoices(schedule.business, day)])
-  const drives = await drivesBetween(jobs)
-  const tight = [...drives.values()].filter((drive) => drive.tight).length
   const bookings = schedule.bookings.filter(({ date }) => date === day)
   const who = { ...schedule, doubleBooked: doubleBooked(jobs) }
   const cards = [
-    ...inRounds(jobs, schedule).flatMap((job) => [driveRow(drives.get(job.id)), jobCard(job, who)]),
+    ...inRounds(jobs, schedule).map((job) => jobCard(job, who)),
     ...visits.map((visit) => visitCard(visit, who)),
     ...bookings.map(bookingCard),
   ]
   const done = jobs.filter(({ work_done_at }) => work_done_at).length + visits.filter(isDone).length
   const total = jobs.length + visits.length + bookings.length
-  return html`<section class="panel stops" id="sched-day" data-drop="${day}">
+  const markup = html`<section class="panel stops" id="sched-day" data-drop="${day}">
     <header><h2><i data-ic=calendar></i> ${dayLabel(day, schedule.today)}</h2>
       ${total > 0 && html`<span class="pill ${done > 0 ? 'paid' : 'unpaid'}">${done} of ${total} done</span>`}
-      ${tight > 0 && html`<span class="pill overdue" title="The booked gap is shorter than the drive between stops"><span class="pic">⚠ </span>${tight} tight drive${tight > 1 && 's'}</span>`}
+      <span data-tight></span>
       <button type="button" class="btn bare" data-do="close"><i data-ic=close></i>Close</button></header>
     ${roundsOf(jobs, visits, who)}
     <ul>${cards.length ? cards : html`<li class="note">Nothing on this day.</li>`}</ul>
     ${invoices.length > 0 && html`<p class="note">Invoiced that day: <b>${invoices.length}</b> — total <b>${money(invoices.reduce((sum, { amount }) => money2(sum + amount), 0))}</b></p>`}
   </section>`
+  return { markup, follow: (place) => showDrives(place.firstElementChild!, jobs) }
 }
 
 const isDone = ({ record }: PlanVisit) => Boolean(record) && (record!.status || 'done') === 'done'
@@ -60,13 +67,6 @@ function inRounds(jobs: Job[], schedule: Schedule): Job[] {
   const rounds = [...grouped(jobs, ({ lead_worker }) => lead_worker ?? '')]
   const name = (id: string) => (id ? crewName(schedule, id) : '')
   return rounds.sort(([one], [other]) => name(one).localeCompare(name(other))).flatMap(([, round]) => round)
-}
-
-function driveRow(drive: Drive | undefined): Markup | false {
-  if (!drive) return false
-  const { min, km, gap, tight } = drive
-  const room = tight ? ` — only ${Math.max(0, gap)} min booked between these stops` : ` — ${gap} min gap`
-  return html`<li class="drive${tight && ' tight'}"><i data-ic=${tight ? 'warn' : 'truck'}></i>${Math.round(min)} min drive · ${Math.round(km * 10) / 10} km${room}</li>`
 }
 
 async function readInvoices(business: string, day: string): Promise<{ amount: number }[]> {

@@ -1,9 +1,10 @@
-import { weekdayOf } from '../../business/visits/dates'
+import { daysBetween, weekdayOf } from '../../business/visits/dates'
 import { supa } from '../../core/client'
 import { readDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { grouped } from '../../core/lists/grouped'
 import { crewName } from './cards'
+import type { Panel } from './day'
 import { lookAhead, type Schedule } from './reading'
 import { monthFrom } from './times'
 
@@ -24,11 +25,11 @@ export function monthName(offset: number, today: string): string {
 }
 
 /** A month with the stops of every day and who is loaded with them. */
-export async function monthPanel(offset: number, schedule: Schedule): Promise<Markup> {
+export async function monthPanel(offset: number, schedule: Schedule): Promise<Panel> {
   const days = monthFrom(schedule.today, offset)
-  const loads = grouped(await readLoads(days, offset, schedule), ({ day }) => day)
+  const loads = grouped(await readLoads(days, schedule), ({ day }) => day)
   const crew = new Set(days.flatMap((day) => loads.get(day) ?? []).flatMap(({ worker }) => worker || []))
-  return html`<section class="panel" id="sched-month">
+  const markup = html`<section class="panel" id="sched-month">
     <header><h2><i data-ic=calendar></i> ${monthName(offset, schedule.today)}</h2>
       <div class="acts"><button type="button" class="mini" data-do="turn" data-by="-1" aria-label="Previous month">‹</button>
         <button type="button" class="mini" data-do="turn" data-by="1" aria-label="Next month">›</button>
@@ -39,10 +40,11 @@ export async function monthPanel(offset: number, schedule: Schedule): Promise<Ma
     <p class="legend">${[...crew].map((id) => html`<span data-no-tr><i style="--hue:${crewHue(id)}"></i>${crewName(schedule, id)}</span>`)}</p>
     <p class="note">Tap any day — past days show everything that was done (visits, times, photos, invoices); future days show the plan. Colour strips = who's loaded that day.</p>
   </section>`
+  return { markup }
 }
 
-async function readLoads(days: string[], offset: number, schedule: Schedule): Promise<Load[]> {
-  lookAhead(schedule, offset)
+async function readLoads(days: string[], schedule: Schedule): Promise<Load[]> {
+  lookAhead(schedule, daysBetween(schedule.today, days.at(-1)!))
   const { business, today, visits, bookings } = schedule
   const period = { p_from: days[0]!, p_to: days.at(-1)!, p_today: today }
   const { data, error } = await supa.rpc('month_load', { p_business: business, ...period })

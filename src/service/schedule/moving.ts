@@ -1,6 +1,8 @@
+import { fmtClock } from '../../business/hours'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { fmtDate } from '../../core/format'
 import { WF } from '../../core/namespace'
 import { pointOf } from '../../core/point'
 import { toast } from '../../core/toast'
@@ -19,7 +21,7 @@ export async function moveJob(id: string, schedule: Schedule): Promise<boolean> 
   let place: Place = {}
   const entered = await openDialog({
     title: date ? '📅 Move visit' : '📅 Schedule visit',
-    note: date ? `${name} — currently ${date}${start ? ` · ${start}` : ''}` : name,
+    note: date ? `${name} — currently ${[fmtDate(date), fmtClock(start)].filter(Boolean).join(' · ')}` : name,
     okText: date ? 'Move it' : 'Schedule it',
     fields: [
       { name: 'date', label: 'Date', type: 'date', value: date || schedule.today, required: true },
@@ -30,7 +32,7 @@ export async function moveJob(id: string, schedule: Schedule): Promise<boolean> 
         label: 'Assign to crew',
         type: 'select',
         value: lead_worker,
-        options: whoGoes(schedule.people, 'Crew'),
+        options: whoGoes(schedule.people, 'Crew', lead_worker),
       },
     ],
     save(entered) {
@@ -70,7 +72,7 @@ export async function warnOfOthers(job: StoredJob, schedule: Schedule): Promise<
     .order('scheduled_start_time')
     .order('id')
   if (!others?.length) return
-  const visits = `${others.length} other visit(s) on ${scheduled_date}`
+  const visits = `${others.length} other visit(s) on ${fmtDate(scheduled_date)}`
   const warning = await longDrive(job, others).catch(() => '')
   toast(`Heads up: ${crewName(schedule, lead_worker)} has ${visits} — the board flags any time clash in red.${warning}`)
 }

@@ -58,10 +58,9 @@ export async function readSchedule(business: string): Promise<Schedule> {
   return { ...schedule, visits: visitsOf(schedule, FEWEST_DAYS), ahead: FEWEST_DAYS }
 }
 
-/** Works out planned visits as far as a month that lies so many months away. */
-export function lookAhead(schedule: Schedule, months: number): void {
-  const ahead = Math.max(FEWEST_DAYS, 31 * Math.abs(months) + FEWEST_DAYS)
-  if (ahead > schedule.ahead) Object.assign(schedule, { ahead, visits: visitsOf(schedule, ahead) })
+/** Works out planned visits for so many days ahead, unless they are known. */
+export function lookAhead(schedule: Schedule, days: number): void {
+  if (days > schedule.ahead) Object.assign(schedule, { ahead: days, visits: visitsOf(schedule, days) })
 }
 
 /** One whose planned date is over may still lie ahead, because it was moved. */
