@@ -2,7 +2,7 @@ import { SPECIALTY_LABELS, TRADES } from '../business/constants'
 import { draw, html, type Markup } from '../core/html'
 import { publish } from '../core/namespace'
 import { $ } from '../core/page'
-import { type Certificate, TRADE_CERTS } from './certificates'
+import { type Certificate, TRADE_CERTS } from './trade-certificates'
 
 const TRADES_FULL = [
   'General Contractor (all trades)',

@@ -14,6 +14,7 @@ import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import type { View } from '../../core/view'
 import type { Assessment, Papers } from '../signing/papers'
+import { speakTrade } from '../wording'
 import { hazardsFor } from './hazards'
 
 const packs = { _applyPackHazardList, _applyPackSiteSelect }
@@ -36,7 +37,7 @@ export function wireForm(mine: View<Papers<Assessment>>): void {
   $<HTMLInputElement>('flha-date')!.value = today10()
   attachVoice($<HTMLTextAreaElement>('flha-controls'))
   page = formPage({ formId: 'flha-form', label: '＋ New FLHA', backLabel: 'Back to FLHA list', btnClass: 'cat-add' })!
-  page.addBtn.dataset.termScope = ''
+  speakTrade(page)
   page.addBtn.addEventListener('click', begin)
   $('flha-cancel')!.addEventListener('click', page.close)
   $('flha-job')!.addEventListener('change', prioritizeHazards)

@@ -10,7 +10,7 @@ import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { type Assessment, type Papers, readPapers, readSignatures } from '../signing/papers'
 import { followSignatures, paperRow } from '../signing/rows'
-import { openSheet, type Sheet } from '../signing/sheet'
+import { layOpen, type Sheet } from '../signing/sheet'
 import { nameIn, signersOf, standingOf } from '../signing/standing'
 import { wireForm } from './form'
 import { hazardChips } from './hazards'
@@ -48,7 +48,7 @@ export const mine = view<Papers<Assessment>>({
   respond: {
     open(id) {
       const shown = () => mine.data?.papers.find((paper) => paper.id === id)
-      openSheet(() => shown() && sheetOf(shown()!, mine.data!), mine.load)
+      layOpen(() => shown() && sheetOf(shown()!, mine.data!), mine.load)
     },
   },
   wire() {

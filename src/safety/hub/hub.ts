@@ -1,6 +1,7 @@
 import { supa } from '../../core/client'
+import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
-import { publish } from '../../core/namespace'
+import { publish, WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
@@ -62,9 +63,8 @@ async function initSafetyHub(business?: string | null): Promise<void> {
 }
 
 async function readHub(business: string): Promise<Hub> {
-  const today = midnight()
-  const sinceToday = (day: 'assessment_date' | 'topic_date') =>
-    `${day}.gte.${today.toLocaleDateString('sv-SE')},created_at.gte.${today.toISOString()}`
+  const ofToday = (day: 'assessment_date' | 'topic_date') =>
+    `${day}.eq.${today10()},created_at.gte.${midnight().toISOString()}`
   const newest = { ascending: false }
   const [firm, assessments, talks, shifts, logs, incidents, hours] = await Promise.all([
     readFirm(business),
@@ -73,7 +73,7 @@ async function readHub(business: string): Promise<Hub> {
         .from('flha')
         .select('job_id, assessment_date, created_at')
         .eq('employer', business)
-        .or(sinceToday('assessment_date'))
+        .or(ofToday('assessment_date'))
         .order('id')
         .range(from, to),
     ),
@@ -82,7 +82,7 @@ async function readHub(business: string): Promise<Hub> {
         .from('safety_items')
         .select('job_id, topic_date, created_at, active')
         .eq('employer', business)
-        .or(sinceToday('topic_date'))
+        .or(ofToday('topic_date'))
         .order('id')
         .range(from, to),
     ),
@@ -153,6 +153,7 @@ function drawFigures({ firm, compliance, entries, incomplete, rate }: Hub): void
     cards,
     html`${figures.map(([label, value, good]) => html`<div class="tile${good && ' good'}"><span>${label}</span><b>${value}</b></div>`)}`,
   )
+  WF._applyTerminology?.(cards.parentElement!)
 }
 
 function streakMarkup(entries: Entry[]): Markup {

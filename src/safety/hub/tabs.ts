@@ -1,5 +1,6 @@
 import { type FormPage, formPage } from '../../core/lists/form-page'
 import { $ } from '../../core/page'
+import { speakTrade } from '../wording'
 
 interface Tab {
   panel: string
@@ -19,7 +20,7 @@ export function wireTabs(): void {
   for (const [name, { form }] of Object.entries(TABS)) {
     if (!form) continue
     const page = formPage({ formId: form.id, label: form.label, backLabel: 'Back to list', btnClass: 'cat-add' })!
-    page.addBtn.dataset.termScope = ''
+    speakTrade(page)
     pages.set(name, page)
   }
   $('safety-tabs')!.addEventListener('click', ({ target }) => {

@@ -36,7 +36,7 @@ export interface Sheet {
 }
 
 /** Lays a paper open to be read, signed and, by its lead, submitted. `sheet` tells how it stands, `reload` reads that anew. */
-export function openSheet(sheet: () => Sheet | undefined, reload: () => Promise<void>): void {
+export function layOpen(sheet: () => Sheet | undefined, reload: () => Promise<void>): void {
   const dialog = $<HTMLDialogElement>('paper-modal')!
   const show = () => {
     const shown = sheet()

@@ -12,8 +12,9 @@ import { saveNew } from '../../core/save-new'
 import { view } from '../../core/view'
 import { type Papers, readPapers, type Talk } from '../signing/papers'
 import { followSignatures, paperRow } from '../signing/rows'
-import { openSheet, type Sheet } from '../signing/sheet'
+import { layOpen, type Sheet } from '../signing/sheet'
 import { nameIn, signersOf, standingOf } from '../signing/standing'
+import { speakTrade } from '../wording'
 import { clearTalk, drawTalkForm, talkIn } from './form'
 
 declare module '../../core/namespace' {
@@ -57,7 +58,7 @@ const talks = view<Papers<Talk>>({
   respond: {
     open(id) {
       const shown = () => talks.data?.papers.find((talk) => talk.id === id)
-      openSheet(() => shown() && sheetOf(shown()!, talks.data!), talks.load)
+      layOpen(() => shown() && sheetOf(shown()!, talks.data!), talks.load)
     },
   },
   wire() {
@@ -129,6 +130,7 @@ function offerForm(): void {
     backLabel: 'Back to safety list',
     btnClass: 'cat-add',
   })!
+  speakTrade(page)
   page.addBtn.addEventListener('click', () => {
     clearTalk('ws')
     $<HTMLSelectElement>('ws-kind')!.selectedIndex = 0
