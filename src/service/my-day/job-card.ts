@@ -16,32 +16,32 @@ export function jobCard(job: Job, next = false): Markup {
     : html`<span class="muted">Any time</span>`
   return html`<section class="panel visit" data-id="${id}">
     <header>${time}${recordButton(job)}</header>
-    <h3>${name}</h3>
-    ${customer_name && html`<p>${customer_name}</p>`}${addressLine(address)}
+    <h3 data-no-tr>${name}</h3>
+    ${customer_name && html`<p data-no-tr>${customer_name}</p>`}${addressLine(address)}
     ${lifecycle(job, next)}
   </section>`
 }
 
 export function taskCard({ title, job_id }: Task, due: string): Markup {
   const job = crew().jobName[job_id ?? '']
-  return html`<section class="panel visit"><h3><i data-ic=check></i> ${title || 'Task'}</h3>
-    <p class="muted">${[due, job].filter(Boolean).join(' · ')}</p></section>`
+  return html`<section class="panel visit"><h3 data-no-tr><i data-ic=check></i> ${title || 'Task'}</h3>
+    <p class="muted">${due}${job && html` · <span data-no-tr>${job}</span>`}</p></section>`
 }
 
 export function siteCard(job: Job): Markup {
-  return html`<section class="panel visit"><h3>${job.name}</h3>${addressLine(job.address)}
+  return html`<section class="panel visit"><h3 data-no-tr>${job.name}</h3>${addressLine(job.address)}
     ${job.phase != null && html`<p class="muted">Phase ${job.phase}</p>`}
     <div class="acts">${directions(job)}</div></section>`
 }
 
 export function finishedCard(job: Job): Markup {
-  return html`<section class="panel visit" data-id="${job.id}"><h3>${job.name || 'Visit'}</h3>
-    <p class="muted">${[fmtDate(job.scheduled_date), job.customer_name].filter(Boolean).join(' · ')}</p>
+  return html`<section class="panel visit" data-id="${job.id}"><h3 data-no-tr>${job.name || 'Visit'}</h3>
+    <p class="muted" data-no-tr>${[fmtDate(job.scheduled_date), job.customer_name].filter(Boolean).join(' · ')}</p>
     <div class="acts">${reportButton(job)}</div></section>`
 }
 
 function addressLine(address: string | null | undefined): Markup | false {
-  return Boolean(address) && html`<p class="muted"><i data-ic=location></i> ${address}</p>`
+  return Boolean(address) && html`<p class="muted" data-no-tr><i data-ic=location></i> ${address}</p>`
 }
 
 export function recordButton({ visit_no }: Job): Markup | false {

@@ -99,7 +99,7 @@ function cell({ date, count, done }: Day): Markup {
 
 function dayList({ date, jobs, visits, expected }: Day): Markup {
   const service = (plan: Plan | undefined, tone: string, state: string) =>
-    html`<li><div><b>${plan?.title || 'Service visit'}</b><small>${plan?.customer_name}</small></div><span class="pill ${tone}">${state}</span></li>`
+    html`<li><div data-no-tr><b>${plan?.title || 'Service visit'}</b><small>${plan?.customer_name}</small></div><span class="pill ${tone}">${state}</span></li>`
   const tones: Record<string, string> = { done: 'paid', skipped: 'overdue' }
   const lines = [
     ...jobs.map(jobLine),
@@ -112,7 +112,7 @@ function dayList({ date, jobs, visits, expected }: Day): Markup {
 function jobLine(job: Job): Markup {
   const stage = stageOf(job)
   const about = [job.customer_name, fmtClock(job.scheduled_start_time)].filter(Boolean).join(' · ')
-  return html`<li data-id="${job.id}"><div><b>${job.name || 'Visit'}</b><small>${about}</small></div>
+  return html`<li data-id="${job.id}"><div data-no-tr><b>${job.name || 'Visit'}</b><small>${about}</small></div>
     <span class="pill ${stage === 'done' ? 'paid' : 'unpaid'}">${stage === 'done' && html`<span class="pic">✓ </span>`}${stage}</span>
     <div class="acts">${stage === 'done' || stage === 'on site' ? html`${reportButton(job)}${recordButton(job)}` : directions(job)}</div></li>`
 }

@@ -88,6 +88,7 @@ async function call(id: string, button: HTMLElement): Promise<void> {
   if (!data?.phone) return toast("No phone on the client's file yet — ask the office to add one.")
   const link = document.createElement('a')
   link.className = 'btn quiet'
+  link.dataset.noTr = ''
   link.href = `tel:${data.phone.replace(/[^\d+]/g, '')}`
   draw(link, pictured(`📞 ${data.name || 'Client'} · ${data.phone}`))
   button.replaceWith(link)

@@ -18,11 +18,11 @@ export function stopCard(stop: Stop, { step, today, proof = {}, waits }: Look): 
   const { key, plan, record, day, date } = stop
   const status = record?.status ?? 'planned'
   return html`<section class="panel visit ${status === 'started' && 'begun'} ${today && isPlanned(stop) && 'due'}" data-id="${key}">
-    <header>${step > 0 && html`<span class="badge">${step}</span>`}<h3>${plan.customer_name || 'Customer'}</h3>
+    <header>${step > 0 && html`<span class="badge">${step}</span>`}<h3 data-no-tr>${plan.customer_name || 'Customer'}</h3>
       ${today && html`<span class="pill sent">Today</span>`}${PILLS[status]}</header>
-    ${plan.title && html`<p>${plan.title}</p>`}
-    ${plan.address && html`<p class="muted"><i data-ic=location></i> ${plan.address}</p>`}
-    ${plan.notes && html`<p class="at-the-door"><b>At the door:</b> ${plan.notes}</p>`}
+    ${plan.title && html`<p data-no-tr>${plan.title}</p>`}
+    ${plan.address && html`<p class="muted" data-no-tr><i data-ic=location></i> ${plan.address}</p>`}
+    ${plan.notes && html`<p class="at-the-door"><b>At the door:</b> <span data-no-tr>${plan.notes}</span></p>`}
     <p class="muted">${fmtDate(day)}${day !== date && html` <span class="moved">(moved)</span>`}${record && presence(record)}</p>
     ${waits && html`<p class="muted"><i data-ic=clock></i> ✓ Saved — will sync</p>`}
     ${visitChecklist(stop, record)}
@@ -85,5 +85,5 @@ function result({ photo, photo_before, notes }: Visit): Markup | false {
   const picture = (reference: string | null | undefined, name: string) =>
     reference && html`<img ${WF._imgRef!(reference)} alt="${name}">`
   return html`<figure><figcaption>${photo && photo_before ? 'before → after' : ''}</figcaption>
-    ${photo && picture(photo_before, 'Before')}${picture(photo, 'After')}${notes && html`<p class="lines">${notes}</p>`}</figure>`
+    ${photo && picture(photo_before, 'Before')}${picture(photo, 'After')}${notes && html`<p class="lines" data-no-tr>${notes}</p>`}</figure>`
 }
