@@ -71,6 +71,19 @@ export async function neighbours(connection: Connection): Promise<void> {
   await insert(connection, 'jobs', [
     { ...job, name: 'Piper Creek Dental, grounds', customer_name: 'Piper Creek Dental', lead_worker: EMPLOYEE.id },
   ])
+  await insert(connection, 'service_schedules', ROUNDS.map(round))
+  await insert(connection, 'service_visits', [
+    {
+      employer: otherFirm,
+      schedule_id: idOf('round Oriole Park School'),
+      visit_date: day(-7),
+      worker: EMPLOYEE.id,
+      status: 'done',
+      started_at: at(-7, 8, 10),
+      completed_at: at(-7, 9, 35),
+      price: 140,
+    },
+  ])
   await insert(connection, 'time_entries', [
     {
       employer: otherFirm,
@@ -80,6 +93,32 @@ export async function neighbours(connection: Connection): Promise<void> {
       clock_out: at(-2, 15, 30),
     },
   ])
+}
+
+/** Kyle's rounds. `next` is the day of a visit, counted from today. */
+const ROUNDS = table(`
+  customer           | title             | frequency | next | price | billing
+  Piper Creek Dental | Grounds and walks | weekly    | 0    | 55    | monthly
+  Oriole Park School | Grounds and walks | weekly    | 0    | 140   |
+  Nell Hatfield      | Garden bed        | biweekly  | 2    | 65    | per_visit
+`)
+
+function round({ customer, title, frequency, next, price, billing }: (typeof ROUNDS)[number]) {
+  return {
+    id: idOf(`round ${customer}`),
+    employer: otherFirm,
+    customer_id: idOf(`customer other ${customer}`),
+    customer_name: customer,
+    title,
+    worker: EMPLOYEE.id,
+    frequency,
+    weekday: (new Date(`${day(Number(next))}T12:00Z`).getUTCDay() + 6) % 7,
+    start_date: day(Number(next) - 56),
+    price,
+    auto_invoice: billing !== undefined,
+    bill_period: billing,
+    created_at: at(-60, 9),
+  }
 }
 
 const EMPLOYEE = { id: idOf('kyle'), full_name: 'Kyle Benning' }

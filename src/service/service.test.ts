@@ -62,6 +62,10 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   await page.getByText(/Draft invoice INV-\d{6} for \$161.00 created/).waitFor()
   await bill(colleague)
   await colleague.getByText('These visits have been billed by now').waitFor()
+  const tasks = await backend.sql(
+    `select worker, due_date::text from worker_tasks where title = 'Weekly cleaning — Reyes'`,
+  )
+  expect(tasks, 'the crew’s tasks after many loads').toEqual([{ worker: idOf('crew'), due_date: day(1) }])
   const invoices = await backend.sql(
     `select amount::float, jsonb_array_length(line_items) as lines, status from invoices where customer_name = 'Reyes'`,
   )

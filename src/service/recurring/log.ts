@@ -11,7 +11,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pointOf } from '../../core/point'
-import { run } from '../../shell/areas'
+import { fetchLaterAreas, run } from '../../shell/areas'
 import { customerNamed } from '../customer'
 import { nameAmong, type Person } from '../people'
 import { type Plan, plansOf, type Visit } from '../visits/plans'
@@ -55,8 +55,8 @@ function finishedRow({ record, plan }: Finished, people: Person[]): Markup {
     <td data-no-tr>${nameAmong(people, worker, 'Worker') ?? '—'}</td>
     <td>${Array.isArray(checklist) ? html`<i data-ic=clipboard></i> ${ticks.filter(({ d }) => d).length}/${ticks.length}` : html`<span class="muted">—</span>`}</td>
     <td><div class="acts">${proof(record)}
-      ${WF._printVisitDoc && html`<button type="button" class="mini" data-do="log-record"><i data-ic=print></i>Record</button>`}
-      ${WF._visitSummaryEmailHtml && html`<button type="button" class="mini" data-do="summary" title="Email this visit record to the customer / family"><i data-ic=mail></i>Send summary</button>`}
+      <button type="button" class="mini" data-do="log-record"><i data-ic=print></i>Record</button>
+      <button type="button" class="mini" data-do="summary" title="Email this visit record to the customer / family"><i data-ic=mail></i>Send summary</button>
     </div></td>
   </tr>`
 }
@@ -89,6 +89,7 @@ export async function sendSummary({ record, plan }: Finished, button: HTMLElemen
     ],
     async save({ to, note }) {
       recipient = to.trim()
+      await fetchLaterAreas()
       const letter = await WF._visitSummaryEmailHtml!(record, plan)
       const greeting = note.trim() && html`<p style="font-size:14px;white-space:pre-line">${note.trim()}</p>`
       const { ok, error } = await notifyEmail(recipient, letter.subject, `${greeting}${letter.html}`)

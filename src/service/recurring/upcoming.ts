@@ -3,7 +3,6 @@ import { mapLink } from '../../core/device/position'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { showPortion } from '../../core/lists/portion'
-import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pointOf } from '../../core/point'
 import { nameAmong, type Person } from '../people'
@@ -51,7 +50,7 @@ function actions(visit: Upcoming): Markup {
       <button type="button" class="mini" data-do="done">Mark done</button>
       <button type="button" class="mini" data-do="skip">Skip</button>`
   }
-  const record = visit.record?.status === 'done' && WF._printVisitDoc
-  return html`${record && html`<button type="button" class="mini" data-do="record"><i data-ic=print></i>Record</button>`}
+  const isDone = visit.record?.status === 'done'
+  return html`${isDone && html`<button type="button" class="mini" data-do="record"><i data-ic=print></i>Record</button>`}
     <button type="button" class="mini" data-do="undo">Undo</button>`
 }
