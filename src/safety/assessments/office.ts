@@ -74,7 +74,7 @@ function row(assessment: Assessment, { acks, firm }: Assessments): Markup {
 
 function openFlhaSigs(assessment: Assessment, firm: Firm): Promise<void> {
   const { business } = assessments
-  const { id, status, risks, control_measures, gps_lat, gps_lng, job_id } = assessment
+  const { id, status, created_by, risks, control_measures, gps_lat, gps_lng, job_id } = assessment
   const day = fmtDate(assessment.assessment_date ?? assessment.created_at)
   const title = assessmentTitle()
   return showSignatures(
@@ -95,7 +95,10 @@ function openFlhaSigs(assessment: Assessment, firm: Firm): Promise<void> {
       ppe: false,
       day: job_id && assessment.assessment_date,
       job: job_id,
-      print: (acks, names) => run('_printFlhaDoc', assessment, acks, names, business),
+      print(acks, names) {
+        if (firm.people.has(created_by)) names.set(created_by, nameIn(firm, created_by))
+        return run('_printFlhaDoc', assessment, acks, names, business)
+      },
     },
     firm,
     business,

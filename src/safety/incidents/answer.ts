@@ -6,6 +6,7 @@ import type { Incident } from './register'
 
 /** What the office does about an incident. Answers whether that was saved. */
 export async function answerIncident({ id, corrective_action, status }: Incident): Promise<boolean> {
+  const standing = status && status !== 'open' ? 'resolved' : 'open'
   const answer = await openDialog({
     title: 'Corrective action',
     note: "What's being done so this close call doesn't become a real injury?",
@@ -21,7 +22,7 @@ export async function answerIncident({ id, corrective_action, status }: Incident
         name: 'status',
         label: 'Status',
         type: 'select',
-        value: status && status !== 'open' ? 'resolved' : 'open',
+        value: standing,
         options: [
           { value: 'open', label: '⏳ Keep open' },
           { value: 'resolved', label: '✓ Mark resolved' },
@@ -31,11 +32,16 @@ export async function answerIncident({ id, corrective_action, status }: Incident
     okText: 'Save',
     async save(entered) {
       const resolved = entered.status === 'resolved'
+      const action = entered.action.trim() || null
+      // Somebody else may have answered the other half meanwhile.
       const change = {
-        corrective_action: entered.action.trim() || null,
-        status: entered.status,
-        resolved_at: resolved ? new Date().toISOString() : null,
+        ...(action !== corrective_action && { corrective_action: action }),
+        ...(entered.status !== standing && {
+          status: entered.status,
+          resolved_at: resolved ? new Date().toISOString() : null,
+        }),
       }
+      if (!Object.keys(change).length) return null
       const written = await writeResilient('incidents', change, { id })
       if (written.error) return `Couldn't save: ${explain(written.error.message)}`
       if (!written.id) return "Couldn't save: you may only look here."

@@ -29,7 +29,11 @@ export interface Signatures {
 export function byPaper(kind: Kind, acks: Ack[]): Map<string, Ack[]> {
   const { column } = KINDS[kind]
   const papers = new Map<string, Ack[]>()
-  for (const ack of acks) papers.set(ack[column]!, [...(papers.get(ack[column]!) ?? []), ack])
+  for (const ack of acks) {
+    const own = papers.get(ack[column]!)
+    if (own) own.push(ack)
+    else papers.set(ack[column]!, [ack])
+  }
   return papers
 }
 

@@ -32,7 +32,8 @@ export interface Crews {
   known: boolean
 }
 
-const PATIENCE = 10_000
+/** Whoever has just signed waits for it, and what the phone knows will do. */
+const PATIENCE = 6000
 
 /** The papers with the signatures under them, those that still wait on the phone included. */
 export async function readPapers<Paper extends { id: string }>(
@@ -66,7 +67,17 @@ export async function readAcks(kind: Kind, papers: { id: string }[]): Promise<Ac
   return (await Promise.all(portions(papers.map(({ id }) => id)).map(read))).flat()
 }
 
-async function readCrews(): Promise<Crews> {
+let reading: Promise<Crews> | undefined
+
+/** Talks and assessments are read together and ask only once. */
+function readCrews(): Promise<Crews> {
+  reading ??= askForCrews().finally(() => {
+    reading = undefined
+  })
+  return reading
+}
+
+async function askForCrews(): Promise<Crews> {
   const { user, ledJobs } = WF.worker!
   const jobs = ledJobs.map(({ id }) => id)
   if (!jobs.length) return { places: [], people: [], known: true }

@@ -38,6 +38,9 @@ interface Talks {
   firm: Firm
 }
 
+/** Without the projects to choose from, a briefing would go to everybody. */
+const UNREAD = 'Your projects could not be loaded. Go back to the list and try again: nothing you typed is lost.'
+
 /** However often the form is sent, it is one briefing. */
 let id = uuid()
 
@@ -194,6 +197,7 @@ function offerJobs({ jobs }: Firm): void {
 }
 
 async function post(): Promise<void> {
+  if (!talks.data) return say('si-msg', UNREAD, 'err')
   const talk = talkIn('si')
   if (!talk.title) return say('si-msg', 'Enter a topic / title.', 'err')
   const row = { ...talk, id, employer: talks.business, status: 'submitted', active: true }
@@ -208,8 +212,9 @@ async function post(): Promise<void> {
 
 /** Fills the form from the newest briefing of the same place, or with reminders for the trades at work today. */
 async function repeat(): Promise<void> {
+  if (!talks.data) return say('si-msg', UNREAD, 'err')
   const job = textIn('si-job')
-  const { items, firm } = talks.data!
+  const { items, firm } = talks.data
   // The newest comes first.
   const last = items.find(({ job_id }) => (job_id ?? '') === job)
   if (last) {
