@@ -4,7 +4,7 @@ import { inFront } from './front'
 const SLACK = 6
 /** How long a finger rests on a thing to take hold of it. Until then it scrolls the page. */
 const HOLD = 300
-/** Near the edges of the window the page moves along. */
+/** Near the edges of the window the page moves along; below what has `data-still`, while that stays in sight. */
 const EDGE = 72
 const STEP = 14
 
@@ -30,6 +30,8 @@ export function letDrag(area: HTMLElement, drop: (dragged: HTMLElement, onto: HT
 
     const begin = () => {
       carrying = true
+      // It may be let go outside the window.
+      area.setPointerCapture(event.pointerId)
       getSelection()?.removeAllRanges()
       document.documentElement.classList.add('dragging')
       thing.dataset.carried = ''
@@ -44,7 +46,9 @@ export function letDrag(area: HTMLElement, drop: (dragged: HTMLElement, onto: HT
     const follow = () => {
       if (!carrying || !ghost) return
       ghost.style.translate = `${at.x + 12}px ${at.y + 12}px`
-      if (at.y < EDGE) scrollBy(0, -STEP)
+      const still = area.querySelector('[data-still]')?.getBoundingClientRect()
+      const top = still && still.top < EDGE ? still.bottom : 0
+      if (at.y >= top && at.y < top + EDGE) scrollBy(0, -STEP)
       else if (at.y > innerHeight - EDGE) scrollBy(0, STEP)
       const below = document.elementFromPoint(at.x, at.y)?.closest<HTMLElement>('[data-drop]') ?? null
       if (below !== onto) {

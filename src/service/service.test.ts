@@ -73,6 +73,7 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
 })
 
 test('the dispatcher puts work on days and people, by hand and by dialog', async () => {
+  await backend.sql('delete from private.service_schedules')
   const [here, there] = ['Bowness repipe', 'Altadore infill'].map((name) => idOf(`job ${name}`)) as [string, string]
   await backend.sql(`update private.jobs set active = id = any ($1), closed = false where employer = $2`, [
     [here, there],
@@ -124,6 +125,11 @@ test('the dispatcher puts work on days and people, by hand and by dialog', async
   expect(await placed(there)).toEqual({ on: day(1), at: '09:00', by: idOf('lena') })
   await expectAccessible(page, '#view-schedule')
   await page.locator('#sched-day').getByRole('button', { name: 'Close' }).click()
+
+  await page.getByRole('button', { name: 'Month', exact: true }).click()
+  if (day(1).endsWith('-01')) await page.getByRole('button', { name: 'Next month' }).click()
+  await page.locator(`#sched-month [data-day="${day(1)}"]`, { hasText: '2 stops' }).waitFor()
+  await page.locator('#sched-month').getByRole('button', { name: 'Close' }).click()
 
   const booking = board.locator('.stop', { hasText: 'Ines Duarte' })
   await booking.getByText('Ring twice').waitFor()

@@ -2,6 +2,7 @@ import { dayAfter } from '../../business/calendar'
 import { groupVisits } from '../../business/visits/billing'
 import { plannedVisits } from '../../business/visits/planned'
 import { supa } from '../../core/client'
+import { hydratePhotos } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { today10 } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
@@ -121,6 +122,7 @@ function showTab({ target }: Event): void {
     tab.ariaSelected = String(tab === chosen)
     $(tab.getAttribute('aria-controls')!)!.hidden = tab !== chosen
   }
+  hydratePhotos($(chosen.getAttribute('aria-controls')!)!)
 }
 
 publish({ initServices })

@@ -42,7 +42,8 @@ export function drawLog(finished: Finished[], people: Person[]): void {
   const none = html`<tr data-nohit><td colspan="6">No completed visits yet.</td></tr>`
   const list = $('svc-done')!
   draw(list, finished.length ? html`${finished.map((visit) => finishedRow(visit, people))}` : none)
-  hydratePhotos(list)
+  // Of those who only look at the plans, nobody waits for a hundred photos.
+  if (!$('svc-log')!.hidden) hydratePhotos(list)
 }
 
 function finishedRow({ record, plan }: Finished, people: Person[]): Markup {

@@ -29,14 +29,11 @@ export function roundsOf(
     ([one], [other]) =>
       Number(Boolean(one)) - Number(Boolean(other)) || crewName(who, one).localeCompare(crewName(who, other)),
   )
+  const line = (worker: string, round: Stop[]) => html`<li data-drop="@${worker}">
+    <b data-no-tr class="${!worker && 'nobody'}">${worker ? crewName(who, worker) : 'Unassigned'}</b>
+    <span>${round.sort(byTime).map((stop) => chip(stop, who.doubleBooked.has(stop.id)))}</span></li>`
   return html`<ol class="rounds">
-    ${known.map(
-      ([
-        worker,
-        round,
-      ]) => html`<li data-drop="@${worker}"><b data-no-tr class="${!worker && 'nobody'}">${worker ? crewName(who, worker) : 'Unassigned'}</b>
-        <span>${round.sort(byTime).map((stop) => chip(stop, who.doubleBooked.has(stop.id)))}</span></li>`,
-    )}
+    ${known.map(([worker, round]) => line(worker, round))}
     ${free.length > 0 && html`<li class="free"><b>Free</b><span>${free.map(freePerson)}</span></li>`}
   </ol>`
 }
