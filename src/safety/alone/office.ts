@@ -48,6 +48,6 @@ function row(timer: Timer, name: string): Markup {
   const { interval_min, started_at, last_ok_at, status } = timer
   const left = minutesLeft(timer)
   const late = left < 0 || status === 'overdue'
-  return html`<li><div><b>${name}</b><small>every ${interval_min ?? 60} min · started ${moment(started_at)}${last_ok_at && ` · last OK ${moment(last_ok_at)}`}</small></div>
+  return html`<li><div><b data-no-tr>${name}</b><small>every ${interval_min ?? 60} min · started ${moment(started_at)}${last_ok_at && ` · last OK ${moment(last_ok_at)}`}</small></div>
     ${late ? html`<span class="pill overdue">OVERDUE ${Math.max(0, -left)} min — call them</span>` : html`<span class="pill paid">next in ${left} min</span>`}</li>`
 }

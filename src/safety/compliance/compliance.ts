@@ -121,7 +121,7 @@ function row(member: Member, { crew, endorsements }: Compliance): Markup {
   const name = full_name || '—'
   const named = (choice: string) => choice[0]!.toUpperCase() + choice.slice(1)
   const own = endorsements.filter(({ profile_id }) => profile_id === id)
-  return html`<tr data-id="${id}"><td class="ac-lead"><div><b>${name}</b> <small>${trade || '—'}</small>
+  return html`<tr data-id="${id}"><td class="ac-lead"><div><b data-no-tr>${name}</b> <small>${trade || '—'}</small>
       ${own.length > 0 && html`<div class="endorsements">${own.map(endorsementPill)}</div>`}</div></td>
     <td data-label="Tier"><div><select data-do="tier" aria-label="Tier of ${name}">${option('', '—', tier)}${TIERS.map((choice) => option(choice, named(choice), tier))}</select>${member.is_apprentice && mentorPicker(member, crew)}</div></td>
     <td data-label="Cert expiry"><input type="date" data-do="expiry" aria-label="Certificate of ${name} expires" value="${cert_expiry}"></td></tr>`

@@ -76,7 +76,7 @@ async function readVisits(drives: Drive[]): Promise<Claims['visits']> {
 }
 
 function owed({ worker, name, km, amount }: Claims['owing'][number]): Markup {
-  return html`<li data-id="${worker}"><div><b>${name}</b><small>${km.toFixed(1)} km · ${money(amount)} owed</small></div>
+  return html`<li data-id="${worker}"><div><b data-no-tr>${name}</b><small>${km.toFixed(1)} km · ${money(amount)} owed</small></div>
     <button type="button" class="mini" data-do="settle" aria-label="Mark reimbursed: ${name}">Mark reimbursed</button></li>`
 }
 
@@ -84,7 +84,7 @@ function row(drive: Drive, { visits, names }: Claims): Markup {
   const { log_date, worker, job_id, purpose, from_label, to_label, km, amount, reimbursed_at } = drive
   const visit = visits.get(job_id ?? '')
   return html`<tr><td class="date" data-label="Date">${fmtDate(log_date)}</td>
-    <td class="ac-title"><b>${names.get(worker) ?? 'Worker'}</b></td>
+    <td class="ac-title"><b data-no-tr>${names.get(worker) ?? 'Worker'}</b></td>
     <td class="ac-off">${visit ? html`<b>${visit.visit_no || 'visit'}</b><small>${visit.name}</small>` : purpose || '—'}</td>
     <td class="ac-lead"><div>${from_label || '—'} → ${to_label || '—'}</div></td>
     <td class="num" data-label="km">${km.toFixed(1)}</td>

@@ -76,7 +76,7 @@ function signaturesMarkup(acks: Ack[], workers: string[], names: Map<string, str
       signed.length
         ? html`<ul class="signatures">${signed.map(
             ({ worker, signed_at, signature, ppe_confirmed }) => html`<li>
-              ${signature ? html`<img src="${signature}" alt="Signature of ${names.get(worker)}">` : '(signed — no drawing)'}<b>${names.get(worker)}</b>
+              ${signature ? html`<img src="${signature}" alt="Signature of ${names.get(worker)}">` : '(signed — no drawing)'}<b data-no-tr>${names.get(worker)}</b>
               <small>Signed ${fmtDate(signed_at)}${ppe && html` · <span class="${ppe_confirmed ? 'ok-text' : 'late'}">${ppe_confirmed ? 'PPE ✓' : 'PPE not confirmed'}</span>`}</small></li>`,
           )}</ul>`
         : html`<p>No signatures yet.</p>`

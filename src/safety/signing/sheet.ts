@@ -109,7 +109,7 @@ function markup(sheet: Sheet): Markup {
 function signaturesMarkup({ acks, nameOf }: Sheet, signers: string[]): Markup {
   return html`<section><h3>Crew signatures</h3><ul class="signatures">${signers.map((worker) => {
     const signed = standingOf(acks, worker) === 'signed'
-    return html`<li>${signed && html`<img data-signature="${worker}" alt="" hidden>`}<b>${nameOf(worker)}</b>
+    return html`<li>${signed && html`<img data-signature="${worker}" alt="" hidden>`}<b data-no-tr>${nameOf(worker)}</b>
       <span class="pill ${signed ? 'paid' : 'unpaid'}">${signed ? 'signed' : 'pending'}</span></li>`
   })}</ul></section>`
 }
