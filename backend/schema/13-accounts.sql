@@ -145,7 +145,7 @@ begin
   for place in
     select conrelid::regclass as held_in, attname from pg_constraint
     join pg_attribute on attrelid = conrelid and attnum = conkey[1]
-    where contype = 'f' and confrelid = 'private.profiles'::regclass and conrelid <> 'client_settings'::regclass
+    where contype = 'f' and confrelid = 'private.profiles'::regclass and conrelid <> all ('{client_settings, business_setups}'::regclass[])
       and attname = wf.business_column(conrelid)
   loop
     execute format('select exists (select from %s where %I = $1)', place.held_in, place.attname) into used using account;

@@ -217,6 +217,8 @@ test('whoever is invited joins the business whose link they came by, and founder
 
   const early = await signUp('early@example.com', true, { full_name: 'Early Bird' })
   expect(await early()).toMatchObject(nobodys)
+  // The console took them for an owner and asked about their business.
+  await backend.sql(`insert into business_setups (client_id, lang) values ($1, 'en')`, [(await early())!.id])
   await invite('owner', 'worker_invites', 'early@example.com')
   await signInAgain()
   expect(await early()).toMatchObject({ role: 'worker', employer: firm, full_name: 'Early Bird' })

@@ -97,7 +97,10 @@ async function open(person: Person, place: Place, start: Start): Promise<void> {
   ])
   if (place.as === 'owner' && settings) void keepTimeZone(settings)
   // A row that could not be read may well name the industry.
-  if (place.as === 'owner' && settings && !settings.industry_pack) run('_showOnboarding', business, person.profile)
+  if (place.as === 'owner' && settings && !settings.industry_pack) {
+    const further = person.businesses.find(({ client_id }) => client_id === business)
+    run('_showOnboarding', business, further ? { business: further.business_name } : person.profile)
+  }
 
   const scope = { user: business === person.id ? person.user : { id: business, email: person.email }, perm }
   wireViews(scope)

@@ -13,10 +13,14 @@ export function inTime<Result>(answer: PromiseLike<Result>): Promise<Result> {
   return Promise.race([answer, late])
 }
 
+/** The same for an answer that says itself what went wrong. */
+export function answerInTime<Result extends Answer>(answer: PromiseLike<Result>): Promise<Result> {
+  return inTime(answer).catch(({ message }: Error) => ({ data: null, error: { message } }) as Result)
+}
+
 /** The answer of a read, which gets one more chance. The client's own repetitions would keep people waiting for seconds. */
 export async function twice<Result extends Answer>(read: Read<Result>): Promise<Result> {
-  const ask = () =>
-    inTime(read().retry(false)).catch(({ message }: Error) => ({ data: null, error: { message } }) as Result)
+  const ask = () => answerInTime(read().retry(false))
   const answer = await ask()
   if (!answer.error) return answer
   await pause(500)

@@ -1,7 +1,7 @@
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
-import { isConnectionLost } from '../../core/failure'
+import { explain } from '../../core/failure'
 import { html, type Markup, safe } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { publish, WF } from '../../core/namespace'
@@ -15,7 +15,10 @@ import { nameBusiness } from '../greeting'
 import { defaultPack, offeredPacks, setPack } from '../packs/active'
 import { packNamed } from '../packs/industries'
 import { packSummary } from '../packs/summary'
+import { answerInTime } from '../reading'
 import { saveSettings } from '../settings-row'
+
+const UNSAVED = 'The console follows your answers for now, but they could not be saved, so you will be asked again'
 
 const BLURBS: Record<string, string> = {
   gc: 'Builds & renovations you run end to end, with subs',
@@ -42,7 +45,7 @@ function showOnboarding(business: string, profile?: { business?: string | null }
     ${asksPlace && place(city)}
     ${industries()}
     <p class="msg" id="onb-msg" role="status"></p>
-    <button type="button" class="btn bare" id="onb-skip" data-onb-pack="${defaultPack()}">Skip for now</button>
+    <footer><button type="button" class="btn bare" id="onb-skip" data-onb-pack="${defaultPack()}">Skip for now</button></footer>
   </section>`)
   dialog.id = 'onb-overlay'
   if (asksPlace) offerPlaces(normalizeCountry(country) || 'Canada')
@@ -53,13 +56,13 @@ function showOnboarding(business: string, profile?: { business?: string | null }
 }
 
 function place(city?: string | null): Markup {
-  return html`<div class="grid" style="--cols:2">
+  return html`<div class="grid pairs">
     <div class="field all"><label for="onb-country">Country <small>(sets your invoice currency)</small></label><select id="onb-country"></select></div>
-    <div class="field" id="onb-prov-wrap"><label for="onb-prov">Province <small>(sets up your sales tax)</small></label>
+    <div class="field w2" id="onb-prov-wrap"><label for="onb-prov">Province <small>(sets up your sales tax)</small></label>
       <select id="onb-prov">${safe(provinces)}</select></div>
-    <div class="field" id="onb-region-wrap"><label for="onb-region">State / region <small>(optional — used on your invoices)</small></label>
+    <div class="field w2" id="onb-region-wrap"><label for="onb-region">State / region <small>(optional — used on your invoices)</small></label>
       <input id="onb-region" placeholder="e.g. Lagos, California, Bavaria"></div>
-    <div class="field"><label for="onb-city">City <small>(appears on your invoices)</small></label>
+    <div class="field w2"><label for="onb-city">City <small>(appears on your invoices)</small></label>
       <input id="onb-city" value="${city}" placeholder="e.g. Vancouver"></div>
   </div>`
 }
@@ -120,19 +123,21 @@ async function finish(business: string, industry_pack: string, asksPlace: boolea
   }
   const { expenseCats: categories } = packNamed(industry_pack)!
   const told = { industry_pack, ...where, ...(categories?.length && { expense_categories: [...categories] }) }
-  const saved = await saveSettings(business, told)
+  const saved = await answerInTime(saveSettings(business, told))
   // The open console follows the answers also when they could not be kept.
   Object.assign(settingsOf(business), told)
   if (where.currency) showIn(where.currency, business)
   if (told.expense_categories) window.__reloadExpCats?.()
-  const named = name ? await supa.from('profiles').update({ business: name }).eq('id', business) : undefined
+  const named = name
+    ? await answerInTime(supa.from('profiles').update({ business: name }).eq('id', business))
+    : undefined
   if (name) nameBusiness(name)
   setPack(industry_pack)
   await followIndustry()
   $<HTMLDialogElement>('onb-overlay')!.close()
   WF.renderActionNeeded?.(business)
-  const error = saved.error ?? named?.error
-  if (error) toast(whyAgain(error.message))
+  if (saved.error) toast(`${UNSAVED}: ${explain(saved.error.message)}`)
+  else if (named?.error) toast(`The name of your business could not be saved: ${explain(named.error.message)}`)
 }
 
 function enteredPlace() {
@@ -140,11 +145,6 @@ function enteredPlace() {
   const province = entered(country === 'Canada' ? 'onb-prov' : 'onb-region')
   const city = entered('onb-city')
   return { country, currency: ccyForCountry(country), ...(province && { province }), ...(city && { city }) }
-}
-
-function whyAgain(reason: string): string {
-  const why = isConnectionLost(reason) ? ' because the connection dropped' : `: ${reason}`
-  return `Your answers weren't saved${why}. The console follows them for now, and asks again when you next open it.`
 }
 
 const entered = (id: string) => $<HTMLInputElement>(id)!.value.trim()

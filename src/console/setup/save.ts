@@ -1,12 +1,13 @@
 import { supa } from '../../core/client'
 import { untilGone } from '../../core/page'
 import { leaveNotice } from '../../shell/notice'
+import { answerInTime } from '../reading'
 import { CREDENTIALS, toSave } from './answers'
 import type { Setup } from './setup'
 
 /** Stores all answers and opens the console anew with them. Answers only when that failed, and why. */
 export async function save({ answers, lang, country }: Setup): Promise<string | undefined> {
-  const { error } = await supa.rpc('save_business_setup', { p: toSave(answers, lang, country) })
+  const { error } = await answerInTime(supa.rpc('save_business_setup', { p: toSave(answers, lang, country) }))
   if (error) return error.message
   if (!(await sendCredentials(answers))) {
     leaveNotice('Your setup is saved, but not every photo that you attached to it.')
@@ -35,5 +36,5 @@ async function sendCredentials({ photos, ...answers }: Setup['answers']): Promis
 
 /** Lets the owner go to work although nothing could be stored, and says why to those who will help. */
 export async function goOnWithout(reason = ''): Promise<void> {
-  await supa.rpc('business_setup_bypass', { p_note: (reason || 'save failed').slice(0, 200) })
+  await answerInTime(supa.rpc('business_setup_bypass', { p_note: (reason || 'save failed').slice(0, 200) }))
 }

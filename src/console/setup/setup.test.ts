@@ -63,7 +63,7 @@ test('skipping the first questions chooses the usual industry; what could not be
   expect(await questions(page).getByLabel('Country').count()).toBe(0)
   await page.route('**/rest/v1/client_settings*', (route) => route.fulfill({ status: 503, json: { message: 'Busy' } }))
   await questions(page).getByText('Skip for now').click()
-  await page.getByText("Your answers weren't saved: Busy.").waitFor()
+  await page.getByText('they could not be saved, so you will be asked again: Busy').waitFor()
   await page.unrouteAll()
   await page.reload()
   await questions(page).getByText('Skip for now').click()

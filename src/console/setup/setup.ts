@@ -47,3 +47,12 @@ export function foundTrades(setup: Setup, without: (key: string) => boolean, mos
   const fits = (trade: Trade) => !without(trade.key) && labelOf(setup, trade).toLowerCase().includes(wanted)
   return setup.trades.filter(fits).slice(0, most)
 }
+
+/** What the controls of the steps do. */
+export type Respond = Record<string, (id: string, setup: Setup, control: HTMLElement) => unknown>
+
+export function toggle(chosen: Set<string>, box: HTMLElement): void {
+  const { value, checked } = box as HTMLInputElement
+  if (checked) chosen.add(value)
+  else chosen.delete(value)
+}
