@@ -1,11 +1,13 @@
 // The projects of a business: what stands above the list, the list, and one of them opened.
-import type { TeamView } from '../manager'
+import { CLIENT_IDS } from '../../business/constants'
+import { manager, type TeamView } from '../manager'
 import './board'
 import './banners'
 import './table'
 import './crew-actions'
 import './action-sheet'
 import './new-project'
+import { closeProject } from './open/open'
 import './open/stage'
 import './open/pnl'
 import './open/change-orders'
@@ -22,6 +24,10 @@ import { projects as list } from './projects'
 export const projects: TeamView = {
   place: 'jobsList',
   draw() {
-    if (list.data) void list.load()
+    // The console has opened its own business. An operator opens one after another.
+    if (manager.ids !== CLIENT_IDS && list.business !== manager.business) {
+      closeProject()
+      void list.open(manager.business)
+    } else if (list.data) void list.load()
   },
 }

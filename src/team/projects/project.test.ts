@@ -1,7 +1,9 @@
+import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { firm, known } from '../../../backend/seed/world'
+import { firm, known, otherFirm } from '../../../backend/seed/world'
 import { backendForTest } from '../../../tests/backend'
 import { openPage, PHONE } from '../../../tests/browser'
+import { workbench } from '../../../tests/workbench'
 
 const photo = {
   name: 'wall.gif',
@@ -62,4 +64,22 @@ test('office and site share the papers and photos of a project, and its customer
     ['%Hose bib%'],
   )
   expect(invoices).toEqual([{ amount: '450.00', status: 'draft', customer_name: 'Stonegate Custom Homes' }])
+})
+
+test('an operator who opens one client after another sees the projects of the latest', async () => {
+  const backend = await backendForTest()
+  await backend.sql(`insert into private.jobs (employer, name, status) values ($1, 'Front lawn', 'Active')`, [
+    otherFirm,
+  ])
+  const markup = readFileSync('src/team/projects/list.html', 'utf8').replace('class="view"', 'class="view active"')
+  const page = await workbench(backend, { as: 'admin', markup })
+  await page.evaluate(() => Promise.all([load('/src/business/index.ts'), load('/src/team/index.ts')]))
+  for (const [client, project] of [
+    [firm, known.project.name],
+    [otherFirm, 'Front lawn'],
+  ] as const) {
+    await page.evaluate((id) => window.WF.manageTeam!(id, { jobsList: 'jobs-list' }), client)
+    await page.locator('#jobs-list', { hasText: project }).waitFor()
+  }
+  expect(await page.innerText('#jobs-list')).not.toContain(known.project.name)
 })

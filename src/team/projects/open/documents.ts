@@ -58,6 +58,9 @@ const documents = section<Doc>({
   },
 })
 
+/** A file is one document, however often it is sent before the answer arrives. */
+const drafts = new WeakMap<File, { id: string; job_id: string; file_path?: string }>()
+
 async function upload(): Promise<void> {
   const job_id = currentId()
   const field = $<HTMLInputElement>('doc-file')!
@@ -65,19 +68,21 @@ async function upload(): Promise<void> {
   if (!file) return say('doc-msg', 'Choose a file first.', 'err')
   if (file.size > LARGEST) return say('doc-msg', 'File is over 25MB.', 'err')
   say('doc-msg', 'Uploading…')
-  const file_path = pathOf(projects.business, job_id, file.name)
-  const failure = await storeFile(file_path, file)
-  if (failure) return say('doc-msg', `Upload failed: ${explain(failure)}`, 'err')
-  const row = { id: uuid(), employer: projects.business, job_id, kind: 'file', file_path, file_name: file.name }
+  const known = drafts.get(file)
+  const draft = known?.job_id === job_id ? known : { id: uuid(), job_id }
+  drafts.set(file, draft)
+  if (!draft.file_path) {
+    const path = `${projects.business}/job_${job_id}/${Date.now()}_${file.name.replace(/[^\w.-]/g, '_')}`
+    const failure = await storeFile(path, file)
+    if (failure) return say('doc-msg', `Upload failed: ${explain(failure)}`, 'err')
+    draft.file_path = path
+  }
+  const row = { ...draft, employer: projects.business, kind: 'file', file_name: file.name }
   const { error } = await saveNew('project_docs', row)
   if (error) return say('doc-msg', explain(error.message), 'err')
   field.value = ''
   say('doc-msg', 'Uploaded ✓', 'ok')
   await documents.load()
-}
-
-export function pathOf(business: string, job: string, name: string, now = Date.now()): string {
-  return `${business}/job_${job}/${now}_${name.replace(/[^\w.-]/g, '_')}`
 }
 
 function row({ id, kind, title, note, file_name, created_at }: Doc): Markup {

@@ -28,7 +28,7 @@ export function openJobDocs(id: string, name?: string | null): void {
   for (const line of panel.querySelectorAll('.msg')) say(line)
   for (const section of sections) void section.open(id)
   fillOpen()
-  $('view-team-jobs')!.scrollIntoView({ behavior: 'smooth', block: 'start' })
+  window.scrollTo({ top: 0, behavior: 'smooth' })
   $('jd-title')!.focus({ preventScroll: true })
 }
 

@@ -95,15 +95,14 @@ function statement(contract: number, drawn: number, figures: Pnl): Markup {
   const { margin, estimates, quoted } = figures
   const row = (label: string, value: unknown, note = '', kind = '') =>
     html`<div class="${kind}"><dt>${label}${note && html` <small>${note}</small>`}</dt><dd>${value}</dd></div>`
-  const sum = 'sum'
   return html`<dl class="ledger">
     ${row('Contract value', money(contract))}
     ${estimates > 0 && row('Quoted', amount(quoted), `(${estimates} tagged estimate${estimates > 1 ? 's' : ''} · not in margin)`, 'muted')}
     ${row('Labor cost', amount(figures.labourCost), '(pay rate)')}
     ${row('PO-tracked materials', amount(figures.materials))}
-    ${row('Total cost', amount(figures.totalCost), '', sum)}
+    ${row('Total cost', amount(figures.totalCost), '', 'total')}
     ${row('Labor revenue', amount(figures.labourRevenue), '(bill rate)', 'gain')}
-    ${row('Invoiced to date', amount(figures.billed), '(linked invoices)', sum)}
+    ${row('Invoiced to date', amount(figures.billed), '(linked invoices)', 'total')}
     ${row('Collected on invoices', amount(figures.collected), '', 'gain')}
     ${row('Outstanding vs contract', amount(figures.outstanding))}
     ${drawn > 0 && row('Manual progress draw', money(drawn), '', 'muted')}

@@ -51,7 +51,7 @@ const orders = section<Order>({
       },
       clear: ['po-vendor', 'po-desc', 'po-amount'],
     })
-    $('po-vendor')!.addEventListener('focus', suggestVendors, { once: true })
+    $('po-vendor')!.addEventListener('focus', suggestVendors)
   },
 })
 
