@@ -83,7 +83,7 @@ function requests(data: Crew): Markup | false {
 function requestRow(request: Task, data: Crew): Markup {
   const { id, title, priority, location, client_notes, photo_before, job_id } = request
   const people = data.onJob.get(job_id!) ?? []
-  return html`<tr data-id="${id}"><td colspan="5"><div class="line"><div><b>${title}</b>${priority === 'critical' && html` <span class="pill overdue">urgent</span>`}
+  return html`<tr data-id="${id}"><td colspan="5"><div class="with-acts"><div><b>${title}</b>${priority === 'critical' && html` <span class="pill overdue">urgent</span>`}
       <small>${[jobName(job_id), location].filter(Boolean).join(' · ')}</small>${client_notes && html`<p class="lines">${client_notes}</p>`}
       ${photo_before && html`<img ${_imgRef(photo_before)} alt="Reported photo">`}</div>
     <div class="acts"><select aria-label="Crew member for ${title}">
@@ -123,7 +123,7 @@ function member(worker: string, job: string, data: Crew, works: boolean): Markup
 function punchRow({ id, title, status, reviewed_at }: PunchItem): Markup {
   const done = status === 'done'
   const state = !done ? ['', 'open'] : reviewed_at ? ['paid', 'verified'] : ['unpaid', 'check']
-  return html`<tr data-id="${id}"><td colspan="5"><div class="line"><div><b>${done && html`<span class="pic">✓ </span>`}${title}</b></div>
+  return html`<tr data-id="${id}"><td colspan="5"><div class="with-acts"><div><b>${done && html`<span class="pic">✓ </span>`}${title}</b></div>
     ${done && html`<span class="pill paid">done</span>`}<span class="pill ${state[0]}">${state[1]}</span>
     <div class="acts">${
       done
@@ -135,7 +135,7 @@ function punchRow({ id, title, status, reviewed_at }: PunchItem): Markup {
 
 function docRow({ id, kind, title, note, file_name, file_path }: Doc): Markup {
   const name = file_name || 'File'
-  return html`<tr data-id="${id}"><td colspan="5"><div class="line">${
+  return html`<tr data-id="${id}"><td colspan="5"><div class="with-acts">${
     kind === 'note'
       ? html`<div><b>${title || 'Note'}</b>${note && html`<p class="lines">${note}</p>`}</div>`
       : html`<div><b>${name}</b></div>${

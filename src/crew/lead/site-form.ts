@@ -58,7 +58,7 @@ export function drawByJob(
     html`${crew.ledJobs.map((job) => {
       const rows = rowsOf(job)
       return html`${jobHead(job, columns)}
-        <tr data-nohit><td colspan="${columns}"><div class="line">
+        <tr data-nohit><td colspan="${columns}"><div class="with-acts">
           <button type="button" class="btn quiet" data-do="new" data-job="${job.id}" aria-label="${label} for ${job.name}"><i data-ic=add></i><span class="pic">＋ </span>${label}</button>
           <label class="find"><i data-ic=search></i><input type="search" data-search="${job.id}" value="${typed.get(job.id)}" placeholder="Filter…" aria-label="Filter ${job.name}" autocomplete="off"></label>
         </div></td></tr>
