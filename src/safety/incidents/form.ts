@@ -50,11 +50,11 @@ function offer(select: string, none: string, choices: [value: string, label: str
 }
 
 async function save(hub: View<unknown>): Promise<void> {
-  if (!hub.data) {
-    return say('inc-msg', 'Your projects and people could not be loaded. Go back to the list and try again.', 'err')
-  }
   const description = text('desc')
   if (!description) return say('inc-msg', 'Describe what happened.', 'err')
+  if (!hub.data) {
+    return say('inc-msg', "The lists of projects and people aren't here yet. Wait a moment and try again.", 'err')
+  }
   const kind = textIn('inc-kind')
   const nearMiss = kind === 'near_miss'
   const severity = nearMiss ? 'near_miss' : textIn('inc-sev')

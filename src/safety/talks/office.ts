@@ -39,7 +39,7 @@ interface Talks {
 }
 
 /** Without the projects to choose from, a briefing would go to everybody. */
-const UNREAD = 'Your projects could not be loaded. Go back to the list and try again: nothing you typed is lost.'
+const UNREAD = "The list of projects isn't here yet. Wait a moment and try again: nothing you typed is lost."
 
 /** However often the form is sent, it is one briefing. */
 let id = uuid()
@@ -197,9 +197,9 @@ function offerJobs({ jobs }: Firm): void {
 }
 
 async function post(): Promise<void> {
-  if (!talks.data) return say('si-msg', UNREAD, 'err')
   const talk = talkIn('si')
   if (!talk.title) return say('si-msg', 'Enter a topic / title.', 'err')
+  if (!talks.data) return say('si-msg', UNREAD, 'err')
   const row = { ...talk, id, employer: talks.business, status: 'submitted', active: true }
   const { error } = await saveNew('safety_items', row)
   if (error) return say('si-msg', explain(error.message), 'err')
