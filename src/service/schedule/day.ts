@@ -3,7 +3,6 @@ import { visitKey } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
-import { grouped } from '../../core/lists/grouped'
 import { money2 } from '../../core/money'
 import { type Plan, plansOf } from '../visits/plans'
 import { dayLabel } from './bookings'
@@ -11,7 +10,7 @@ import { bookingCard, crewName, jobCard, visitCard } from './cards'
 import { showDrives } from './drives'
 import { type Job, lookAhead, type PlanVisit, readDays, type Schedule } from './reading'
 import { roundsOf } from './rounds'
-import { doubleBooked } from './times'
+import { byStart, doubleBooked } from './times'
 
 /** What opens under the week, and what goes on once it stands there. */
 export interface Panel {
@@ -64,9 +63,11 @@ async function readDay(day: string, schedule: Schedule): Promise<{ jobs: Job[]; 
 
 /** Everybody's jobs one after another, as they drive from one to the next. */
 function inRounds(jobs: Job[], schedule: Schedule): Job[] {
-  const rounds = [...grouped(jobs, ({ lead_worker }) => lead_worker ?? '')]
-  const name = (id: string) => (id ? crewName(schedule, id) : '')
-  return rounds.sort(([one], [other]) => name(one).localeCompare(name(other))).flatMap(([, round]) => round)
+  const name = ({ lead_worker }: Job) => (lead_worker ? crewName(schedule, lead_worker) : '')
+  return jobs.toSorted(
+    (one, other) =>
+      name(one).localeCompare(name(other)) || byStart(one.scheduled_start_time, other.scheduled_start_time),
+  )
 }
 
 async function readInvoices(business: string, day: string): Promise<{ amount: number }[]> {

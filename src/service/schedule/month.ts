@@ -67,7 +67,7 @@ function cell(day: string, loads: Load[], schedule: Schedule): Markup {
   const strips = crew.slice(0, MOST_STRIPS).map(([worker, theirs]) => strip(worker, sum(theirs, 'stops'), schedule))
   return html`<li><button type="button" data-do="day" data-day="${day}" data-drop="${day}"${day === schedule.today && html` aria-current="date"`}>
     <b>${Number(day.slice(-2))}</b>
-    ${stops > 0 && html`<small>${stops} stop${stops > 1 && 's'}${done > 0 && html` · <span class="gain">${done} ✓</span>`}</small>`}
+    ${stops > 0 && html`<small>${stops} stop${stops > 1 && 's'}${done > 0 && html`<span class="pic"> · </span><span class="gain">${done} ✓</span>`}</small>`}
     <span class="loads">${strips}${more > 0 && html`<small>+${more}</small>`}</span>
   </button></li>`
 }

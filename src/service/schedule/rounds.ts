@@ -4,6 +4,7 @@ import { grouped } from '../../core/lists/grouped'
 import type { Person } from '../people'
 import { crewName } from './cards'
 import type { Job, PlanVisit, Schedule } from './reading'
+import { byStart } from './times'
 
 interface Stop {
   id: string
@@ -31,7 +32,7 @@ export function roundsOf(
   )
   const line = (worker: string, round: Stop[]) => html`<li data-drop="@${worker}">
     <b data-no-tr class="${!worker && 'nobody'}">${worker ? crewName(who, worker) : 'Unassigned'}</b>
-    <span>${round.sort(byTime).map((stop) => chip(stop, who.doubleBooked.has(stop.id)))}</span></li>`
+    <span>${round.sort((one, other) => byStart(one.start, other.start)).map((stop) => chip(stop, who.doubleBooked.has(stop.id)))}</span></li>`
   return html`<ol class="rounds">
     ${known.map(([worker, round]) => line(worker, round))}
     ${free.length > 0 && html`<li class="free"><b>Free</b><span>${free.map(freePerson)}</span></li>`}
@@ -46,8 +47,6 @@ function chip({ id, kind, name, start, done, fixed }: Stop, clashes: boolean): M
     !fixed && html` data-kind="${kind}" data-drag="${name}"`
   }>${start && html`<small>${fmtClock(start)}</small> `}<span data-no-tr>${name}</span></button>`
 }
-
-const byTime = ({ start: one }: Stop, { start: other }: Stop) => (one || '99').localeCompare(other || '99')
 
 function jobStop({ id, name, customer_name, lead_worker, scheduled_start_time, work_done_at }: Job): Stop {
   const worker = lead_worker ?? ''

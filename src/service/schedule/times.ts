@@ -23,6 +23,11 @@ export function minutesOf(time: string | null | undefined): number | null {
   return Number.isNaN(hours) ? null : hours * HOUR + (Number.parseInt(minute, 10) || 0)
 }
 
+/** Puts stops in the order of their times, those without one last. */
+export function byStart(one: string | null | undefined, other: string | null | undefined): number {
+  return (minutesOf(one) ?? DAY) - (minutesOf(other) ?? DAY)
+}
+
 /** The visits whose person has another one at the same time: one without a time may fall on any of that day. */
 export function doubleBooked(visits: Booked[]): Set<string> {
   const byPerson = grouped(
