@@ -218,6 +218,7 @@ create table if not exists private.equipment (
   unique (id, employer),
   foreign key (assigned_job, employer) references private.jobs (id, employer) on delete set null (assigned_job)
 );
+alter table private.equipment add column if not exists photo text;
 create index if not exists equipment_name on private.equipment (employer, name);
 create index if not exists equipment_holder on private.equipment (assigned_to) where status = 'in_use';
 
@@ -281,6 +282,31 @@ create policy "The office adds to the equipment log" on equipment_log for insert
 drop policy if exists "The crew logs what it takes and returns" on equipment_log;
 create policy "The crew logs what it takes and returns" on equipment_log for insert
   with check (employer = (select wf.crew_of()) and by_uid = (select wf.person()) and worker = any ((select wf.selves())::uuid[]));
+
+-- Moves an item on and notes it, as long as it is what the page saw: two people never take one tool. Only what is out has a
+-- holder or a job. Asked for again after a lost answer, it is done already.
+create or replace function move_equipment(
+  p_id uuid, p_was text, p_status text, p_action text, p_worker uuid default null, p_job uuid default null, p_note text default null,
+  p_next_service date default null
+) returns void language plpgsql as $$
+declare
+  before private.equipment;
+  holder constant uuid := case p_status when 'in_use' then p_worker end;
+  place constant uuid := case p_status when 'in_use' then p_job end;
+begin
+  select * into before from private.equipment where id = p_id for update;
+  if p_action <> 'service' and (before.status, before.assigned_to, before.assigned_job) is not distinct from (p_status, holder, place) then return; end if;
+  if before.status is distinct from p_was then
+    raise exception 'somebody else has moved this item meanwhile.' using errcode = '42501';
+  end if;
+  update private.equipment set status = p_status, assigned_to = holder, assigned_job = place,
+    next_service = case p_action when 'service' then p_next_service else next_service end
+  where id = p_id;
+  if not found then raise exception 'you may only look at it here.' using errcode = '42501'; end if;
+  insert into equipment_log (employer, equipment_id, action, by_uid, worker, job_id, note)
+  values (before.employer, p_id, p_action, wf.person(), coalesce(holder, before.assigned_to), coalesce(place, before.assigned_job),
+    nullif(trim(p_note), ''));
+end $$;
 
 create table if not exists warranties (
   id uuid primary key default gen_random_uuid(),

@@ -119,6 +119,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
         data = answer
         tell(element, '')
         self.redraw()
+        for (const part of element.querySelectorAll<HTMLElement>('[inert]')) part.inert = false
       } catch (error) {
         if (turn !== begun) return
         console.warn(error)

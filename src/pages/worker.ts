@@ -21,6 +21,7 @@ laterAreas([
   () => import('../print'),
   () => import('../sales/app-custpicker'),
   () => import('../service/my-day'),
+  () => import('../service/crew'),
   () => import('../shell/account'),
   () => import('../shell/help'),
 ])

@@ -27,6 +27,7 @@ const OTHERS = [
   'renderSchedule',
   'wireMaterialOrders',
   'wireWorkOrders',
+  'initEquipMine',
 ] as const
 
 let rounds = 0

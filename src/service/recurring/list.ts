@@ -54,8 +54,6 @@ const services: View<Services> = view<Services>({
   wire() {
     $('svc-tabs')!.addEventListener('click', showTab)
     wireForm(services)
-    // Until now nothing would have answered a press.
-    $('svc-root')!.inert = false
   },
   respond: {
     auto: (id, { plans }) => switchAutoInvoice(plans.find((plan) => plan.id === id)!),

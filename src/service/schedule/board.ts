@@ -45,7 +45,6 @@ const board: View<Schedule> = view<Schedule>({
   unread: 'Your schedule could not be loaded.',
   read: readSchedule,
   draw(schedule) {
-    $('sched-tools')!.inert = false
     drawFigures(schedule)
     drawWeek(schedule)
     drawDays(schedule)

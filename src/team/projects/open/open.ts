@@ -15,7 +15,6 @@ import { sections } from './section'
 declare module '../../../core/namespace' {
   interface Namespace {
     warrantyForJob?: (project: Project, business: string) => unknown
-    equipForJob?: (project: Project, business: string) => unknown
   }
 }
 

@@ -1,0 +1,2 @@
+/** Tools and warranties as the crew sees them. */
+import './equipment/mine'

@@ -1,0 +1,81 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { idOf } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { openPage, PHONE } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+})
+afterAll(() => backend?.close())
+
+test('a tool is registered, taken by its code on a phone, and seen with its holder', async () => {
+  const office = await openPage(backend, 'dashboard.html#view-equipment', { as: 'owner' })
+  const view = office.locator('#view-equipment')
+  await view.getByRole('button', { name: 'Add equipment' }).click()
+  const dialog = office.locator('dialog[open]')
+  await dialog.getByLabel('Name').fill('Pipe camera')
+  await dialog.getByLabel('Serial / asset tag').fill('BE-077')
+  await dialog.getByLabel('Purchase cost').fill('1250.5')
+  await dialog.locator('input[type="file"]').setInputFiles({
+    name: 'camera.png',
+    mimeType: 'image/png',
+    buffer: Buffer.from(
+      'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+      'base64',
+    ),
+  })
+  await dialog.locator('.dlg-photo:visible').waitFor()
+  await dialog.getByRole('button', { name: 'Add' }).click()
+  const card = view.locator('li', { hasText: 'Pipe camera' })
+  await card.getByText('Available').waitFor()
+  await card.locator('img[src*="sign"]').waitFor()
+
+  const phone = await openPage(backend, 'worker.html#view-my-gear', { as: 'crew', ...PHONE })
+  const gear = phone.locator('#view-my-gear')
+  await gear.getByRole('button', { name: 'Scan a tool' }).click()
+  // A browser that reads no codes asks for them.
+  await phone.locator('dialog[open] input').fill('be-077')
+  await phone.locator('dialog[open] .dlg-ok').click()
+  await gear.locator('li', { hasText: 'Pipe camera' }).getByRole('button', { name: 'Return this' }).waitFor()
+  await expectAccessible(phone, '#view-my-gear')
+
+  // The office still sees it on the shelf, and can't give it away a second time.
+  await card.getByRole('button', { name: 'Check out' }).click()
+  await dialog.getByLabel('To crew member').selectOption(idOf('lead'))
+  await dialog.getByRole('button', { name: 'Check out' }).click()
+  await dialog.getByText('somebody else has moved this item').waitFor()
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await view.getByRole('button', { name: 'Refresh the equipment list' }).click()
+  await card.getByText('With Sam Okafor').waitFor()
+  await card.getByRole('button', { name: 'Service' }).click()
+  await dialog.getByLabel('Status').selectOption('maintenance')
+  await dialog.getByLabel('What was done').fill('Lens cracked')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await card.getByText('Maintenance').waitFor()
+  await card.getByRole('button', { name: 'History' }).click()
+  expect((await dialog.locator('li').allTextContents()).map((entry) => entry.replace(/\s+/g, ' ').trim())).toEqual([
+    expect.stringMatching(/Service → Sam Okafor .* · Lens cracked/),
+    expect.stringMatching(/Checked out → Sam Okafor/),
+    expect.stringMatching(/Added .* · Pipe camera/),
+  ])
+})
+
+test('tools go to a job and come back from it', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
+  await page.waitForFunction(() => window.WF.equipForJob)
+  const [job] = await backend.sql(`select id, name from private.jobs where name = 'Altadore infill'`)
+  const dialog = page.locator('dialog[open]')
+  await page.evaluate((site) => window.WF.equipForJob!(site as { id: string }, window.__effTenant), job)
+  await dialog.getByText('No equipment is out on this job yet.').waitFor()
+  await dialog.getByLabel('Tool').selectOption(idOf('equipment Core drill'))
+  await dialog.getByRole('button', { name: 'Assign' }).click()
+  await dialog.getByText('no one (on the job)').waitFor()
+  const stored = () =>
+    backend.sql(`select status, assigned_job from private.equipment where id = $1`, [idOf('equipment Core drill')])
+  expect(await stored()).toEqual([{ status: 'in_use', assigned_job: job!.id }])
+  await dialog.getByRole('button', { name: 'Return' }).click()
+  await dialog.getByText('No equipment is out on this job yet.').waitFor()
+  expect(await stored()).toEqual([{ status: 'available', assigned_job: null }])
+})

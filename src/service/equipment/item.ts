@@ -1,0 +1,102 @@
+import { supa } from '../../core/client'
+import { html, type Markup } from '../../core/html'
+import { pageAll } from '../../core/reading'
+import type { Database } from '../../core/tables'
+import { toast } from '../../core/toast'
+import { nameAmong, type Person } from '../people'
+
+export type Item = Database['public']['Tables']['equipment']['Row']
+export interface Job {
+  id: string
+  name: string | null
+  customer_name: string | null
+}
+
+export interface Register {
+  items: Item[]
+  people: Person[]
+  jobs: Job[]
+}
+
+export const CATS = ['Power tool', 'Hand tool', 'Heavy equipment', 'Vehicle', 'Safety gear', 'Instrument', 'Other']
+
+const STATUS = new Map([
+  ['available', ['Available', 'paid']],
+  ['in_use', ['Checked out', 'unpaid']],
+  ['maintenance', ['Maintenance', 'unpaid']],
+  ['retired', ['Retired', 'plain']],
+  ['lost', ['Lost', 'overdue']],
+])
+
+export const statusLabel = (status: string) => STATUS.get(status)?.[0] ?? status
+
+export function statusPill(status: string): Markup {
+  return html`<span class="pill ${STATUS.get(status)?.[1] ?? 'plain'}">${statusLabel(status)}</span>`
+}
+
+/** The register of a business, by name. */
+export function readItems(business: string): Promise<Item[]> {
+  return pageAll((from, to) =>
+    supa.from('equipment').select('*').eq('employer', business).order('name').order('id').range(from, to),
+  )
+}
+
+export function readJobs(business: string): Promise<Job[]> {
+  return pageAll((from, to) =>
+    supa
+      .from('jobs')
+      .select('id, name, customer_name')
+      .eq('employer', business)
+      .eq('active', true)
+      .order('name')
+      .order('id')
+      .range(from, to),
+  )
+}
+
+export const jobLabel = (job: Job | undefined) => job && (job.name || job.customer_name || 'Job')
+
+export const jobOf = ({ assigned_job }: Item, jobs: Job[]) => jobLabel(jobs.find(({ id }) => id === assigned_job))
+
+/** Who has it. Somebody who no longer works here has lost their name. */
+export const holderOf = ({ assigned_to }: Item, people: Person[]) =>
+  assigned_to && (nameAmong(people, assigned_to, 'Crew') ?? 'Crew')
+
+/** What an item is found by. */
+export function searchText({ name, identifier, category, location }: Item): string {
+  return [name, identifier, category, location]
+    .map((text) => text ?? '')
+    .join(' ')
+    .toLowerCase()
+}
+
+interface Move {
+  action: 'checkout' | 'checkin' | 'service' | 'status'
+  status: string
+  worker?: string | null
+  job?: string | null
+  note?: string
+  nextService?: string
+}
+
+/** Moves an item on, as long as it is what the page shows. Answers what kept it from that. */
+export async function move({ id, status: was }: Item, { action, status, worker, job, note, nextService }: Move) {
+  const { error } = await supa.rpc('move_equipment', {
+    p_id: id,
+    p_was: was,
+    p_status: status,
+    p_action: action,
+    p_worker: worker || undefined,
+    p_job: job || undefined,
+    p_note: note,
+    p_next_service: nextService || undefined,
+  })
+  return error
+}
+
+/** The same for a press that asks nothing: what went wrong is said at once. Either way the list is read again. */
+export async function moved(item: Item, to: Move, failed: string): Promise<true> {
+  const error = await move(item, to)
+  if (error) toast(`${failed}: ${error.message}`)
+  return true
+}

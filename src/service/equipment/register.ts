@@ -1,0 +1,256 @@
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { hydratePhotos, storePhoto } from '../../core/device/photos'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { draw, html, type Markup } from '../../core/html'
+import { publish } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { saveNew } from '../../core/save-new'
+import { type View, view } from '../../core/view'
+import { nameAmong, type Person, readPeople } from '../people'
+import { card, serviceLine } from './card'
+import { svcDue } from './due'
+import { showHistory } from './history'
+import {
+  CATS,
+  holderOf,
+  type Item,
+  type Job,
+  jobLabel,
+  jobOf,
+  move,
+  moved,
+  type Register,
+  readItems,
+  readJobs,
+  searchText,
+} from './item'
+import { exportRegister, printRegister } from './paper'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initEquip?: typeof initEquip
+  }
+}
+
+declare global {
+  interface Window {
+    __reloadEquip?: () => Promise<void>
+  }
+}
+
+/** The tools of a business: who has them, where they are and when they are serviced. */
+const register: View<Register> = view<Register>({
+  id: 'view-equipment',
+  unread: 'Your equipment could not be loaded.',
+  async read(business) {
+    const [items, people, jobs] = await Promise.all([readItems(business), readPeople(business), readJobs(business)])
+    return { items, people, jobs }
+  },
+  draw: show,
+  wire() {
+    $('equip-find')!.addEventListener('input', register.redraw)
+    $('equip-chips')!.addEventListener('click', ({ target }) => {
+      const chosen = (target as Element).closest('button')
+      if (!chosen) return
+      for (const chip of $('equip-chips')!.children) chip.ariaPressed = String(chip === chosen)
+      register.redraw()
+    })
+  },
+  respond: {
+    refresh: () => true,
+    csv: (_id, data) => exportRegister(data),
+    register: (_id, data) => printRegister(register.business, data),
+    add: () => addOrEdit(),
+    edit: (id, { items }) => addOrEdit(named(id, items)),
+    checkout: (id, data) => checkOut(named(id, data.items), data),
+    checkin: (id, { items }) =>
+      moved(named(id, items), { action: 'checkin', status: 'available' }, "Couldn't check in"),
+    service: (id, { items }) => service(named(id, items)),
+    history: (id, { items, people }) => showHistory(named(id, items), people),
+    retire: (id, { items }) => retire(named(id, items)),
+  },
+})
+
+const initEquip = () => register.open(register.business || window.__effTenant || '')
+window.__reloadEquip = register.load
+const named = (id: string, items: Item[]) => items.find((item) => item.id === id)!
+
+function show({ items, people, jobs }: Register, element: HTMLElement): void {
+  const free = items.filter(({ status }) => status === 'available').length
+  const out = items.filter(({ status }) => status === 'in_use').length
+  const due = items.filter(({ status, next_service }) => status !== 'retired' && svcDue(next_service)).length
+  draw(
+    $('equip-figures'),
+    html`<div class="tile"><span>Total assets</span><b>${items.length}</b></div>
+      <div class="tile ${free > 0 && 'good'}"><span>Available</span><b>${free}</b></div>
+      <div class="tile ${out > 0 && 'soon'}"><span>Checked out</span><b>${out}</b></div>
+      <div class="tile ${due > 0 && 'warn'}"><span>Needs service</span><b>${due}</b></div>`,
+  )
+  for (const name of ['csv', 'register'])
+    element.querySelector<HTMLElement>(`[data-do="${name}"]`)!.hidden = !items.length
+  const status = $('equip-chips')!.querySelector<HTMLElement>('[aria-pressed="true"]')!.dataset.status
+  const wanted = $<HTMLInputElement>('equip-find')!.value.trim().toLowerCase()
+  const shown = items.filter((item) => (!status || item.status === status) && searchText(item).includes(wanted))
+  const list = $('equip-list')!
+  draw(list, html`${shown.length ? shown.map((item) => row(item, people, jobs)) : nothing(items.length > 0)}`)
+  void hydratePhotos(list)
+}
+
+function nothing(filtered: boolean): Markup {
+  if (filtered) return html`<li class="none">No assets match this filter.</li>`
+  return html`<li class="none">No equipment yet. Hit <b>＋ Add equipment</b> to build your tool &amp; asset register — then your crew can check items out from the field, and you'll always know who has what.</li>`
+}
+
+function row(item: Item, people: Person[], jobs: Job[]): Markup {
+  const { status, location, notes } = item
+  const holder = holderOf(item, people)
+  const job = jobOf(item, jobs)
+  const where = holder
+    ? html`<i data-ic=user></i><span>With <b>${holder}</b>${job && html` · ${job}`}</span>`
+    : job
+      ? html`<i data-ic=doc></i><span>On <b>${job}</b></span>`
+      : location && html`<i data-ic=location></i>${location}`
+  const kept = status !== 'retired'
+  return card(
+    item,
+    [where || false, serviceLine(item), notes ? html`<i data-ic=edit></i>${notes}` : false],
+    html`${status === 'available' && html`<button type="button" class="btn" data-do="checkout"><i data-ic=upload></i>Check out</button>`}
+      ${status === 'in_use' && html`<button type="button" class="btn" data-do="checkin"><i data-ic=download></i>Check in</button>`}
+      ${kept && html`<button type="button" class="mini" data-do="service"><i data-ic=tool></i>Service</button>`}
+      <button type="button" class="mini" data-do="edit"><i data-ic=edit></i>Edit</button>
+      <button type="button" class="mini" data-do="history"><i data-ic=clock></i>History</button>
+      ${kept && html`<button type="button" class="mini danger" data-do="retire"><i data-ic=trash></i>Retire</button>`}`,
+  )
+}
+
+async function addOrEdit(item?: Item): Promise<boolean> {
+  const id = item?.id ?? uuid()
+  const entered = await openDialog({
+    title: item ? '✏️ Edit equipment' : '＋ Add equipment',
+    okText: item ? 'Save' : 'Add',
+    fields: [
+      { name: 'name', label: 'Name', required: true, value: item?.name, placeholder: 'e.g. Rotary hammer, 18 V' },
+      {
+        name: 'category',
+        label: 'Category',
+        type: 'select',
+        options: CATS,
+        value: CATS.includes(item?.category ?? '') ? item!.category : CATS[0],
+      },
+      { name: 'identifier', label: 'Serial / asset tag', value: item?.identifier, placeholder: 'optional' },
+      { name: 'location', label: 'Home location', value: item?.location, placeholder: 'Yard, Truck 3…' },
+      { name: 'next_service', label: 'Next service due', type: 'date', value: item?.next_service },
+      {
+        name: 'purchase_cost',
+        label: 'Purchase cost',
+        type: 'number',
+        step: 'any',
+        value: item?.purchase_cost,
+        placeholder: 'optional',
+      },
+      { name: 'notes', label: 'Notes', type: 'textarea', value: item?.notes },
+      { name: 'photo', label: 'Photo', type: 'photo' },
+    ],
+    async save({ photo, ...values }) {
+      const fields = {
+        name: values.name.trim(),
+        category: values.category,
+        identifier: values.identifier.trim() || null,
+        location: values.location.trim() || null,
+        next_service: values.next_service || null,
+        purchase_cost: values.purchase_cost === '' ? null : Number(values.purchase_cost),
+        notes: values.notes.trim() || null,
+        // A new picture takes the place of the old one; none keeps it.
+        ...(photo && { photo: await storePhoto(photo) }),
+      }
+      if (!item) return add(id, fields)
+      const { data, error } = await supa.from('equipment').update(fields).eq('id', id).select('id')
+      if (error) return `Couldn't save: ${explain(error.message)}`
+      return data.length ? null : "Couldn't save: you may only look at it here."
+    },
+  })
+  return Boolean(entered)
+}
+
+async function add(id: string, fields: Pick<Item, 'name'> & Partial<Item>): Promise<string | null> {
+  const employer = register.business
+  const { error } = await saveNew('equipment', {
+    ...fields,
+    id,
+    employer,
+    status: 'available',
+    created_by: window.__auditActor || null,
+  })
+  if (error) return `Couldn't add: ${explain(error.message)}`
+  const by_uid = (await supa.auth.getSession()).data.session?.user.id
+  await supa.from('equipment_log').insert({ employer, equipment_id: id, action: 'create', by_uid, note: fields.name })
+  return null
+}
+
+async function checkOut(item: Item, { people, jobs }: Register): Promise<boolean> {
+  const entered = await openDialog({
+    title: `📤 Check out — ${item.name}`,
+    note: "Record who's taking this and (optionally) which job.",
+    okText: 'Check out',
+    fields: [
+      {
+        name: 'worker',
+        label: 'To crew member',
+        type: 'select',
+        required: true,
+        options: [
+          { value: '', label: '— Select crew —' },
+          ...people.map(({ id }) => ({ value: id, label: nameAmong(people, id, 'Crew')! })),
+        ],
+      },
+      {
+        name: 'job',
+        label: 'For job',
+        type: 'select',
+        options: [{ value: '', label: '— No job —' }, ...jobs.map((job) => ({ value: job.id, label: jobLabel(job)! }))],
+      },
+      { name: 'note', label: 'Note', placeholder: 'optional' },
+    ],
+    async save({ worker, job, note }) {
+      const error = await move(item, { action: 'checkout', status: 'in_use', worker, job, note })
+      return error && `Couldn't check out: ${explain(error.message)}`
+    },
+  })
+  return Boolean(entered)
+}
+
+async function service(item: Item): Promise<boolean> {
+  const entered = await openDialog({
+    title: `🛠 Service — ${item.name}`,
+    okText: 'Save',
+    fields: [
+      {
+        name: 'status',
+        label: 'Status',
+        type: 'select',
+        value: item.status === 'maintenance' ? 'maintenance' : 'available',
+        options: [
+          { value: 'available', label: 'Available (serviced / back in use)' },
+          { value: 'maintenance', label: 'In maintenance (out of service)' },
+        ],
+      },
+      { name: 'next_service', label: 'Next service due', type: 'date', value: item.next_service },
+      { name: 'note', label: 'What was done / needed', placeholder: 'optional' },
+    ],
+    async save({ status, next_service, note }) {
+      const error = await move(item, { action: 'service', status, nextService: next_service, note })
+      return error && `Couldn't save: ${explain(error.message)}`
+    },
+  })
+  return Boolean(entered)
+}
+
+async function retire(item: Item): Promise<boolean> {
+  const title = `Retire "${item.name}"? It stays in your records (and history) but leaves the active pool.`
+  if (!(await openDialog({ title, okText: 'Continue', danger: true }))) return false
+  return moved(item, { action: 'status', status: 'retired', note: 'retired' }, "Couldn't retire")
+}
+
+publish({ initEquip })
