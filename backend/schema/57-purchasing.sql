@@ -3,6 +3,17 @@
 
 alter table client_settings add column if not exists next_po_no integer;
 
+-- Counts the changes of an order. Whoever writes it says which one they saw, so that neither two people in the office nor the crew
+-- and the office write over each other.
+alter table purchase_orders add column if not exists version integer not null default 0;
+create or replace function wf.count_order_change() returns trigger language plpgsql as $$
+begin
+  new.version := old.version + 1;
+  return new;
+end $$;
+create or replace trigger count_order_change before update of status, items, vendor, job_id, supplier_id, expected_date, notes
+  on purchase_orders for each row when (old.* is distinct from new.*) execute function wf.count_order_change();
+
 create or replace function next_po_number(p_employer uuid) returns text
 language plpgsql security definer set search_path = public as $$
 declare
@@ -41,8 +52,9 @@ end $$;
 
 -- Orders what waits: a draft as it stands, or a request from the field as the office corrected it. It is ordered first and costed
 -- second: books that are locked don't hold the goods back, and the answer says what kept the cost out of them.
-create or replace function order_purchase(p_po uuid, p_items jsonb default null, p_vendor text default null) returns jsonb
-language plpgsql as $$
+create or replace function order_purchase(
+  p_po uuid, p_items jsonb default null, p_vendor text default null, p_version integer default null
+) returns jsonb language plpgsql as $$
 declare
   po purchase_orders;
   kind text;
@@ -53,6 +65,9 @@ begin
   perform wf.require(po.employer, 'work');
   if po.status = 'rejected' then raise exception 'This request was rejected meanwhile.' using errcode = '42501'; end if;
   if po.status not in ('draft', 'pending_office') then raise exception 'Already ordered.' using errcode = '42501'; end if;
+  if po.version <> p_version then
+    raise exception 'Somebody changed this order meanwhile. Go back to the list and open it again.' using errcode = '42501';
+  end if;
   kind := case po.status when 'draft' then 'Purchase order' else 'Material order' end;
 
   update purchase_orders set

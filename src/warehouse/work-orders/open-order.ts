@@ -1,6 +1,5 @@
-import { actingPerson, logAdmin } from '../../business/audit'
+import { logAdmin } from '../../business/audit'
 import { custIdFor } from '../../business/customers'
-import { nameOf } from '../../business/names'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
@@ -10,6 +9,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
+import { decider } from '../decider'
 import { formLines, type Lines, typedIn } from '../lines'
 import { convert, hintFor, type Purchase, purchasesNear, sumOf } from './billing'
 import { amountOf, type Line, lineIn, newLineId } from './line'
@@ -204,10 +204,4 @@ async function bill(): Promise<boolean> {
   const done = `✓ Draft invoice ${number} created for ${money(made.subtotal)} by ${by} — finish & send it in Invoices.`
   say('wo-q-msg', done, 'ok')
   return true
-}
-
-/** The name that goes on record for a decision. */
-async function decider(): Promise<string> {
-  const person = actingPerson()
-  return window.__auditActorName || (await nameOf(person)) || person || 'Office'
 }

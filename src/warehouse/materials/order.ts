@@ -1,0 +1,76 @@
+import { logAdmin } from '../../business/audit'
+import { supa } from '../../core/client'
+import { money } from '../../core/format'
+import type { Database } from '../../core/tables'
+import type { Item } from './request'
+
+type Row = Database['public']['Tables']['purchase_orders']['Row']
+export type Way = 'stock' | 'direct'
+export type Supplier = Pick<
+  Database['public']['Tables']['suppliers']['Row'],
+  'id' | 'name' | 'email' | 'phone' | 'account_number'
+>
+
+export interface OrderItem extends Item {
+  /** Into stock, or straight to the job. */
+  fulfilment?: Way | null
+  material_id?: string | null
+  /** What older orders call the cost. */
+  unit_cost?: number | null
+}
+
+export type Order = Omit<Row, 'items'> & { items: OrderItem[] }
+export type Listed = Pick<
+  Order,
+  | 'id'
+  | 'status'
+  | 'job_id'
+  | 'created_by'
+  | 'created_at'
+  | 'vendor'
+  | 'supplier_id'
+  | 'po_number'
+  | 'items'
+  | 'amount'
+  | 'description'
+  | 'decided_by_name'
+  | 'decided_at'
+>
+
+export interface Queue {
+  orders: Listed[]
+  jobs: Map<string, string>
+  people: Map<string, string>
+  suppliers: Supplier[]
+}
+
+/** What became of an order: without an expense, `refused` may say what kept its cost out of the books. */
+export interface Outcome {
+  vendor: string
+  amount: number
+  expense_id: string | null
+  refused: string | null
+}
+
+export const costOf = ({ cost, unit_cost }: OrderItem) => Number(cost ?? unit_cost) || 0
+export const itemsOf = (items: unknown) => (Array.isArray(items) ? items : []) as OrderItem[]
+
+export async function readOrder(id: string): Promise<Order> {
+  const { data, error } = await supa.from('purchase_orders').select('*').eq('id', id).maybeSingle()
+  if (error) throw new Error(error.message)
+  if (!data) throw new Error('this order is gone. Somebody may have deleted it meanwhile.')
+  return { ...data, items: itemsOf(data.items) }
+}
+
+/** Orders a draft as it stands, and posts its cost. */
+export async function commitOrder(id: string): Promise<Outcome> {
+  const { data, error } = await supa.rpc('order_purchase', { p_po: id })
+  if (error) throw new Error(error.message)
+  const outcome = data as Outcome
+  void logAdmin('order_po', 'purchase_order', id, `${outcome.vendor} ${money(outcome.amount)}`)
+  return outcome
+}
+
+export function unposted({ refused }: Outcome): string {
+  return `📦 Ordered — but the expense didn't post${refused ? `: ${refused.replace(/\.$/, '')}` : ''}. You can add it under Expenses.`
+}

@@ -1,0 +1,211 @@
+import { namesOf } from '../../business/names'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { fmtDate, money } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
+import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { mountChipFilter } from '../../core/lists/chips'
+import { mark, recordRows } from '../../core/lists/rows'
+import { publish } from '../../core/namespace'
+import { $, say, setBadge } from '../../core/page'
+import { toast } from '../../core/toast'
+import { view } from '../../core/view'
+import { run } from '../../shell/areas'
+import { daysOld } from '../work-orders/billing'
+import { commitOrder, itemsOf, type Listed, type OrderItem, type Queue, readOrder, unposted } from './order'
+import { answers, confirmReject, openMO, wireReview } from './review'
+import { mailTo } from './supplier-mail'
+
+const MOST = 100
+/** A request that has waited for more days may be forgotten. */
+const STALE = 3
+const LISTED = ['draft', 'pending_office', 'ordered', 'partial', 'received']
+const COLUMNS =
+  'id, employer, status, job_id, created_by, created_at, vendor, supplier_id, po_number, items, amount, description, decided_by_name, decided_at'
+const STATES: Record<string, [pill: string, text: string, chip: string]> = {
+  draft: ['draft', 'draft', 'Draft'],
+  pending_office: ['unpaid', 'pending', 'Field request'],
+  ordered: ['sent', 'ordered', 'Ordered'],
+  partial: ['unpaid', 'partial', 'Partial'],
+  received: ['paid', '✓ received', 'Received'],
+}
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initTeamMaterials?: typeof initTeamMaterials
+  }
+}
+
+let newestFirst = false
+
+/** What the crew asked for and what the office buys, until it has come. */
+const queue = view<Queue>({
+  id: 'view-team-materials',
+  unread: 'Your material orders could not be loaded.',
+  read,
+  draw: drawQueue,
+  blank: () => $('mo-q-list')!.replaceChildren(),
+  wire() {
+    wireReview()
+    mountChipFilter({
+      listId: 'mo-q-list',
+      valueOf: ({ dataset }) => dataset.status,
+      allLabel: 'All orders',
+      format: (status) => STATES[status]![2],
+    })
+    $('mo-q-filter')!.addEventListener('input', narrow)
+  },
+  respond: {
+    sort() {
+      newestFirst = !newestFirst
+      queue.redraw()
+    },
+    open: openMO,
+    async reject(id) {
+      if (!(await confirmReject())) return false
+      const late = supa
+        .from('purchase_orders')
+        .update({ status: 'rejected' })
+        .eq('id', id)
+        .eq('status', 'pending_office')
+      await hasChanged(late.select('id'))
+      return true
+    },
+    async delete(id) {
+      const title = 'Delete this draft purchase order?'
+      if (!(await openDialog({ title, note: "This can't be undone.", okText: 'Delete', danger: true }))) return false
+      await hasChanged(supa.from('purchase_orders').delete().eq('id', id).eq('status', 'draft').select('id'))
+      return true
+    },
+    send,
+    async print(id, { jobs, suppliers }) {
+      const order = await readOrder(id)
+      const supplier = suppliers.find((one) => one.id === order.supplier_id)
+      await run('_printPurchaseOrderDoc', order as any, queue.business, jobs.get(order.job_id ?? ''), supplier as any)
+    },
+    async email(id, { suppliers }) {
+      const order = await readOrder(id)
+      const supplier = suppliers.find((one) => one.id === order.supplier_id)
+      if (supplier?.email) location.href = mailTo(order, supplier)
+      else toast('Add an email to this supplier (Warehouse › Suppliers) to email the PO.')
+    },
+    ...answers,
+  },
+})
+
+function initTeamMaterials(business: string): Promise<void> {
+  return queue.open(business)
+}
+
+async function read(business: string): Promise<Queue> {
+  const [orders, suppliers] = await Promise.all([
+    supa
+      .from('purchase_orders')
+      .select(COLUMNS)
+      .eq('employer', business)
+      .in('status', LISTED)
+      .order('created_at', { ascending: false })
+      .limit(MOST),
+    supa
+      .from('suppliers')
+      .select('id, name, email, phone, account_number')
+      .eq('employer', business)
+      .eq('active', true)
+      .order('name'),
+  ])
+  if (orders.error) throw new Error(orders.error.message)
+  const all = orders.data.map((order) => ({ ...order, items: itemsOf(order.items) }))
+  const [jobs, people] = await Promise.all([
+    supa
+      .from('jobs')
+      .select('id, name')
+      .in('id', [...new Set(all.flatMap(({ job_id }) => job_id ?? []))]),
+    namesOf(all.map(({ created_by }) => created_by)),
+  ])
+  return {
+    orders: all,
+    jobs: new Map(jobs.data?.map(({ id, name }) => [id, name])),
+    people,
+    suppliers: suppliers.data ?? [],
+  }
+}
+
+async function send(id: string): Promise<boolean> {
+  const title = 'Send this purchase order?'
+  const note = 'It will be marked ordered and its cost posted to expenses / job costing.'
+  if (!(await openDialog({ title, note, okText: 'Continue' }))) return false
+  say('mo-q-msg', 'Sending…')
+  try {
+    const outcome = await commitOrder(id)
+    if (outcome.expense_id) say('mo-q-msg', 'Ordered ✓ — cost posted to expenses.', 'ok')
+    else say('mo-q-msg', pictured(unposted(outcome)), 'warn')
+  } catch (error) {
+    say('mo-q-msg', `Couldn't send: ${explain((error as Error).message)}`, 'err')
+  }
+  return true
+}
+
+/** Requests from the field come first, then what the office is still writing. */
+export function inOrder<Order extends Pick<Listed, 'status' | 'created_at'>>(
+  orders: Order[],
+  newest: boolean,
+): Order[] {
+  const group = ({ status }: Order) => ({ pending_office: 0, draft: 1 })[status] ?? 2
+  const age = (one: Order, other: Order) => Date.parse(one.created_at) - Date.parse(other.created_at)
+  return [...orders].sort((one, other) => group(one) - group(other) || (newest ? -1 : 1) * age(one, other))
+}
+
+function drawQueue(data: Queue): void {
+  const { orders } = data
+  setBadge('badge-team-materials', orders.filter(({ status }) => status === 'pending_office').length)
+  $('mo-q-sort')!.textContent = newestFirst ? '↕ Newest first' : '↕ Oldest waiting first'
+  const none = html`<tr data-nohit><td colspan="8">No material orders from the field yet.</td></tr>`
+  draw($('mo-q-list'), orders.length ? html`${inOrder(orders, newestFirst).map((order) => row(order, data))}` : none)
+  narrow()
+}
+
+function narrow(): void {
+  const query = $<HTMLInputElement>('mo-q-filter')!.value.trim().toLowerCase()
+  for (const row of recordRows($('mo-q-list')!)) mark(row, 'data-searchhide', !row.dataset.text!.includes(query))
+}
+
+function row(order: Listed, { jobs, people, suppliers }: Queue): Markup {
+  const { id, status, vendor, po_number, items, amount, description, created_at, decided_by_name, decided_at } = order
+  const [pill, text] = STATES[status] ?? ['', status]
+  const [job, by] = [jobs.get(order.job_id ?? ''), people.get(order.created_by ?? '')]
+  const waits = status === 'pending_office'
+  const days = daysOld(order)
+  const isStale = waits && days > STALE
+  const supplier = suppliers.find((one) => one.id === order.supplier_id)
+  const act = (name: string, label: string) =>
+    html`<button type="button" class="mini" data-do="${name}" aria-label="${label}: ${vendor || by || 'order'}">${label}</button>`
+  const close = (name: string) =>
+    html`<button type="button" class="mini danger" data-do="${name}" title="Delete" aria-label="Delete: ${vendor || by || 'order'}"><i data-ic=close></i></button>`
+  const acts: Record<string, Markup> = {
+    draft: html`${act('send', 'Send')}`,
+    pending_office: html`${act('open', 'Review →')}`,
+    ordered: html`${act('open', 'View')}`,
+    partial: html`${act('open', 'View')}`,
+  }
+  const ends: Record<string, Markup> = { draft: close('delete'), pending_office: close('reject') }
+  return html`<tr data-id="${id}" data-status="${status}" data-text="${[vendor, po_number, job, by].filter(Boolean).join(' ').toLowerCase()}">
+    <td class="date">${fmtDate(created_at)}<small class="${isStale && 'stale'}">${days}d${waits && ' waiting'}${isStale && ' ⚠'}</small></td>
+    <td class="ac-off">${by ?? 'Field'}</td>
+    <td data-label="Project">${job ?? '—'}</td>
+    <td class="ac-title"><b>${vendor || '—'}</b>${po_number && html`<small>${po_number}</small>`}
+      ${decided_by_name && html`<small>by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}</small>`}</td>
+    <td class="ac-lead"><div>${items.length ? items.map(itemLine) : description || '—'}</div></td>
+    <td class="num" data-label="Est. cost">${amount ? money(amount) : '—'}</td>
+    <td><span class="pill ${pill}">${text}</span></td>
+    <td><div class="acts">${acts[status] ?? act('open', 'Open')}
+      ${po_number && html`<button type="button" class="mini" data-do="print" title="Print / save PO" aria-label="PO: print or save ${po_number}">PO</button>`}
+      ${po_number && supplier?.email && html`<button type="button" class="mini" data-do="email" title="Email this PO to ${supplier.name || 'supplier'}" aria-label="Email ${po_number} to ${supplier.name}">Email</button>`}
+      ${ends[status]}</div></td></tr>`
+}
+
+const itemLine = ({ name, qty, unit }: OrderItem): Markup =>
+  html`<div>${name}${Boolean(qty) && html` <span class="muted">×${qty}${unit && ` ${unit}`}</span>`}</div>`
+
+publish({ initTeamMaterials })

@@ -1,0 +1,160 @@
+import { logAdmin } from '../../business/audit'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { fmtDate, money } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { $, say } from '../../core/page'
+import { run } from '../../shell/areas'
+import { decider } from '../decider'
+import { type ItemRows, itemRows } from './item-rows'
+import { type Order, type OrderItem, type Outcome, type Queue, readOrder, unposted } from './order'
+import { type Price, readPrices, suggestCost } from './prices'
+import { totalOf } from './request'
+
+const CHANGED = 'somebody else changed this order meanwhile. Go back to the list and open it again.'
+
+let order: Order
+let queue: Queue
+let prices = new Map<string, Price>()
+let rows: ItemRows
+
+const vendorField = () => $<HTMLInputElement>('mo-q-vendor')!
+const vendorNow = () => vendorField().value.trim() || order.vendor
+const fail = (text: string) => say('mo-q-msg2', text, 'err')
+const jobName = () => queue.jobs.get(order.job_id ?? '')
+const raisedBy = () => queue.people.get(order.created_by ?? '')
+
+/** What the buttons of an open order do. Those that answer true have changed it, so that the list is read again. */
+export const answers = {
+  back: closeMO,
+  add: () => rows.add().querySelector('input')!.focus(),
+  use(_id: string, _data: Queue, button: HTMLElement) {
+    button.closest('tr')!.querySelector<HTMLInputElement>('[name=cost]')!.value = button.dataset.cost!
+    vendorField().value ||= button.dataset.vendor!
+    rows.settle()
+  },
+  record: () => run('_printMaterialDoc', order as any, order.employer, jobName(), raisedBy()),
+  save,
+  decline,
+  order: approve,
+}
+
+export function wireReview(): void {
+  rows = itemRows($('mo-q-items')!, {
+    usual: 'direct',
+    hasJob: () => Boolean(order.job_id),
+    total: $('mo-q-total')!,
+    hint,
+  })
+}
+
+/** Shows one order in place of the list: to price and order it, or to look it up. */
+export async function openMO(id: string, data: Queue): Promise<void> {
+  const read = await readOrder(id)
+  prices = await readPrices(read.employer)
+  order = read
+  queue = data
+  const { status, expense_id, vendor, items } = order
+  $('mo-q-main')!.hidden = true
+  $('mo-q-panel')!.hidden = false
+  $('mo-q-title')!.textContent = `Material order — ${jobName() ?? 'project'}`
+  draw($('mo-q-meta'), meta())
+  vendorField().value = vendor ?? ''
+  $('mo-q-order')!.hidden = Boolean(expense_id) || status !== 'pending_office'
+  say('mo-q-msg2')
+  rows.fill(items)
+  $('mo-q-title')!.focus({ preventScroll: true })
+  $('mo-q-panel')!.scrollIntoView({ block: 'nearest' })
+}
+
+function closeMO(): void {
+  $('mo-q-panel')!.hidden = true
+  $('mo-q-main')!.hidden = false
+}
+
+function meta(): Markup {
+  const { created_at, decided_by_name, decided_at, receipt_path, received_at } = order
+  const slip = /^data:image\//i.test(receipt_path ?? '') && receipt_path
+  return html`raised by ${raisedBy() ?? 'field'} · ${fmtDate(created_at)}
+    ${decided_by_name && html`<br>last actioned by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}`}
+    ${
+      slip &&
+      html`<figure class="slip"><img src="${slip}" alt="Delivery slip">
+      <figcaption>Delivery slip received${received_at && ` · ${fmtDate(received_at)}`} — proof for this material order</figcaption></figure>`
+    }`
+}
+
+function hint({ name }: OrderItem): Markup | '' {
+  const price = suggestCost(prices, name)
+  if (!price) return ''
+  const { cost, vendor, date } = price
+  const source = `Last paid ${money(cost)}${vendor && ` — ${vendor}`} on ${fmtDate(date)}`
+  return html`<small title="${source}"><span class="pic">💡 </span>last <b>${money(cost)}</b>${vendor && ` · ${vendor}`}
+    <button type="button" class="btn-pay" data-do="use" data-cost="${cost}" data-vendor="${vendor}" aria-label="Use ${money(cost)}">use</button></small>`
+}
+
+/** Writes the order, unless somebody else has changed it since it was opened. Says what went wrong. */
+async function store(columns: object): Promise<string | undefined> {
+  const { data, error } = await supa
+    .from('purchase_orders')
+    .update(columns)
+    .eq('id', order.id)
+    .eq('version', order.version)
+    .select('version')
+  if (error) return explain(error.message)
+  if (!data.length) return CHANGED
+  Object.assign(order, columns, data[0])
+}
+
+async function save(): Promise<boolean> {
+  const items = rows.read()
+  const fault = await store({ items, amount: totalOf(items), vendor: vendorNow() })
+  if (fault) fail(`Couldn't save: ${fault}`)
+  else say('mo-q-msg2', 'Saved ✓', 'ok')
+  return !fault
+}
+
+async function decline(): Promise<boolean> {
+  if (!(await confirmReject())) return false
+  const decided = { decided_by_name: await decider(), decided_at: new Date().toISOString() }
+  const fault = await store({ status: 'rejected', ...decided })
+  if (fault) fail(`Couldn't reject it: ${fault}`)
+  else closeMO()
+  return !fault
+}
+
+export async function confirmReject(): Promise<boolean> {
+  const title = 'Reject this material request?'
+  const note = 'The field crew will see it was declined.'
+  return Boolean(await openDialog({ title, note, okText: 'Continue' }))
+}
+
+async function approve(): Promise<boolean> {
+  const items = rows.read()
+  if (!items.length) {
+    fail('Add at least one line.')
+    return false
+  }
+  say('mo-q-msg2', 'Ordering…')
+  const { id, version } = order
+  const { data, error } = await supa.rpc('order_purchase', {
+    p_po: id,
+    p_items: items,
+    p_vendor: vendorNow() ?? undefined,
+    p_version: version,
+  })
+  if (error) {
+    if (error.message === 'Already ordered.') say('mo-q-msg2', error.message)
+    else fail(`Couldn't order: ${explain(error.message)}`)
+    return false
+  }
+  const outcome = data as Outcome
+  const amount = money(outcome.amount)
+  void logAdmin('order_materials', 'material_order', id, `${outcome.vendor} ${amount}`)
+  const posted = `📦 Ordered by ${await decider()} — ${amount} posted to expenses ✓ — job cost counts when lines are confirmed or stock is issued`
+  closeMO()
+  say('mo-q-msg', pictured(outcome.expense_id ? posted : unposted(outcome)), outcome.expense_id ? 'ok' : 'warn')
+  return true
+}
