@@ -1288,6 +1288,7 @@ export interface Database {
         status: string
         supplier_id: string | null
         vendor: string | null
+        version: number
       }>
       push_subscriptions: Table<{
         auth: string
@@ -1895,7 +1896,7 @@ export interface Database {
       next_po_number: { Args: { p_employer: string | null }; Returns: string | null }
       open_bookings: { Args: { p_owner: string | null }; Returns: (Tables['quote_requests']['Row'])[] }
       open_lead_as_job: { Args: { p_source: string | null; p_id: string | null; p: Json | null }; Returns: Json }
-      order_purchase: { Args: { p_po: string | null; p_items?: Json | null; p_vendor?: string | null }; Returns: Json }
+      order_purchase: { Args: { p_po: string | null; p_items?: Json | null; p_vendor?: string | null; p_version?: number | null }; Returns: Json }
       payroll_warehouse_sessions: { Args: { p_employer: string | null }; Returns: Json }
       pick_scan: { Args: { p_item: string | null; p_delta: number | null }; Returns: Json }
       quote_intake_public: { Args: { tok: string | null }; Returns: Json }

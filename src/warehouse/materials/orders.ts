@@ -1,4 +1,5 @@
 import { namesOf } from '../../business/names'
+import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -11,9 +12,10 @@ import { mark, recordRows } from '../../core/lists/rows'
 import { publish } from '../../core/namespace'
 import { $, say, setBadge } from '../../core/page'
 import { toast } from '../../core/toast'
-import { view } from '../../core/view'
+import { type View, view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { daysOld } from '../work-orders/billing'
+import { openPOBuilder } from './builder'
 import { commitOrder, itemsOf, type Listed, type OrderItem, type Queue, readOrder, unposted } from './order'
 import { answers, confirmReject, openMO, wireReview } from './review'
 import { mailTo } from './supplier-mail'
@@ -41,7 +43,7 @@ declare module '../../core/namespace' {
 let newestFirst = false
 
 /** What the crew asked for and what the office buys, until it has come. */
-const queue = view<Queue>({
+const queue: View<Queue> = view<Queue>({
   id: 'view-team-materials',
   unread: 'Your material orders could not be loaded.',
   read,
@@ -56,6 +58,8 @@ const queue = view<Queue>({
       format: (status) => STATES[status]![2],
     })
     $('mo-q-filter')!.addEventListener('input', narrow)
+    const add = $('mo-q-new')!
+    add.addEventListener('click', () => busy(add, () => openPOBuilder(queue.business, queue.load).catch(tellUnopened)))
   },
   respond: {
     sort() {
@@ -63,6 +67,7 @@ const queue = view<Queue>({
       queue.redraw()
     },
     open: openMO,
+    edit: async (id) => openPOBuilder(queue.business, queue.load, await readOrder(id)),
     async reject(id) {
       if (!(await confirmReject())) return false
       const late = supa
@@ -94,6 +99,8 @@ const queue = view<Queue>({
     ...answers,
   },
 })
+
+const tellUnopened = ({ message }: Error) => toast(`Couldn't open the form: ${explain(message)}`)
 
 function initTeamMaterials(business: string): Promise<void> {
   return queue.open(business)
@@ -184,7 +191,7 @@ function row(order: Listed, { jobs, people, suppliers }: Queue): Markup {
   const close = (name: string) =>
     html`<button type="button" class="mini danger" data-do="${name}" title="Delete" aria-label="Delete: ${vendor || by || 'order'}"><i data-ic=close></i></button>`
   const acts: Record<string, Markup> = {
-    draft: html`${act('send', 'Send')}`,
+    draft: html`${act('edit', 'Edit →')}${act('send', 'Send')}`,
     pending_office: html`${act('open', 'Review →')}`,
     ordered: html`${act('open', 'View')}`,
     partial: html`${act('open', 'View')}`,

@@ -1,0 +1,165 @@
+import { logAdmin } from '../../business/audit'
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { explain } from '../../core/failure'
+import { money } from '../../core/format'
+import { html } from '../../core/html'
+import { pictured } from '../../core/label'
+import { showModal } from '../../core/modal'
+import { say } from '../../core/page'
+import { saveNew } from '../../core/save-new'
+import { suggestWherever } from '../../core/suggestions'
+import { type Goods, jobOptions, type Material, readGoods } from '../stock/goods'
+import { itemRows } from './item-rows'
+import { commitOrder, type Order, type OrderItem, unposted } from './order'
+import { totalOf } from './request'
+
+const GONE = 'somebody sent or deleted this order meanwhile, or changed it. Close this and open it again from the list.'
+const SUGGESTED = 8
+
+let goods: Goods
+
+suggestWherever<Material>('.po-builder [name=name]', {
+  label: 'Materials',
+  pause: 100,
+  searchOnEntry: false,
+  async find(text) {
+    const query = text.toLowerCase()
+    const found = query ? goods.materials.filter(({ name }) => name.toLowerCase().includes(query)) : []
+    return found.slice(0, SUGGESTED)
+  },
+  option: ({ name, unit }) => html`${name}${unit && html` <small>${unit}</small>`}`,
+  choose({ name, unit }, field) {
+    field.value = name
+    const counted = field.closest('tr')!.querySelector<HTMLInputElement>('[name=unit]')!
+    counted.value ||= unit ?? ''
+  },
+})
+
+/** Writes an order to a supplier, or changes one that is still a draft. `saved` runs when the queue has to be read again. */
+export async function openPOBuilder(business: string, saved: () => Promise<unknown>, order?: Order): Promise<void> {
+  goods = await readGoods(business)
+  const { suppliers } = goods
+  const { vendor, job_id, supplier_id, expected_date, notes, po_number } = order ?? {}
+  const dialog = showModal(html`<section class="dlg po-builder">
+    <h2><i data-ic=box></i>${order ? `Edit purchase order ${po_number ?? ''}` : 'New purchase order'}</h2>
+    <p class="note">Order materials from a supplier. Save as a draft, or send it — sending marks it ordered and posts the cost to your expenses. <b>Into stock</b> lines reach a job's cost when they're issued; <b>Direct to job</b> lines when you confirm delivery.</p>
+    <div class="grid pairs">
+      <div class="field w2"><label for="po-supplier">Supplier</label><select id="po-supplier"><option value="">— choose a supplier —</option>
+        ${suppliers.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}</select></div>
+      <div class="field w2"><label for="po-vendor">Vendor name</label><input id="po-vendor" placeholder="Auto-fills from supplier" autocomplete="off" value="${vendor}"></div>
+      <div class="field w2"><label for="po-job">Job (optional)</label><select id="po-job">${jobOptions(goods.jobs, '— no job (stock / overhead) —')}</select></div>
+      <div class="field w2"><label for="po-expected">Expected date</label><input type="date" id="po-expected" value="${expected_date}"></div>
+    </div>
+    <div class="field"><label for="po-notes">Notes (optional)</label><input id="po-notes" placeholder="Delivery instructions, quote #, etc." autocomplete="off" value="${notes}"></div>
+    <table class="lines nocard order-lines">
+      <thead><tr><th>Item</th><th class="q num">Qty</th><th class="q">Unit</th><th class="r num">Unit cost</th><th class="m">Goes</th><th class="num">Amount</th><td class="d"></td></tr></thead>
+      <tbody id="po-items"></tbody>
+    </table>
+    <p class="sum"><button type="button" class="btn quiet" id="po-add"><i data-ic=add></i>Add line</button> <span>Total <b id="po-total"></b></span></p>
+    <footer><p class="msg" role="status"></p>
+      <button type="button" class="btn quiet" data-cancel>Cancel</button>
+      <button type="button" class="btn quiet" id="po-save">Save draft</button>
+      <button type="button" class="btn" id="po-send"><i data-ic=send></i>Save &amp; send</button></footer>
+  </section>`)
+  const field = (name: string) => dialog.querySelector<HTMLInputElement>(`#po-${name}`)!
+  const value = (name: string) => field(name).value.trim() || null
+  const message = dialog.querySelector('.msg')
+  field('supplier').value = suppliers.some(({ id }) => id === supplier_id) ? supplier_id! : ''
+  field('job').value = job_id ?? ''
+
+  const rows = itemRows(field('items'), { usual: 'stock', hasJob: () => value('job') !== null, total: field('total') })
+  rows.fill(order?.items)
+  if (!order?.items.length) rows.add()
+  field('job').addEventListener('change', rows.settle)
+  field('add').addEventListener('click', () => rows.add().querySelector('input')!.focus())
+  field('supplier').addEventListener('change', () => {
+    const chosen = suppliers.find(({ id }) => id === value('supplier'))
+    const typed = value('vendor')
+    if (chosen && (!typed || suppliers.some(({ name }) => name === typed))) field('vendor').value = chosen.name
+  })
+
+  const id = order?.id ?? uuid()
+  let isStored = Boolean(order)
+  let version = order?.version
+  let number: string | null | undefined
+
+  /** Writes the order itself, and says what went wrong. */
+  const store = async (entered: object): Promise<string | undefined> => {
+    if (!isStored) {
+      number ??= (await supa.rpc('next_po_number', { p_employer: business })).data
+      const made = { employer: business, status: 'draft', created_by: window.__auditActor || null, po_number: number }
+      const { error } = await saveNew('purchase_orders', { id, ...made, ...entered })
+      if (error) return explain(error.message ?? '')
+      isStored = true
+      return
+    }
+    const write = supa.from('purchase_orders').update(entered).eq('id', id).eq('status', 'draft')
+    const { data, error } = await (version === undefined ? write : write.eq('version', version)).select('version')
+    if (error) return explain(error.message)
+    if (!data.length) return GONE
+    version = data[0]!.version
+  }
+
+  const savePO = async (send: boolean): Promise<void> => {
+    const refuse = (text: string) => say(message, text, 'err')
+    const items = rows.read().map((item) => withMaterial(item, goods.materials))
+    const supplier = suppliers.find((one) => one.id === value('supplier'))
+    const vendor = value('vendor') ?? supplier?.name
+    if (!items.length) return refuse('Add at least one line item.')
+    if (!vendor) return refuse('Choose a supplier or type a vendor name.')
+    say(message, 'Saving…')
+    const amount = totalOf(items)
+    const fault = await store({
+      supplier_id: supplier?.id ?? null,
+      vendor,
+      job_id: value('job'),
+      expected_date: value('expected'),
+      notes: value('notes'),
+      items,
+      amount,
+    })
+    if (fault) return refuse(`Couldn't save: ${fault}`)
+
+    const lines = items.map(({ cost, ...item }) => ({ ...item, unit_cost: cost }))
+    const { error } = await supa.rpc('replace_po_lines', { p_po: id, p_lines: lines })
+    let told: Parameters<typeof say> = ['mo-q-msg', 'Saved as a draft ✓', 'ok']
+    if (error) {
+      const unsent = send ? ' It was NOT sent to the supplier.' : ''
+      const text = `The order's lines did NOT save (${explain(error.message)}). Nothing was changed — the order still has the lines it had before.${unsent}`
+      told = ['mo-q-msg', text, 'err']
+    } else if (send) {
+      try {
+        const outcome = await commitOrder(id)
+        told = outcome.expense_id
+          ? ['mo-q-msg', 'Ordered ✓ — cost posted to expenses.', 'ok']
+          : ['mo-q-msg', pictured(unposted(outcome)), 'warn']
+      } catch (error) {
+        void saved()
+        return refuse(`Couldn't save: ${explain((error as Error).message)}`)
+      }
+    }
+    void logAdmin(order ? 'edit_po' : 'create_po', 'purchase_order', id, `${vendor} ${money(amount)}`)
+    dialog.close()
+    say(...told)
+    await saved()
+  }
+  const footer = dialog.querySelector<HTMLElement>('footer')!
+  for (const [name, send] of [
+    ['save', false],
+    ['send', true],
+  ] as const) {
+    // One at a time, whichever was pressed.
+    field(name).addEventListener(
+      'click',
+      () => footer.querySelector('[aria-busy]') ?? busy(field(name), () => savePO(send)),
+    )
+  }
+}
+
+/** Links a line to the material that has its name. */
+function withMaterial(item: OrderItem, materials: Material[]): OrderItem {
+  const name = item.name.toLowerCase()
+  return { ...item, material_id: materials.find((material) => material.name.toLowerCase() === name)?.id ?? null }
+}
