@@ -135,6 +135,21 @@ begin
   return held;
 end $$;
 
+-- What there is to receive. An order from before it had lines gets them from its items; somebody decides then where they go.
+create or replace function order_lines(p_po uuid) returns json
+language plpgsql security definer set search_path = public as $$
+declare
+  po purchase_orders;
+begin
+  select * into po from purchase_orders where id = p_po for update;
+  perform wf.require(po.employer, 'work');
+  if not exists (select from purchase_order_lines where po_id = p_po) then
+    perform wf.write_order_lines(po, (
+      select jsonb_agg(item - 'fulfilment' order by place) from jsonb_array_elements(po.items) with ordinality given (item, place)));
+  end if;
+  return (select coalesce(json_agg(l order by created_at), '[]') from purchase_order_lines l where po_id = p_po);
+end $$;
+
 create or replace function set_line_fulfilment(p_line uuid, p_fulfilment text) returns void
 language plpgsql security definer set search_path = public as $$
 declare
@@ -151,15 +166,15 @@ begin
 end $$;
 
 -- Goods of a line go on the shelf. A name that the catalogue lacks becomes a material of its own; what is sold of a material
--- costs from now on what it cost on average. `p_id` is the movement's: sent again after a lost answer, it counts once.
+-- costs from now on what it cost on average. Answers the material. `p_id` is the movement's: sent again after a lost answer, it counts once.
 create or replace function receive_order_line(
   p_line uuid, p_location uuid, p_qty numeric, p_unit_cost numeric default null, p_id uuid default null
-) returns void language plpgsql security definer set search_path = public as $$
+) returns uuid language plpgsql security definer set search_path = public as $$
 declare
   line purchase_order_lines := wf.hold_order_line(p_line);
   stocked uuid;
 begin
-  if exists (select from stock_movements where id = p_id and employer = line.employer) then return; end if;
+  if exists (select from stock_movements where id = p_id and employer = line.employer) then return line.material_id; end if;
   if line.fulfilment is distinct from 'stock' then raise exception 'This line doesn''t go into stock.' using errcode = '22023'; end if;
   if not coalesce(p_qty > 0, false) then raise exception 'Enter a quantity.' using errcode = '22023'; end if;
   if line.qty > 0 and line.qty_received >= line.qty then
@@ -182,6 +197,7 @@ begin
   update items set cost_price = round(m.avg_cost, 2) from private.materials m
   where m.id = stocked and items.material_id = stocked and items.owner = line.employer and items.track_inventory and m.avg_cost is not null;
   perform refresh_po_status(line.po_id);
+  return stocked;
 end $$;
 
 -- Goods of a line went straight to the order's job, which carries their cost from now on.

@@ -1896,12 +1896,13 @@ export interface Database {
       next_po_number: { Args: { p_employer: string | null }; Returns: string | null }
       open_bookings: { Args: { p_owner: string | null }; Returns: (Tables['quote_requests']['Row'])[] }
       open_lead_as_job: { Args: { p_source: string | null; p_id: string | null; p: Json | null }; Returns: Json }
+      order_lines: { Args: { p_po: string | null }; Returns: Json }
       order_purchase: { Args: { p_po: string | null; p_items?: Json | null; p_vendor?: string | null; p_version?: number | null }; Returns: Json }
       payroll_warehouse_sessions: { Args: { p_employer: string | null }; Returns: Json }
       pick_scan: { Args: { p_item: string | null; p_delta: number | null }; Returns: Json }
       quote_intake_public: { Args: { tok: string | null }; Returns: Json }
       receipt_price_check: { Args: { p_lines: Json | null }; Returns: Json }
-      receive_order_line: { Args: { p_line: string | null; p_location: string | null; p_qty: number | null; p_unit_cost?: number | null; p_id?: string | null }; Returns: undefined }
+      receive_order_line: { Args: { p_line: string | null; p_location: string | null; p_qty: number | null; p_unit_cost?: number | null; p_id?: string | null }; Returns: string | null }
       record_invoice_payment: { Args: { p_invoice: string | null; p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       referrer_brand: { Args: { p_user: string | null }; Returns: Json }
       refresh_po_status: { Args: { p_po: string | null }; Returns: string | null }

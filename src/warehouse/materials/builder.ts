@@ -12,8 +12,8 @@ import { saveNew } from '../../core/save-new'
 import { suggestWherever } from '../../core/suggestions'
 import { type Goods, jobOptions, type Material, readGoods } from '../stock/goods'
 import { itemRows } from './item-rows'
-import { commitOrder, type Order, type OrderItem, unposted } from './order'
-import { totalOf } from './request'
+import { commitOrder, type Order, unposted } from './order'
+import { type OrderItem, totalOf } from './request'
 
 const GONE = 'somebody sent or deleted this order meanwhile, or changed it. Close this and open it again from the list.'
 const SUGGESTED = 8

@@ -1,8 +1,7 @@
 import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { formLines, type Lines, typedIn } from '../lines'
-import type { OrderItem, Way } from './order'
-import { itemIn, totalOf } from './request'
+import { itemIn, type OrderItem, totalOf, type Way } from './request'
 
 interface Options {
   /** Where the goods of a line go as long as nobody has said so. */

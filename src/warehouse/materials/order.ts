@@ -2,22 +2,13 @@ import { logAdmin } from '../../business/audit'
 import { supa } from '../../core/client'
 import { money } from '../../core/format'
 import type { Database } from '../../core/tables'
-import type { Item } from './request'
+import { itemsOf, type OrderItem } from './request'
 
 type Row = Database['public']['Tables']['purchase_orders']['Row']
-export type Way = 'stock' | 'direct'
 export type Supplier = Pick<
   Database['public']['Tables']['suppliers']['Row'],
   'id' | 'name' | 'email' | 'phone' | 'account_number'
 >
-
-export interface OrderItem extends Item {
-  /** Into stock, or straight to the job. */
-  fulfilment?: Way | null
-  material_id?: string | null
-  /** What older orders call the cost. */
-  unit_cost?: number | null
-}
 
 export type Order = Omit<Row, 'items'> & { items: OrderItem[] }
 export type Listed = Pick<
@@ -51,9 +42,6 @@ export interface Outcome {
   expense_id: string | null
   refused: string | null
 }
-
-export const costOf = ({ cost, unit_cost }: OrderItem) => Number(cost ?? unit_cost) || 0
-export const itemsOf = (items: unknown) => (Array.isArray(items) ? items : []) as OrderItem[]
 
 export async function readOrder(id: string): Promise<Order> {
   const { data, error } = await supa.from('purchase_orders').select('*').eq('id', id).maybeSingle()

@@ -1,7 +1,10 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import { openPage } from '../../../tests/browser'
+import { lastPaid, suggestCost } from './prices'
+import { mailTo } from './supplier-mail'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -55,4 +58,101 @@ test('a request is priced with what was paid last and ordered; what comes too la
   expect(await backend.sql('select status from purchase_orders where id = $1', [doomed])).toEqual([
     { status: 'ordered' },
   ])
+})
+
+test('pipe is ordered from a supplier, received in two loads and straight to the job, and costed once', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-team-materials', { as: 'office' })
+  const list = page.locator('#mo-q-list')
+  const message = page.locator('#mo-q-msg')
+  await page.locator('#mo-q-new').click()
+  const builder = page.getByRole('dialog', { name: 'New purchase order' })
+  await builder.locator('#po-send').click()
+  await builder.getByText('Add at least one line item.').waitFor()
+  await builder.getByLabel('Supplier').selectOption({ label: 'Chinook Pipe & Supply' })
+  await builder.getByLabel('Job (optional)').selectOption(known.project.id)
+  const [pipe, tank] = [builder.locator('#po-items tr').first(), builder.locator('#po-items tr').last()]
+  await pipe.getByLabel('Item').pressSequentially('wax')
+  await page.getByRole('option', { name: 'Wax ring' }).click()
+  await pipe.getByLabel('Quantity').fill('10')
+  await pipe.getByLabel('Unit cost').fill('4')
+  await tank.getByLabel('Item').fill('Custom tank')
+  await tank.getByLabel('Quantity').fill('1')
+  await tank.getByLabel('Unit cost').fill('900')
+  await tank.getByLabel('Goes').selectOption('direct')
+  expect(await builder.locator('#po-total').textContent()).toBe('$940.00')
+  await expectAccessible(page, '.po-builder')
+  await builder.locator('#po-send').click()
+  await message.getByText('Ordered ✓ — cost posted to expenses.').waitFor()
+  const [order] = await backend.sql(
+    'select o.id, o.status, o.po_number, e.amount, e.job_id from purchase_orders o join expenses e on e.id = o.expense_id where o.amount = 940',
+  )
+  expect(order).toMatchObject({ status: 'ordered', amount: '940', job_id: known.project.id })
+
+  const receipt = page.getByRole('dialog', { name: 'Receive' })
+  const receive = () => list.locator(`[data-id="${order!.id}"]`).getByText('Receive / confirm →').click()
+  await receive()
+  await receipt.getByLabel('Quantity of Wax ring now').fill('4')
+  await receipt.getByLabel('Unit cost of Wax ring').fill('5')
+  await receipt.getByText('▲ +$1.00 vs ordered (+25%)').waitFor()
+  await receipt.getByLabel('Quantity of Custom tank now').fill('')
+  await expectAccessible(page, '.receipt')
+  await receipt.getByRole('button', { name: 'Save receipt' }).click()
+  await message.getByText('✓ 1 line(s) into stock — the order stays open for the rest.').waitFor()
+  await receive()
+  expect(await receipt.getByLabel('Quantity of Wax ring now').inputValue()).toBe('6')
+  await receipt.getByRole('button', { name: 'Save receipt' }).click()
+  await message.getByText('order fully received.').waitFor()
+  const moved = 'select sum(delta) as sum from stock_movements where note = $1'
+  expect(await backend.sql(moved, [`PO ${order!.po_number}`])).toEqual([{ sum: '10' }])
+})
+
+test('the office keeps the list of materials, and what is short of its level is asked for', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-team-materials', { as: 'office' })
+  const list = page.locator('#mat-list')
+  await page.getByRole('heading', { name: 'Material list' }).click()
+  await page.locator('#mat-name').fill('Zip ties')
+  await page.locator('#mat-unit').fill('bag')
+  await page.locator('#mat-form').getByRole('button', { name: 'Add' }).click()
+  await page.locator('#mat-filter').fill('zip')
+  const level = list.getByLabel('Reorder Zip ties at')
+  await level.fill('5')
+  await level.blur()
+  await expect
+    .poll(() => backend.sql(`select unit, reorder_level from materials where name = 'Zip ties'`))
+    .toEqual([{ unit: 'bag', reorder_level: '5' }])
+  await page.reload()
+  await page.locator('#mo-low').getByText('below reorder').waitFor()
+  await page.locator('#mo-low').getByRole('button').last().click()
+  await page.locator('#mo-low').getByText('✓ queued').waitFor()
+  await page.locator('#mo-q-list [data-status=pending_office]').first().waitFor()
+  await expectAccessible(page, '#view-team-materials')
+})
+
+test('what was paid last is found by name, by part of it and by a long word in common', () => {
+  const order = (vendor: string, day: string, items: object[]) => {
+    return { vendor, items, created_at: `2026-01-${day}T08:00:00+00:00`, decided_at: null }
+  }
+  const prices = lastPaid([
+    { ...order('Emco', '02', [{ name: 'Copper pipe 1/2', cost: 3.8 }]), decided_at: '2026-02-01T08:00:00+00:00' },
+    order('Rona', '09', [{ name: ' copper PIPE 1/2', cost: 9 }]),
+    order('Rona', '08', [{ name: 'PVC tee', cost: 0 }]),
+  ])
+  const found = ['Copper pipe 1/2', 'copper pipe', '1/2 copper elbow', 'pvc tee', ''].map(
+    (name) => suggestCost(prices, name)?.cost,
+  )
+  expect(found).toEqual([3.8, 3.8, 3.8, undefined, undefined])
+})
+
+test('a supplier reads what to deliver in the mail', () => {
+  vi.stubGlobal('window', {})
+  const items = [
+    { name: 'Pipe', qty: 3, unit: 'ea', cost: 2 },
+    { name: 'Elbow', qty: null, unit: null, cost: null },
+  ]
+  const supplier = { id: '', name: 'Emco', email: 'orders+us@emco.example', phone: null, account_number: null }
+  const mail = mailTo({ po_number: 'PO-7', items, amount: 6, expected_date: null } as any, supplier)
+  expect(mail).toMatch('mailto:orders%2Bus%40emco.example?subject=Purchase%20order%20PO-7&')
+  expect(decodeURIComponent(mail.split('&body=')[1]!)).toBe(
+    'Hi Emco,\n\nPlease supply the following against PO PO-7:\n\nPipe ×3 ea @ $2.00\nElbow\n\nTotal: $6.00\n\nThanks.',
+  )
 })

@@ -16,7 +16,9 @@ import { type View, view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { daysOld } from '../work-orders/billing'
 import { openPOBuilder } from './builder'
-import { commitOrder, itemsOf, type Listed, type OrderItem, type Queue, readOrder, unposted } from './order'
+import { commitOrder, type Listed, type Queue, readOrder, unposted } from './order'
+import { openReceivePO } from './receiving'
+import { itemsOf, type OrderItem } from './request'
 import { answers, confirmReject, openMO, wireReview } from './review'
 import { mailTo } from './supplier-mail'
 
@@ -43,7 +45,7 @@ declare module '../../core/namespace' {
 let newestFirst = false
 
 /** What the crew asked for and what the office buys, until it has come. */
-const queue: View<Queue> = view<Queue>({
+export const queue: View<Queue> = view<Queue>({
   id: 'view-team-materials',
   unread: 'Your material orders could not be loaded.',
   read,
@@ -85,6 +87,10 @@ const queue: View<Queue> = view<Queue>({
       return true
     },
     send,
+    receive: async (id, { jobs }) => {
+      const order = await readOrder(id)
+      await openReceivePO(order, jobs.get(order.job_id ?? '') ?? 'the job', queue.load)
+    },
     async print(id, { jobs, suppliers }) {
       const order = await readOrder(id)
       const supplier = suppliers.find((one) => one.id === order.supplier_id)
@@ -190,11 +196,12 @@ function row(order: Listed, { jobs, people, suppliers }: Queue): Markup {
     html`<button type="button" class="mini" data-do="${name}" aria-label="${label}: ${vendor || by || 'order'}">${label}</button>`
   const close = (name: string) =>
     html`<button type="button" class="mini danger" data-do="${name}" title="Delete" aria-label="Delete: ${vendor || by || 'order'}"><i data-ic=close></i></button>`
+  const onItsWay = html`${act('open', 'View')}${act('receive', 'Receive / confirm →')}`
   const acts: Record<string, Markup> = {
     draft: html`${act('edit', 'Edit →')}${act('send', 'Send')}`,
     pending_office: html`${act('open', 'Review →')}`,
-    ordered: html`${act('open', 'View')}`,
-    partial: html`${act('open', 'View')}`,
+    ordered: onItsWay,
+    partial: onItsWay,
   }
   const ends: Record<string, Markup> = { draft: close('delete'), pending_office: close('reject') }
   return html`<tr data-id="${id}" data-status="${status}" data-text="${[vendor, po_number, job, by].filter(Boolean).join(' ').toLowerCase()}">

@@ -1,7 +1,4 @@
-import { supa } from '../../core/client'
-import { costOf, itemsOf } from './order'
-
-const MOST = 200
+import { costOf, itemsOf } from './request'
 
 interface Paid {
   vendor: string | null
@@ -18,18 +15,6 @@ export interface Price {
 }
 
 const keyOf = (name: string | null | undefined) => (name ?? '').trim().toLowerCase()
-
-/** The prices of the latest orders. They help, and nobody waits for them. */
-export async function readPrices(business: string): Promise<Map<string, Price>> {
-  const { data } = await supa
-    .from('purchase_orders')
-    .select('vendor, items, created_at, decided_at')
-    .eq('employer', business)
-    .in('status', ['ordered', 'received'])
-    .order('created_at', { ascending: false })
-    .limit(MOST)
-  return lastPaid(data ?? [])
-}
 
 /** By the materials' names in small letters, those of the newest orders first. */
 export function lastPaid(orders: Paid[]): Map<string, Price> {

@@ -10,11 +10,25 @@ export interface Item {
   cost: number | null
 }
 
+export type Way = 'stock' | 'direct'
+
+/** The same with what the office adds. */
+export interface OrderItem extends Item {
+  /** Into stock, or straight to the job. */
+  fulfilment?: Way | null
+  material_id?: string | null
+  /** What older orders call the cost. */
+  unit_cost?: number | null
+}
+
 const LONGEST_SUMMARY = 800
 
 export function itemIn({ name = '', qty, unit, cost }: Typed): Item {
   return { name, qty: numberIn(qty), unit: unit || null, cost: numberIn(cost) }
 }
+
+export const costOf = ({ cost, unit_cost }: OrderItem) => Number(cost ?? unit_cost) || 0
+export const itemsOf = (items: unknown) => (Array.isArray(items) ? items : []) as OrderItem[]
 
 /** What the items come to, as far as their costs are known. */
 export function totalOf(items: Item[]): number {

@@ -9,11 +9,14 @@ import { $, say } from '../../core/page'
 import { run } from '../../shell/areas'
 import { decider } from '../decider'
 import { type ItemRows, itemRows } from './item-rows'
-import { type Order, type OrderItem, type Outcome, type Queue, readOrder, unposted } from './order'
-import { type Price, readPrices, suggestCost } from './prices'
-import { totalOf } from './request'
+import { type Order, type Outcome, type Queue, readOrder, unposted } from './order'
+import { lastPaid, type Price, suggestCost } from './prices'
+import { type OrderItem, totalOf } from './request'
 
 const CHANGED = 'somebody else changed this order meanwhile. Go back to the list and open it again.'
+
+/** So many of the latest orders say what materials cost. */
+const PRICED = 200
 
 let order: Order
 let queue: Queue
@@ -48,6 +51,18 @@ export function wireReview(): void {
     total: $('mo-q-total')!,
     hint,
   })
+}
+
+/** The prices of the latest orders. They help, and nobody waits for them. */
+async function readPrices(business: string): Promise<Map<string, Price>> {
+  const { data } = await supa
+    .from('purchase_orders')
+    .select('vendor, items, created_at, decided_at')
+    .eq('employer', business)
+    .in('status', ['ordered', 'received'])
+    .order('created_at', { ascending: false })
+    .limit(PRICED)
+  return lastPaid(data ?? [])
 }
 
 /** Shows one order in place of the list: to price and order it, or to look it up. */

@@ -1,5 +1,6 @@
 import { money } from '../../core/format'
-import { costOf, type Order, type Supplier } from './order'
+import type { Order, Supplier } from './order'
+import { costOf } from './request'
 
 /** The address that opens the device's mail program with an order to its supplier. */
 export function mailTo(order: Order, { name, email, account_number }: Supplier): string {

@@ -6,7 +6,7 @@ import type { Database } from '../../core/tables'
 type Tables = Database['public']['Tables']
 export type Material = Pick<
   Tables['materials']['Row'],
-  'id' | 'name' | 'unit' | 'category' | 'barcode' | 'preferred_supplier_id'
+  'id' | 'name' | 'unit' | 'category' | 'barcode' | 'preferred_supplier_id' | 'reorder_level'
 >
 export type Supplier = Pick<Tables['suppliers']['Row'], 'id' | 'name' | 'email' | 'phone' | 'account_number'>
 type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'>
@@ -32,12 +32,24 @@ export function readGoods(business: string): Promise<Goods> {
   return reading
 }
 
+/** Adds a material that came to be elsewhere. What is still to be read will have it. */
+export function learnMaterial(business: string, made: Pick<Material, 'id' | 'name'> & Partial<Material>): void {
+  if (business !== readFor) return
+  const add = ({ materials }: Goods) => {
+    if (materials.some(({ id }) => id === made.id)) return
+    const rest = { unit: null, category: null, barcode: null, preferred_supplier_id: null, reorder_level: 0 }
+    materials.push({ ...rest, ...made })
+    materials.sort((one, other) => one.name.localeCompare(other.name))
+  }
+  void reading?.then(add, () => {})
+}
+
 async function readAll(business: string): Promise<Goods> {
   const [materials, jobs, suppliers] = await Promise.all([
     pageAll<Material>((from, to) =>
       supa
         .from('materials')
-        .select('id, name, unit, category, barcode, preferred_supplier_id')
+        .select('id, name, unit, category, barcode, preferred_supplier_id, reorder_level')
         .eq('employer', business)
         .eq('active', true)
         .order('name')

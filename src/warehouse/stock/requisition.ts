@@ -21,8 +21,10 @@ interface Draft {
   fault: string | null
 }
 
+type Wanted = Pick<Shortage, 'name' | 'unit'> & { quantity: number | null }
+
 /** Puts a draft order into the office's queue. Answers what went wrong, or nothing. */
-export async function sendDraft(business: string, items: Shortage[], supplier?: Supplier): Promise<string | null> {
+export async function sendDraft(business: string, items: Wanted[], supplier?: Supplier): Promise<string | null> {
   const { error } = await saveNew('purchase_orders', {
     id: uuid(),
     employer: business,

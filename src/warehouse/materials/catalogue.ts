@@ -1,0 +1,83 @@
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { explain } from '../../core/failure'
+import { hasChanged } from '../../core/has-changed'
+import { draw, html, type Markup } from '../../core/html'
+import { $, say } from '../../core/page'
+import { saveNew } from '../../core/save-new'
+import { toast } from '../../core/toast'
+import { type View, view } from '../../core/view'
+import { type Goods, learnMaterial, type Material, readGoods } from '../stock/goods'
+import { queue } from './orders'
+
+/** The most materials that the list shows at once. Its filter finds the others. */
+const CAP = 200
+
+/** What the crews choose from, read when somebody unfolds it. */
+const catalogue: View<Goods> = view<Goods>({
+  id: 'mat-panel',
+  ofRecord: true,
+  unread: 'Your materials could not be loaded.',
+  read: readGoods,
+  draw: loadMats,
+  respond: {
+    async level(id, { materials }, control) {
+      const reorder_level = Math.max(0, Number((control as HTMLInputElement).value) || 0)
+      const answer = await supa.from('materials').update({ reorder_level }).eq('id', id).select('id')
+      if (answer.error) return toast(`Couldn't save: ${explain(answer.error.message)}`)
+      if (await hasChanged(answer)) materials.find((material) => material.id === id)!.reorder_level = reorder_level
+    },
+    async remove(id, { materials }) {
+      const at = materials.findIndex((material) => material.id === id)
+      const answer = await supa.from('materials').delete().eq('id', id).select('id')
+      if (answer.error) return toast(`“${materials[at]!.name}” stays: it has stock, movements or orders.`)
+      if (!(await hasChanged(answer))) return
+      materials.splice(at, 1)
+      catalogue.redraw()
+    },
+  },
+  wire() {
+    const form = $<HTMLFormElement>('mat-form')!
+    form.addEventListener('submit', (event) => {
+      event.preventDefault()
+      void busy(form.querySelector('.btn'), () => add(form))
+    })
+    $('mat-filter')!.addEventListener('input', catalogue.redraw)
+  },
+})
+$('mat-panel')?.addEventListener('toggle', ({ target }) => {
+  if ((target as HTMLDetailsElement).open) void catalogue.open(queue.business)
+})
+
+let id = uuid()
+
+async function add(form: HTMLFormElement): Promise<void> {
+  const value = (name: string) => $<HTMLInputElement>(`mat-${name}`)!.value.trim()
+  const made = { name: value('name'), unit: value('unit') || null, category: value('cat') || null }
+  if (!made.name) return
+  const saved = await saveNew('materials', { id, employer: catalogue.business, ...made, active: true })
+  if (saved.error) return say('mat-msg', explain(saved.error.message ?? ''), 'err')
+  learnMaterial(catalogue.business, { id: saved.id, ...made })
+  id = uuid()
+  form.reset()
+  say('mat-msg', 'Added ✓', 'ok')
+  $('mat-name')!.focus()
+  await catalogue.load()
+}
+
+function loadMats({ materials }: Goods): void {
+  const query = $<HTMLInputElement>('mat-filter')!.value.trim().toLowerCase()
+  const found = materials.filter(({ name, category }) => `${name} ${category ?? ''}`.toLowerCase().includes(query))
+  const left = found.length - CAP
+  const note =
+    (!materials.length && 'No materials yet — add your common items above.') ||
+    (!found.length && 'No matches.') ||
+    (left > 0 && `${left.toLocaleString()} more. Type a name above to find one of them.`)
+  draw($('mat-list'), html`${found.slice(0, CAP).map(chip)}${note && html`<li class="muted">${note}</li>`}`)
+}
+
+const chip = ({ id, name, unit, reorder_level }: Material): Markup => html`<li data-id="${id}">
+  <span>${name}${unit && html` <span class="muted">/${unit}</span>`}</span>
+  <label for="mat-level-${id}">Reorder at</label><input type="number" id="mat-level-${id}" data-do="level" min="0" step="any" inputmode="decimal" placeholder="—" value="${reorder_level || ''}" aria-label="Reorder ${name} at">
+  <button type="button" class="mini" data-do="remove" title="Remove" aria-label="Remove ${name}"><i data-ic=close></i></button></li>`

@@ -1,0 +1,3 @@
+import './orders'
+import './catalogue'
+import './low-stock'
