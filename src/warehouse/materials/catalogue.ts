@@ -13,6 +13,8 @@ import { queue } from './orders'
 
 /** The most materials that the list shows at once. Its filter finds the others. */
 const CAP = 200
+/** The database's code for a record that others name. */
+const IN_USE = '23503'
 
 /** What the crews choose from, read when somebody unfolds it. */
 const catalogue: View<Goods> = view<Goods>({
@@ -31,7 +33,9 @@ const catalogue: View<Goods> = view<Goods>({
     async remove(id, { materials }) {
       const at = materials.findIndex((material) => material.id === id)
       const answer = await supa.from('materials').delete().eq('id', id).select('id')
-      if (answer.error) return toast(`“${materials[at]!.name}” stays: it has stock, movements or orders.`)
+      if (answer.error?.code === IN_USE)
+        return toast(`“${materials[at]!.name}” stays: it has stock, movements or orders.`)
+      if (answer.error) return toast(`Couldn't remove it: ${explain(answer.error.message)}`)
       if (!(await hasChanged(answer))) return
       materials.splice(at, 1)
       catalogue.redraw()

@@ -5,7 +5,6 @@ import { pageAll, portions } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
 import { sendDraft } from '../stock/requisition'
-import { queue } from './orders'
 
 const MOST_BUTTONS = 10
 const MOST_TRADES = 4
@@ -41,7 +40,6 @@ const lowStock: View<Shortage> = view<Shortage>({
       if (fault) return toast(`Couldn't queue reorder: ${fault}`)
       button.textContent = '✓ queued'
       button.setAttribute('disabled', '')
-      await queue.load()
     },
   },
 })

@@ -15,7 +15,7 @@ import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { formLines, type Lines, typedIn } from '../lines'
 import { isWaiting, offerNames, offerProjects, orderForm, readOwn, sendOrder } from '../sending'
-import { type Item, itemIn, summaryOf, totalOf } from './request'
+import { type Item, itemIn, itemsOf, summaryOf, totalOf } from './request'
 
 type Row = Database['public']['Tables']['purchase_orders']['Row']
 type Order = Pick<Row, 'id' | 'job_id' | 'vendor' | 'items' | 'amount' | 'status' | 'site_received_at'> & {
@@ -62,7 +62,6 @@ const orders = view<Order[]>({
 })
 
 const named = (order: string, all: Order[]) => all.find((one) => one.id === order)!
-const itemsOf = ({ items }: Pick<Order, 'items'>) => (Array.isArray(items) ? items : []) as unknown as Item[]
 
 /** Reads the orders anew, also while another view is showing: the menu counts those that wait for the office. */
 function wireMaterialOrders(): Promise<void> {
@@ -133,7 +132,7 @@ function orderRow(order: Order): Markup {
   const { id, vendor, job_id, created_at, site_received_at, hasSlip } = order
   // The office may still have to count in what came.
   const status = site_received_at ? 'received' : order.status
-  const [first, ...more] = itemsOf(order)
+  const [first, ...more] = itemsOf(order.items)
   const count = more.length + (first ? 1 : 0)
   const facts = [
     WF.worker!.jobName[job_id ?? ''] ?? 'Project',
@@ -161,7 +160,7 @@ function openForm(from?: Order, edits = false): void {
   $<HTMLFormElement>('mo-form')!.reset()
   offerProjects('mo', from?.job_id, needsProject() ? undefined : '— General / supplies (no job) —')
   $<HTMLInputElement>('mo-vendor')!.value = from?.vendor ?? ''
-  lines.fill(from && itemsOf(from))
+  lines.fill(from && itemsOf(from.items))
   draw($('mo-title'), pictured(edits ? '📦 Edit material request' : '📦 Material request'))
   $('mo-submit')!.textContent = edits ? 'Update order' : 'Send to office'
   say('mo-msg')

@@ -72,12 +72,13 @@ export const queue: View<Queue> = view<Queue>({
     edit: async (id) => openPOBuilder(queue.business, queue.load, await readOrder(id)),
     async reject(id) {
       if (!(await confirmReject())) return false
-      const late = supa
+      const rejected = supa
         .from('purchase_orders')
         .update({ status: 'rejected' })
         .eq('id', id)
         .eq('status', 'pending_office')
-      await hasChanged(late.select('id'))
+        .select('id')
+      await hasChanged(rejected)
       return true
     },
     async delete(id) {

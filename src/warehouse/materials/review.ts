@@ -29,7 +29,7 @@ const fail = (text: string) => say('mo-q-msg2', text, 'err')
 const jobName = () => queue.jobs.get(order.job_id ?? '')
 const raisedBy = () => queue.people.get(order.created_by ?? '')
 
-/** What the buttons of an open order do. Those that answer true have changed it, so that the list is read again. */
+/** What the buttons of an open order do. After those that answer true the list is read again: they or somebody else changed it. */
 export const answers = {
   back: closeMO,
   add: () => rows.add().querySelector('input')!.focus(),
@@ -81,7 +81,7 @@ export async function openMO(id: string, data: Queue): Promise<void> {
   say('mo-q-msg2')
   rows.fill(items)
   $('mo-q-title')!.focus({ preventScroll: true })
-  $('mo-q-panel')!.scrollIntoView({ block: 'nearest' })
+  $('mo-q-panel')!.scrollIntoView({ block: 'start' })
 }
 
 function closeMO(): void {
@@ -128,7 +128,7 @@ async function save(): Promise<boolean> {
   const fault = await store({ items, amount: totalOf(items), vendor: vendorNow() })
   if (fault) fail(`Couldn't save: ${fault}`)
   else say('mo-q-msg2', 'Saved ✓', 'ok')
-  return !fault
+  return true
 }
 
 async function decline(): Promise<boolean> {
@@ -137,7 +137,7 @@ async function decline(): Promise<boolean> {
   const fault = await store({ status: 'rejected', ...decided })
   if (fault) fail(`Couldn't reject it: ${fault}`)
   else closeMO()
-  return !fault
+  return true
 }
 
 export async function confirmReject(): Promise<boolean> {
@@ -163,7 +163,7 @@ async function approve(): Promise<boolean> {
   if (error) {
     if (error.message === 'Already ordered.') say('mo-q-msg2', error.message)
     else fail(`Couldn't order: ${explain(error.message)}`)
-    return false
+    return true
   }
   const outcome = data as Outcome
   const amount = money(outcome.amount)

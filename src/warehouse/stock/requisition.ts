@@ -3,7 +3,7 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
 import { showModal } from '../../core/modal'
-import { $, setBadge } from '../../core/page'
+import { WF } from '../../core/namespace'
 import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
 import type { Supplier } from './goods'
@@ -34,7 +34,7 @@ export async function sendDraft(business: string, items: Wanted[], supplier?: Su
     items: items.map(({ name, unit, quantity }) => ({ name, unit, qty: quantity, cost: null })),
   })
   if (error) return explain(error.message ?? '')
-  setBadge('badge-team-materials', (Number($('badge-team-materials')?.textContent) || 0) + 1)
+  void WF.initTeamMaterials?.(business)
   return null
 }
 
