@@ -2,17 +2,16 @@ import { logAdmin } from '../../business/audit'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { explain } from '../../core/failure'
+import { explain, isConnectionLost } from '../../core/failure'
 import { money } from '../../core/format'
 import { html } from '../../core/html'
-import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
 import { say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { suggestWherever } from '../../core/suggestions'
 import { type Goods, jobOptions, type Material, readGoods } from '../stock/goods'
 import { itemRows } from './item-rows'
-import { commitOrder, type Order, unposted } from './order'
+import { commitOrder, type Order, tellOrdered } from './order'
 import { type OrderItem, totalOf } from './request'
 
 const GONE = 'somebody sent or deleted this order meanwhile, or changed it. Close this and open it again from the list.'
@@ -97,7 +96,11 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
     }
     const write = supa.from('purchase_orders').update(entered).eq('id', id).eq('status', 'draft')
     const { data, error } = await (version === undefined ? write : write.eq('version', version)).select('version')
-    if (error) return explain(error.message)
+    if (error) {
+      // It may be stored: then its version isn't the one that the form knows.
+      if (isConnectionLost(error.message)) version = undefined
+      return explain(error.message)
+    }
     if (!data.length) return GONE
     version = data[0]!.version
   }
@@ -124,17 +127,16 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
 
     const lines = items.map(({ cost, ...item }) => ({ ...item, unit_cost: cost }))
     const { error } = await supa.rpc('replace_po_lines', { p_po: id, p_lines: lines })
-    let told: Parameters<typeof say> = ['mo-q-msg', 'Saved as a draft ✓', 'ok']
+    if (error && isConnectionLost(error.message)) return refuse(`Couldn't save: ${explain(error.message)}`)
+    let tell = () => say('mo-q-msg', 'Saved as a draft ✓', 'ok')
     if (error) {
       const unsent = send ? ' It was NOT sent to the supplier.' : ''
       const text = `The order's lines did NOT save (${explain(error.message)}). Nothing was changed — the order still has the lines it had before.${unsent}`
-      told = ['mo-q-msg', text, 'err']
+      tell = () => say('mo-q-msg', text, 'err')
     } else if (send) {
       try {
         const outcome = await commitOrder(id)
-        told = outcome.expense_id
-          ? ['mo-q-msg', 'Ordered ✓ — cost posted to expenses.', 'ok']
-          : ['mo-q-msg', pictured(unposted(outcome)), 'warn']
+        tell = () => tellOrdered(outcome)
       } catch (error) {
         void saved()
         return refuse(`Couldn't save: ${explain((error as Error).message)}`)
@@ -142,7 +144,7 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
     }
     void logAdmin(order ? 'edit_po' : 'create_po', 'purchase_order', id, `${vendor} ${money(amount)}`)
     dialog.close()
-    say(...told)
+    tell()
     await saved()
   }
   const footer = dialog.querySelector<HTMLElement>('footer')!

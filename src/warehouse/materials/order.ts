@@ -1,6 +1,8 @@
 import { logAdmin } from '../../business/audit'
 import { supa } from '../../core/client'
 import { money } from '../../core/format'
+import { pictured } from '../../core/label'
+import { say } from '../../core/page'
 import type { Database } from '../../core/tables'
 import { itemsOf, type OrderItem } from './request'
 
@@ -59,6 +61,9 @@ export async function commitOrder(id: string): Promise<Outcome> {
   return outcome
 }
 
-export function unposted({ refused }: Outcome): string {
-  return `📦 Ordered — but the expense didn't post${refused ? `: ${refused.replace(/\.$/, '')}` : ''}. You can add it under Expenses.`
+/** Says over the queue what became of an order. */
+export function tellOrdered({ expense_id, refused }: Outcome, posted = 'Ordered ✓ — cost posted to expenses.'): void {
+  const reason = refused ? `: ${refused.replace(/\.$/, '')}` : ''
+  const unposted = `📦 Ordered — but the expense didn't post${reason}. You can add it under Expenses.`
+  say('mo-q-msg', pictured(expense_id ? posted : unposted), expense_id ? 'ok' : 'warn')
 }

@@ -6,7 +6,6 @@ import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
-import { pictured } from '../../core/label'
 import { mountChipFilter } from '../../core/lists/chips'
 import { mark, recordRows } from '../../core/lists/rows'
 import { publish } from '../../core/namespace'
@@ -16,7 +15,7 @@ import { type View, view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { daysOld } from '../work-orders/billing'
 import { openPOBuilder } from './builder'
-import { commitOrder, type Listed, type Queue, readOrder, unposted } from './order'
+import { commitOrder, type Listed, type Queue, readOrder, tellOrdered } from './order'
 import { openReceivePO } from './receiving'
 import { itemsOf, type OrderItem } from './request'
 import { answers, confirmReject, openMO, wireReview } from './review'
@@ -152,9 +151,7 @@ async function send(id: string): Promise<boolean> {
   if (!(await openDialog({ title, note, okText: 'Continue' }))) return false
   say('mo-q-msg', 'Sending…')
   try {
-    const outcome = await commitOrder(id)
-    if (outcome.expense_id) say('mo-q-msg', 'Ordered ✓ — cost posted to expenses.', 'ok')
-    else say('mo-q-msg', pictured(unposted(outcome)), 'warn')
+    tellOrdered(await commitOrder(id))
   } catch (error) {
     say('mo-q-msg', `Couldn't send: ${explain((error as Error).message)}`, 'err')
   }

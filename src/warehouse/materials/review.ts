@@ -4,12 +4,11 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
-import { pictured } from '../../core/label'
 import { $, say } from '../../core/page'
 import { run } from '../../shell/areas'
 import { decider } from '../decider'
 import { type ItemRows, itemRows } from './item-rows'
-import { type Order, type Outcome, type Queue, readOrder, unposted } from './order'
+import { type Order, type Outcome, type Queue, readOrder, tellOrdered } from './order'
 import { lastPaid, type Price, suggestCost } from './prices'
 import { type OrderItem, totalOf } from './request'
 
@@ -170,6 +169,6 @@ async function approve(): Promise<boolean> {
   void logAdmin('order_materials', 'material_order', id, `${outcome.vendor} ${amount}`)
   const posted = `📦 Ordered by ${await decider()} — ${amount} posted to expenses ✓ — job cost counts when lines are confirmed or stock is issued`
   closeMO()
-  say('mo-q-msg', pictured(outcome.expense_id ? posted : unposted(outcome)), outcome.expense_id ? 'ok' : 'warn')
+  tellOrdered(outcome, posted)
   return true
 }
