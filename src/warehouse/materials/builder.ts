@@ -45,24 +45,24 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
     <h2><i data-ic=box></i>${order ? `Edit purchase order ${po_number ?? ''}` : 'New purchase order'}</h2>
     <p class="note">Order materials from a supplier. Save as a draft, or send it — sending marks it ordered and posts the cost to your expenses. <b>Into stock</b> lines reach a job's cost when they're issued; <b>Direct to job</b> lines when you confirm delivery.</p>
     <div class="grid pairs">
-      <div class="field w2"><label for="po-supplier">Supplier</label><select id="po-supplier"><option value="">— choose a supplier —</option>
+      <div class="field w2"><label for="pob-supplier">Supplier</label><select id="pob-supplier"><option value="">— choose a supplier —</option>
         ${suppliers.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}</select></div>
-      <div class="field w2"><label for="po-vendor">Vendor name</label><input id="po-vendor" placeholder="Auto-fills from supplier" autocomplete="off" value="${vendor}"></div>
-      <div class="field w2"><label for="po-job">Job (optional)</label><select id="po-job">${jobOptions(goods.jobs, '— no job (stock / overhead) —')}</select></div>
-      <div class="field w2"><label for="po-expected">Expected date</label><input type="date" id="po-expected" value="${expected_date}"></div>
+      <div class="field w2"><label for="pob-vendor">Vendor name</label><input id="pob-vendor" placeholder="Auto-fills from supplier" autocomplete="off" value="${vendor}"></div>
+      <div class="field w2"><label for="pob-job">Job (optional)</label><select id="pob-job">${jobOptions(goods.jobs, '— no job (stock / overhead) —')}</select></div>
+      <div class="field w2"><label for="pob-expected">Expected date</label><input type="date" id="pob-expected" value="${expected_date}"></div>
     </div>
-    <div class="field"><label for="po-notes">Notes (optional)</label><input id="po-notes" placeholder="Delivery instructions, quote #, etc." autocomplete="off" value="${notes}"></div>
+    <div class="field"><label for="pob-notes">Notes (optional)</label><input id="pob-notes" placeholder="Delivery instructions, quote #, etc." autocomplete="off" value="${notes}"></div>
     <table class="lines nocard order-lines">
       <thead><tr><th>Item</th><th class="q num">Qty</th><th class="q">Unit</th><th class="r num">Unit cost</th><th class="m">Goes</th><th class="num">Amount</th><td class="d"></td></tr></thead>
-      <tbody id="po-items"></tbody>
+      <tbody id="pob-items"></tbody>
     </table>
-    <p class="sum"><button type="button" class="btn quiet" id="po-add"><i data-ic=add></i>Add line</button> <span>Total <b id="po-total"></b></span></p>
+    <p class="sum"><button type="button" class="btn quiet" id="pob-add"><i data-ic=add></i>Add line</button> <span>Total <b id="pob-total"></b></span></p>
     <footer><p class="msg" role="status"></p>
       <button type="button" class="btn quiet" data-cancel>Cancel</button>
-      <button type="button" class="btn quiet" id="po-save">Save draft</button>
-      <button type="button" class="btn" id="po-send"><i data-ic=send></i>Save &amp; send</button></footer>
+      <button type="button" class="btn quiet" id="pob-save">Save draft</button>
+      <button type="button" class="btn" id="pob-send"><i data-ic=send></i>Save &amp; send</button></footer>
   </section>`)
-  const field = (name: string) => dialog.querySelector<HTMLInputElement>(`#po-${name}`)!
+  const field = (name: string) => dialog.querySelector<HTMLInputElement>(`#pob-${name}`)!
   const value = (name: string) => field(name).value.trim() || null
   const message = dialog.querySelector('.msg')
   field('supplier').value = suppliers.some(({ id }) => id === supplier_id) ? supplier_id! : ''

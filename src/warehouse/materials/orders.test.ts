@@ -66,11 +66,11 @@ test('pipe is ordered from a supplier, received in two loads and straight to the
   const message = page.locator('#mo-q-msg')
   await page.locator('#mo-q-new').click()
   const builder = page.getByRole('dialog', { name: 'New purchase order' })
-  await builder.locator('#po-send').click()
+  await builder.locator('#pob-send').click()
   await builder.getByText('Add at least one line item.').waitFor()
   await builder.getByLabel('Supplier').selectOption({ label: 'Chinook Pipe & Supply' })
   await builder.getByLabel('Job (optional)').selectOption(known.project.id)
-  const [pipe, tank] = [builder.locator('#po-items tr').first(), builder.locator('#po-items tr').last()]
+  const [pipe, tank] = [builder.locator('#pob-items tr').first(), builder.locator('#pob-items tr').last()]
   await pipe.getByLabel('Item').pressSequentially('wax')
   await page.getByRole('option', { name: 'Wax ring' }).click()
   await pipe.getByLabel('Quantity').fill('10')
@@ -79,9 +79,9 @@ test('pipe is ordered from a supplier, received in two loads and straight to the
   await tank.getByLabel('Quantity').fill('1')
   await tank.getByLabel('Unit cost').fill('900')
   await tank.getByLabel('Goes').selectOption('direct')
-  expect(await builder.locator('#po-total').textContent()).toBe('$940.00')
+  expect(await builder.locator('#pob-total').textContent()).toBe('$940.00')
   await expectAccessible(page, '.po-builder')
-  await builder.locator('#po-send').click()
+  await builder.locator('#pob-send').click()
   await message.getByText('Ordered ✓ — cost posted to expenses.').waitFor()
   const [order] = await backend.sql(
     'select o.id, o.status, o.po_number, e.amount, e.job_id from purchase_orders o join expenses e on e.id = o.expense_id where o.amount = 940',
