@@ -98,6 +98,25 @@ test('an order that was sent keeps its lines, and numbers are never given twice'
   expect(await write('Tee')).toMatch('sent meanwhile')
 })
 
+test('an order from before there were lines gets them once, and somebody decides where they go', async () => {
+  const id = idOf('an old order')
+  const items = [{ name: 'Sink', qty: 1, cost: 80, fulfilment: 'direct' }, { name: 'Trap' }]
+  await said(
+    office.from('purchase_orders').insert({ id, employer: firm, job_id: job, status: 'ordered', items, amount: 80 }),
+  )
+  const opened = await Promise.all([1, 2].map(() => said(office.rpc('order_lines', { p_po: id }))))
+  expect(opened[0]).toEqual(opened[1])
+  expect(opened[0]).toMatchObject([
+    { name: 'Sink', qty: 1, unit_cost: 80, fulfilment: null },
+    { name: 'Trap', qty: 0, fulfilment: null },
+  ])
+  const [sink] = opened[0]
+  expect(await said(office.rpc('confirm_direct_line', { p_line: sink.id, p_qty: 1 }))).toMatch("doesn't go to the job")
+  await said(office.rpc('set_line_fulfilment', { p_line: sink.id, p_fulfilment: 'direct' }))
+  expect(await said(office.rpc('confirm_direct_line', { p_line: sink.id, p_qty: 1 }))).toBe(null)
+  expect(await said(office.rpc('refresh_po_status', { p_po: id }))).toBe('partial')
+})
+
 test('a paper receipt reaches the job once, whoever approves it', async () => {
   const { other_costs: before } = await costs()
   const p_id = idOf('a paper receipt')

@@ -1,4 +1,4 @@
-import { logAdmin } from '../../business/audit'
+import { actingPerson, logAdmin } from '../../business/audit'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -88,7 +88,7 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
   const store = async (entered: object): Promise<string | undefined> => {
     if (!isStored) {
       number ??= (await supa.rpc('next_po_number', { p_employer: business })).data
-      const made = { employer: business, status: 'draft', created_by: window.__auditActor || null, po_number: number }
+      const made = { employer: business, status: 'draft', created_by: actingPerson(), po_number: number }
       const { error } = await saveNew('purchase_orders', { id, ...made, ...entered })
       if (error) return explain(error.message ?? '')
       isStored = true

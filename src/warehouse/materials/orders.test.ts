@@ -84,9 +84,14 @@ test('pipe is ordered from a supplier, received in two loads and straight to the
   await builder.locator('#pob-send').click()
   await message.getByText('Ordered ✓ — cost posted to expenses.').waitFor()
   const [order] = await backend.sql(
-    'select o.id, o.status, o.po_number, e.amount, e.job_id from purchase_orders o join expenses e on e.id = o.expense_id where o.amount = 940',
+    'select o.id, o.status, o.po_number, o.created_by, e.amount, e.job_id from purchase_orders o join expenses e on e.id = o.expense_id where o.amount = 940',
   )
-  expect(order).toMatchObject({ status: 'ordered', amount: '940', job_id: known.project.id })
+  expect(order).toMatchObject({
+    status: 'ordered',
+    created_by: idOf('office'),
+    amount: '940',
+    job_id: known.project.id,
+  })
 
   const receipt = page.getByRole('dialog', { name: 'Receive' })
   const receive = () => list.locator(`[data-id="${order!.id}"]`).getByText('Receive / confirm →').click()

@@ -1,3 +1,4 @@
+import { actingPerson } from '../../business/audit'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -29,7 +30,7 @@ export async function sendDraft(business: string, items: Wanted[], supplier?: Su
     id: uuid(),
     employer: business,
     status: 'pending_office',
-    created_by: window.__auditActor || null,
+    created_by: actingPerson(),
     vendor: supplier?.name ?? null,
     items: items.map(({ name, unit, quantity }) => ({ name, unit, qty: quantity, cost: null })),
   })
