@@ -11,7 +11,10 @@ beforeAll(async () => {
 afterAll(() => backend?.close())
 
 test('a tool is registered, taken by its code on a phone, and seen with its holder', async () => {
-  const office = await openPage(backend, 'dashboard.html#view-equipment', { as: 'owner' })
+  const office = await openPage(backend, 'dashboard.html#view-equipment', {
+    as: 'owner',
+    expectedErrors: /move_equipment/,
+  })
   const view = office.locator('#view-equipment')
   await view.getByRole('button', { name: 'Add equipment' }).click()
   const dialog = office.locator('dialog[open]')

@@ -3,15 +3,10 @@ import { html, type Markup } from '../../core/html'
 import { pageAll } from '../../core/reading'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
+import { type Job, jobLabel } from '../jobs'
 import { nameAmong, type Person } from '../people'
 
 export type Item = Database['public']['Tables']['equipment']['Row']
-export interface Job {
-  id: string
-  name: string | null
-  customer_name: string | null
-}
-
 export interface Register {
   items: Item[]
   people: Person[]
@@ -40,21 +35,6 @@ export function readItems(business: string): Promise<Item[]> {
     supa.from('equipment').select('*').eq('employer', business).order('name').order('id').range(from, to),
   )
 }
-
-export function readJobs(business: string): Promise<Job[]> {
-  return pageAll((from, to) =>
-    supa
-      .from('jobs')
-      .select('id, name, customer_name')
-      .eq('employer', business)
-      .eq('active', true)
-      .order('name')
-      .order('id')
-      .range(from, to),
-  )
-}
-
-export const jobLabel = (job: Job | undefined) => job && (job.name || job.customer_name || 'Job')
 
 export const jobOf = ({ assigned_job }: Item, jobs: Job[]) => jobLabel(jobs.find(({ id }) => id === assigned_job))
 

@@ -8,24 +8,13 @@ import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { type View, view } from '../../core/view'
+import { chosenChip, wireChips } from '../choices'
+import { type Job, jobChoices, readJobs } from '../jobs'
 import { nameAmong, type Person, readPeople } from '../people'
 import { card, serviceLine } from './card'
 import { svcDue } from './due'
 import { showHistory } from './history'
-import {
-  CATS,
-  holderOf,
-  type Item,
-  type Job,
-  jobLabel,
-  jobOf,
-  move,
-  moved,
-  type Register,
-  readItems,
-  readJobs,
-  searchText,
-} from './item'
+import { CATS, holderOf, type Item, jobOf, move, moved, type Register, readItems, searchText } from './item'
 import { exportRegister, printRegister } from './paper'
 
 declare module '../../core/namespace' {
@@ -45,18 +34,17 @@ const register: View<Register> = view<Register>({
   id: 'view-equipment',
   unread: 'Your equipment could not be loaded.',
   async read(business) {
-    const [items, people, jobs] = await Promise.all([readItems(business), readPeople(business), readJobs(business)])
+    const [items, people, jobs] = await Promise.all([
+      readItems(business),
+      readPeople(business),
+      readJobs(business, 'active'),
+    ])
     return { items, people, jobs }
   },
   draw: show,
   wire() {
     $('equip-find')!.addEventListener('input', register.redraw)
-    $('equip-chips')!.addEventListener('click', ({ target }) => {
-      const chosen = (target as Element).closest('button')
-      if (!chosen) return
-      for (const chip of $('equip-chips')!.children) chip.ariaPressed = String(chip === chosen)
-      register.redraw()
-    })
+    wireChips('equip-chips', register.redraw)
   },
   respond: {
     refresh: () => true,
@@ -90,7 +78,7 @@ function show({ items, people, jobs }: Register, element: HTMLElement): void {
   )
   for (const name of ['csv', 'register'])
     element.querySelector<HTMLElement>(`[data-do="${name}"]`)!.hidden = !items.length
-  const status = $('equip-chips')!.querySelector<HTMLElement>('[aria-pressed="true"]')!.dataset.status
+  const status = chosenChip('equip-chips')
   const wanted = $<HTMLInputElement>('equip-find')!.value.trim().toLowerCase()
   const shown = items.filter((item) => (!status || item.status === status) && searchText(item).includes(wanted))
   const list = $('equip-list')!
@@ -209,7 +197,7 @@ async function checkOut(item: Item, { people, jobs }: Register): Promise<boolean
         name: 'job',
         label: 'For job',
         type: 'select',
-        options: [{ value: '', label: '— No job —' }, ...jobs.map((job) => ({ value: job.id, label: jobLabel(job)! }))],
+        options: jobChoices(jobs),
       },
       { name: 'note', label: 'Note', placeholder: 'optional' },
     ],

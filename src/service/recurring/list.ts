@@ -2,7 +2,6 @@ import { dayAfter } from '../../business/calendar'
 import { groupVisits } from '../../business/visits/billing'
 import { plannedVisits } from '../../business/visits/planned'
 import { supa } from '../../core/client'
-import { hydratePhotos } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { today10 } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
@@ -10,6 +9,7 @@ import { publish } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { type View, view } from '../../core/view'
+import { showTab } from '../choices'
 import { type Person, readPeople } from '../people'
 import { type Bill, billDueVisits } from '../visits/invoice'
 import { type Plan, plansOf, readPlans, readUnbilled, type Visit } from '../visits/plans'
@@ -111,16 +111,6 @@ async function endPlan(id: string): Promise<boolean> {
   const note = 'Upcoming visits stop being scheduled.'
   const sure = await openDialog({ title: 'End this recurring service?', note, okText: 'Continue', danger: true })
   return Boolean(sure) && hasChanged(supa.from('service_schedules').update({ active: false }).eq('id', id).select('id'))
-}
-
-function showTab({ target }: Event): void {
-  const chosen = (target as Element).closest<HTMLElement>('[role="tab"]')
-  if (!chosen) return
-  for (const tab of chosen.parentElement!.querySelectorAll<HTMLElement>('[role="tab"]')) {
-    tab.ariaSelected = String(tab === chosen)
-    $(tab.getAttribute('aria-controls')!)!.hidden = tab !== chosen
-  }
-  hydratePhotos($(chosen.getAttribute('aria-controls')!)!)
 }
 
 publish({ initServices })
