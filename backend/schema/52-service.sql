@@ -380,3 +380,29 @@ create policy "The crew resolves the callbacks it was given" on callbacks for up
   with check (employer = (select wf.crew_of()));
 create or replace trigger crew_resolves before update on callbacks for each row when (current_user = 'authenticated')
   execute function wf.limit_crew('status', 'resolution', 'resolved_on');
+
+-- The draft invoice for a callback that isn't covered, and its mark: one step, so that it is billed once. `p_invoice` is the
+-- page's own id: sent again after a lost answer, there is one invoice. Answers its number.
+create or replace function bill_callback(
+  p_callback uuid, p_invoice uuid, p_line text, p_amount numeric, p_customer uuid default null
+) returns text
+language plpgsql security definer set search_path = public as $$
+declare
+  claim callbacks;
+  price constant numeric := round(p_amount, 2);
+begin
+  select * into claim from callbacks where id = p_callback for update;
+  if not found then raise exception 'This callback no longer exists. Reload the page.'; end if;
+  perform wf.require(claim.employer, 'money');
+  if claim.invoice_id is distinct from p_invoice then
+    if claim.invoice_id is not null then raise exception 'This callback has already been invoiced.'; end if;
+    if not claim.billable then raise exception 'This callback is covered by now: there is no charge.'; end if;
+    if not coalesce(price > 0 and price < 'infinity', false) then raise exception 'Enter an amount greater than zero.'; end if;
+    insert into invoices (id, owner, number, customer_id, customer_name, issued_on, line_items, sub_total, amount)
+    values (p_invoice, claim.employer, wf.take_number(claim.employer, 'invoice') ->> 'number', p_customer, claim.customer_name,
+      wf.today(claim.employer), jsonb_build_array(jsonb_build_object('desc', p_line, 'description', p_line, 'qty', 1, 'rate', price,
+        'tax', 0, 'amount', price)), price, price);
+    update callbacks set invoice_id = p_invoice where id = claim.id;
+  end if;
+  return (select number from invoices where id = p_invoice);
+end $$;

@@ -93,6 +93,33 @@ test('finished visits are billed once, by whoever comes first, and the other inv
   }
 })
 
+test('a callback is billed once, whoever is faster, and an answer that got lost bills nothing again', async () => {
+  const [callback] = await backend.sql<{ id: string }>(
+    `insert into callbacks (employer, title, customer_name, billable) values ($1, 'Blocked drain', 'Reyes', true) returning id`,
+    [firm],
+  )
+  const billCallback = (p_invoice: string, p_amount = 80, client = office) =>
+    client.rpc('bill_callback', { p_callback: callback!.id, p_invoice, p_line: 'Drain', p_amount })
+  expect((await billCallback(crypto.randomUUID(), 0.004)).error?.message).toContain('greater than zero')
+  for (const who of ['crew', 'other'] as const) {
+    const refused = await billCallback(crypto.randomUUID(), 80, backend.client(who))
+    expect(refused.error?.message, who).toContain('right to do this')
+  }
+
+  const ids = [crypto.randomUUID(), crypto.randomUUID()]
+  const answers = await Promise.all(ids.map((id) => billCallback(id)))
+  const made = answers.findIndex(({ error }) => !error)
+  expect(answers[1 - made]!.error?.message).toContain('already been invoiced')
+  expect((await billCallback(ids[made]!)).data).toBe(answers[made]!.data)
+  expect(
+    await backend.sql(
+      `select i.id, number, amount::float, i.status from invoices i join callbacks c on c.invoice_id = i.id where i.id = any ($1)`,
+      [ids],
+    ),
+  ).toEqual([{ id: ids[made], number: answers[made]!.data, amount: 80, status: 'draft' }])
+  expect(await backend.sql('select id from invoices where id = any ($1)', [ids])).toHaveLength(1)
+})
+
 async function paidInvoice(payments: number[]): Promise<string> {
   const id = crypto.randomUUID()
   await office.from('invoices').insert({ id, owner: firm, status: 'unpaid', amount: 500 })

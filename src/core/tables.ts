@@ -1803,6 +1803,7 @@ export interface Database {
       attach_homeowner_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       attach_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       batch_decide_cost_requests: { Args: { p_ids: string[] | null; p_approve: boolean | null }; Returns: undefined }
+      bill_callback: { Args: { p_callback: string | null; p_invoice: string | null; p_line: string | null; p_amount: number | null; p_customer?: string | null }; Returns: string | null }
       bill_change_order: { Args: { p_change_order: string | null; p_invoice: string | null }; Returns: Json }
       bill_estimate_deposit: { Args: { p_estimate: string | null; p_pct: number | null; p_invoice?: string | null }; Returns: Json }
       bill_visits: { Args: { p_invoice: Json | null; p_visits: string[] | null }; Returns: Json }

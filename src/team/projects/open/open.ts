@@ -12,12 +12,6 @@ import { actions, parts, projects } from '../projects'
 import { current, currentId } from './current'
 import { sections } from './section'
 
-declare module '../../../core/namespace' {
-  interface Namespace {
-    warrantyForJob?: (project: Project, business: string) => unknown
-  }
-}
-
 /** Shows one project in place of all. */
 export function openJobDocs(id: string, name?: string | null): void {
   const panel = $('jobdocs-panel')!

@@ -1,0 +1,45 @@
+import { logAdmin } from '../../business/audit'
+import { custIdFor } from '../../business/customers'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { money2 } from '../../core/money'
+import { toast } from '../../core/toast'
+import type { Callback } from './callback'
+
+/** Makes the draft invoice for a callback that isn't covered. Answers whether there is one now. */
+export async function billCallback({ id, employer, title, customer_name, invoice_id }: Callback): Promise<boolean> {
+  if (invoice_id) {
+    toast('This callback has already been invoiced.')
+    return true
+  }
+  const p_invoice = uuid()
+  let number = ''
+  const entered = await openDialog({
+    title: '💵 Bill this callback',
+    note: [title, customer_name].filter(Boolean).join(' · '),
+    okText: 'Create draft invoice',
+    fields: [
+      { name: 'line', label: 'Line description', required: true, value: `Callback — ${title || 'service visit'}` },
+      { name: 'amount', label: 'Amount', type: 'number', step: '0.01', required: true, placeholder: '0.00' },
+    ],
+    validate: ({ amount }) => money2(amount) <= 0 && 'Enter an amount greater than zero.',
+    async save({ line, amount }) {
+      const { data, error } = await supa.rpc('bill_callback', {
+        p_callback: id,
+        p_invoice,
+        p_line: line.trim(),
+        p_amount: money2(amount),
+        p_customer: (await custIdFor(employer, customer_name)) ?? undefined,
+      })
+      if (error) return `Couldn't create the invoice: ${explain(error.message)}`
+      number = data!
+    },
+  })
+  if (!entered) return false
+  logAdmin('bill_callback', 'callback', id, `${title || 'Callback'} → ${number}`, { amount: money2(entered.amount) })
+  toast(`Draft invoice ${number} created ✓ — review & send it from Invoices.`)
+  window.__reloadInvoices?.()
+  return true
+}

@@ -1,0 +1,221 @@
+import { custIdFor } from '../../business/customers'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { fmtDate, today10 } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { pageAll } from '../../core/reading'
+import { saveNew } from '../../core/save-new'
+import { chosenChip } from '../choices'
+import { type Job, jobChoices, jobLabel } from '../jobs'
+import { nameAmong, type Person, whoGoes } from '../people'
+import { type Callback, callbackPill, isOpen, overdueDays } from './callback'
+import { card, fact } from './card'
+import type { Warranty } from './warranty'
+import { faultOf } from './written'
+
+/** What a callback can be about, and who can see to it. */
+export interface Around {
+  people: Person[]
+  jobs: Job[]
+  warranties: Warranty[]
+}
+
+/** The callbacks of a business, those reported last first. */
+export function readCallbacks(business: string): Promise<Callback[]> {
+  return pageAll((from, to) =>
+    supa
+      .from('callbacks')
+      .select('*')
+      .eq('employer', business)
+      .order('reported_on', { ascending: false })
+      .order('id')
+      .range(from, to),
+  )
+}
+
+export function drawCallbacks(callbacks: Callback[], around: Around): void {
+  const filter = chosenChip('cb-chips')
+  const shown = callbacks.filter(
+    (callback) => !filter || (filter === 'open_active' ? isOpen(callback) : callback.status === filter),
+  )
+  draw(
+    $('cb-list'),
+    html`${shown.length ? shown.map((callback) => callbackCard(callback, around)) : nothing(callbacks.length > 0)}`,
+  )
+}
+
+function nothing(filtered: boolean): Markup {
+  if (filtered) return html`<li class="none">No callbacks in this filter.</li>`
+  return html`<li class="none">No callbacks logged. When a customer reports an issue, log it here — link it to a warranty, assign a crew, and mark whether it's covered or billable. Hit <b>＋ Log callback</b>.</li>`
+}
+
+function callbackCard(callback: Callback, { people, jobs, warranties }: Around): Markup {
+  const { id, title, customer_name, job_id, description, reported_on, assigned_to, resolution, resolved_on } = callback
+  const { billable, invoice_id } = callback
+  const warranty = warranties.find((one) => one.id === callback.warranty_id)
+  const late = overdueDays(callback)
+  const canBill = billable && !invoice_id && WF.perm?.canMoney !== false
+  return card(
+    { id, title: title || 'Callback', pill: callbackPill(callback) },
+    [
+      fact('user', customer_name),
+      warranty
+        ? fact('shield', `Under warranty: ${warranty.item || '—'}`)
+        : html`<span class="pill unpaid">Not under warranty</span>`,
+      fact('doc', jobLabel(jobs.find((job) => job.id === job_id))),
+      fact('edit', description),
+      fact(
+        'calendar',
+        html`Reported ${reported_on && fmtDate(reported_on)}${late > 0 && html` · <b class="late">${late}d open</b>`}`,
+      ),
+      fact('user', assigned_to && (nameAmong(people, assigned_to, 'Crew') ?? 'Crew')),
+      html`<span class="${billable ? 'pill unpaid' : 'pill paid'}">${billable ? 'Billable' : 'Covered — no charge'}</span>
+        ${invoice_id && html`<span class="pill sent">Invoiced</span>`}`,
+      fact('check', resolution && `${resolution}${resolved_on ? ` (${fmtDate(resolved_on)})` : ''}`),
+    ],
+    html`${isOpen(callback) && html`<button type="button" class="btn" data-do="resolve"><i data-ic=check></i>Resolve</button>`}
+      ${canBill && html`<button type="button" class="mini" data-do="bill"><i data-ic=money></i>Bill it</button>`}
+      <button type="button" class="mini" data-do="edit-callback"><i data-ic=edit></i>Edit</button>
+      <button type="button" class="mini danger" data-do="delete-callback" aria-label="Delete"><i data-ic=trash></i></button>`,
+  )
+}
+
+/** Logs a callback, perhaps as a claim under a warranty, or changes it. */
+export async function cbForm(
+  business: string,
+  { people, jobs, warranties }: Around,
+  { callback, claimed }: { callback?: Callback; claimed?: Warranty } = {},
+): Promise<boolean> {
+  const id = callback?.id ?? uuid()
+  const warranty = claimed ?? warranties.find((one) => one.id === callback?.warranty_id)
+  const entered = await openDialog({
+    title: callback ? '✏️ Edit callback' : '🔧 Log callback',
+    okText: callback ? 'Save' : 'Log it',
+    fields: [
+      {
+        name: 'title',
+        label: 'Issue',
+        required: true,
+        value: callback?.title,
+        placeholder: 'e.g. Furnace short-cycling',
+      },
+      {
+        name: 'customer',
+        label: 'Customer',
+        type: 'custpicker',
+        owner: business,
+        value: callback?.customer_name || warranty?.customer_name,
+      },
+      {
+        name: 'warranty',
+        label: 'Under warranty',
+        type: 'select',
+        options: [
+          { value: '', label: '— Not under warranty —' },
+          ...warranties.map(({ id: value, item, customer_name }) => ({
+            value,
+            label: [item || 'Warranty', customer_name].filter(Boolean).join(' · '),
+          })),
+        ],
+        value: warranty?.id,
+      },
+      {
+        name: 'job',
+        label: 'Link job',
+        type: 'select',
+        options: jobChoices(jobs),
+        value: callback?.job_id || warranty?.job_id,
+      },
+      {
+        name: 'worker',
+        label: 'Assign crew',
+        type: 'select',
+        options: whoGoes(people, 'Crew', callback?.assigned_to),
+        value: callback?.assigned_to,
+      },
+      {
+        name: 'charge',
+        label: 'Charge',
+        type: 'select',
+        options: [
+          { value: 'covered', label: 'Covered under warranty — no charge' },
+          { value: 'billable', label: 'Billable to customer' },
+        ],
+        value: callback?.billable ? 'billable' : 'covered',
+      },
+      { name: 'description', label: 'Details', type: 'textarea', value: callback?.description },
+    ],
+    async save(values) {
+      // So that the customer can be found by that name from now on.
+      await custIdFor(business, values.customer)
+      const fields = {
+        title: values.title.trim(),
+        customer_name: values.customer.trim() || null,
+        warranty_id: values.warranty || null,
+        job_id: values.job || null,
+        assigned_to: values.worker || null,
+        billable: values.charge === 'billable',
+        description: values.description.trim() || null,
+      }
+      if (callback) return faultOf("Couldn't save", supa.from('callbacks').update(fields).eq('id', id).select('id'))
+      const { error } = await saveNew('callbacks', {
+        ...fields,
+        id,
+        employer: business,
+        status: 'open',
+        reported_on: today10(),
+        created_by: window.__auditActor || null,
+      })
+      return error && `Couldn't log: ${explain(error.message)}`
+    },
+  })
+  if (entered) $('cb-tab')!.click()
+  return Boolean(entered)
+}
+
+export async function cbResolve({ id, title, resolution }: Callback): Promise<boolean> {
+  const entered = await openDialog({
+    title: '✅ Resolve callback',
+    note: title,
+    okText: 'Mark resolved',
+    fields: [
+      {
+        name: 'status',
+        label: 'Outcome',
+        type: 'select',
+        options: [
+          { value: 'resolved', label: 'Resolved' },
+          { value: 'closed', label: 'Closed (no action needed)' },
+        ],
+      },
+      {
+        name: 'resolution',
+        label: 'What was done',
+        type: 'textarea',
+        value: resolution,
+        placeholder: 'Replaced the flame sensor, tested 3 cycles OK',
+      },
+      { name: 'date', label: 'Date', type: 'date', value: today10() },
+    ],
+    save({ status, resolution: done, date }) {
+      const fields = { status, resolution: done.trim() || null, resolved_on: date || today10() }
+      return faultOf("Couldn't update", supa.from('callbacks').update(fields).eq('id', id).select('id'))
+    },
+  })
+  return Boolean(entered)
+}
+
+export async function cbDelete({ id }: Callback): Promise<boolean> {
+  const deleted = await openDialog({
+    title: 'Delete this callback?',
+    note: "This can't be undone.",
+    okText: 'Delete',
+    danger: true,
+    save: () => faultOf("Couldn't delete", supa.from('callbacks').delete().eq('id', id).select('id')),
+  })
+  return Boolean(deleted)
+}

@@ -1,0 +1,132 @@
+import { custIdFor } from '../../business/customers'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { today10 } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { $ } from '../../core/page'
+import { pageAll } from '../../core/reading'
+import { saveNew } from '../../core/save-new'
+import { type Job, jobChoices, jobLabel } from '../jobs'
+import { card, fact } from './card'
+import { coveragePeriod, type Warranty, warrState } from './warranty'
+import { faultOf } from './written'
+
+const STATES = {
+  active: html`<span class="pill paid">Active</span>`,
+  expiring: html`<span class="pill unpaid">Expiring soon</span>`,
+  expired: html`<span class="pill overdue">Expired</span>`,
+  void: html`<span class="pill plain">Void</span>`,
+}
+
+/** The warranties of a business, the newest first. */
+export function readWarranties(business: string): Promise<Warranty[]> {
+  return pageAll((from, to) =>
+    supa
+      .from('warranties')
+      .select('*')
+      .eq('employer', business)
+      .order('created_at', { ascending: false })
+      .order('id')
+      .range(from, to),
+  )
+}
+
+export function drawWarranties(warranties: Warranty[], jobs: Job[]): void {
+  const wanted = $<HTMLInputElement>('warr-find')!.value.trim().toLowerCase()
+  const shown = warranties.filter(({ item, customer_name }) =>
+    `${item} ${customer_name ?? ''}`.toLowerCase().includes(wanted),
+  )
+  draw(
+    $('warr-list'),
+    html`${shown.length ? shown.map((warranty) => warrantyCard(warranty, jobs)) : nothing(warranties.length > 0)}`,
+  )
+}
+
+function nothing(filtered: boolean): Markup {
+  if (filtered) return html`<li class="none">No warranties match this search.</li>`
+  return html`<li class="none">No warranties yet. Log the coverage you give customers on installs &amp; jobs — then track callbacks against it and never bill for covered work by mistake. Hit <b>＋ Add warranty</b>.</li>`
+}
+
+function warrantyCard(warranty: Warranty, jobs: Job[]): Markup {
+  const { id, item, customer_name, job_id, start_date, expiry_date, coverage, terms } = warranty
+  const state = warrState(warranty)
+  return card(
+    { id, title: item || 'Warranty', pill: STATES[state], past: state === 'expired' || state === 'void' },
+    [
+      fact('user', customer_name),
+      fact('doc', jobLabel(jobs.find((job) => job.id === job_id))),
+      fact('calendar', start_date || expiry_date ? coveragePeriod(warranty) : 'No dates set'),
+      fact('shield', coverage),
+      fact('edit', terms),
+    ],
+    html`<button type="button" class="btn" data-do="claim"><i data-ic=add></i>Log callback</button>
+      <button type="button" class="mini" data-do="certificate"><i data-ic=print></i>Certificate</button>
+      <button type="button" class="mini" data-do="email"><i data-ic=mail></i>Email</button>
+      <button type="button" class="mini" data-do="edit"><i data-ic=edit></i>Edit</button>
+      <button type="button" class="mini danger" data-do="delete" aria-label="Delete"><i data-ic=trash></i></button>`,
+  )
+}
+
+export async function warrForm(business: string, jobs: Job[], warranty?: Warranty): Promise<boolean> {
+  const id = warranty?.id ?? uuid()
+  const entered = await openDialog({
+    title: warranty ? '✏️ Edit warranty' : '＋ Add warranty',
+    okText: warranty ? 'Save' : 'Add',
+    fields: [
+      {
+        name: 'item',
+        label: 'Covered item / work',
+        required: true,
+        value: warranty?.item,
+        placeholder: 'e.g. Furnace install',
+      },
+      { name: 'customer', label: 'Customer', type: 'custpicker', owner: business, value: warranty?.customer_name },
+      { name: 'job', label: 'Link job', type: 'select', options: jobChoices(jobs), value: warranty?.job_id },
+      { name: 'start', label: 'Coverage start', type: 'date', value: warranty?.start_date || today10() },
+      { name: 'expiry', label: 'Coverage expires', type: 'date', value: warranty?.expiry_date },
+      ...coverageFields('Parts & labour on the installed unit…', warranty),
+    ],
+    async save({ item, customer, job, start, expiry, coverage, terms }) {
+      // So that the customer can be found by that name from now on.
+      await custIdFor(business, customer)
+      const fields = {
+        item: item.trim(),
+        customer_name: customer.trim() || null,
+        job_id: job || null,
+        start_date: start || null,
+        expiry_date: expiry || null,
+        coverage: coverage.trim() || null,
+        terms: terms.trim() || null,
+      }
+      if (warranty) return faultOf("Couldn't save", supa.from('warranties').update(fields).eq('id', id).select('id'))
+      const { error } = await addWarranty({ ...fields, id, employer: business })
+      return error && `Couldn't add: ${explain(error.message)}`
+    },
+  })
+  return Boolean(entered)
+}
+
+export function coverageFields(placeholder: string, warranty?: Warranty) {
+  return [
+    { name: 'coverage', label: "What's covered", type: 'textarea', value: warranty?.coverage, placeholder },
+    { name: 'terms', label: 'Terms / exclusions', type: 'textarea', value: warranty?.terms },
+  ]
+}
+
+type NewWarranty = Pick<Warranty, 'id' | 'employer' | 'item'> & Partial<Warranty>
+
+export function addWarranty(warranty: NewWarranty) {
+  return saveNew('warranties', { ...warranty, status: 'active', created_by: window.__auditActor || null })
+}
+
+export async function warrDelete({ id, item }: Warranty): Promise<boolean> {
+  const deleted = await openDialog({
+    title: `Delete the warranty "${item}"? Linked callbacks stay but lose the warranty link.`,
+    okText: 'Delete',
+    danger: true,
+    save: () => faultOf("Couldn't delete", supa.from('warranties').delete().eq('id', id).select('id')),
+  })
+  return Boolean(deleted)
+}
