@@ -1,2 +1,3 @@
 /** Tools and warranties as the crew sees them. */
 import './equipment/mine'
+import './warranty/mine'

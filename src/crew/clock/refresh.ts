@@ -28,6 +28,7 @@ const OTHERS = [
   'wireMaterialOrders',
   'wireWorkOrders',
   'initEquipMine',
+  'initCallbacksMine',
 ] as const
 
 let rounds = 0

@@ -1,0 +1,71 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { idOf } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { openPage, PHONE } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+})
+afterAll(() => backend?.close())
+
+test('a finished job gets its warranty, and what the customer comes back with is fixed on a phone or billed once', async () => {
+  const office = await openPage(backend, 'dashboard.html#view-warranty', { as: 'owner' })
+  const view = office.locator('#view-warranty')
+  const dialog = office.locator('dialog[open]')
+  await view.locator('#warr-list li', { hasText: 'Repipe in PEX' }).waitFor()
+
+  const [job] = await backend.sql(`select id, name, customer_name from private.jobs where name = 'Altadore infill'`)
+  const made = office.evaluate((site) => window.WF.warrantyForJob!(site as { id: string }, window.__effTenant), job)
+  await dialog.getByLabel('Coverage start').fill('2026-01-31')
+  await dialog.getByLabel('Term (months)').fill('1')
+  await dialog.getByLabel("What's covered").fill('Leaks <of any kind>\nLabour')
+  await dialog.getByRole('button', { name: 'Create warranty' }).click()
+  await made
+  const warranty = view.locator('#warr-list li', { hasText: 'Altadore infill' })
+  await warranty.getByText('Mar 3, 2026').waitFor()
+  expect(await backend.sql('select warranty_months from private.jobs where id = $1', [job!.id])).toEqual([
+    { warranty_months: 1 },
+  ])
+  const opened = office.waitForEvent('popup')
+  await warranty.getByRole('button', { name: 'Certificate' }).click()
+  const paper = await opened
+  await paper.getByText('Leaks <of any kind>').waitFor()
+  await paper.getByText('Customer acknowledgement').waitFor()
+  await paper.close()
+
+  await warranty.getByRole('button', { name: 'Log callback' }).click()
+  await dialog.getByLabel('Issue').fill('Tap drips again')
+  await dialog.getByLabel('Assign crew').selectOption(idOf('crew'))
+  await dialog.getByRole('button', { name: 'Log it' }).click()
+  const covered = view.locator('#cb-list li', { hasText: 'Tap drips again' })
+  await covered.getByText('Under warranty: Altadore infill').waitFor()
+
+  const phone = await openPage(backend, 'worker.html#view-my-callbacks', { as: 'crew', ...PHONE })
+  const given = phone.locator('#view-my-callbacks li', { hasText: 'Tap drips again' })
+  await given.getByText('Covered — no charge to the customer').waitFor()
+  await given.getByRole('button', { name: 'Start work' }).click()
+  await given.getByText('In progress').waitFor()
+  await given.getByRole('button', { name: 'Mark fixed' }).click()
+  await phone.locator('dialog[open]').getByLabel('What did you do?').fill('New cartridge')
+  await phone.locator('dialog[open] .dlg-ok').click()
+  await phone.locator('section', { hasText: 'Recently finished' }).getByText('New cartridge').first().waitFor()
+  await expectAccessible(phone, '#view-my-callbacks')
+
+  await view.getByRole('button', { name: 'Log callback' }).click()
+  await dialog.getByLabel('Issue').fill('Blocked by a toy')
+  await dialog.getByLabel('Charge').selectOption('billable')
+  await dialog.getByRole('button', { name: 'Log it' }).click()
+  const billable = view.locator('#cb-list li', { hasText: 'Blocked by a toy' })
+  await billable.getByRole('button', { name: 'Bill it' }).click()
+  await dialog.getByLabel('Amount').fill('0.004')
+  await dialog.getByRole('button', { name: 'Create draft invoice' }).click()
+  await dialog.getByText('Enter an amount greater than zero.').waitFor()
+  await dialog.getByLabel('Amount').fill('120.5')
+  await dialog.getByRole('button', { name: 'Create draft invoice' }).click()
+  await billable.getByText('Invoiced').waitFor()
+  expect(await billable.getByRole('button', { name: 'Bill it' }).count()).toBe(0)
+  await view.getByRole('button', { name: 'Resolved' }).click()
+  await covered.getByText('New cartridge').waitFor()
+})
