@@ -50,9 +50,9 @@ const mine = view<Given>({
     setBadge('badge-callbacks', open.length)
     draw(
       $('cb-mine-root'),
-      html`<section class="panel"><h2><i data-ic=tool></i>To fix (${open.length})</h2>
+      html`<section class="panel"><h2><i data-ic=tool></i> To fix (${open.length})</h2>
           ${open.length ? cards(open) : html`<p class="note">No callbacks assigned to you right now. Nice — nothing outstanding.</p>`}</section>
-        ${finished.length > 0 && html`<section class="panel"><h2><i data-ic=check></i>Recently finished</h2>${cards(finished)}</section>`}`,
+        ${finished.length > 0 && html`<section class="panel"><h2><i data-ic=check></i> Recently finished</h2>${cards(finished)}</section>`}`,
     )
   },
   respond: { start, fixed: markFixed },
