@@ -8,6 +8,7 @@ create table if not exists chat_channels (
   name text
 );
 create unique index if not exists chat_channels_job on chat_channels (job_id);
+create unique index if not exists chat_channels_announce on chat_channels (employer) where type = 'announce';
 create index if not exists chat_channels_business on chat_channels (employer);
 alter table chat_channels enable row level security;
 revoke all on chat_channels from anon, authenticated;
@@ -20,13 +21,20 @@ create table if not exists chat_members (
 );
 create index if not exists chat_members_user on chat_members (user_id);
 
--- The channels that the signed-in person is a member of.
+-- The channels that the signed-in person is a member of. Whoever left a business reads nothing more of it, though their
+-- place in its channels was never cleared.
 create or replace function wf.chats() returns uuid[]
 language plpgsql stable security definer set search_path = public as $$
 declare
   me uuid := wf.person();
+  crew uuid := wf.crew_of();
 begin
-  return array(select channel_id from chat_members where user_id = me);
+  if crew is not null then
+    return array(select c.id from chat_members m join chat_channels c on c.id = m.channel_id
+      where m.user_id = me and coalesce(c.employer, crew) = crew);
+  end if;
+  return array(select c.id from chat_members m join chat_channels c on c.id = m.channel_id
+    where m.user_id = me and (c.employer is null or c.employer in (select business from wf.places())));
 end $$;
 grant execute on function wf.chats to anon, authenticated, service_role;
 
@@ -46,6 +54,7 @@ create table if not exists chat_messages (
   created_at timestamptz not null default clock_timestamp(),
   deleted_at timestamptz
 );
+alter table chat_messages add column if not exists edited_at timestamptz;
 create index if not exists chat_messages_newest on chat_messages (channel_id, created_at desc);
 
 alter table chat_messages enable row level security;

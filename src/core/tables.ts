@@ -311,6 +311,7 @@ export interface Database {
         channel_id: string
         created_at: string
         deleted_at: string | null
+        edited_at: string | null
         id: string
         media_url: string | null
         sender: string
@@ -1813,6 +1814,16 @@ export interface Database {
       business_setup_start: { Args: { p_lang: string | null }; Returns: undefined }
       business_setup_state: { Args: Record<PropertyKey, never>; Returns: Json }
       business_today: { Args: { p_business: string | null; p_today: string | null }; Returns: Json }
+      chat_delete_message: { Args: { p_id: string | null }; Returns: undefined }
+      chat_dm_candidates: { Args: Record<PropertyKey, never>; Returns: ({ id: string; name: string | null; role: string | null })[] }
+      chat_edit_message: { Args: { p_id: string | null; p_body: string | null }; Returns: undefined }
+      chat_ensure_announce: { Args: { p_emp: string | null }; Returns: string | null }
+      chat_ensure_job_channel: { Args: { p_job: string | null }; Returns: string | null }
+      chat_mark_read: { Args: { p_channel: string | null }; Returns: undefined }
+      chat_my_overview: { Args: Record<PropertyKey, never>; Returns: ({ id: string; type: string | null; display_name: string | null; last_body: string | null; unread: number | null })[] }
+      chat_send: { Args: { p_channel: string | null; p_body: string | null; p_media_url?: string | null; p_id?: string | null }; Returns: undefined }
+      chat_start_dm: { Args: { p_other: string | null }; Returns: string | null }
+      chat_thread: { Args: { p_channel: string | null; p_limit: number | null }; Returns: ({ id: string; sender: string | null; sender_name: string | null; body: string | null; media_url: string | null; created_at: string | null; edited_at: string | null; mine: boolean | null })[] }
       churn_survey_needed: { Args: Record<PropertyKey, never>; Returns: boolean | null }
       clock_in_staff: { Args: { p_staff: string | null; p_location?: string | null }; Returns: undefined }
       clock_out_staff: { Args: { p_staff: string | null }; Returns: undefined }

@@ -15,6 +15,7 @@ laterAreas([
   () => import('../sales'),
   () => import('../sales/estimates'),
   () => import('../books/section-toolbars'),
+  () => import('../comms'),
 ])
 initBooksApp()
 import('../shell/i18n')

@@ -14,6 +14,7 @@ laterAreas([
   () => import('../team'),
   () => import('../crew/tasks/office'),
   () => import('../warehouse/office'),
+  () => import('../comms'),
 ])
 initTradeApp()
 import('../shell/i18n')

@@ -22,6 +22,7 @@ laterAreas([
   () => import('../sales/app-custpicker'),
   () => import('../service/my-day'),
   () => import('../service/crew'),
+  () => import('../comms'),
   () => import('../shell/account'),
   () => import('../shell/help'),
 ])

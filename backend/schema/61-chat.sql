@@ -1,0 +1,192 @@
+-- What the chat does. Pages read and write its tables through these procedures only; the live feed shows members what
+-- changed.
+
+create or replace function wf.require_chat(channel uuid) returns void language plpgsql stable as $$
+begin
+  if not coalesce(channel = any (wf.chats()), false) then
+    raise exception 'You are not in this conversation.' using errcode = '42501';
+  end if;
+end $$;
+
+create or replace function wf.chat_name(person uuid) returns text
+language sql stable security definer set search_path = public as $$
+  select coalesce(nullif(full_name, ''), nullif(business, ''), 'Somebody') from private.profiles where id = person
+$$;
+
+create or replace function chat_ensure_announce(p_emp uuid) returns uuid
+language plpgsql security definer set search_path = public as $$
+declare
+  me uuid := wf.person();
+  channel uuid;
+begin
+  if me is null or p_emp is distinct from (select coalesce(employer, id) from private.profiles where id = me) then
+    raise exception 'You don''t work for this business.' using errcode = '42501';
+  end if;
+  insert into chat_channels (type, employer) values ('announce', p_emp) on conflict do nothing;
+  select id into channel from chat_channels where type = 'announce' and employer = p_emp;
+  insert into chat_members (channel_id, user_id) values (channel, me) on conflict do nothing;
+  return channel;
+end $$;
+
+-- The office and whoever is on the job. Crew members who left it leave its channel too.
+create or replace function chat_ensure_job_channel(p_job uuid) returns uuid
+language plpgsql security definer set search_path = public as $$
+declare
+  me uuid := wf.person();
+  job private.jobs;
+  channel uuid;
+  people uuid[];
+begin
+  select * into job from private.jobs where id = p_job;
+  if not (wf.may(job.employer, 'read') or coalesce(p_job = any (wf.crew_jobs()), false)) then
+    raise exception 'You are not on this job.' using errcode = '42501';
+  end if;
+  insert into chat_channels (type, employer, job_id) values ('job', job.employer, p_job) on conflict do nothing;
+  select id into channel from chat_channels where job_id = p_job;
+  people := array[me, job.lead_worker, job.assigned_to] || array(select worker from job_crew where job_id = p_job);
+  insert into chat_members (channel_id, user_id)
+  select channel, p.id from private.profiles p join auth.users using (id)
+  where p.id = any (people) or p.id = job.employer or (p.employer = job.employer and p.role = 'staff' and p.active is not false)
+    or p.id in (select owner_user from owner_accounts where client_id = job.employer)
+  on conflict do nothing;
+  delete from chat_members m using private.profiles p
+  where m.channel_id = channel and p.id = m.user_id and p.role = 'worker' and p.id <> all (array_remove(people, null));
+  return channel;
+end $$;
+
+-- The people of the caller's business who can sign in.
+create or replace function chat_dm_candidates() returns table (id uuid, name text, role text)
+language plpgsql stable security definer set search_path = public as $$
+declare
+  me uuid := wf.person();
+  firm uuid := wf.acting_business();
+begin
+  return query
+    select p.id, wf.chat_name(p.id), case when p.employer is null then 'Owner' when p.role = 'staff' then 'Office' else coalesce(nullif(p.trade, ''), 'Crew') end
+    from private.profiles p join auth.users u on u.id = p.id
+    where p.active is not false and p.id <> me
+      and (p.id = firm or p.employer = firm or p.id in (select owner_user from owner_accounts where client_id = firm))
+    order by 2, 1;
+end $$;
+
+create or replace function chat_start_dm(p_other uuid) returns uuid
+language plpgsql security definer set search_path = public as $$
+declare
+  me uuid := wf.person();
+  firm uuid := wf.acting_business();
+  channel uuid;
+begin
+  if not exists (select from chat_dm_candidates() c where c.id = p_other) then
+    raise exception 'You can''t message this person.' using errcode = '42501';
+  end if;
+  perform pg_advisory_xact_lock(hashtextextended('chat ' || least(me, p_other) || greatest(me, p_other), 0));
+  select c.id into channel from chat_channels c
+  join chat_members mine on mine.channel_id = c.id and mine.user_id = me
+  join chat_members theirs on theirs.channel_id = c.id and theirs.user_id = p_other
+  where c.type = 'direct' and c.employer = firm limit 1;
+  if channel is null then
+    insert into chat_channels (type, employer) values ('direct', firm) returning id into channel;
+    insert into chat_members (channel_id, user_id) values (channel, me), (channel, p_other);
+  end if;
+  return channel;
+end $$;
+
+create or replace function chat_my_overview() returns table (id uuid, type text, display_name text, last_body text, unread integer)
+language plpgsql stable security definer set search_path = public as $$
+declare
+  me uuid := wf.person();
+  mine uuid[] := wf.chats();
+begin
+  return query
+    select c.id, c.type,
+      case c.type when 'announce' then 'Announcements'
+        when 'job' then (select coalesce(j.name, 'Job') from private.jobs j where j.id = c.job_id)
+        when 'direct' then coalesce((select wf.chat_name(o.user_id) from chat_members o where o.channel_id = c.id and o.user_id <> me limit 1), 'Somebody')
+        else coalesce(c.name, 'Group') end,
+      coalesce(nullif(last.body, ''), case when last.media_url <> '' then '📷 Photo' end, ''),
+      (select count(*)::integer from chat_messages u
+        where u.channel_id = c.id and u.sender <> me and u.deleted_at is null and u.created_at > coalesce(m.last_read_at, '-infinity'))
+    from chat_channels c
+    join chat_members m on m.channel_id = c.id and m.user_id = me
+    left join lateral (
+      select l.body, left(l.media_url, 1) as media_url, l.created_at from chat_messages l
+      where l.channel_id = c.id and l.deleted_at is null order by l.created_at desc limit 1) last on true
+    where c.id = any (mine)
+    order by last.created_at desc nulls last, 3, 1;
+end $$;
+
+create or replace function chat_thread(p_channel uuid, p_limit integer) returns table (
+  id uuid, sender uuid, sender_name text, body text, media_url text, created_at timestamptz, edited_at timestamptz, mine boolean)
+language plpgsql stable security definer set search_path = public as $$
+declare
+  me uuid := wf.person();
+begin
+  if not coalesce(p_channel = any (wf.chats()), false) then return; end if;
+  return query
+    select newest.id, newest.sender, wf.chat_name(newest.sender), newest.body, newest.media_url, newest.created_at, newest.edited_at,
+      newest.sender = me
+    from (select * from chat_messages m where m.channel_id = p_channel and m.deleted_at is null
+      order by m.created_at desc limit least(greatest(p_limit, 0), 500)) newest
+    order by newest.created_at, newest.id;
+end $$;
+
+-- Seen in the chat is seen in the bell. Who was up to date stays as they were: every change here is told to all members.
+create or replace function chat_mark_read(p_channel uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  me uuid := wf.person();
+begin
+  perform wf.require_chat(p_channel);
+  update chat_members m set last_read_at = clock_timestamp()
+  where channel_id = p_channel and user_id = me and (last_read_at is null or exists (
+    select from chat_messages where channel_id = p_channel and sender <> me and created_at > m.last_read_at));
+  update notifications set read_at = now()
+  where recipient = me and read_at is null and link = 'view-messages/' || p_channel;
+end $$;
+
+-- Pages make the id, so that a message sent again after a lost answer is stored once.
+create or replace function chat_send(p_channel uuid, p_body text, p_media_url text default null, p_id uuid default null) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  me uuid := wf.person();
+  said constant text := trim(coalesce(p_body, ''));
+  stored uuid;
+begin
+  perform wf.require_chat(p_channel);
+  if coalesce(wf.role(), '') <> all ('{client, staff, super_admin}')
+    and exists (select from chat_channels where id = p_channel and type = 'announce')
+  then
+    raise exception 'Only the office can post announcements.' using errcode = '42501';
+  end if;
+  if p_media_url !~ '^data:image/(jpeg|png|webp);base64,[A-Za-z0-9+/=]+$' then
+    raise exception 'This is no photo.';
+  end if;
+  if said = '' and p_media_url is null then raise exception 'There is nothing to send.'; end if;
+  if length(said) > 10000 or length(p_media_url) > 5000000 then raise exception 'This is too long for a message.'; end if;
+  insert into chat_messages (id, channel_id, sender, body, media_url)
+  values (coalesce(p_id, gen_random_uuid()), p_channel, me, said, p_media_url)
+  on conflict (id) do nothing returning id into stored;
+  if stored is null then return; end if;
+  insert into notifications (recipient, title, body, link)
+  select user_id, wf.chat_name(me), coalesce(nullif(left(said, 200), ''), '📷 Photo'), 'view-messages/' || p_channel
+  from chat_members where channel_id = p_channel and user_id <> me;
+end $$;
+
+create or replace function chat_edit_message(p_id uuid, p_body text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  if trim(coalesce(p_body, '')) = '' then raise exception 'There is nothing to send.'; end if;
+  if length(p_body) > 10000 then raise exception 'This is too long for a message.'; end if;
+  update chat_messages set body = trim(p_body), edited_at = now()
+  where id = p_id and sender = wf.person() and channel_id = any (wf.chats()) and deleted_at is null;
+  if not found then raise exception 'You can only change your own messages.' using errcode = '42501'; end if;
+end $$;
+
+create or replace function chat_delete_message(p_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  update chat_messages set deleted_at = coalesce(deleted_at, now()) where id = p_id and sender = wf.person();
+  if not found then raise exception 'You can only delete your own messages.' using errcode = '42501'; end if;
+end $$;
+
+revoke execute on function wf.chat_name from public, anon, authenticated;

@@ -1,0 +1,51 @@
+import { supa } from '../../core/client'
+import type { Database } from '../../core/tables'
+
+export type Channel = Database['public']['Functions']['chat_my_overview']['Returns'][number]
+
+/** What the chat knows of whoever is signed in. */
+export const chat = {
+  me: '',
+  /** The crew reads announcements, the office writes them. */
+  mayAnnounce: false,
+  channels: [] as Channel[],
+}
+
+const listeners: (() => void)[] = []
+let begun = 0
+let coming: ReturnType<typeof setTimeout> | undefined
+
+/** Runs whenever the channels or their counts may have changed. */
+export function onChannels(listener: () => void): void {
+  listeners.push(listener)
+}
+
+export function tellOfChannels(): void {
+  for (const listener of listeners) listener()
+}
+
+/** Reads the person's channels. What was known stays when that fails. */
+export async function loadChannels(): Promise<void> {
+  clearTimeout(coming)
+  coming = undefined
+  const turn = ++begun
+  const { data } = await supa.rpc('chat_my_overview')
+  if (!data || turn !== begun) return
+  chat.channels = data
+  tellOfChannels()
+}
+
+/** A message reaches everybody at once: they must not all ask for their counts in the same moment. */
+export function loadChannelsSoon(): void {
+  coming ??= setTimeout(loadChannels, 100 + Math.random() * 900)
+}
+
+export function channelOf(id: string): Channel | undefined {
+  return chat.channels.find((channel) => channel.id === id)
+}
+
+export function unreadTotal(): number {
+  return chat.channels.reduce((total, { unread }) => total + (unread ?? 0), 0)
+}
+
+export const countText = (count: number) => (count > 99 ? '99+' : count > 0 ? String(count) : '')

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import { backendForTest, idOf } from '../../../tests/backend'
+import { openPage, PHONE } from '../../../tests/browser'
+
+test('office and crew write to each other, and only what is stored counts as sent', async () => {
+  const backend = await backendForTest()
+  const office = await openPage(backend, 'dashboard.html', { as: 'office', expectedErrors: /500/ })
+  const crew = await openPage(backend, 'worker.html', { as: 'crew', ...PHONE })
+  for (const [page, other] of [
+    [office, 'Sam Okafor'],
+    [crew, 'Priya Nair'],
+  ] as const) {
+    await page.locator('#chat-fab').click()
+    await page.locator('#chat-body button', { hasText: other }).click()
+    await page.locator('#chat-input').waitFor()
+  }
+  const mine = (text: string) => office.locator('#chat-body li', { hasText: text })
+  const write = async (text: string) => {
+    await office.locator('#chat-input').fill(text)
+    await office.locator('#chat-input').press('Enter')
+  }
+  await write('Bring the ladder')
+  await crew.locator('#chat-body', { hasText: 'Bring the ladder' }).waitFor()
+  await mine('Bring the ladder').getByText('✓✓ Read').waitFor()
+  await mine('Bring the ladder').getByLabel('Edit message').click()
+  await office.locator('#dlg-body').fill('Bring the drill')
+  await office.locator('.dlg-ok').click()
+  await crew.locator('#chat-body', { hasText: 'Bring the drill' }).waitFor()
+  await mine('Bring the drill').getByLabel('Delete message').click()
+  await crew.locator('#chat-body li', { hasText: 'Bring the drill' }).waitFor({ state: 'detached' })
+
+  await office.route('**/rpc/chat_send', (route) => route.fulfill({ status: 500, json: { message: 'Down' } }))
+  await write('Gate code is 4411')
+  await mine('Gate code').getByText('Not sent').waitFor()
+  expect(await mine('Gate code').textContent()).not.toContain('✓')
+  await office.unroute('**/rpc/chat_send')
+  await mine('Gate code').getByText('Try again').click()
+  await crew.locator('#chat-body', { hasText: 'Gate code' }).waitFor()
+})
+
+test('a conversation is for its members, and a message sent twice is one', async () => {
+  const backend = await backendForTest()
+  const [office, crew, lead, other] = (['office', 'crew', 'lead', 'other'] as const).map((who) => backend.client(who))
+  const { data: channel } = await office!.rpc('chat_start_dm', { p_other: idOf('crew') })
+  const message = { p_channel: channel, p_body: 'Once', p_id: idOf('message') }
+  for (const _try of [1, 2]) expect((await crew!.rpc('chat_send', message)).error).toBeNull()
+  const read = async (client = office!) =>
+    (await client.rpc('chat_thread', { p_channel: channel, p_limit: 80 })).data?.filter(({ body }) => body === 'Once')
+  expect(await read()).toHaveLength(1)
+  expect(await read(lead)).toEqual([])
+  expect((await lead!.rpc('chat_send', { ...message, p_id: idOf('foreign') })).error).toBeTruthy()
+  expect((await lead!.rpc('chat_delete_message', { p_id: message.p_id })).error).toBeTruthy()
+  expect((await other!.rpc('chat_start_dm', { p_other: idOf('crew') })).error).toBeTruthy()
+  const announcements = (await crew!.rpc('chat_my_overview')).data!.find(({ type }) => type === 'announce')!
+  expect((await crew!.rpc('chat_send', { p_channel: announcements.id, p_body: 'Hi' })).error?.message).toContain(
+    'office',
+  )
+  // Whoever left the business reads no more of it.
+  await backend.sql('update private.profiles set employer = null where id = $1', [idOf('office')])
+  expect(await read()).toEqual([])
+})

@@ -1,0 +1,34 @@
+import { html, type Markup } from '../../core/html'
+import { type Channel, chat, countText } from './channels'
+import type { Screen } from './drawer'
+import { holds, marked, noneFound } from './search'
+
+const ICONS: Record<string, string> = { announce: 'bell', job: 'briefcase', direct: 'chat' }
+
+export const list: Screen = {
+  title: 'Messages',
+  isFirst: true,
+  isSearched: true,
+  body(query) {
+    if (!chat.channels.length) {
+      return html`<div class="empty"><i data-ic=chat></i><b>No conversations yet.</b><p>Job channels and messages will appear here.</p></div>`
+    }
+    const found = chat.channels.filter(
+      ({ display_name, last_body }) => holds(display_name, query) || holds(last_body, query),
+    )
+    return found.length
+      ? html`<ul>${found.map((channel) => row(channel, query))}</ul>`
+      : noneFound('conversations', query)
+  },
+  foot: () =>
+    html`<button type="button" class="btn full" id="chat-new" data-do="new"><i data-ic=add></i>Start a conversation</button>`,
+  respond: { open: (channel) => channel },
+}
+
+function row({ id, type, display_name, last_body, unread }: Channel, query: string): Markup {
+  const count = countText(unread ?? 0)
+  return html`<li><button type="button" data-do="open" data-id="${id}">
+    <span class="sign" aria-hidden="true"><i data-ic=${ICONS[type ?? ''] ?? 'users'}></i></span>
+    <span><b data-no-tr>${marked(display_name, query)}</b><small data-no-tr>${last_body ? marked(last_body, query) : 'No messages yet'}</small></span>
+    ${count && html`<span class="badge" aria-label="${count} unread">${count}</span>`}</button></li>`
+}
