@@ -1,0 +1,153 @@
+import { withName } from '../../business/name-match'
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { explain } from '../../core/failure'
+import { draw, html, type Markup } from '../../core/html'
+import { $, say } from '../../core/page'
+import { pageAll } from '../../core/reading'
+import { suggest } from '../../core/suggestions'
+import { toast } from '../../core/toast'
+import { type View, view } from '../../core/view'
+import { formLines, type Lines, numberIn, typedIn } from '../lines'
+import { type Material, readGoods, withUnit } from '../stock/goods'
+import { type Place, readPlaces } from '../stock/shelves'
+import { runs } from './runs'
+
+interface Choices {
+  jobs: Named[]
+  materials: Material[]
+  places: Place[]
+  crew: (Named & { role: string | null })[]
+  customers: Named[]
+}
+
+interface Named {
+  id: string
+  name: string
+}
+
+const SUGGESTED = 8
+
+let lines: Lines<never>
+/** The materials to choose from in each line. */
+let offered: Markup | '' = ''
+
+/** The form for a new delivery. */
+export const creation: View<Choices> = view<Choices>({
+  id: 'del-new',
+  unread: 'What the form offers could not be loaded.',
+  read,
+  draw({ jobs, places, crew, materials }) {
+    const options = (all: Named[], none: string) =>
+      html`${all.length ? all.map(({ id, name }) => html`<option value="${id}">${name || 'Job'}</option>`) : html`<option value="">${none}</option>`}`
+    draw($('del-job'), options(jobs, 'No jobs yet'))
+    const sources = places.map(({ location_id, name }) => ({ id: location_id, name }))
+    draw($('del-source'), options(sources, 'No warehouse yet'))
+    const drivers = crew.map(
+      ({ id, name, role }) => html`<option value="${id}">${name}${role && ` (${role})`}</option>`,
+    )
+    draw($('del-driver'), html`<option value="">—</option>${drivers}`)
+    offered = html`<option value="">Material…</option>${materials.map((one) => html`<option value="${one.id}">${withUnit(one)}</option>`)}`
+    lines.fill()
+  },
+  respond: {
+    add: () => lines.add().querySelector('select')!.focus(),
+  },
+  wire() {
+    const body = $('del-items')!
+    lines = formLines(body, itemRow, () => {
+      for (const button of body.querySelectorAll<HTMLButtonElement>('[data-remove]')) {
+        button.disabled = body.childElementCount === 1
+      }
+    })
+    const form = $('del-form')!
+    form.addEventListener('change', () => {
+      for (const part of form.querySelectorAll<HTMLElement>('[data-to]')) part.hidden = part.dataset.to !== chosenKind()
+    })
+    form.addEventListener('submit', (event) => {
+      event.preventDefault()
+      void busy(form.querySelector('.btn:not(.quiet)'), create)
+    })
+    suggest(field('customer'), {
+      label: 'Customers',
+      pause: 100,
+      find: async (text) => {
+        const wanted = text.toLowerCase()
+        const found = creation.data?.customers.filter(({ name }) => name.toLowerCase().includes(wanted))
+        return text && found ? found.slice(0, SUGGESTED) : null
+      },
+      option: ({ name }) => name,
+      choose: ({ name }, input) => {
+        input.value = name
+      },
+    })
+  },
+})
+
+const field = (name: string) => $<HTMLInputElement>(`del-${name}`)!
+const chosenKind = () =>
+  $('del-form')!.querySelector<HTMLInputElement>('[name=del-to]:checked')?.value === 'customer' ? 'customer' : 'jobsite'
+
+async function read(business: string): Promise<Choices> {
+  const [{ jobs, materials }, places, crew, customers] = await Promise.all([
+    readGoods(business),
+    // What lies there doesn't matter here.
+    readPlaces('short'),
+    supa.rpc('warehouse_crew'),
+    pageAll<Named>((from, to) =>
+      supa.from('customers').select('id, name').eq('owner', business).order('name').order('id').range(from, to),
+    ),
+  ])
+  if (crew.error) throw new Error(crew.error.message)
+  return { jobs, materials, places, crew: crew.data as unknown as Choices['crew'], customers }
+}
+
+function itemRow(): Markup {
+  return html`<tr>
+    <td><select name="material" aria-label="Material">${offered}</select></td>
+    <td class="r" data-label="Qty"><input name="qty" type="number" step="any" min="0" inputmode="decimal" placeholder="Qty" aria-label="Quantity"></td>
+    <td class="d"><button type="button" class="mini" data-remove title="Delete" aria-label="Delete"><i data-ic=close></i></button></td></tr>`
+}
+
+/** What was sent last and isn't known to be stored: the same sent again is the same delivery. */
+let sent = { id: '', content: '' }
+
+async function create(): Promise<void> {
+  const refuse = (fault: string) => say('del-new-msg', fault, 'err')
+  const toCustomer = chosenKind() === 'customer'
+  const [source, job, name] = [field('source').value, field('job').value, field('customer').value.trim()]
+  const items = lines.rows().flatMap((row) => {
+    const { material, qty } = typedIn(row)
+    const quantity = numberIn(qty) ?? 0
+    return material && quantity > 0 ? { material, qty: quantity } : []
+  })
+  if (!source) return refuse('Pick the warehouse to send from.')
+  if (!items.length) return refuse('Add at least one item with a quantity.')
+  if (!toCustomer && !job) return refuse('Pick a job site.')
+  if (toCustomer && !name) return refuse('Enter a customer name.')
+  const run = {
+    p_dest_type: chosenKind(),
+    p_job: toCustomer ? null : job,
+    p_customer_id: toCustomer ? (withName(creation.data?.customers ?? [], name)?.id ?? null) : null,
+    p_customer_name: toCustomer ? name : null,
+    p_dest_address: field('address').value.trim() || null,
+    p_source: source,
+    p_driver: field('driver').value || null,
+    p_proof: field('proof').value,
+    p_items: items,
+    p_notes: field('notes').value.trim() || null,
+  }
+  const content = JSON.stringify(run)
+  if (sent.content !== content) sent = { id: uuid(), content }
+  say('del-new-msg', 'Saving…')
+  const { error } = await supa.rpc('create_delivery', { ...run, p_id: sent.id })
+  if (error) return refuse(`Couldn't create: ${explain(error.message)}`)
+  sent = { id: '', content: '' }
+  say('del-new-msg')
+  toast('Delivery created ✓')
+  for (const part of ['address', 'notes', 'customer']) field(part).value = ''
+  lines.fill()
+  $<HTMLDetailsElement>('del-new')!.open = false
+  await runs.load()
+}

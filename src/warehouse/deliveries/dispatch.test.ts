@@ -1,0 +1,94 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { idOf } from '../../../backend/seed/world'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { openPage } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+
+/** A picture of one pixel. */
+const PHOTO = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+test('the office creates a delivery, counts it, ships it short, sends it out and proves that it arrived', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-deliveries', {
+    as: 'office',
+    expectedErrors: /Failed to load/,
+  })
+  const view = page.locator('#view-deliveries')
+  const press = (name: string | RegExp) => view.getByRole('button', { name, exact: true }).click()
+  const confirm = (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
+
+  await view.getByRole('heading', { name: 'New delivery' }).click()
+  await view.locator('#del-source option', { hasText: 'Main warehouse' }).waitFor({ state: 'attached' })
+  await press('Create delivery')
+  await view.getByText('Add at least one item with a quantity.').waitFor()
+  await view.getByLabel('Material').selectOption(idOf('material Ball valve, 1/2 in'))
+  await view.getByLabel('Quantity').fill('10')
+  await view.getByLabel('Customer', { exact: true }).first().check()
+  await press('Create delivery')
+  await view.getByText('Enter a customer name.').waitFor()
+  await view.locator('#del-customer').fill('heather strand')
+  await view.locator('#del-source').selectOption({ label: 'Main warehouse' })
+  await view.locator('#del-proof').selectOption('both')
+  // Its answer gets lost, and it is sent again.
+  await page.route(
+    '**/rpc/create_delivery',
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  await press('Create delivery')
+  await view.getByText("Couldn't create: the connection dropped").waitFor()
+  await press('Create delivery')
+  await page.getByText('Delivery created ✓').waitFor()
+  const row = view.locator('#del-list > tr', { hasText: 'Ball valve, 1/2 in ×10' })
+  await row.getByRole('button').click()
+  expect(await row.count()).toBe(1)
+
+  await press('Start picking →')
+  await view.getByRole('button', { name: 'Mark packed →' }).waitFor()
+  const count = view.getByLabel('Picked count for Ball valve, 1/2 in')
+  await count.fill('-1')
+  await count.press('Enter')
+  await view.getByText("Picked count wasn't saved: enter a count of 0 or more. The screen now shows").waitFor()
+  await count.fill('7')
+  await count.press('Enter')
+  await press('Ship short: Ball valve, 1/2 in')
+  await page.getByLabel('Reason').fill('only 7 in stock')
+  await confirm('Ship 7')
+  await view.getByText('shipped short from 10: only 7 in stock').waitFor()
+  await press('Mark packed →')
+  await press(/Dispatch \(issue stock\)/)
+  await page.getByText('This issues the picked quantities out of Main warehouse.').waitFor()
+  await confirm('Continue')
+
+  await press('Mark delivered')
+  await confirm('Confirm delivered')
+  await page.getByText('A delivery photo is required.').waitFor()
+  await page.getByLabel('Delivery photo').setInputFiles({ name: 'door.png', mimeType: 'image/png', buffer: PHOTO })
+  await page.getByRole('img', { name: 'Delivery photo' }).waitFor()
+  await confirm('Confirm delivered')
+  await page.getByText('A signature is required.').waitFor()
+  const pad = (await page.getByRole('img', { name: 'Signature' }).boundingBox())!
+  await page.mouse.move(pad.x + 40, pad.y + 40)
+  await page.mouse.down()
+  await page.mouse.move(pad.x + 120, pad.y + 70, { steps: 4 })
+  await page.mouse.up()
+  await confirm('Confirm delivered')
+  await press('View proof')
+  const proof = page.getByRole('dialog', { name: 'Proof of delivery' })
+  await proof.getByRole('img', { name: 'Signature' }).waitFor()
+  await proof.getByRole('img', { name: 'Delivery photo' }).waitFor()
+
+  const [stored] = await backend.sql<{ customer_id: string; moved: string }>(
+    `select customer_id, (select sum(delta) from stock_movements where note = 'Delivery ' || ref) as moved
+     from deliveries where customer_name = 'heather strand'`,
+  )
+  expect(stored).toMatchObject({ customer_id: expect.any(String), moved: '-7' })
+})
