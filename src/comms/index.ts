@@ -1,1 +1,3 @@
 import './chat'
+import './push'
+import './bell'

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { backendForTest, idOf } from '../../../tests/backend'
+import { openPage, PHONE } from '../../../tests/browser'
+
+test('the bell counts, leads to what it is about and marks it read; a link waits for the chat', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, 'worker.html?goto=view-messages', { as: 'crew', ...PHONE })
+  await page.locator('#chat-drawer.open').waitFor()
+  expect(page.url()).not.toContain('goto')
+  await page.locator('#chat-x').click()
+  await page.locator('#ntf-badge', { hasText: '2' }).waitFor()
+
+  const office = backend.client('office')
+  const { data: channel } = await office.rpc('chat_start_dm', { p_other: idOf('crew') })
+  await office.rpc('chat_send', { p_channel: channel, p_body: 'Call me' })
+  await page.locator('#ntf-toast', { hasText: 'Call me' }).waitFor()
+  await page.locator('#ntf-badge', { hasText: '3' }).waitFor()
+  await page.locator('#ntf-bell').click()
+  await page.locator('#ntf-list button', { hasText: 'Call me' }).click()
+  await page.locator('#chat-title', { hasText: 'Priya Nair' }).waitFor()
+  const unread = () => backend.sql('select from notifications where recipient = $1 and read_at is null', [idOf('crew')])
+  await expect.poll(unread).toHaveLength(2)
+  await page.locator('#chat-x').click()
+  await page.locator('#ntf-bell').click()
+  await page.locator('#ntf-list button', { hasText: 'New task' }).click()
+  await page.locator('#view-tasks.active').waitFor()
+  await page.locator('#ntf-bell').click()
+  await page.locator('#ntf-allread').click()
+  await expect.poll(unread).toEqual([])
+})

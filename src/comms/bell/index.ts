@@ -1,0 +1,160 @@
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { fmtDate } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { publish, WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { personOnDevice } from '../../core/person'
+import type { Database } from '../../core/tables'
+import { follow, followLinks, navTo } from './links'
+
+type Notification = Database['public']['Tables']['notifications']['Row']
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initNotifications?: typeof initNotifications
+    refreshNotifications?: () => unknown
+    navTo?: typeof navTo
+    refreshPushUI?: () => void
+  }
+}
+
+const SHOWN = 40
+const CHECK_EVERY = 60_000
+const TOAST_STAYS = 6000
+let items: Notification[] = []
+let checks: ReturnType<typeof setInterval> | undefined
+let isListening = false
+
+publish({ initNotifications, refreshNotifications: load, navTo, refreshPushUI: drawOffer })
+followLinks()
+if (supa) void initNotifications(personOnDevice())
+
+export async function initNotifications(person?: { id: string } | null): Promise<void> {
+  if (!supa || !person?.id) return
+  build()
+  await load()
+  clearInterval(checks)
+  checks = setInterval(load, CHECK_EVERY)
+  if (isListening) return
+  isListening = true
+  const filter = `recipient=eq.${person.id}`
+  supa
+    .channel(`ntf-${person.id}`)
+    .on<Notification>(
+      'postgres_changes',
+      { event: 'INSERT', schema: 'public', table: 'notifications', filter },
+      ({ new: item }) => {
+        if (items.some(({ id }) => id === item.id)) return
+        items = [item, ...items]
+        redraw()
+        announce(item)
+      },
+    )
+    .subscribe()
+}
+
+async function load(): Promise<void> {
+  const { data } = await supa.from('notifications').select('*').order('created_at', { ascending: false }).limit(SHOWN)
+  if (data) items = data
+  redraw()
+}
+
+function build(): void {
+  if ($('ntf-bell')) return
+  const bell = document.createElement('button')
+  Object.assign(bell, { type: 'button', id: 'ntf-bell', className: 'no-print' })
+  draw(bell, html`<i data-ic=bell></i><span class="badge" id="ntf-badge"></span>`)
+  const bar = $('wf-help') ?? $('menu-toggle')
+  if (bar?.closest('.topbar-m')) bar.before(bell)
+  else document.body.append(bell)
+  const panel = document.createElement('section')
+  Object.assign(panel, { id: 'ntf-panel', className: 'no-print', hidden: true, ariaLabel: 'Notifications' })
+  draw(
+    panel,
+    html`<header><h2>Notifications</h2><button type="button" class="btn-pay" id="ntf-allread">Mark all read</button></header>
+    <div id="ntf-push"></div><div id="ntf-list"></div>`,
+  )
+  document.body.append(panel)
+  document.addEventListener('click', ({ target }) => {
+    const pressed = target as Element
+    if (bell.contains(pressed)) panel.hidden = !panel.hidden
+    else if (pressed.isConnected && !panel.contains(pressed)) panel.hidden = true
+  })
+  panel.addEventListener('click', ({ target }) => {
+    const entry = (target as Element).closest<HTMLElement>('[data-id]')
+    if (entry) open(items.find(({ id }) => id === entry.dataset.id)!)
+  })
+  $('ntf-allread')!.addEventListener('click', markAllRead)
+}
+
+function redraw(): void {
+  const unread = items.filter(({ read_at }) => !read_at).length
+  const count = unread > 99 ? '99+' : String(unread || '')
+  $('ntf-badge')?.replaceChildren(count)
+  $('ntf-bell')?.setAttribute('aria-label', count ? `Notifications, ${count} unread` : 'Notifications')
+  draw(
+    $('ntf-list'),
+    items.length
+      ? html`${items.map(entry)}`
+      : html`<div class="empty"><b>No notifications yet.</b><p>Task assignments and messages show up here.</p></div>`,
+  )
+  drawOffer()
+}
+
+function entry({ id, title, body, read_at, created_at }: Notification): Markup {
+  return html`<button type="button" data-id="${id}" class="${!read_at && 'unread'}"><b>${title}</b>${body && html`<span>${body}</span>`}<small>${age(created_at)}</small></button>`
+}
+
+function age(since: string): string {
+  const minutes = Math.floor((Date.now() - Date.parse(since)) / 60_000)
+  if (minutes < 1) return 'just now'
+  if (minutes < 60) return `${minutes}m ago`
+  if (minutes < 1440) return `${Math.floor(minutes / 60)}h ago`
+  return minutes < 10_080 ? `${Math.floor(minutes / 1440)}d ago` : fmtDate(since)
+}
+
+function open(item: Notification): void {
+  $('ntf-panel')!.hidden = true
+  if (!item.read_at) {
+    item.read_at = new Date().toISOString()
+    redraw()
+    void supa.from('notifications').update({ read_at: item.read_at }).eq('id', item.id).then()
+  }
+  follow(item.link)
+}
+
+function markAllRead(): void {
+  if (items.every(({ read_at }) => read_at)) return
+  const read_at = new Date().toISOString()
+  items = items.map((item) => ({ ...item, read_at: item.read_at ?? read_at }))
+  redraw()
+  void supa.from('notifications').update({ read_at }).is('read_at', null).then()
+}
+
+function announce(item: Notification): void {
+  $('ntf-toast')?.remove()
+  const notice = document.createElement('button')
+  Object.assign(notice, { type: 'button', id: 'ntf-toast' })
+  draw(notice, html`<b>${item.title}</b>${item.body && html`<span>${item.body}</span>`}`)
+  notice.addEventListener('click', () => {
+    notice.remove()
+    open(items.find(({ id }) => id === item.id) ?? item)
+  })
+  document.body.append(notice)
+  setTimeout(() => notice.remove(), TOAST_STAYS)
+}
+
+function drawOffer(): void {
+  const strip = $('ntf-push')
+  const state = WF.pushState?.()
+  const isOpen = state?.supported && state.permission === 'default'
+  draw(
+    strip,
+    isOpen
+      ? html`<p>Get these on your phone even when the app is closed.</p><button type="button" class="mini">Turn on</button>`
+      : html``,
+  )
+  const button = strip?.querySelector('button')
+  button?.addEventListener('click', () => busy(button, async () => void (await WF.enablePush?.())).then(drawOffer))
+}

@@ -1,0 +1,52 @@
+import { tab } from '../../core/memory'
+import { WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { viewLinks } from '../../shell/side-menu'
+import type {} from '../chat'
+
+const TRIES = 21
+const TRY_EVERY = 400
+const KEY = 'wf_goto'
+
+/** Opens a view, or the chat at one of its conversations. False while the page can't yet. */
+export function navTo(target?: string | null): boolean {
+  if (!target) return false
+  const [view, record] = target.split('/')
+  if (view === 'view-messages') {
+    const chat = $('chat-nav') ?? $('chat-fab')
+    if (chat && record) WF.openChatChannel?.(record)
+    else chat?.click()
+    return Boolean(chat)
+  }
+  const link = viewLinks().find(({ dataset }) => dataset.view === target)
+  if (link) {
+    link.click()
+    window.scrollTo(0, 0)
+  } else if (target.startsWith('view-')) window.location.hash = target
+  return Boolean(link) || target.startsWith('view-')
+}
+
+/** Follows what a notification is about: a view, a page of this site or an address on the web. */
+export function follow(link?: string | null): void {
+  if (link && !navTo(link) && /^(https?:\/\/|\/)/i.test(link)) window.location.assign(link)
+}
+
+/** Opens what the address, the sign-in page or a tapped push message asks for. */
+export function followLinks(): void {
+  const { pathname, hash, search } = window.location
+  const asked = new URLSearchParams(search).get('goto')
+  if (asked) {
+    tab.keep(KEY, asked)
+    window.history.replaceState(null, '', pathname + hash)
+  }
+  const target = asked ?? tab.recall(KEY)
+  let tries = 0
+  const attempt = () => {
+    if (navTo(target) || ++tries === TRIES) tab.forget(KEY)
+    else setTimeout(attempt, TRY_EVERY)
+  }
+  if (target) setTimeout(attempt)
+  navigator.serviceWorker?.addEventListener('message', ({ data }) => {
+    if (data?.type === 'wf-push-nav') navTo(new URL(data.url, window.location.origin).searchParams.get('goto'))
+  })
+}
