@@ -49,3 +49,19 @@ test('Gemini drafts texts and reads bills; what it makes up in form or can’t d
     })
   }
 })
+
+test('the office asks about its stock; what the page sends along can’t be anything else, and the crew is refused', async () => {
+  const backend = await backendForTest()
+  const ask = async (who: 'office' | 'crew', body: object) =>
+    (await backend.client(who).functions.invoke('inventory-ai', { body })).data
+  const items = [
+    { material: 'Copper pipe', on_hand: 24, reorder_level: null },
+    { material: 'Wax ring', on_hand: 1, reorder_level: 4 },
+  ]
+  const context = { locations: [{ name: 'Van 1', kind: 'vehicle', items }] }
+  const answered = (text: string) => ({ ok: true, answer: expect.stringContaining(text) })
+  expect(await ask('office', { question: 'Who has copper?', context })).toEqual(answered('Copper pipe: 24 at Van 1'))
+  expect(await ask('office', { question: "What's low?", context })).toEqual(answered('Wax ring: 1 at Van 1'))
+  expect(await ask('office', { question: 'Copper?', context: 'none' })).toEqual(answered('nothing'))
+  expect(await ask('crew', { question: 'Who has copper?', context })).toMatchObject({ ok: false })
+})

@@ -1,5 +1,5 @@
 import { spend } from '../limits'
-import { draftText, isDraftTask, readBill } from '../providers/ai'
+import { answerFromStock, draftText, isDraftTask, readBill } from '../providers/ai'
 import { NotSent } from '../providers/carrier'
 import { Failure, type FunctionCall, personOf, type ServerFunction } from './function'
 
@@ -17,6 +17,19 @@ export const aiAssist: ServerFunction = async (call) => {
 export const aiPolish: ServerFunction = async (call) => {
   await limitQuestions(call)
   return draft(call, call.body.kind, call.body.text)
+}
+
+/** Answers the office a question about the stock that the page sends along. */
+export const inventoryAi: ServerFunction = async (call) => {
+  const { question, context } = call.body
+  await limitQuestions(call)
+  const { rows } = await call.context.database.as(call.caller, (connection) =>
+    connection.query<{ office: boolean }>(`select wf.businesses('read') <> '{}' as office`),
+  )
+  if (!rows[0]?.office) throw new Failure('Only the office can ask about the stock.')
+  if (typeof question !== 'string' || !question.trim()) throw new Failure('Ask a question first.')
+  if (question.length > LONGEST_INPUT) throw new Failure('The question is too long.')
+  return { ok: true, answer: await inWords(answerFromStock(call.context, question.trim(), context)) }
 }
 
 async function limitQuestions(call: FunctionCall): Promise<void> {

@@ -1,7 +1,7 @@
 import type { Service } from '../context'
 import { json, parseJson, readBody } from '../http'
 import { adminSetSecret } from './admin-set-secret'
-import { aiAssist, aiPolish } from './ai-assist'
+import { aiAssist, aiPolish, inventoryAi } from './ai-assist'
 import { confirmCheckout } from './confirm-checkout'
 import { createCheckout } from './create-checkout'
 import { estimatePhotos } from './estimate-photos'
@@ -22,6 +22,7 @@ const FUNCTIONS: Record<string, ServerFunction> = {
   'create-checkout': createCheckout,
   'estimate-photos': estimatePhotos,
   'integrations-status': integrationsStatus,
+  'inventory-ai': inventoryAi,
   'owner-add-business': ownerAddBusiness,
   'send-email': sendEmail,
   'send-sms': sendSms,

@@ -1,5 +1,6 @@
 import { WF } from '../core/namespace'
 import './materials/mine'
+import './shift/card'
 import './work-orders/mine'
 
 // The app stays open for days, and the office goes on deciding.

@@ -138,7 +138,7 @@ test('extra work is logged and approved on site, priced by the office, and bille
   await office.getByRole('button', { name: 'Review Unit 4B' }).click()
   await office.locator('#wo-q-items tr').nth(1).waitFor()
   for (const row of await office.locator('#wo-q-items tr').all()) await row.locator('[name=rate]').fill('12.50')
-  await office.getByLabel('Select all').check()
+  await office.locator('#wo-q-all').check()
   await office.locator('#wo-q-convert').click()
   await office.locator('#wo-q-list').getByText('✓ invoiced').waitFor()
   const invoices = await backend.sql(

@@ -74,10 +74,10 @@ function chips(counts: Map<State, number>): Markup {
 
 function row(line: Line): Markup {
   const state = stateOf(line)
-  return html`<tr><td class="ac-title"><b>${line.material}</b></td>
-    <td class="ac-third" data-label="Category">${line.category || '—'}</td>
-    <td class="num ac-third" data-label="On hand">${Number(line.on_hand) || 0}</td>
-    <td class="num ac-third" data-label="Reorder at">${Number(line.reorder_level) || '—'}</td>
+  return html`<tr><td><b>${line.material}</b></td>
+    <td class="ac-third">${line.category || '—'}</td>
+    <td class="num ac-third">${Number(line.on_hand) || 0}</td>
+    <td class="num ac-third">${Number(line.reorder_level) || '—'}</td>
     <td><span class="pill ${STATES[state][1]}">${state}</span></td></tr>`
 }
 

@@ -18,7 +18,7 @@ interface Recent {
 }
 
 /** What moved last, wherever that was. */
-const recent = view<Recent>({
+export const recent = view<Recent>({
   id: 'wh-recent',
   unread: 'The recent movements could not be loaded.',
   async read(business) {
@@ -60,11 +60,11 @@ followStock(recent)
 function row(movement: Movement, { names }: Recent): Markup {
   const { created_at, material_id, kind, note, created_by } = movement
   const delta = Number(movement.delta)
-  return html`<tr><td class="date" data-label="When">${fmtDate(created_at)}<small>${fmtTime(created_at)}</small></td>
-    <td class="ac-title"><b>${names.get(material_id) ?? '—'}</b></td>
-    <td data-label="Action">${kind}</td>
-    <td class="num" data-label="Qty"><b class="${delta < 0 ? 'less' : 'more'}">${delta > 0 && '+'}${delta}</b></td>
-    <td data-label="Where">${whereOf(movement, names)}</td>
+  return html`<tr><td class="date">${fmtDate(created_at)}<small>${fmtTime(created_at)}</small></td>
+    <td><b>${names.get(material_id) ?? '—'}</b></td>
+    <td>${kind}</td>
+    <td class="num"><b class="${delta < 0 ? 'less' : 'more'}">${delta > 0 && '+'}${delta}</b></td>
+    <td>${whereOf(movement, names)}</td>
     <td class="ac-off">${note}</td>
     <td class="ac-off">${names.get(created_by ?? '') ?? '—'}</td></tr>`
 }

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { idOf, known } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage } from '../../../tests/browser'
+import { openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -91,4 +91,109 @@ test('a movement whose answer gets lost counts once when it is sent again', asyn
   await save.click()
   await page.getByText('Received ✓').waitFor()
   expect((await held('Wax ring'))['Main warehouse']).toBe(36)
+})
+
+test('what is short comes from another place or goes to its supplier as one draft order', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-warehouse', { as: 'office' })
+  const short = page.locator('#wh-short > tr')
+  await short.filter({ hasText: 'Black iron pipe' }).getByRole('button', { name: 'Prep transfer' }).click()
+  await page.getByText('Transfer prepared from the suggestion').waitFor()
+  expect(await page.locator('#wh-move-qty').inputValue()).toBe('16')
+  await page.locator('#wh-move-form').getByRole('button', { name: 'Transfer' }).click()
+  await page.getByText('Transferred ✓').waitFor()
+  expect((await held('Black iron pipe, 1 in'))['Main warehouse']).toBe(100)
+
+  await openTab(page, 'Stock on hand')
+  await page.getByRole('button', { name: 'Bundle to-buy' }).click()
+  await page.getByText('Create 1 draft material order from 1 low item?').waitFor()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  const mail = await page.getByRole('link', { name: 'Email Bowline Heating Wholesale' }).getAttribute('href')
+  expect(decodeURIComponent(mail!)).toContain('Hot water tank, 40 gal ×1 ea\n\nAccount #: BE2207\n\nThanks.')
+  expect(
+    await backend.sql(
+      `select vendor, items from purchase_orders where vendor = 'Bowline Heating Wholesale' and status = 'pending_office'`,
+    ),
+  ).toEqual([
+    {
+      vendor: 'Bowline Heating Wholesale',
+      items: [{ name: 'Hot water tank, 40 gal', unit: 'ea', qty: 1, cost: null }],
+    },
+  ])
+})
+
+test('a photographed receipt becomes a cost of its job once the office agrees', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-warehouse', { as: 'office' })
+  await openTab(page, 'Costing')
+  const waiting = page.locator('#wh-request-list > tr')
+  await waiting.first().waitFor()
+  const before = Number(await page.locator('#badge-wh-costing').textContent())
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Scan receipt → request' }).click()
+  await (await choosing).setFiles({ name: 'receipt.png', mimeType: 'image/png', buffer: await page.screenshot() })
+  const form = page.getByRole('dialog', { name: 'Receipt → cost request' })
+  await form.getByText('Line-item price check').or(form.getByText('price increase')).waitFor()
+  await form.getByRole('button', { name: 'Create cost request' }).click()
+  await form.getByText('Pick a job.').waitFor()
+  await form.getByLabel('Job').selectOption(known.project.id)
+  await form.getByRole('button', { name: 'Create cost request' }).click()
+  const request = waiting.filter({ hasText: 'Sample Plumbing Supply' })
+  await request.getByRole('button', { name: 'Approve' }).click()
+  await request.waitFor({ state: 'detached' })
+  expect(
+    await backend.sql(`select amount::float, job_id from expenses where vendor = 'Sample Plumbing Supply'`),
+  ).toEqual([{ amount: 146.48, job_id: known.project.id }])
+
+  await page.getByRole('button', { name: /Mark all \d+ reviewed/ }).click()
+  await page.getByText('Nothing waiting — every job material movement has been reviewed.').waitFor()
+  await expect.poll(() => page.locator('#badge-wh-costing').textContent()).toBe('1')
+  expect(before).toBeGreaterThan(1)
+})
+
+test('the office puts somebody on the roster, who works a shift and takes stock from their phone', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-warehouse', { as: 'office', expectedErrors: /409/ })
+  await openTab(page, 'Warehouse crew')
+  const member = (name: string) => page.locator('#wh-crew > tr', { hasText: name })
+  await member('Ravi Sandhu').waitFor()
+  const join = async (person: string) => {
+    await page.locator('#wh-person').selectOption(idOf(person))
+    await page.locator('#wh-staff-form').getByRole('button', { name: 'Add', exact: true }).click()
+  }
+  await join('crew')
+  await page.getByText('Sam Okafor is already on the warehouse crew.').waitFor()
+  await page.locator('#wh-home').selectOption({ label: 'Van 1 (vehicle)' })
+  await join('lead')
+  await page.getByText('warehouse hours count in their payroll once payroll includes warehouse time.').waitFor()
+
+  const phone = await openPage(backend, 'worker.html', {
+    as: 'lead',
+    geolocation: { latitude: 51.04, longitude: -114.07 },
+    permissions: ['geolocation'],
+    ...PHONE,
+  })
+  await phone.locator('.botnav').getByText('Time clock').click()
+  const card = phone.locator('#wh-shift-card')
+  await card.getByLabel('Location').selectOption({ label: 'Main warehouse' })
+  await card.getByRole('button', { name: 'Clock in' }).click()
+  await card.getByText('On shift at Main warehouse').waitFor()
+  await card.getByRole('button', { name: 'Scan to move stock' }).click()
+  await phone.getByLabel('Barcode / code').fill('062700010185')
+  await phone.getByRole('button', { name: 'Use code' }).click()
+  const sheet = phone.getByRole('dialog', { name: 'Move stock' })
+  await sheet.getByText('Supply line, 20 in').waitFor()
+  await sheet.getByRole('button', { name: 'Save move' }).click()
+  await sheet.getByText('Enter a quantity greater than zero.').waitFor()
+  await sheet.getByLabel('Quantity').fill('2')
+  await sheet.getByRole('button', { name: 'Save move' }).click()
+  await sheet.waitFor({ state: 'detached' })
+  expect(await held('Supply line, 20 in')).toEqual({ 'Main warehouse': 38, 'Van 1': 7, 'Van 2': 7 })
+
+  await page.reload()
+  await openTab(page, 'Warehouse crew')
+  const [{ name }] = (await backend.sql<{ name: string }>('select name from warehouse_staff where user_id = $1', [
+    idOf('lead'),
+  ])) as [{ name: string }]
+  // The clock-in was some kilometres from the warehouse's pin.
+  await member(name).getByText('1 off-site').waitFor()
+  await member(name).getByRole('button', { name: 'Clock out' }).click()
+  await member(name).getByRole('button', { name: 'Clock in' }).waitFor()
 })

@@ -88,10 +88,10 @@ async function remove(gone: string, goods: Goods): Promise<void> {
 }
 
 function supplierRow({ id, name, email, phone, account_number }: Supplier): Markup {
-  return html`<tr data-id="${id}"><td class="ac-title"><b>${name}</b></td>
-    <td data-label="Email">${email || '—'}</td>
-    <td data-label="Phone">${phone || '—'}</td>
-    <td data-label="Account #">${account_number || '—'}</td>
+  return html`<tr data-id="${id}"><td><b>${name}</b></td>
+    <td>${email || '—'}</td>
+    <td>${phone || '—'}</td>
+    <td>${account_number || '—'}</td>
     <td><div class="acts"><button type="button" class="mini danger" data-do="remove" title="Remove supplier" aria-label="Remove supplier ${name}"><i data-ic=trash></i></button></div></td></tr>`
 }
 

@@ -11,8 +11,9 @@ export function wireTabs(): void {
 /** Shows one pane of the warehouse and hides the others. */
 export function openTab(name: string): void {
   const bar = $('wh-tabs')!
-  for (const tab of bar.querySelectorAll<HTMLElement>('[data-tab]')) {
+  for (const tab of bar.querySelectorAll<HTMLButtonElement>('[data-tab]')) {
     const chosen = tab.dataset.tab === name
+    tab.disabled = false
     tab.ariaPressed = String(chosen)
     // On a phone the bar is wider than the screen.
     if (chosen) bar.scrollLeft = tab.offsetLeft - (bar.clientWidth - tab.offsetWidth) / 2

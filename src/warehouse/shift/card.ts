@@ -1,0 +1,103 @@
+import { supa } from '../../core/client'
+import { getLoc } from '../../core/device/position'
+import { explain } from '../../core/failure'
+import { fmtTime } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { $, say } from '../../core/page'
+import { personOnDevice } from '../../core/person'
+import { type View, view } from '../../core/view'
+import { scanAndMove } from './move'
+
+interface Me {
+  on_shift: boolean
+  open_location: string | null
+  open_since: string | null
+  home_location_id: string | null
+}
+
+export interface Location {
+  id: string
+  name: string
+  /** Whether clock-ins there can be compared with its position. */
+  has_geo: boolean
+}
+
+interface Shift {
+  /** Nothing for whoever isn't on the warehouse's crew. */
+  me: Me | null
+  locations: Location[]
+}
+
+/** The shift of somebody who works in the warehouse, over the clock for jobs. */
+const card: View<Shift> = view<Shift>({
+  id: 'wh-shift-card',
+  async read() {
+    const { data, error } = await supa.rpc('my_warehouse_staff')
+    if (error) throw new Error(error.message)
+    if (!data) return { me: null, locations: [] }
+    const locations = await supa.rpc('wh_my_locations')
+    return { me: data as unknown as Me, locations: (locations.data ?? []) as unknown as Location[] }
+  },
+  draw: ({ me, locations }, element) => draw(element, me ? cardOf(me, locations) : html``),
+  respond: {
+    in: clockIn,
+    out: clockOut,
+    scan: (_id, { me, locations }) => scanAndMove(locations, me!.home_location_id),
+  },
+})
+
+// Read ahead, or the clock would move away under somebody's thumb.
+const person = personOnDevice()
+if (person) void card.open(person.id)
+
+function cardOf({ on_shift, open_location, open_since, home_location_id }: Me, locations: Location[]): Markup {
+  const choices = locations.map(
+    ({ id, name, has_geo }) =>
+      html`<option value="${id}"${id === home_location_id && html` selected`}>${name}${!has_geo && ' (no GPS pin)'}</option>`,
+  )
+  const where = html`<div class="field"><label for="wh-shift-loc">Location</label><select id="wh-shift-loc">
+    ${choices.length ? choices : html`<option value="">No locations set up</option>`}</select></div>`
+  const state = on_shift
+    ? html`🟢 On shift${open_location && html` at <b>${open_location}</b>`}${open_since && ` · since ${fmtTime(open_since)}`}`
+    : html`⚪ Not clocked in`
+  return html`<section class="panel">
+    <header><h2><span class="pic">🏭 </span>Warehouse shift</h2><p>${state}</p></header>
+    <div class="grid clock">
+      ${!on_shift && where}
+      <p class="msg" id="wh-shift-msg" role="status"></p>
+      ${
+        on_shift
+          ? html`<button type="button" class="btn danger sure" data-do="out">Clock out</button>`
+          : html`<button type="button" class="btn" data-do="in">Clock in</button>`
+      }
+      ${locations.length > 0 && html`<button type="button" class="btn quiet full" data-do="scan"><i data-ic=camera></i>Scan to move stock</button>`}
+    </div>
+  </section>`
+}
+
+async function clockIn(): Promise<void> {
+  const location = $<HTMLSelectElement>('wh-shift-loc')!.value
+  if (!location) return say('wh-shift-msg', 'Pick a location.', 'err')
+  say('wh-shift-msg', 'Getting your location…')
+  const position = await getLoc()
+  say('wh-shift-msg', 'Clocking in…')
+  const { error } = await supa.rpc('wh_clock_in', {
+    p_location: location,
+    p_lat: position?.lat ?? null,
+    p_lng: position?.lng ?? null,
+  })
+  await settle(error)
+}
+
+async function clockOut(): Promise<void> {
+  say('wh-shift-msg', 'Clocking out…')
+  const position = await getLoc()
+  const { error } = await supa.rpc('wh_clock_out', { p_lat: position?.lat ?? null, p_lng: position?.lng ?? null })
+  await settle(error)
+}
+
+/** Shows the shift as it stands now: the office may have been faster, or an earlier answer got lost. */
+async function settle(error: { message: string } | null): Promise<void> {
+  await card.load()
+  if (error) say('wh-shift-msg', explain(error.message), 'err')
+}

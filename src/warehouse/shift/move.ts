@@ -1,0 +1,101 @@
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { scanBarcode } from '../../core/device/barcode'
+import { html } from '../../core/html'
+import { showModal } from '../../core/modal'
+import { say } from '../../core/page'
+import { moveStock } from '../stock/movement'
+import type { Location } from './card'
+
+interface Material {
+  id: string
+  name: string
+  unit: string | null
+  barcode: string | null
+}
+
+interface Lists {
+  materials: Material[]
+  jobs: { id: string; name: string }[]
+}
+
+/** Read at the first scan, and kept unless that failed. */
+let lists: Lists | undefined
+
+async function readLists(): Promise<Lists> {
+  if (lists) return lists
+  const [materials, jobs] = await Promise.all([supa.rpc('wh_materials'), supa.rpc('wh_jobs')])
+  const read = { materials: materials.data ?? [], jobs: jobs.data ?? [] } as unknown as Lists
+  if (!materials.error && !jobs.error) lists = read
+  return read
+}
+
+/** Scans goods and records that they were taken or put back, one after another. */
+export async function scanAndMove(locations: Location[], home: string | null): Promise<void> {
+  const known = await readLists()
+  const code = await scanBarcode()
+  if (code) openMove(code, known, locations, home)
+}
+
+function openMove(code: string, known: Lists, locations: Location[], home: string | null): void {
+  const { materials, jobs } = known
+  const hit = materials.find(({ barcode }) => barcode === code)
+  const called = ({ name, unit }: Material) => `${name}${unit ? ` (${unit})` : ''}`
+  const pick = html`<div class="field"><label for="wh-mv-material">Material — code "${code}" not recognized, pick it</label>
+    <select id="wh-mv-material"><option value="">Choose…</option>${materials.map((material) => html`<option value="${material.id}">${called(material)}</option>`)}</select></div>`
+  const dialog = showModal(html`<section class="dlg rising">
+    <header><h2><i data-ic=box></i>Move stock</h2><button type="button" class="btn bare" data-cancel>Close</button></header>
+    ${hit ? html`<p><b>${hit.name}</b>${hit.unit && ` (${hit.unit})`}</p>` : pick}
+    <div class="field"><label for="wh-mv-action">Action</label><select id="wh-mv-action">
+      <option value="issue">➖ Issue / take to a job</option><option value="receive">Receive / put back</option></select></div>
+    <div class="field" data-job><label for="wh-mv-job">Job (what it's for)</label><select id="wh-mv-job">
+      <option value="">— no job —</option>${jobs.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}</select></div>
+    <div class="field"><label for="wh-mv-qty">Quantity</label><input type="number" id="wh-mv-qty" min="0" step="any" inputmode="decimal" placeholder="e.g. 5"></div>
+    <div class="field"><label for="wh-mv-loc">Location</label><select id="wh-mv-loc">
+      ${locations.map(({ id, name }) => html`<option value="${id}"${id === home && html` selected`}>${name}</option>`)}</select></div>
+    <div class="field"><label for="wh-mv-note">Note (optional)</label><input id="wh-mv-note" placeholder="Field scan" autocomplete="off"></div>
+    <footer><p class="msg" role="status"></p>
+      <button type="button" class="btn quiet" data-next>Save &amp; scan next</button>
+      <button type="button" class="btn" data-save>Save move</button></footer>
+  </section>`)
+  // A slip of the finger beside it loses nothing.
+  dialog.setAttribute('closedby', 'closerequest')
+  const value = (name: string) => dialog.querySelector<HTMLInputElement>(`#wh-mv-${name}`)?.value.trim() ?? ''
+  dialog.querySelector('#wh-mv-action')!.addEventListener('change', () => {
+    dialog.querySelector<HTMLElement>('[data-job]')!.hidden = value('action') !== 'issue'
+  })
+
+  const save = async (): Promise<boolean> => {
+    const line = dialog.querySelector('.msg')
+    const refuse = (fault: string) => {
+      say(line, fault, 'err')
+      return false
+    }
+    const [p_material, p_kind, quantity] = [hit?.id ?? value('material'), value('action'), Number(value('qty'))]
+    if (!p_material) return refuse('Pick a material.')
+    if (!(quantity > 0)) return refuse('Enter a quantity greater than zero.')
+    if (!value('loc')) return refuse('Pick a location.')
+    say(line, 'Saving…')
+    const fault = await moveStock('wh_scan_move', {
+      p_material,
+      p_location: value('loc'),
+      p_delta: p_kind === 'issue' ? -quantity : quantity,
+      p_kind,
+      p_job: p_kind === 'issue' ? value('job') || null : null,
+      p_note: value('note') || null,
+    })
+    if (fault) return refuse(fault)
+    dialog.close()
+    return true
+  }
+  const press = (button: string, then?: () => unknown) => {
+    const control = dialog.querySelector<HTMLElement>(`[${button}]`)!
+    control.addEventListener('click', async () => {
+      // Either button saves the one movement.
+      if (dialog.querySelector('[aria-busy="true"]')) return
+      if (await busy(control, save)) then?.()
+    })
+  }
+  press('data-save')
+  press('data-next', () => scanAndMove(locations, home))
+}
