@@ -3,6 +3,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, hasView, showView } from '../../core/page'
 import { pause } from '../../core/pause'
+import { view } from '../../core/view'
 import { readToday } from '../start'
 import { dollars, type Entry, type Stock, type Today, takeStock } from './attention'
 import { onTheClock } from './on-the-clock'
@@ -13,27 +14,37 @@ declare module '../../core/namespace' {
   }
 }
 
-let latest = 0
+/** What the console has read as it opened, until it is shown. */
+let known: Partial<Today> | undefined
 
-/** Shows what the business that the console is open for has in hand today: as it is known already, or read anew. */
-export async function refreshCommandCenter(known?: Partial<Today>): Promise<void> {
-  const panel = $('command-center')
-  if (!panel || !supa) return
-  const build = ++latest
-  panel.dataset.built = '1'
-  if (known) return fill(panel, known)
-  if (!panel.childElementCount) show(panel, loading())
-  const business = await businessShown()
-  if (!business || build !== latest) return
-  const today = await readToday(business)
-  // A build that was overtaken may be about another business.
-  if (build === latest) fill(panel, today)
-}
+/** What the business that the console is open for has in hand today. */
+const today = view<Partial<Today>>({
+  id: 'command-center',
+  async read(business) {
+    const read = known
+    known = undefined
+    return read ?? readToday(business)
+  },
+  draw(read, panel) {
+    const incomplete = !(read.invoices && read.jobs && read.requests && read.estimates)
+    const crew = onTheClock(read.working ?? null)
+    show(panel, content(takeStock(read), crew, WF.perm?.canMoney !== false, incomplete))
+  },
+  respond: {
+    follow(_id, _today, { dataset }) {
+      showView(dataset.ccView!)
+      // The invoices that stand here are the late ones.
+      if (dataset.ccView === 'view-invoices') window.__invSetFilter?.('overdue')
+    },
+    fold: (_id, _today, fold) => turn(fold),
+  },
+})
 
-function fill(panel: HTMLElement, today: Partial<Today>): void {
-  const incomplete = !(today.invoices && today.jobs && today.requests && today.estimates)
-  const crew = onTheClock(today.working ?? null)
-  show(panel, content(takeStock(today), crew, WF.perm?.canMoney !== false, incomplete))
+/** Shows it as it is known already, or reads it anew. */
+export async function refreshCommandCenter(read?: Partial<Today>): Promise<void> {
+  const business = supa && (await businessShown())
+  known = read
+  if (business) await today.open(business)
 }
 
 /** The start of the console names the business; this looks for it for six seconds. */
@@ -47,19 +58,6 @@ function show(panel: HTMLElement, markup: Markup): void {
   const open = $('action-needed')
   draw(panel, markup)
   if (open) panel.querySelector('[data-an-slot]')?.append(open)
-  panel.onclick = follow
-}
-
-function follow(event: MouseEvent): void {
-  const target = event.target as Element
-  const fold = target.closest('[aria-expanded]')
-  if (fold) turn(fold)
-  const view = target.closest<HTMLElement>('[data-cc-view]')?.dataset.ccView
-  if (!view) return
-  event.preventDefault()
-  showView(view)
-  // The invoices that stand here are the late ones.
-  if (view === 'view-invoices') window.__invSetFilter?.('overdue')
 }
 
 /** At first the panel says each thing once; then it names all that both lists hold. */
@@ -94,12 +92,12 @@ function content(stock: Stock, crew: Markup, seesMoney: boolean, incomplete: boo
       ${incomplete && html`<p class="msg err">Not everything could be loaded, so something may be missing here. Reload to try again.</p>`}
       <ul class="rows">${entries.map(row)}</ul>
       <div data-an-slot></div>
-      <button type="button" class="btn bare" aria-expanded="false">Show all</button>
+      <button type="button" class="btn bare" data-do="fold" aria-expanded="false">Show all</button>
       ${!incomplete && html`<p class="calm"><i data-ic=check></i>Nothing needs you right now.${seesMoney && " Invoices are current, today's jobs are assigned, and no request is waiting."}</p>`}
     </section>
     <div class="cards">
-      ${hasView('view-schedule') && html`<a class="tile" href="#view-schedule" data-cc-view="view-schedule"><span>Today's operation</span><b>Schedule and crews →</b><small>${jobs == null ? 'jobs could not be loaded' : `${jobs} ${jobs === 1 ? 'job' : 'jobs'} on the board`}</small></a>`}
-      ${seesMoney && hasView('view-reports') && html`<a class="tile" href="#view-reports" data-cc-view="view-reports"><span>Business pulse</span><b>Revenue, labour, margin →</b><small>reports and job costing</small></a>`}
+      ${hasView('view-schedule') && html`<a class="tile" href="#view-schedule" data-do="follow" data-cc-view="view-schedule"><span>Today's operation</span><b>Schedule and crews →</b><small>${jobs == null ? 'jobs could not be loaded' : `${jobs} ${jobs === 1 ? 'job' : 'jobs'} on the board`}</small></a>`}
+      ${seesMoney && hasView('view-reports') && html`<a class="tile" href="#view-reports" data-do="follow" data-cc-view="view-reports"><span>Business pulse</span><b>Revenue, labour, margin →</b><small>reports and job costing</small></a>`}
     </div>`
 }
 
@@ -109,12 +107,18 @@ function tile(label: string, figure: string | number, note: string, warn = false
 
 function row({ urgent, further, title, detail, view, action }: Entry): Markup {
   return html`<li${further && html` class="further"`}><i class="dot${urgent && ' red'}"></i><div><b>${title}</b><small>${detail.map((part, at) => html`${at > 0 && ' · '}<span>${part}</span>`)}</small></div>
-    ${hasView(view) && html`<button type="button" class="mini" data-cc-view="${view}">${action}</button>`}</li>`
+    ${hasView(view) && html`<button type="button" class="mini" data-do="follow" data-cc-view="${view}">${action}</button>`}</li>`
 }
 
 /** The panel fills itself wherever it turns up. */
-function buildWhereMissing(): void {
-  if ($('command-center')?.dataset.built === undefined) refreshCommandCenter()
+async function buildWhereMissing(): Promise<void> {
+  const panel = $('command-center')
+  if (!panel || panel.dataset.built) return
+  panel.dataset.built = '1'
+  show(panel, loading())
+  await businessShown()
+  // The console may have filled it by now.
+  if (panel.querySelector(':scope > .cards[aria-busy]')) await refreshCommandCenter()
 }
 
 publish({ refreshCommandCenter })
