@@ -45,6 +45,7 @@ export function contentPolicy({ hosted, environment }: Settings): (path: string)
   ])
   const measured = environment.GA4_ID || environment.META_PIXEL_ID
   const tags = measured ? `${originsOf(Object.values(adScripts(environment)))} ${AD_HOSTS.join(' ')}` : ''
+  const streetMap = originsOf([streetMapOf(environment)])
   return (path) => {
     const ads = path === '/' || path === '/index.html' ? tags : ''
     return [
@@ -54,7 +55,7 @@ export function contentPolicy({ hosted, environment }: Settings): (path: string)
       `img-src 'self' data: blob:${services}${ads}`,
       `media-src 'self' blob:${services}`,
       `style-src 'self' 'unsafe-inline'`,
-      `frame-src 'self' blob:`,
+      `frame-src 'self' blob:${path === '/deliveries-app.html' ? streetMap : ''}`,
       `object-src 'none'`,
       `base-uri 'self'`,
       `form-action 'self'`,
@@ -66,6 +67,11 @@ export function contentPolicy({ hosted, environment }: Settings): (path: string)
 /** The service that finds addresses and routes, once there is a key for it. */
 function addressService({ ADDRESS_KEY: key, ADDRESS_URL }: Settings['environment']) {
   return key ? { key, url: ADDRESS_URL || 'https://api.geoapify.com' } : null
+}
+
+/** The map that drivers see where they are going on. */
+function streetMapOf({ STREET_MAP_URL }: Settings['environment']): string {
+  return STREET_MAP_URL || 'https://www.openstreetmap.org'
 }
 
 function originsOf(addresses: string[]): string {
@@ -97,6 +103,7 @@ export function configScript(settings: Settings, localKey?: string, pushKey?: st
     STREETS_URL: environment.STREETS_URL ?? (localKey ? '/addresses' : ''),
     MAP_URL: environment.MAP_URL ?? '',
     DIRECTIONS_URL: environment.DIRECTIONS_URL ?? '',
+    STREET_MAP_URL: streetMapOf(environment),
     PACKAGE_HOSTS: environment.PACKAGE_HOSTS ?? '',
     ADS: {
       GA4_ID: environment.GA4_ID ?? '',

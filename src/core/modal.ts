@@ -22,8 +22,8 @@ export function showModal(content: Markup | HTMLDialogElement): HTMLDialogElemen
   const dialog = content instanceof HTMLDialogElement ? content : made(content)
   if (!mannered.has(dialog)) teachManners(dialog)
   nameByHeading(dialog)
-  // In the crew app people wear gloves.
-  dialog.classList.toggle('gloves', Boolean(document.querySelector('.app-shell.gloves')))
+  // Crews and drivers wear gloves.
+  dialog.classList.toggle('gloves', Boolean(document.querySelector('div.gloves')))
   if (!dialog.open) {
     keepPageWidth()
     dialog.showModal()

@@ -1,11 +1,9 @@
 import { applyBranding } from '../../business/branding'
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
-import { offerLogIn } from '../../core/log-out'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
-import { toast } from '../../core/toast'
 import { fetchLaterAreas } from '../../shell/areas'
+import { showCard, watchSession, wireCard, wireLogOut } from '../../shell/sign-in/card'
 import { describe, onLink } from '../../shell/sign-in/form'
 import { leaveFor } from '../../shell/sign-in/go-home'
 import { twice } from '../reading'
@@ -26,43 +24,23 @@ export interface OfficeApp {
   fill?(scope: Scope): unknown
 }
 
-let isLeaving = false
-
 export async function launch(app: OfficeApp): Promise<void> {
   const part = (name: string) => $(app.prefix + name)!
   if (!supa) return leaveFor('index')
   applyBranding()
-  wireCard(app, part)
-  part('logout').addEventListener('click', async () => {
-    isLeaving = true
-    const { error } = await supa.auth.signOut()
-    isLeaving = !error
-    if (error) toast('You are still signed in, because the connection dropped. Try again.')
-    else window.location.reload()
-  })
+  wireCard(app.prefix, () => enter(app, part))
+  wireForgotten(app, part)
+  wireLogOut(part('logout'))
   const { data } = await supa.auth.getSession().catch(() => ({ data: null }))
   if (data?.session) await enter(app, part)
-  else showCard(part)
+  else showCard(app.prefix)
 }
 
 type Part = (name: string) => HTMLElement
 
-function wireCard(app: OfficeApp, part: Part): void {
-  const email = part('email') as HTMLInputElement
-  const password = part('pass') as HTMLInputElement
-  const form = part('auth-form')
-  form.addEventListener('submit', (event) => {
-    event.preventDefault()
-    busy(form.querySelector('button')!, async () => {
-      say(part('auth-msg'), 'Signing in…')
-      const { error } = await supa.auth.signInWithPassword({ email: email.value.trim(), password: password.value })
-      if (error) return say(part('auth-msg'), describe(error), 'err')
-      say(part('auth-msg'))
-      await enter(app, part)
-    })
-  })
+function wireForgotten(app: OfficeApp, part: Part): void {
   onLink(`${app.prefix}forgot`, async () => {
-    const address = email.value.trim()
+    const address = (part('email') as HTMLInputElement).value.trim()
     if (!address) return say(part('auth-msg'), 'Enter your email above first.', 'err')
     say(part('auth-msg'), 'Sending reset…')
     const redirectTo = `${window.location.origin}/app/reset.html?role=${app.name}`
@@ -72,24 +50,17 @@ function wireCard(app: OfficeApp, part: Part): void {
   })
 }
 
-function showCard(part: Part, message = ''): void {
-  delete document.documentElement.dataset.signedIn
-  part('login').hidden = false
-  part('main').hidden = true
-  say(part('auth-msg'), message, message ? 'err' : '')
-}
-
 async function enter(app: OfficeApp, part: Part): Promise<void> {
   const user = (await supa.auth.getSession()).data.session!.user
   const { data: profile, error } = await twice(() =>
     supa.from('profiles').select('full_name, role, employer, staff_role, active').eq('id', user.id).maybeSingle(),
   )
   // A guess could be somebody else's business.
-  if (error) return showCard(part, 'Your account could not be loaded. Check your connection, then sign in again.')
+  if (error) return showCard(app.prefix, 'Your account could not be loaded. Check your connection, then sign in again.')
   const entry = entryOf({ id: user.id, ...profile }, app.needsMoney ?? false)
   if (typeof entry === 'string') {
     if (profile?.active === false) await supa.auth.signOut({ scope: 'local' })
-    return showCard(part, entry)
+    return showCard(app.prefix, entry)
   }
 
   const { business, perm } = entry
@@ -109,7 +80,7 @@ async function enter(app: OfficeApp, part: Part): Promise<void> {
   // Taxes, lunch and overtime follow the business's own rules.
   const settings = await readSettings(business)
   if (settings.error)
-    return showCard(part, 'Your settings could not be loaded. Check your connection, then sign in again.')
+    return showCard(app.prefix, 'Your settings could not be loaded. Check your connection, then sign in again.')
 
   part('who').textContent = staff ? `${name} · staff` : name
   const scope = { user: { id: business, email: user.email }, perm }
@@ -117,9 +88,7 @@ async function enter(app: OfficeApp, part: Part): Promise<void> {
   part('login').hidden = true
   part('main').hidden = false
   wireTabs(part('tabs'))
-  supa.auth.onAuthStateChange((event) => {
-    if (event === 'SIGNED_OUT' && !isLeaving) void offerLogIn()
-  })
+  watchSession()
   await fetchLaterAreas()
   await app.fill?.(scope)
 }

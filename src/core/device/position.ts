@@ -7,6 +7,8 @@ declare module '../client' {
     MAP_URL?: string
     /** The map service that shows people the way. */
     DIRECTIONS_URL?: string
+    /** The street map that a page shows in itself. */
+    STREET_MAP_URL?: string
   }
 }
 
@@ -41,10 +43,19 @@ export function mapAddress(wanted: string): string {
 
 /** The way to an address or to coordinates, or by several of them to the last. */
 export function directionsTo(...stops: string[]): string {
-  const service = window.WRENFOLD_CONFIG?.DIRECTIONS_URL || 'https://www.google.com'
   const [last = '', ...before] = stops.map(encodeURIComponent).reverse()
   const by = before.length ? `&waypoints=${before.reverse().join('|')}` : ''
-  return `${service.replace(/\/+$/, '')}/maps/dir/?api=1&destination=${last}${by}`
+  return mapService(`dir/?api=1&destination=${last}${by}`)
+}
+
+/** What the map service that shows the way finds for a name or an address. */
+export function searchOnMap(wanted: string): string {
+  return mapService(`search/?api=1&query=${encodeURIComponent(wanted)}`)
+}
+
+function mapService(question: string): string {
+  const service = window.WRENFOLD_CONFIG?.DIRECTIONS_URL || 'https://www.google.com'
+  return `${service.replace(/\/+$/, '')}/maps/${question}`
 }
 
 /** Whole metres between two points, or null when one of them isn't known. */

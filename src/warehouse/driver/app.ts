@@ -1,0 +1,49 @@
+import { applyBranding } from '../../business/branding'
+import { supa } from '../../core/client'
+import { $, say } from '../../core/page'
+import { showCard, watchSession, wireCard, wireLogOut } from '../../shell/sign-in/card'
+import { describe, onLink } from '../../shell/sign-in/form'
+import { openRuns, wireRuns } from './runs'
+
+const CARD = 'dv-'
+
+/** The drivers' own page: the runs of whoever signs in, from the shelf to the customer's door. */
+export async function openDriverApp(): Promise<void> {
+  if (!supa) return showCard(CARD, "Couldn't connect. Refresh and try again.")
+  void applyBranding()
+  wireCard(CARD, enter)
+  onLink('dv-forgot', sendReset)
+  wireLogOut($('dv-logout')!)
+  wireRuns()
+  const { data } = await supa.auth.getSession().catch(() => ({ data: null }))
+  if (data?.session) await enter()
+  else showCard(CARD)
+}
+
+async function enter(): Promise<void> {
+  const { user } = (await supa.auth.getSession()).data.session!
+  $('dv-who')!.textContent = user.email ?? ''
+  $('dv-login')!.hidden = true
+  $('dv-main')!.hidden = false
+  const runs = openRuns()
+  const { data: profile } = await supa.from('profiles').select('full_name, active').eq('id', user.id).maybeSingle()
+  if (profile?.active === false) {
+    await supa.auth.signOut({ scope: 'local' })
+    return showCard(CARD, 'This account is suspended.')
+  }
+  if (profile?.full_name) $('dv-who')!.textContent = profile.full_name
+  watchSession()
+  await runs
+}
+
+async function sendReset(): Promise<void> {
+  const line = 'dv-auth-msg'
+  const address = $<HTMLInputElement>('dv-email')!.value.trim()
+  if (!address) return say(line, 'Enter your email above first, then tap Forgot password.', 'err')
+  say(line, 'Sending reset link…')
+  const redirectTo = `${window.location.origin}/app/reset.html?role=deliveries`
+  const { error } = await supa.auth.resetPasswordForEmail(address, { redirectTo })
+  // Whether the address has an account is nobody's business; that nothing was sent is.
+  if (error?.name === 'AuthRetryableFetchError') say(line, describe(error), 'err')
+  else say(line, 'If that email has an account, a reset link is on its way.', 'ok')
+}

@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest'
+import { idOf } from '../../../backend/seed/world'
+import { backendForTest, PASSWORD } from '../../../tests/backend'
+import { openPage, PHONE } from '../../../tests/browser'
+
+test('a driver takes a run from the shelf to the door, and a suspended one is out', async () => {
+  const backend = await backendForTest()
+  const id = idOf('delivery D-0031')
+  await backend.sql(
+    `update deliveries set proof_required = 'both', dest_lat = 51.05, dest_lng = -114.09 where id = $1`,
+    [id],
+  )
+  await backend.sql('update delivery_items set qty = 2, picked_qty = 0 where delivery_id = $1', [id])
+  const stored = async () => (await backend.sql('select * from deliveries where id = $1', [id]))[0]!
+
+  const page = await openPage(backend, 'deliveries-app.html', { ...PHONE, expectedErrors: /status of (401|403)/ })
+  await page.route('**/export/embed.html*', (route) => route.fulfill({ body: '' }))
+  await page.fill('#dv-email', 'crew@demo.test')
+  await page.fill('#dv-pass', PASSWORD)
+  await page.click('#dv-auth-form .btn')
+  await page.click('#dv-list >> text=D-0031')
+
+  const detail = page.locator('#dv-detail')
+  const scan = async (code: string) => {
+    await detail.getByText('Scan to pick').click()
+    await page.fill('#dlg-code', code)
+    await page.click('.dlg-ok')
+  }
+  const elbow = detail.locator('li', { hasText: 'PEX elbow' })
+  await scan('<b>4711</b>')
+  await detail.getByText('⚠ "<b>4711</b>" is not on this manifest.').waitFor()
+  await scan('062700010024')
+  await elbow.getByText('1 / 2').waitFor()
+  await elbow.getByLabel('Increase').click()
+  await elbow.getByText('2 / 2').waitFor()
+  await scan('062700010024')
+  await detail.getByText('is already fully picked').waitFor()
+  await elbow.getByText('Packed').click()
+
+  await detail.getByText('Mark packed →').click()
+  await detail.getByText('dispatch truck →').click()
+  await page.locator('.dlg', { hasText: 'out of Main warehouse.' }).getByText('Continue').click()
+  await detail.locator('iframe').waitFor()
+  expect(await detail.getByText('Directions to site').getAttribute('href')).toContain('51.05%2C-114.09')
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390)
+
+  await detail.getByText('Confirm drop-off').click()
+  const form = page.locator('dialog')
+  const confirm = form.getByText('Confirm delivered')
+  await confirm.click()
+  await form.getByText('A delivery photo is required.').waitFor()
+  const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 50, height: 40 } })
+  await form.locator('[type=file]').setInputFiles({ name: 'door.png', mimeType: 'image/png', buffer: picture })
+  await confirm.click()
+  await form.getByText('A signature is required.').waitFor()
+  const pad = form.locator('canvas')
+  await pad.scrollIntoViewIfNeeded()
+  const { x, y } = (await pad.boundingBox())!
+  await page.mouse.move(x + 40, y + 40)
+  await page.mouse.down()
+  await page.mouse.move(x + 120, y + 70)
+  await page.mouse.up()
+  await confirm.click()
+  await detail.getByText('· delivered').waitFor()
+  expect(await stored()).toMatchObject({
+    status: 'delivered',
+    proof_photo: expect.stringMatching('^data:image/jpeg'),
+    proof_signature: expect.stringMatching('^data:image/png'),
+  })
+
+  await backend.sql(`update deliveries set status = 'packed' where id = $1`, [id])
+  await page.reload()
+  await page.click('#dv-list >> text=D-0031')
+  await backend.sql('update private.profiles set active = false where id = $1', [idOf('crew')])
+  await detail.getByText('dispatch truck →').click()
+  await page.getByText('Continue', { exact: true }).click()
+  await page.getByText('This account is suspended.').waitFor()
+  expect(await page.locator('#dv-main').isVisible()).toBe(false)
+  expect((await stored()).status).toBe('packed')
+})

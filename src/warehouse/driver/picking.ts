@@ -1,0 +1,56 @@
+import { supa } from '../../core/client'
+import { scanBarcode } from '../../core/device/barcode'
+import { draw } from '../../core/html'
+import { $, say } from '../../core/page'
+import type { Delivery, DeliveryItem } from '../deliveries/delivery'
+import { refusal } from './refusal'
+import { beep } from './tones'
+import { countOf } from './views'
+
+const LINE = 'dv-msg'
+
+const rowOf = ({ id }: DeliveryItem) => $('dv-detail')!.querySelector<HTMLElement>(`[data-item="${id}"]`)
+
+/** Counts one more or one less. The answer has the count as it is stored, whoever else picks for this run. */
+export async function applyPick(item: DeliveryItem, delta: 1 | -1): Promise<void> {
+  const { data, error } = await supa.rpc('pick_scan', { p_item: item.id, p_delta: delta })
+  const stored = data as { picked_qty: number; done: boolean } | null
+  if (!stored) return notSaved('Pick count', error?.message)
+  item.picked_qty = stored.picked_qty
+  item.picked = stored.done
+  draw(rowOf(item)?.querySelector('.count'), countOf(item))
+}
+
+export async function setPacked(item: DeliveryItem, tick: HTMLInputElement): Promise<void> {
+  const packed = tick.checked
+  const { data, error } = await supa.rpc('set_delivery_item', { p_item: item.id, p_picked: null, p_packed: packed })
+  if (data === true) {
+    item.packed = packed
+    return
+  }
+  tick.checked = item.packed
+  notSaved('Packed', error?.message)
+}
+
+function notSaved(what: string, reason?: string): void {
+  beep('err')
+  say(LINE, `${what} wasn't saved: ${reason ? refusal(reason) : 'no response from the server'}`, 'err')
+}
+
+export async function scanToPick({ items }: Delivery): Promise<void> {
+  const code = await scanBarcode()
+  if (!code) return
+  const item = items.find(({ barcode }) => barcode != null && String(barcode) === code)
+  if (!item) {
+    beep('err')
+    return say(LINE, `⚠ "${code}" is not on this manifest.`, 'err')
+  }
+  if (Number(item.picked_qty ?? 0) >= item.qty) {
+    beep('err')
+    rowOf(item)?.animate({ backgroundColor: ['var(--bad-soft)', 'var(--bad-soft)'] }, 420)
+    return say(LINE, `${item.material} is already fully picked.`, 'err')
+  }
+  beep('ok')
+  say(LINE, `✓ ${item.material}`, 'ok')
+  await applyPick(item, 1)
+}
