@@ -148,6 +148,8 @@ async function create(): Promise<void> {
   toast('Delivery created ✓')
   for (const part of ['address', 'notes', 'customer']) field(part).value = ''
   lines.fill()
-  $<HTMLDetailsElement>('del-new')!.open = false
+  const panel = $<HTMLDetailsElement>('del-new')!
+  panel.open = false
+  panel.querySelector('summary')!.focus()
   await runs.load()
 }

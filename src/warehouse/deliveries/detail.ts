@@ -26,7 +26,7 @@ export function drawDetail(run: Delivery | undefined): void {
 function about(run: Delivery): Markup {
   const { ref, status, source, driver, proof_required, dispatched_at, delivered_at, notes } = run
   return html`<h2 id="del-title" tabindex="-1">${ref || 'Delivery'} ${statusPill(status)}</h2>
-    <p>${pictured(destination(run))} · from <b>${source || '—'}</b>${driver && ` · driver ${driver}`} · proof: ${proof_required}
+    <p class="note"><span>${pictured(destination(run))}</span> · from <b>${source || '—'}</b>${driver && ` · driver ${driver}`} · proof: ${proof_required}
       ${dispatched_at && ` · dispatched ${fmtDate(dispatched_at)}`}
       ${delivered_at && ` · ${status === 'failed' ? 'failed' : 'delivered'} ${fmtDate(delivered_at)}`}</p>
     ${notes && html`<p class="note">${notes}</p>`}
@@ -48,7 +48,7 @@ function stillIssued({ status, failed_reason, source, dest_type }: Delivery): Ma
 function drawLines({ status, dispatched_at, items }: Delivery, isSame: boolean): void {
   const body = $('del-lines')!
   const canChange = !dispatched_at && ['pending', 'picking', 'packed'].includes(status)
-  const typing = body.querySelector<HTMLInputElement>('input[type=number]:focus')
+  const typing = body.querySelector<HTMLInputElement>('input[type=number]:enabled:focus')
   if (!isSame || !typing || typing.value === typing.defaultValue) {
     draw(body, html`${items.map((item) => line(item, canChange))}`)
     return

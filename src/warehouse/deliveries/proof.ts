@@ -100,7 +100,8 @@ export function proofCapture(
 
 /** Shows what proved that a run has arrived. */
 export async function showProof(id: string): Promise<void> {
-  const { data } = await supa.rpc('delivery_proof', { p_id: id })
+  const { data, error } = await supa.rpc('delivery_proof', { p_id: id })
+  if (error) throw new Error(error.message)
   const { photo, signature } = (data ?? {}) as { photo?: string | null; signature?: string | null }
   showModal(html`<section class="dlg proof">
     <h2>Proof of delivery</h2>

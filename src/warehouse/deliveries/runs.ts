@@ -97,7 +97,7 @@ function row(run: Delivery): Markup {
   const { id, ref, source, driver, items, status } = run
   return html`<tr data-id="${id}">
     <td class="ac-title"><b>${ref}</b></td>
-    <td class="ac-lead">${pictured(destination(run))}</td>
+    <td class="ac-lead"><span>${pictured(destination(run))}</span></td>
     <td class="ac-off">${source || '—'}</td>
     <td data-label="Driver">${driver || '—'}</td>
     <td data-label="Items">${items.map(({ material, qty }) => `${material} ×${qty}`).join(', ')}</td>
@@ -108,6 +108,8 @@ function row(run: Delivery): Markup {
 /** Changes a line and shows what is stored then, whatever became of it. */
 async function change(what: string, control: HTMLElement, send: () => Answer): Promise<void> {
   const input = control instanceof HTMLInputElement ? control : undefined
+  const isFocused = document.activeElement === control
+  const line = control.closest<HTMLElement>('[data-id]')!.dataset.id
   if (input) input.disabled = true
   say('del-msg')
   let fault: string | undefined
@@ -118,9 +120,17 @@ async function change(what: string, control: HTMLElement, send: () => Answer): P
   } catch (error) {
     fault = (error as Error).message || 'no response from the server'
   }
+  const before = runs.data
   await runs.load()
-  if (input) input.disabled = false
-  if (fault) say('del-msg', `${what} wasn't saved: ${explain(fault)} The screen now shows what is saved.`, 'err')
+  const isRead = runs.data !== before
+  // Without signal the screen goes back to what was read last.
+  if (!isRead) runs.redraw()
+  if (isFocused && document.activeElement === document.body) {
+    $('del-lines')!.querySelector<HTMLElement>(`[data-id="${line}"] [data-do="${control.dataset.do}"]`)?.focus()
+  }
+  const reason = fault && explain(fault).replace(/\.?$/, '.')
+  if (fault)
+    say('del-msg', `${what} wasn't saved: ${reason}${isRead ? ' The screen now shows what is saved.' : ''}`, 'err')
 }
 
 async function shipShort(item: string, all: Delivery[], button: HTMLElement): Promise<void> {
