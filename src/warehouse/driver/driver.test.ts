@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { idOf } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
 import { backendForTest, PASSWORD } from '../../../tests/backend'
 import { openPage, PHONE } from '../../../tests/browser'
 
@@ -13,12 +14,20 @@ test('a driver takes a run from the shelf to the door, and a suspended one is ou
   await backend.sql('update delivery_items set qty = 2, picked_qty = 0 where delivery_id = $1', [id])
   const stored = async () => (await backend.sql('select * from deliveries where id = $1', [id]))[0]!
 
-  const page = await openPage(backend, 'deliveries-app.html', { ...PHONE, expectedErrors: /status of (401|403)/ })
+  const page = await openPage(backend, 'deliveries-app.html', { ...PHONE, expectedErrors: /status of (401|403|500)/ })
   await page.route('**/export/embed.html*', (route) => route.fulfill({ body: '' }))
+  const reading = '**/rpc/driver_my_deliveries'
+  await page.route(reading, (route) => route.fulfill({ status: 500, json: { message: 'Down' } }))
   await page.fill('#dv-email', 'crew@demo.test')
   await page.fill('#dv-pass', PASSWORD)
   await page.click('#dv-auth-form .btn')
+  await page.locator('#dv-list', { hasText: 'could not be loaded' }).waitFor()
+  await page.unroute(reading)
+  await page.getByText('Try again').click()
+  await page.locator('#dv-list', { hasText: 'D-0031' }).waitFor()
+  await expectAccessible(page)
   await page.click('#dv-list >> text=D-0031')
+  await expectAccessible(page)
 
   const detail = page.locator('#dv-detail')
   const scan = async (code: string) => {

@@ -27,7 +27,7 @@ export function wireRuns(): void {
     const chosen = (target as Element).closest('button')
     if (!chosen) return
     tab = chosen.dataset.tab as typeof tab
-    showList()
+    leaveRun()
   })
   $('dv-list')!.addEventListener('click', ({ target }) => {
     const pressed = (target as Element).closest('button')
@@ -81,6 +81,12 @@ function showList(): void {
   )
 }
 
+/** Back to the list, and to what the office has changed meanwhile. */
+function leaveRun(): void {
+  showList()
+  void openRuns()
+}
+
 function showRun(id: string): void {
   opened = runs.find((run) => run.id === id)
   if (!opened) {
@@ -98,20 +104,15 @@ const itemAt = ({ items }: Delivery, place: Element) =>
 
 async function act(run: Delivery, pressed: HTMLElement): Promise<void> {
   const step = pressed.dataset.do!
-  if (step === 'back') return showList()
+  if (step === 'back') return leaveRun()
   if (step === 'scan') return scanToPick(run)
   if (step === 'more' || step === 'less') return applyPick(itemAt(run, pressed)!, step === 'more' ? 1 : -1)
   await busy(pressed, async () => {
-    const taken = await (step === 'deliver'
-      ? proveDelivery(run)
-      : step === 'fail'
-        ? flagFail(run)
-        : takeStep(run, step))
+    const taken = await (ENDINGS[step]?.(run) ?? takeStep(run, step))
     if (!taken) return
     await readRuns()
-    if (opened !== run) return
-    if (fault) showList()
-    else showRun(run.id)
+    if (!opened || fault) showList()
+    else if (opened === run) showRun(run.id)
   })
 }
 
@@ -139,3 +140,6 @@ async function flagFail({ id }: Delivery): Promise<boolean> {
 }
 
 const proveDelivery = (run: Delivery) => proofCapture(run, { signature: 'Customer signature', usual: 'photo' })
+
+/** What ends a run at the door. All other steps are its next status. */
+const ENDINGS: Record<string, (run: Delivery) => Promise<boolean>> = { deliver: proveDelivery, fail: flagFail }
