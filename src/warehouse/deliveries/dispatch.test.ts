@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { idOf } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import { openPage } from '../../../tests/browser'
 
@@ -59,6 +60,8 @@ test('the office creates a delivery, counts it, ships it short, sends it out and
   await view.getByText("Picked count wasn't saved: enter a count of 0 or more. The screen now shows").waitFor()
   await count.fill('7')
   await count.press('Enter')
+  await view.getByRole('button', { name: 'Ship short: Ball valve, 1/2 in' }).waitFor()
+  await expectAccessible(page, '#view-deliveries')
   await press('Ship short: Ball valve, 1/2 in')
   await page.getByLabel('Reason').fill('only 7 in stock')
   await confirm('Ship 7')
@@ -69,6 +72,7 @@ test('the office creates a delivery, counts it, ships it short, sends it out and
   await confirm('Continue')
 
   await press('Mark delivered')
+  await expectAccessible(page, '.proof')
   await confirm('Confirm delivered')
   await page.getByText('A delivery photo is required.').waitFor()
   await page.getByLabel('Delivery photo').setInputFiles({ name: 'door.png', mimeType: 'image/png', buffer: PHOTO })

@@ -79,9 +79,7 @@ export const runs: View<Delivery[]> = view<Delivery[]>({
       ),
     short: shipShort,
     step: (id, all, { dataset }) => step(find(all, id), dataset.to!),
-    async deliver(id, all) {
-      return proofCapture(find(all, id))
-    },
+    deliver: (id, all) => proofCapture(find(all, id)),
     proof: showProof,
     print: (id, all) => runShared('_printDeliveryDoc', find(all, id), runs.business),
   },
@@ -128,9 +126,9 @@ async function change(what: string, control: HTMLElement, send: () => Answer): P
   if (isFocused && document.activeElement === document.body) {
     $('del-lines')!.querySelector<HTMLElement>(`[data-id="${line}"] [data-do="${control.dataset.do}"]`)?.focus()
   }
-  const reason = fault && explain(fault).replace(/\.?$/, '.')
-  if (fault)
-    say('del-msg', `${what} wasn't saved: ${reason}${isRead ? ' The screen now shows what is saved.' : ''}`, 'err')
+  if (!fault) return
+  const reason = explain(fault).replace(/\.?$/, '.')
+  say('del-msg', `${what} wasn't saved: ${reason}${isRead ? ' The screen now shows what is saved.' : ''}`, 'err')
 }
 
 async function shipShort(item: string, all: Delivery[], button: HTMLElement): Promise<void> {
