@@ -1,3 +1,4 @@
 import './chat'
 import './push'
 import './bell'
+import './support'

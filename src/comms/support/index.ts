@@ -1,0 +1,79 @@
+import { notifyEmail } from '../../business/messages'
+import { busy } from '../../core/busy'
+import { SUPPORT_EMAIL, supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { explain } from '../../core/failure'
+import { html, type Markup } from '../../core/html'
+import { publish } from '../../core/namespace'
+import { $, say } from '../../core/page'
+import { personOnDevice } from '../../core/person'
+import { saveNew } from '../../core/save-new'
+import { whenShown } from '../../core/view'
+import { msgList } from './list'
+import { openThread } from './thread'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    initSupport?: typeof initSupport
+    initInbox?: typeof initInbox
+  }
+}
+
+publish({ initSupport, initInbox })
+whenShown('sup-new-form', (id) => initSupport({ id, email: personOnDevice()?.email }))
+
+/** The requests of a business, and the form for a new one. */
+export async function initSupport(business: { id: string; email?: string }): Promise<void> {
+  const form = $<HTMLFormElement>('sup-new-form')
+  if (!form) return
+  const load = () => showThreads({ type: 'support', client_id: business.id }, 'support-list', 'sup-detail', false)
+  const profile = supa.from('profiles').select('full_name, business').eq('id', business.id).maybeSingle()
+  const name = profile.then(({ data }) => data?.full_name || data?.business || '')
+  let id = uuid()
+  form.onsubmit = (event) => {
+    event.preventDefault()
+    void busy(form.querySelector('button'), async () => {
+      const subject = $<HTMLInputElement>('sup-subject')!.value.trim()
+      const body = $<HTMLTextAreaElement>('sup-body')!.value.trim()
+      const sender = { name: await name, email: business.email ?? null }
+      say('support-msg', 'Sending…')
+      const ticket = { id, type: 'support', client_id: business.id, ...sender, subject, body, status: 'open' }
+      const { error } = await saveNew('messages', ticket)
+      if (error) return say('support-msg', explain(error.message), 'err')
+      id = uuid()
+      say('support-msg', "Sent ✓ — we'll reply here.", 'ok')
+      const title = `New support ticket: ${subject || '(no subject)'}`
+      void notifyEmail(SUPPORT_EMAIL, title, ticketMail(sender, subject, body), sender.email)
+      form.reset()
+      await load()
+    })
+  }
+  await load()
+}
+
+/** What came in through the website, and the requests of every business, for the people who run the platform. */
+export async function initInbox(): Promise<void> {
+  await Promise.all([
+    showThreads({ type: 'contact' }, 'contact-list', 'contact-detail', true),
+    showThreads({ type: 'support' }, 'support-list', 'support-detail', true),
+  ])
+}
+
+async function showThreads(
+  filter: Parameters<typeof msgList>[0],
+  list: string,
+  panel: string,
+  asOperator: boolean,
+): Promise<void> {
+  const [rows, detail] = [$(list), $(panel)]
+  if (!rows || !detail) return
+  const load = () => msgList(filter, rows, (id) => openThread(id, detail, asOperator, load))
+  await load()
+}
+
+function ticketMail({ name, email }: { name: string; email: string | null }, subject: string, body: string): Markup {
+  return html`<p>New support message from <b>${name || email || 'a client'}</b>${email && ` (${email})`}:</p>
+<h3>${subject}</h3>
+<p style="white-space:pre-wrap">${body}</p>
+<p style="color:#777;font-size:13px">Open the admin Support inbox to reply.</p>`
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { backendForTest, idOf } from '../../../tests/backend'
+import { openPage } from '../../../tests/browser'
+
+test('a business asks for support and reads the answer', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, 'dashboard.html#view-support', { as: 'owner' })
+  await page.locator('#support-list', { hasText: 'Price list from a spreadsheet' }).waitFor()
+  await page.locator('#sup-subject').fill('Invoices in French')
+  await page.locator('#sup-body').fill('Can we <b>translate</b> them?\nThanks')
+  await page.locator('#sup-new-form button').click()
+  await page.locator('#support-msg', { hasText: 'Sent ✓' }).waitFor()
+
+  const operator = backend.client('admin')
+  const { data: ticket } = await operator.from('messages').select().eq('subject', 'Invoices in French').single()
+  expect(ticket).toMatchObject({ type: 'support', status: 'open', from_admin: false, email: 'owner@demo.test' })
+  const reply = { message_id: ticket!.id, author_id: idOf('admin'), from_admin: true, body: 'Yes, in the settings.' }
+  expect((await operator.from('message_replies').insert(reply)).error).toBeNull()
+
+  await page.locator('#support-list tr', { hasText: 'Invoices in French' }).click()
+  const thread = page.locator('#sup-detail')
+  await thread.locator('li:not(.mine)', { hasText: 'Yes, in the settings.' }).waitFor()
+  await thread.locator('textarea').fill('Found it')
+  await thread.getByRole('button', { name: 'Send reply' }).click()
+  await thread.locator('li.mine', { hasText: 'Found it' }).waitFor()
+  expect(await thread.locator('li.mine').first().textContent()).toContain('<b>translate</b>')
+})

@@ -1,0 +1,109 @@
+import { logAdmin } from '../../business/audit'
+import { notifyEmail } from '../../business/messages'
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { explain } from '../../core/failure'
+import { fmtDate, fmtTime } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
+import { draw, html, type Markup } from '../../core/html'
+import { say } from '../../core/page'
+import { personOnDevice } from '../../core/person'
+import { saveNew } from '../../core/save-new'
+import { toast } from '../../core/toast'
+import { statusPill, type Ticket } from './list'
+
+const US = 'Wrenfold'
+
+/** Shows a thread with its reply form. The people who run the platform also close it and open it again. */
+export async function openThread(
+  id: string,
+  panel: HTMLElement,
+  asOperator: boolean,
+  changed: () => unknown,
+): Promise<void> {
+  const [{ data: ticket }, { data: replies, error }] = await Promise.all([
+    supa.from('messages').select('*').eq('id', id).maybeSingle(),
+    supa.from('message_replies').select('*').eq('message_id', id).order('created_at'),
+  ])
+  panel.hidden = !ticket
+  if (!ticket) return
+  const again = async () => {
+    await openThread(id, panel, asOperator, changed)
+    await changed()
+  }
+  const isClosed = ticket.status === 'closed'
+  // In a thread that we began, the name at its head is ours.
+  const sender = (!ticket.from_admin && ticket.name) || ''
+  draw(
+    panel,
+    html`<header><h2>${ticket.subject || 'Message'}</h2>${
+      asOperator
+        ? html`<button type="button" class="btn quiet" data-status>${isClosed ? 'Reopen' : 'Mark closed'}</button>`
+        : statusPill(ticket.status)
+    }</header>
+    <p class="note">From ${ticket.name || '—'}${ticket.email && ` <${ticket.email}>`}</p>
+    <ol class="thread">
+      ${bubble(ticket, ticket.from_admin ? US : sender || ticket.email || 'Customer', asOperator)}
+      ${replies?.map((reply) => bubble(reply, reply.from_admin ? US : sender || (asOperator ? 'Customer' : 'You'), asOperator))}
+    </ol>
+    ${error && html`<p class="msg err">The replies could not be loaded. Open the request again to see them.</p>`}
+    <form>
+      <div class="field"><textarea rows="3" placeholder="Write a reply…" aria-label="Reply" required></textarea></div>
+      <div class="acts"><button class="btn">Send reply</button></div>
+      <p class="msg" role="status"></p>
+    </form>`,
+  )
+  const status = panel.querySelector<HTMLElement>('[data-status]')
+  status?.addEventListener('click', () =>
+    busy(status, async () => {
+      const next = isClosed ? 'open' : 'closed'
+      if (await hasChanged(supa.from('messages').update({ status: next }).eq('id', id).select('id'))) await again()
+      else toast('The status could not be changed — try again.')
+    }),
+  )
+  const form = panel.querySelector('form')!
+  const reply = uuid()
+  form.addEventListener('submit', (event) => {
+    event.preventDefault()
+    void busy(form.querySelector('button'), () => answer(form, ticket, reply, asOperator, again))
+  })
+}
+
+function bubble(
+  { body, created_at, from_admin }: Pick<Ticket, 'body' | 'created_at' | 'from_admin'>,
+  author: string,
+  asOperator: boolean,
+): Markup {
+  return html`<li class="${from_admin === asOperator && 'mine'}"><small>${author} · ${fmtDate(created_at)} ${fmtTime(created_at)}</small><p>${body}</p></li>`
+}
+
+async function answer(
+  form: HTMLFormElement,
+  ticket: Ticket,
+  id: string,
+  asOperator: boolean,
+  again: () => Promise<void>,
+): Promise<void> {
+  const line = form.querySelector('.msg')
+  const body = form.querySelector('textarea')!.value.trim()
+  const person = personOnDevice()
+  if (!body || !person) return
+  say(line, 'Sending…')
+  const row = { id, message_id: ticket.id, author_id: person.id, from_admin: asOperator, body }
+  const { error } = await saveNew('message_replies', row)
+  if (error) return say(line, explain(error.message), 'err')
+  if (asOperator) {
+    const { subject, name, email } = ticket
+    void logAdmin('support_reply', 'message', ticket.id, subject || name || email || 'support thread')
+    if (email) void notifyEmail(email, `Re: ${subject || 'Your support request'}`, replyMail(ticket, body))
+  }
+  await again()
+}
+
+function replyMail({ name, subject }: Ticket, body: string): Markup {
+  return html`<p>Hi${name && ` ${name}`},</p>
+<p>${US} replied to your support request <b>${subject}</b>:</p>
+<p style="white-space:pre-wrap">${body}</p>
+<p style="color:#777;font-size:13px">Log in to your portal to view the conversation and reply.</p>`
+}
