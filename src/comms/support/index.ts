@@ -32,7 +32,7 @@ export async function initSupport(business: { id: string; email?: string }): Pro
   let id = uuid()
   form.onsubmit = (event) => {
     event.preventDefault()
-    void busy(form.querySelector('button'), async () => {
+    void busy(form.querySelector<HTMLElement>('.btn'), async () => {
       const subject = $<HTMLInputElement>('sup-subject')!.value.trim()
       const body = $<HTMLTextAreaElement>('sup-body')!.value.trim()
       const sender = { name: await name, email: business.email ?? null }

@@ -6,9 +6,10 @@ test('a business asks for support and reads the answer', async () => {
   const backend = await backendForTest()
   const page = await openPage(backend, 'dashboard.html#view-support', { as: 'owner' })
   await page.locator('#support-list', { hasText: 'Price list from a spreadsheet' }).waitFor()
+  await page.locator('#view-support .cat-add').click()
   await page.locator('#sup-subject').fill('Invoices in French')
   await page.locator('#sup-body').fill('Can we <b>translate</b> them?\nThanks')
-  await page.locator('#sup-new-form button').click()
+  await page.locator('#sup-new-form .btn').click()
   await page.locator('#support-msg', { hasText: 'Sent ✓' }).waitFor()
 
   const operator = backend.client('admin')
@@ -17,6 +18,7 @@ test('a business asks for support and reads the answer', async () => {
   const reply = { message_id: ticket!.id, author_id: idOf('admin'), from_admin: true, body: 'Yes, in the settings.' }
   expect((await operator.from('message_replies').insert(reply)).error).toBeNull()
 
+  await page.locator('#view-support .cat-back:visible').click()
   await page.locator('#support-list tr', { hasText: 'Invoices in French' }).click()
   const thread = page.locator('#sup-detail')
   await thread.locator('li:not(.mine)', { hasText: 'Yes, in the settings.' }).waitFor()

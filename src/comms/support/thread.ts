@@ -66,7 +66,7 @@ export async function openThread(
   const reply = uuid()
   form.addEventListener('submit', (event) => {
     event.preventDefault()
-    void busy(form.querySelector('button'), () => answer(form, ticket, reply, asOperator, again))
+    void busy(form.querySelector<HTMLElement>('.btn'), () => answer(form, ticket, reply, asOperator, again))
   })
 }
 
