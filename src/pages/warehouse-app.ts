@@ -5,6 +5,11 @@ import { initWarehouseApp } from '../console/apps/field'
 import { laterAreas } from '../shell/areas'
 
 // What the views need. It is fetched once somebody is signed in.
-laterAreas([() => import('../core/device'), () => import('../print'), () => import('../comms')])
+laterAreas([
+  () => import('../core/device'),
+  () => import('../print'),
+  () => import('../comms'),
+  () => import('../warehouse/stock'),
+])
 initWarehouseApp()
 import('../shell/i18n')

@@ -49,4 +49,8 @@ test('each app keeps out whom it isn’t for, and leaves out what somebody may n
   await trade.locator('#tr-main').waitFor()
   expect(await trade.locator('#tr-tabs button:visible').allTextContents()).not.toContain('Payroll')
   await trade.locator('#view-team-time h1').waitFor()
+  const warehouse = await openPage(backend, 'warehouse-app.html', { as: 'office' })
+  await warehouse.locator('#wh-list tr', { hasText: 'PEX tee' }).waitFor()
+  const dispatch = await openPage(backend, 'deliveries-office.html', { as: 'office' })
+  await dispatch.locator('#del-list tr', { hasText: 'D-0031' }).waitFor()
 })
