@@ -188,7 +188,12 @@ test('people come with and without the app, step back and return', async () => {
   await page.click('.sheet >> text=Archive')
   await rows('Ada Moss').getByText('archived').waitFor()
   await rows('Ada Moss').getByText('Actions').click()
-  expect(await page.locator('.sheet button').allTextContents()).toEqual(['Close', '👤 Details', '♻️ Restore'])
+  expect(await page.locator('.sheet button').allTextContents()).toEqual([
+    'Close',
+    '👤 Details',
+    '💬 Message',
+    '♻️ Restore',
+  ])
 })
 
 test('an operator who opens one client after another acts for the latest', async () => {

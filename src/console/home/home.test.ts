@@ -184,6 +184,7 @@ test('a new business is led through its first steps and the province is asked fo
   await page.locator('#cset-province:focus').waitFor()
   await page.getByRole('link', { name: 'Overview' }).click()
   await page.evaluate((business) => {
+    window.WF.pushState = () => ({ supported: false, permission: 'default' })
     window.__clientSettings![business]!.province = 'Alberta'
     return window.WF.renderActionNeeded!(business)
   }, young)

@@ -35,7 +35,7 @@ test('warehouse hours are paid once somebody says whose they are, and the crew s
   await page.getByText('Review the unassigned warehouse hours above the payroll table first').waitFor()
   await page.getByRole('button', { name: 'Cancel' }).click()
 
-  await page.getByLabel('Team person').selectOption(sam)
+  await page.locator('#wh-pay-exc').getByLabel('Team person').selectOption(sam)
   await page.getByRole('button', { name: 'Assign' }).click()
   await page.getByText('Nothing to resolve.').waitFor()
   await row.locator('td.owed', { hasText: '$40.00' }).waitFor()
