@@ -22,6 +22,8 @@ publish({ pushState, enablePush })
 setTimeout(() => {
   if (supa && personOnDevice() && pushState().permission === 'granted') void subscribe()
 }, SAVE_AFTER)
+// The next person to pick up this device doesn't read what comes for the one who left.
+supa?.auth.onAuthStateChange((event) => (event === 'SIGNED_OUT' ? unsubscribe().catch(() => {}) : undefined))
 
 function pushState() {
   const supported = 'serviceWorker' in navigator && 'PushManager' in window && 'Notification' in window
@@ -58,4 +60,10 @@ async function subscribe(): Promise<boolean> {
   } catch {
     return false
   }
+}
+
+async function unsubscribe(): Promise<void> {
+  const registration = await navigator.serviceWorker?.getRegistration()
+  const subscription = await registration?.pushManager?.getSubscription()
+  await subscription?.unsubscribe()
 }

@@ -28,3 +28,18 @@ test('the bell counts, leads to what it is about and marks it read; a link waits
   await page.locator('#ntf-allread').click()
   await expect.poll(unread).toEqual([])
 })
+
+test('a device that somebody logged out of gets no more of their notices', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, 'worker.html', { as: 'crew', ...PHONE })
+  await page.waitForFunction(() => window.WF.enablePush)
+  const left = await page.evaluate(async () => {
+    let subscribed = true
+    const subscription = { unsubscribe: async () => (subscribed = false) }
+    const registration = { pushManager: { getSubscription: async () => subscription } }
+    Object.defineProperty(navigator, 'serviceWorker', { value: { getRegistration: async () => registration } })
+    await window.WF.supa!.auth.signOut({ scope: 'local' })
+    return subscribed
+  })
+  expect(left).toBe(false)
+})

@@ -25,6 +25,8 @@ const me = () => WF.worker!.user.id
 /** What the crew member holds, and what is free to take. */
 const gear = view<Item[]>({
   id: 'view-my-gear',
+  // The crew's app opens views for the person; this one shows what belongs to the employer.
+  ofRecord: true,
   unread: 'The tools could not be loaded.',
   read: readItems,
   draw: show,

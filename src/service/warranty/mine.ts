@@ -37,6 +37,8 @@ const RECENT = 5
 /** The callbacks that a crew member was given. */
 const mine = view<Given>({
   id: 'view-my-callbacks',
+  // The crew's app opens views for the person; this one shows what belongs to the employer.
+  ofRecord: true,
   unread: 'Your callbacks could not be loaded.',
   async read(employer) {
     const [callbacks, warranties] = await Promise.all([readMine(employer), readCoverage(employer)])
