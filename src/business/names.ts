@@ -15,6 +15,14 @@ export async function namesOf(people: (string | null | undefined)[]): Promise<Ma
   return new Map(found.map((person) => [person.id, displayName(person)]))
 }
 
+/** What jobs are called, by their ids. Those without a name are missing. */
+export async function jobNamesOf(jobs: (string | null | undefined)[]): Promise<Map<string, string>> {
+  const ids = [...new Set(jobs.flatMap((id) => id || []))]
+  const read = (some: string[]) => supa.from('jobs').select('id, name').in('id', some)
+  const found = (await Promise.all(portions(ids).map(read))).flatMap(({ data }) => data ?? [])
+  return new Map(found.flatMap(({ id, name }) => (name ? [[id, name]] : [])))
+}
+
 /** What a business calls itself. Empty when that can't be read. */
 export async function businessName(business: string | null | undefined): Promise<string> {
   const { data } = await supa.from('profiles').select('business, full_name').eq('id', business!).maybeSingle()

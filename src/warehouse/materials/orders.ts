@@ -1,4 +1,4 @@
-import { namesOf } from '../../business/names'
+import { jobNamesOf, namesOf } from '../../business/names'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -131,15 +131,12 @@ async function read(business: string): Promise<Queue> {
   if (orders.error) throw new Error(orders.error.message)
   const all = orders.data.map((order) => ({ ...order, items: itemsOf(order.items) }))
   const [jobs, people] = await Promise.all([
-    supa
-      .from('jobs')
-      .select('id, name')
-      .in('id', [...new Set(all.flatMap(({ job_id }) => job_id ?? []))]),
+    jobNamesOf(all.map(({ job_id }) => job_id)),
     namesOf(all.map(({ created_by }) => created_by)),
   ])
   return {
     orders: all,
-    jobs: new Map(jobs.data?.map(({ id, name }) => [id, name])),
+    jobs,
     people,
     suppliers: suppliers.data ?? [],
   }

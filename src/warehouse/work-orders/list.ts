@@ -1,4 +1,4 @@
-import { namesOf } from '../../business/names'
+import { jobNamesOf, namesOf } from '../../business/names'
 import { supa } from '../../core/client'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -63,15 +63,12 @@ async function read(business: string): Promise<Queue> {
   const all = orders.data as unknown as Order[]
   const markup = Number(settings.data?.default_labor_markup) || 1
   const [jobs, people] = await Promise.all([
-    supa
-      .from('jobs')
-      .select('id, name')
-      .in('id', [...new Set(all.flatMap(({ job_id }) => job_id ?? []))]),
+    jobNamesOf(all.map(({ job_id }) => job_id)),
     namesOf(all.map(({ created_by }) => created_by)),
   ])
   return {
     orders: all,
-    jobs: new Map(jobs.data?.map(({ id, name }) => [id, name])),
+    jobs,
     people,
     labour: labourRate(rates.data ?? [], markup),
     markup,
