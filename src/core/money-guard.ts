@@ -23,6 +23,9 @@ const guarded = new WeakSet<object>()
 /** Rows that are written again without the columns that the database lacks. */
 const rewritten = new WeakSet<object>()
 
+/** Failures that the banner has told of. */
+const told = new WeakSet<object>()
+
 type Answer = { error?: { message?: string; details?: string; hint?: string; code?: string } | null }
 type Refinement = [name: string, args: unknown[]]
 type Memo = Map<string, { sent: Promise<Answer>; at: number }>
@@ -58,6 +61,9 @@ export function triesAgain<Row extends object>(row: Row): Row {
   rewritten.add(row)
   return row
 }
+
+/** Whether the page's banner tells of a failure already, as it does for money tables. */
+export const isTold = (error: object) => told.has(error)
 
 /** Whether an insert failed only because its row is there: an earlier try arrived, though its answer got lost. */
 export function isStored(error: Answer['error']): boolean {
@@ -134,6 +140,7 @@ async function reported(table: string, operation: string, sent: Promise<Answer>,
 }
 
 function showFailure(table: string, operation: string, error: Answer['error']): void {
+  if (error) told.add(error)
   const message = error?.message || error?.details || error?.hint || 'unknown error'
   console.warn(`[money-write failed] ${table}.${operation}: ${message}`)
   if (typeof document === 'undefined' || !document.body) return
