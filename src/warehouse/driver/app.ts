@@ -3,7 +3,7 @@ import { supa } from '../../core/client'
 import { $, say } from '../../core/page'
 import { showCard, watchSession, wireCard, wireLogOut } from '../../shell/sign-in/card'
 import { describe, onLink } from '../../shell/sign-in/form'
-import { openRuns, wireRuns } from './runs'
+import { runs } from './runs'
 
 const CARD = 'dv-'
 
@@ -14,7 +14,6 @@ export async function openDriverApp(): Promise<void> {
   wireCard(CARD, enter)
   onLink('dv-forgot', sendReset)
   wireLogOut($('dv-logout')!)
-  wireRuns()
   const { data } = await supa.auth.getSession().catch(() => ({ data: null }))
   if (data?.session) await enter()
   else showCard(CARD)
@@ -25,7 +24,7 @@ async function enter(): Promise<void> {
   $('dv-who')!.textContent = user.email ?? ''
   $('dv-login')!.hidden = true
   $('dv-main')!.hidden = false
-  const runs = openRuns()
+  const listed = runs.open(user.id)
   const { data: profile } = await supa.from('profiles').select('full_name, active').eq('id', user.id).maybeSingle()
   if (profile?.active === false) {
     await supa.auth.signOut({ scope: 'local' })
@@ -33,7 +32,7 @@ async function enter(): Promise<void> {
   }
   if (profile?.full_name) $('dv-who')!.textContent = profile.full_name
   watchSession()
-  await runs
+  await listed
 }
 
 async function sendReset(): Promise<void> {

@@ -21,7 +21,7 @@ test('a driver takes a run from the shelf to the door, and a suspended one is ou
   await page.fill('#dv-email', 'crew@demo.test')
   await page.fill('#dv-pass', PASSWORD)
   await page.click('#dv-auth-form .btn')
-  await page.locator('#dv-list', { hasText: 'could not be loaded' }).waitFor()
+  await page.getByText('Your runs could not be loaded.').waitFor()
   await page.unroute(reading)
   await page.getByText('Try again').click()
   await page.locator('#dv-list', { hasText: 'D-0031' }).waitFor()

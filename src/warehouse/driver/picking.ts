@@ -9,7 +9,7 @@ import { countOf } from './views'
 
 const LINE = 'dv-msg'
 
-const rowOf = ({ id }: DeliveryItem) => $('dv-detail')!.querySelector<HTMLElement>(`[data-item="${id}"]`)
+const rowOf = ({ id }: DeliveryItem) => $('dv-detail')!.querySelector<HTMLElement>(`[data-id="${id}"]`)
 
 /** Counts one more or one less. The answer has the count as it is stored, whoever else picks for this run. */
 export async function applyPick(item: DeliveryItem, delta: 1 | -1): Promise<void> {

@@ -18,7 +18,7 @@ export function runCard(run: Delivery, isActive: boolean): Markup {
   const { id, ref, status, source, items } = run
   const count = `${items.length} ${items.length === 1 ? 'item' : 'items'}`
   const picked = isActive ? ` · ${items.filter((item) => item.picked).length}/${items.length} picked` : ''
-  return html`<li><button type="button" class="panel" data-run="${id}">
+  return html`<li><button type="button" class="panel" data-do="open" data-id="${id}">
     <span class="name"><b>${ref || 'Delivery'}</b>${statusPill(status)}</span>
     <span>${pictured(destination(run))}</span>
     <small>from ${source || '—'} · ${count}${picked}</small>
@@ -51,12 +51,12 @@ export function countOf(item: DeliveryItem): Markup {
 
 function openLine(item: DeliveryItem): Markup {
   const { id, material, barcode, packed } = item
-  return html`<li data-item="${id}">
+  return html`<li data-id="${id}">
     <div><b>${material}</b>${barcode && html`<small>${barcode}</small>`}</div>
     <button type="button" class="btn quiet icon-only" data-do="less" aria-label="Reduce the picked quantity">−</button>
     <span class="count">${countOf(item)}</span>
     <button type="button" class="btn quiet icon-only" data-do="more" aria-label="Increase the picked quantity"><i data-ic=add></i></button>
-    <label class="tick"><input type="checkbox"${packed && html` checked`}> Packed</label>
+    <label class="tick"><input type="checkbox" data-do="pack"${packed && html` checked`}> Packed</label>
   </li>`
 }
 
@@ -66,11 +66,12 @@ function loadedLine(item: DeliveryItem): Markup {
 }
 
 function stepsOf(status: string): Markup | false {
-  const next = (step: string, label: string, look = '') =>
-    html`<button type="button" class="btn full ${look}" data-do="${step}">${pictured(label)}</button>`
+  const next = (to: string, label: string, look = '') =>
+    html`<button type="button" class="btn full ${look}" data-do="step" data-to="${to}">${pictured(label)}</button>`
   if (status === 'pending') return next('picking', 'Start picking →')
   if (status === 'picking') return next('packed', 'Mark packed →', 'quiet')
   if (status === 'packed') return next('out_for_delivery', '🚚 Lock, pack & dispatch truck →')
   if (status !== 'out_for_delivery') return false
-  return html`${next('deliver', '✅ Confirm drop-off')}${next('fail', '⚠ Flag fail', 'danger')}`
+  return html`<button type="button" class="btn full" data-do="deliver">${pictured('✅ Confirm drop-off')}</button>
+    <button type="button" class="btn full danger" data-do="fail">${pictured('⚠ Flag fail')}</button>`
 }
