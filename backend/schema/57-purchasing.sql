@@ -28,6 +28,9 @@ begin
   return 'PO-' || lpad(n::text, greatest(6, length(n::text)), '0');
 end $$;
 
+-- Lines that were made in the same moment keep their order, too.
+alter table purchase_order_lines add column if not exists place bigint generated always as identity;
+
 -- Writes the lines that receiving works on. An order without a job has goods for the shelf only; where a line of another order
 -- goes may still be open.
 create or replace function wf.write_order_lines(po purchase_orders, lines jsonb, otherwise text default null) returns void language sql as $$
@@ -147,7 +150,7 @@ begin
     perform wf.write_order_lines(po, (
       select jsonb_agg(item - 'fulfilment' order by place) from jsonb_array_elements(po.items) with ordinality given (item, place)));
   end if;
-  return (select coalesce(json_agg(l order by created_at), '[]') from purchase_order_lines l where po_id = p_po);
+  return (select coalesce(json_agg(l order by created_at, place), '[]') from purchase_order_lines l where po_id = p_po);
 end $$;
 
 create or replace function set_line_fulfilment(p_line uuid, p_fulfilment text) returns void

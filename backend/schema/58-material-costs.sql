@@ -23,9 +23,12 @@ end $$;
 
 create or replace function review_stock_movements(p_ids uuid[], p_note text default null) returns void
 language plpgsql security definer set search_path = public as $$
+declare
+  business uuid := (select employer from stock_movements where id = any (p_ids) limit 1);
 begin
+  perform wf.require(business, 'work');
   update stock_movements set reviewed_at = now(), reviewed_by = auth.uid(), note = coalesce(nullif(trim(p_note), ''), note)
-  where id = any (p_ids) and reviewed_at is null and employer = any (wf.businesses('work'));
+  where id = any (p_ids) and reviewed_at is null and employer = business;
 end $$;
 
 -- A paper receipt for a job, as the office hands it in.
@@ -47,17 +50,20 @@ create or replace function cost_request_proof(p_id uuid) returns text language s
   select receipt from cost_requests where id = p_id and employer = any (wf.businesses('read'))
 $$;
 
--- Receipts post their amount to the job. Material requests don't: the issue has put its cost there already.
+-- All of them or none, so that nobody takes for approved what somebody else has just rejected. Receipts post their amount to the
+-- job. Material requests don't: the issue has put its cost there already.
 create or replace function batch_decide_cost_requests(p_ids uuid[], p_approve boolean) returns void
 language plpgsql security definer set search_path = public as $$
 declare
+  business uuid := (select employer from cost_requests where id = any (p_ids) limit 1);
   request cost_requests;
   posted uuid;
 begin
-  for request in
-    select * from cost_requests where id = any (p_ids) and employer = any (wf.businesses('work')) and status = 'waiting'
-    order by id for update
-  loop
+  perform wf.require(business, 'work');
+  for request in select * from cost_requests where id = any (p_ids) and employer = business order by id for update loop
+    if request.status <> 'waiting' then
+      raise exception 'Somebody decided this already. The list shows what still waits.' using errcode = '42501';
+    end if;
     posted := null;
     if p_approve and request.movement_id is null then
       insert into expenses (client_id, vendor, category, amount, job_id, spent_on, note, receipt_data, created_by)
@@ -73,12 +79,9 @@ begin
 end $$;
 
 create or replace function decide_cost_request(p_id uuid, p_approve boolean) returns void
-language plpgsql security definer set search_path = public as $$
-begin
-  perform from cost_requests where id = p_id and employer = any (wf.businesses('work')) and status = 'waiting' for update;
-  if not found then raise exception 'Somebody decided this request already.' using errcode = '42501'; end if;
-  perform batch_decide_cost_requests(array[p_id], p_approve);
-end $$;
+language sql security definer set search_path = public as $$
+  select batch_decide_cost_requests(array[p_id], p_approve)
+$$;
 
 -- What every job brought and cost so far. An order's own expense is in none of the columns: its goods count line by line.
 create or replace function wf.job_costs(business uuid) returns table (

@@ -12,6 +12,11 @@ begin
   return held;
 end $$;
 
+create or replace function wf.refuse_step(run deliveries) returns void language plpgsql as $$
+begin
+  raise exception 'This delivery is %. Reload to see where it stands.', replace(run.status, '_', ' ') using errcode = '42501';
+end $$;
+
 -- The line, if it can still change: its quantities are fixed once the truck has left. No line is no error; the page says so.
 create or replace function wf.hold_delivery_item(item uuid, by_driver boolean default true) returns delivery_items
 language plpgsql security definer set search_path = public as $$
@@ -97,9 +102,7 @@ begin
   if run.status = p_status then return; end if;
   if (run.status, p_status) not in (('pending', 'picking'), ('picking', 'packed'), ('packed', 'out_for_delivery'))
     and (p_status <> 'cancelled' or run.status in ('delivered', 'cancelled'))
-  then
-    raise exception 'This delivery is %. Reload to see where it stands.', replace(run.status, '_', ' ') using errcode = '42501';
-  end if;
+  then perform wf.refuse_step(run); end if;
   if p_status = 'out_for_delivery' then
     if not exists (select from delivery_items where delivery_id = p_id and picked_qty > 0) then
       raise exception 'Nothing is picked yet.' using errcode = '42501';
@@ -169,9 +172,7 @@ declare
   run deliveries := wf.hold_delivery(p_id);
 begin
   if run.status = 'delivered' then return; end if;
-  if run.status <> 'out_for_delivery' then
-    raise exception 'This delivery is %. Reload to see where it stands.', replace(run.status, '_', ' ') using errcode = '42501';
-  end if;
+  if run.status <> 'out_for_delivery' then perform wf.refuse_step(run); end if;
   if nullif(p_photo, '') !~ '^data:image/' or nullif(p_signature, '') !~ '^data:image/' then
     raise exception 'The picture could not be read. Take it again.' using errcode = '22023';
   end if;
@@ -193,13 +194,6 @@ declare
   run deliveries := wf.hold_delivery(p_id);
 begin
   if run.status = 'failed' then return; end if;
-  if run.status <> 'out_for_delivery' then
-    raise exception 'This delivery is %. Reload to see where it stands.', replace(run.status, '_', ' ') using errcode = '42501';
-  end if;
+  if run.status <> 'out_for_delivery' then perform wf.refuse_step(run); end if;
   update deliveries set status = 'failed', delivered_at = now(), failed_reason = coalesce(nullif(trim(p_reason), ''), 'Failed') where id = p_id;
 end $$;
-
-create or replace function delivery_proof(p_id uuid) returns jsonb language sql stable security definer set search_path = public as $$
-  select jsonb_build_object('photo', proof_photo, 'signature', proof_signature) from deliveries
-  where id = p_id and employer = any (wf.businesses('read'))
-$$;

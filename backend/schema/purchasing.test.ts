@@ -43,7 +43,14 @@ async function request(name: string): Promise<string> {
 }
 
 const linesOf = (po: string) =>
-  said(office.from('purchase_order_lines').select('id, qty_received, fulfilment').eq('po_id', po).order('created_at'))
+  said(
+    office
+      .from('purchase_order_lines')
+      .select('id, qty_received, fulfilment')
+      .eq('po_id', po)
+      .order('created_at')
+      .order('place'),
+  )
 
 test('two offices order one request once, and its goods are costed as they arrive', async () => {
   jobName = (await backend.sql('select name from private.jobs where id = $1', [job]))[0]!.name
@@ -127,7 +134,9 @@ test('a paper receipt reaches the job once, whoever approves it', async () => {
   const waiting = (await said(office.rpc('list_cost_requests'))).filter(({ id }: any) => id === p_id)
   expect(waiting).toMatchObject([{ vendor: 'Haysboro Hardware', amount: 41.5, has_receipt: false }])
   const decide = () => said(office.rpc('decide_cost_request', { p_id, p_approve: true }))
-  expect((await Promise.all([decide(), decide()])).filter(Boolean)).toEqual(['Somebody decided this request already.'])
+  expect((await Promise.all([decide(), decide()])).filter(Boolean)).toEqual([
+    expect.stringContaining('Somebody decided this already.'),
+  ])
   expect((await costs()).other_costs - before).toBeCloseTo(41.5)
 })
 

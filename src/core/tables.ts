@@ -1260,6 +1260,7 @@ export interface Database {
         id: string
         material_id: string | null
         name: string
+        place: number
         po_id: string
         qty: number
         qty_received: number
