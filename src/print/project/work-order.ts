@@ -6,16 +6,16 @@ import {
   byAndWhen,
   factTable,
   pictures,
-  type RecordOf,
   readable,
   recordHead,
   recordTable,
+  type SeenOf,
   signatureLines,
   stateText,
   written,
 } from '../record-parts'
 
-type WorkOrder = RecordOf<'work_orders'>
+type WorkOrder = SeenOf<'work_orders'>
 
 interface Line {
   description?: string

@@ -100,7 +100,7 @@ async function read(business: string): Promise<Choices> {
     ),
   ])
   if (crew.error) throw new Error(crew.error.message)
-  return { jobs, materials, places, crew: crew.data as unknown as Choices['crew'], customers }
+  return { jobs, materials, places, crew: crew.data, customers }
 }
 
 function itemRow(): Markup {

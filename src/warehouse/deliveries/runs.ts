@@ -31,7 +31,7 @@ export const runs: View<Delivery[]> = view<Delivery[]>({
   async read() {
     const { data, error } = await supa.rpc('list_deliveries')
     if (error) throw new Error(error.message)
-    return data as unknown as Delivery[]
+    return data
   },
   draw(all) {
     setBadge('badge-deliveries', all.filter(TABS.active!).length)

@@ -94,7 +94,7 @@ export const queue: View<Queue> = view<Queue>({
     async print(id, { jobs, suppliers }) {
       const order = await readOrder(id)
       const supplier = suppliers.find((one) => one.id === order.supplier_id)
-      await run('_printPurchaseOrderDoc', order as any, queue.business, jobs.get(order.job_id ?? ''), supplier as any)
+      await run('_printPurchaseOrderDoc', order, queue.business, jobs.get(order.job_id ?? ''), supplier)
     },
     async email(id, { suppliers }) {
       const order = await readOrder(id)

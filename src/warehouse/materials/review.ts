@@ -37,7 +37,7 @@ export const answers = {
     vendorField().value ||= button.dataset.vendor!
     rows.settle()
   },
-  record: () => run('_printMaterialDoc', order as any, order.employer, jobName(), raisedBy()),
+  record: () => run('_printMaterialDoc', order, order.employer, jobName(), raisedBy()),
   save,
   decline,
   order: approve,

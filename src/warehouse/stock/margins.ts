@@ -18,7 +18,7 @@ export const margins = view<Margin[]>({
   async read() {
     const { data, error } = await supa.rpc('job_margins')
     if (error) throw new Error(error.message)
-    return (data as unknown as Margin[]).filter((row) => FIGURES.some((figure) => Number(row[figure])))
+    return data.filter((row: Margin) => FIGURES.some((figure) => Number(row[figure])))
   },
   draw(rows, element) {
     element.hidden = rows.length === 0

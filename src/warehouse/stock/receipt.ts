@@ -105,8 +105,8 @@ function review(bill: Bill & { notice?: string }, photo: string | null, jobs: Ma
 async function checkPrices(place: Element, lines: BillLine[]): Promise<void> {
   if (lines.length === 0) return
   draw(place, html`<p class="note">Checking prices against your history…</p>`)
-  const { data } = await supa.rpc('receipt_price_check', { p_lines: lines as never })
-  const rows = (data ?? []) as unknown as Checked[]
+  const { data } = await supa.rpc('receipt_price_check', { p_lines: lines })
+  const rows: Checked[] = data ?? []
   if (rows.length === 0) return place.replaceChildren()
   draw(
     place,

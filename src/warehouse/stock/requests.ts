@@ -34,7 +34,7 @@ export const requests: View<Request[]> = view<Request[]>({
   async read() {
     const { data, error } = await supa.rpc('list_cost_requests')
     if (error) throw new Error(error.message)
-    return data as unknown as Request[]
+    return data
   },
   draw(waiting) {
     countWaiting('requests', waiting.length)

@@ -29,7 +29,7 @@ export const reviews: View<Movement[]> = view<Movement[]>({
   async read() {
     const { data, error } = await supa.rpc('list_unreviewed_movements')
     if (error) throw new Error(error.message)
-    return data as unknown as Movement[]
+    return data
   },
   draw(movements) {
     countWaiting('movements', movements.length)

@@ -55,7 +55,7 @@ export const roster: View<Roster> = view<Roster>({
   async read(business) {
     const [{ data, error }, people] = await Promise.all([supa.rpc('warehouse_crew'), teamOf(business)])
     if (error) throw new Error(error.message)
-    return { crew: data as unknown as Member[], team: people }
+    return { crew: data, team: people }
   },
   draw({ crew, team }) {
     offer('wh-person', html`<option value="">— Team person —</option>${personOptions(team)}`)

@@ -115,7 +115,7 @@ export async function readPlaces(only?: string): Promise<Place[]> {
   const read = async () => {
     const { data, error } = await supa.rpc('stock_by_location', only ? { p_only: only } : {})
     if (error) throw new Error(error.message)
-    return data as unknown as Place[]
+    return data
   }
   const places = await read()
   if (places.length) return places

@@ -60,7 +60,7 @@ async function read(business: string): Promise<Queue> {
     supa.from('profiles').select('bill_rate, pay_rate').eq('employer', business),
   ])
   if (orders.error) throw new Error(orders.error.message)
-  const all = orders.data as unknown as Order[]
+  const all = orders.data
   const markup = Number(settings.data?.default_labor_markup) || 1
   const [jobs, people] = await Promise.all([
     jobNamesOf(all.map(({ job_id }) => job_id)),

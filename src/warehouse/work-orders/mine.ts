@@ -152,7 +152,7 @@ async function addHours(): Promise<void> {
     const shifts = await pageAll((from, to) =>
       supa
         .from('time_entries')
-        .select('clock_in, clock_out, breaks')
+        .select('id, clock_in, clock_out, breaks')
         .eq('worker', user.id)
         .eq('job_id', job)
         .not('clock_out', 'is', null)
@@ -161,7 +161,7 @@ async function addHours(): Promise<void> {
         .range(from, to)
         .retry(false),
     )
-    const qty = Math.round(shifts.reduce((sum, shift) => sum + netT(shift as any), 0) * 100) / 100
+    const qty = Math.round(shifts.reduce((sum, shift) => sum + netT(shift), 0) * 100) / 100
     if (!qty) return say('wo-msg', 'No clocked hours found on this project yet.')
     lines.add({ description: 'On-site labor', qty, unit: 'hr' })
     say('wo-msg', `Added ${qty} h of your clocked time — adjust if needed.`, 'ok')
@@ -220,7 +220,7 @@ async function print(order: string): Promise<void> {
   if (!data) return toast("Couldn't load that work order.")
   const { profile, jobName } = WF.worker!
   const project = jobName[data.job_id ?? '']
-  await run('_printWorkOrderFieldDoc', data as unknown as Row, profile.employer!, project, profile.full_name || 'field')
+  await run('_printWorkOrderFieldDoc', data, profile.employer!, project, profile.full_name || 'field')
 }
 
 publish({ wireWorkOrders })

@@ -42,7 +42,7 @@ export const answers = {
   print: () =>
     run(
       '_printWorkOrderDoc',
-      order as any,
+      order,
       order.employer,
       queue.jobs.get(order.job_id ?? '') ?? '',
       queue.people.get(order.created_by ?? '') ?? '',
@@ -184,7 +184,7 @@ async function bill(): Promise<boolean> {
     p_job_id: job_id,
     p_inv_items: made.items,
     p_subtotal: made.subtotal,
-    p_wo_lines: made.lines as any,
+    p_wo_lines: made.lines,
     p_status: made.status,
     p_decided_by: by,
     p_version: order.lines_version,

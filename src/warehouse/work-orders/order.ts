@@ -3,10 +3,23 @@ import type { Database } from '../../core/tables'
 import type { Line } from './line'
 
 type Row = Database['public']['Tables']['work_orders']['Row']
-type Heavy = 'photo' | 'photos' | 'photo_after' | 'photo_path' | 'client_signature'
 
 /** A work order as the office prices it, without photos and signature. */
-export type Order = Omit<Row, Heavy | 'line_items'> & { line_items: Line[] }
+export type Order = Pick<
+  Row,
+  | 'id'
+  | 'employer'
+  | 'job_id'
+  | 'created_by'
+  | 'created_at'
+  | 'title'
+  | 'note'
+  | 'customer_name'
+  | 'lines_version'
+  | 'status'
+  | 'decided_by_name'
+  | 'decided_at'
+> & { line_items: Line[] }
 
 export interface Queue {
   orders: Order[]
@@ -22,5 +35,5 @@ export const COLUMNS =
 
 export async function readOrder(id: string): Promise<Order | null> {
   const { data } = await supa.from('work_orders').select(COLUMNS).eq('id', id).maybeSingle()
-  return data as unknown as Order | null
+  return data
 }
