@@ -87,6 +87,34 @@ create or replace function wf.is_ended(shift time_entries) returns boolean langu
   select shift.clock_out is not null and abs(extract(epoch from shift.clock_out - shift.clock_in) - 12 * 3600) >= 1
 $$;
 
+create or replace function wf.has_break(breaks jsonb, start text) returns boolean language sql immutable as $$
+  select exists (select from jsonb_array_elements(breaks) b where coalesce(left(b ->> 'start_time', 19), '') = coalesce(left(start, 19), ''))
+$$;
+
+-- Two devices of a person may each know breaks that the other has never heard of, and both send whole shifts. A break is known
+-- by its start, its first end stays, and one that nobody ended is over with the shift.
+create or replace function wf.join_breaks(before time_entries, after time_entries) returns time_entries language plpgsql as $$
+declare
+  known jsonb := coalesce(before.breaks, '[]');
+  running text := to_jsonb(before.active_break_start at time zone 'UTC') #>> '{}';
+begin
+  select known || coalesce(jsonb_agg(b), '[]') into after.breaks
+  from jsonb_array_elements(after.breaks) b where not wf.has_break(known, b ->> 'start_time');
+  if wf.has_break(after.breaks, to_jsonb(after.active_break_start at time zone 'UTC') #>> '{}') then
+    after.active_break_start := null;
+  end if;
+  if running is null or wf.has_break(after.breaks, running) or after.active_break_start = before.active_break_start then
+    return after;
+  end if;
+  if after.clock_out is null then
+    after.active_break_start := before.active_break_start;
+  else
+    after.breaks := after.breaks || jsonb_build_object('id', gen_random_uuid(), 'start_time', running || 'Z',
+      'end_time', least(after.clock_out, now()));
+  end if;
+  return after;
+end $$;
+
 -- Who may write which part of a shift. What the crew's device sends later never undoes what the office decided.
 create or replace function wf.guard_shift() returns trigger language plpgsql as $$
 declare
@@ -121,6 +149,7 @@ begin
       new.clock_in := old.clock_in;
       if old.edited_at is not null then new.job_id := old.job_id; new.cost_category := old.cost_category; end if;
       new.edited_by := old.edited_by; new.edited_at := old.edited_at;
+      new := wf.join_breaks(old, new);
       -- A device that still shows a shift as open doesn't end it again: the first end stays, with what was said at both.
       if wf.is_ended(old) and new.clock_out is distinct from old.clock_out then
         first := case when new.clock_out < old.clock_out then new else old end;
@@ -155,6 +184,8 @@ create or replace trigger guard before insert or update on time_entries for each
 create or replace function wf.doubt_times() returns trigger language plpgsql as $$
 begin
   if wf.may(new.employer, 'payroll') then return new; end if;
+  -- To a phone whose clock is ahead a running shift looks forgotten. It goes on.
+  if tg_op = 'UPDATE' and old.clock_out is null and new.clock_out > now() and not wf.is_ended(new) then return null; end if;
   if new.clock_in > now() then new.clock_in := now(); end if;
   if new.clock_out > now() then new.clock_out := now(); end if;
   if new.clock_in < '2020-01-01' then

@@ -10,6 +10,9 @@ end $$;
 create or replace trigger employ before insert on time_entries for each row
   when (new.employer is null and current_user = 'authenticated') execute function wf.employ_shift();
 
+-- What time it is. Phones may be wrong about it, and are told.
+create or replace function office_time() returns timestamptz language sql stable as $$ select now() $$;
+
 -- One list and no rows, of which the interface would cut off all beyond the first thousand. The clock asks for the
 -- latest only, and always hears of a shift that is still open.
 create or replace function my_time_entries(p_since timestamptz default null) returns jsonb
@@ -76,6 +79,10 @@ begin
     raise exception 'This job isn''t one of your employer''s.' using errcode = '42501';
   end if;
   perform pg_advisory_xact_lock(hashtextextended('missed shifts ' || me, 0));
+  -- Sent again after its answer got lost, it is the same shift.
+  update time_entries set job_id = p_job, cost_category = p_cost, correction_notes = trim(p_reason)
+  where worker = me and worker_added and not approved and clock_in = p_clock_in and clock_out = p_clock_out returning id into made;
+  if found then return made; end if;
   if exists (
     select from time_entries t where worker = any ((select wf.selves())::uuid[]) and clock_in < p_clock_out
       and wf.end_of(t) > p_clock_in)

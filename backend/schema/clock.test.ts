@@ -96,6 +96,9 @@ test('a missed shift waits for the office', async () => {
     worker_added: true,
     correction_notes: 'Phone died',
   })
+  const again = await add('2026-05-04T13:00Z', '2026-05-04T21:00Z', { p_reason: 'My phone died' })
+  expect(again, 'sent again after a lost answer').toMatchObject({ data, error: null })
+  expect(await stored(data as string)).toMatchObject({ correction_notes: 'My phone died', job_id: null })
   const tomorrow = new Date(Date.now() + 86_400_000).toISOString()
   for (const [from, to, reason, more = {}] of [
     ['2026-05-04T20:00Z', '2026-05-04T22:00Z', /already have a shift/],
@@ -140,6 +143,13 @@ test('a phone whose clock is wrong neither adds hours nor loses a shift', async 
   expect(ended.clock_out - ended.clock_in).toBeLessThan(10_000)
   expect(ended).toMatchObject({ clock_in: began.clock_in, flagged_review: false })
   expect(await punch('set back', soon(-60), soon(-90))).toMatchObject({ flagged_review: true })
+  // To a phone that is a day ahead, a shift that has just begun looks forgotten.
+  const { id, clock_in } = await punch('a day ahead', soon(24 * 60))
+  const clock_out = new Date(clock_in.getTime() + 12 * 3_600_000).toISOString()
+  for (const who of ['crew', 'lead'] as const) {
+    const shift = backend.client(who).from('time_entries').update({ clock_out, flagged_review: true }).eq('id', id)
+    expect(await shift.select('id')).toMatchObject({ data: [], error: null })
+  }
   const restarted = await punch('after an empty battery', '1970-01-01T00:05Z', soon(-5))
   expect(restarted).toMatchObject({ clock_in: restarted.clock_out, flagged_review: true })
 })
@@ -157,6 +167,30 @@ test('the office looks at hours that two devices of a person counted twice', asy
   expect(await punch('on the tablet', '2026-03-02T15:02Z', '2026-03-02T19:00Z')).toBe(true)
   expect(await punch('on the phone', '2026-03-02T15:00Z', '2026-03-02T19:05Z')).toBe(true)
   expect(await punch('the next job', '2026-03-02T19:05Z', '2026-03-02T22:00Z')).toBe(false)
+})
+
+test('breaks that two devices of a person punched are all in the shift, each once', async () => {
+  const hour = (at: string | Date) => new Date(at).getUTCHours()
+  const save = async (name: string, active_break_start: string | null, breaks: object[], more = {}) => {
+    const shift = { id: idOf(name), employer: firm, worker: idOf('crew'), clock_in: '2026-04-08T13:00Z' }
+    const punch = { ...shift, active_break_start, breaks: breaks as any, ...more }
+    expect((await backend.client('crew').from('time_entries').upsert(punch, { onConflict: 'id' })).error).toBeNull()
+    const row = await stored(shift.id)
+    const over = row.breaks.map((one: any) => `${hour(one.start_time)}–${hour(one.end_time)}`)
+    return [...over, row.active_break_start && `since ${hour(row.active_break_start)}`].filter(Boolean).join(', ')
+  }
+  const coffee = { start_time: '2026-04-08T15:00:00.000Z', end_time: '2026-04-08T16:00:00.000Z' }
+  const lunch = { start_time: '2026-04-08T17:00:00.5+00:00', end_time: '2026-04-08T18:00:00.000Z' }
+  const later = { ...coffee, end_time: '2026-04-08T20:00:00.000Z' }
+  expect(await save('shared', coffee.start_time, [])).toBe('since 15')
+  expect(await save('shared', null, []), 'from a device that has never heard of it').toBe('since 15')
+  expect(await save('shared', null, [coffee])).toBe('15–16')
+  expect(await save('shared', coffee.start_time, []), 'from one that takes it for running').toBe('15–16')
+  expect(await save('shared', null, [lunch])).toBe('15–16, 17–18')
+  expect(await save('shared', null, [later], { clock_out: later.end_time })).toBe('15–16, 17–18')
+
+  await save('left on a break', coffee.start_time, [])
+  expect(await save('left on a break', null, [], { clock_out: '2026-04-08T17:00Z' })).toBe('15–17')
 })
 
 test('a shift ends once, whatever a second device still shows', async () => {
