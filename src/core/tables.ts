@@ -1907,6 +1907,7 @@ export interface Database {
       my_worker_payments: { Args: Record<PropertyKey, never>; Returns: Json }
       my_worker_tasks: { Args: Record<PropertyKey, never>; Returns: Json }
       next_po_number: { Args: { p_employer: string | null }; Returns: string | null }
+      office_time: { Args: Record<PropertyKey, never>; Returns: string | null }
       open_bookings: { Args: { p_owner: string | null }; Returns: (Tables['quote_requests']['Row'])[] }
       open_lead_as_job: { Args: { p_source: string | null; p_id: string | null; p: Json | null }; Returns: Json }
       order_lines: { Args: { p_po: string | null }; Returns: Json }

@@ -52,6 +52,8 @@ export interface WorkerContext {
   hoursFrom: 'backend' | 'asked' | 'phone' | 'nowhere'
   /** The person's shifts in the warehouse, as far as payroll counts them. Null when they can't be read. */
   warehouse: PayableShift[] | null
+  /** How far the phone's clock is ahead of the office's, in milliseconds; below 0 when it is behind. */
+  ahead: number
   /** Whether the backend knows punched breaks. */
   _breaksCol: boolean
   netT(shift: Shift): number
@@ -73,6 +75,11 @@ declare module '../core/namespace' {
   }
 }
 
+/** Whether the backend has ever said on this phone who the person is. Without that nobody knows their jobs and pay. */
+export function isKnown({ profile }: Pick<Facts, 'profile'>): boolean {
+  return Object.keys(profile).length > 0
+}
+
 /** The one context of the page. */
 export const crew = {
   openEntry: null,
@@ -80,6 +87,7 @@ export const crew = {
   lastTes: [],
   hoursFrom: 'nowhere',
   warehouse: [],
+  ahead: 0,
   _breaksCol: true,
   netT: (shift) => netHoursOf(shift, crew.lunchCfg),
 } as Partial<WorkerContext> as WorkerContext

@@ -3,17 +3,22 @@ import { hourly } from '../business/pay'
 import { draw, html } from '../core/html'
 import { $ } from '../core/page'
 import { firstName } from '../shell/greeting'
-import { crew } from './context'
+import { crew, isKnown } from './context'
 
 const TIERS = { apprentice: 'Apprentice', journeyman: 'Journeyman', master: 'Master' }
+
+const UNKNOWN = html`<span class="msg err">Your jobs and your pay could not be loaded, so none are shown. You can clock in all the same: your hours are kept.</span>
+  <button type="button" class="btn quiet">Load again</button>`
 
 export function greet(): void {
   const { user, profile } = crew
   $('who-name')!.textContent = profile.full_name || user.email || ''
   $('worker-name')!.textContent = firstName({ crew: profile.full_name }) || 'there'
   const badge = badgeParts()
-  draw($('worker-badge'), html`${badge.map((part, place) => html`${place > 0 && ' · '}${part}`)}`)
-  $('worker-badge')!.hidden = !badge.length
+  const line = $('worker-badge')!
+  line.hidden = !badge.length && isKnown(crew)
+  draw(line, isKnown(crew) ? html`${badge.map((part, place) => html`${place > 0 && ' · '}${part}`)}` : UNKNOWN)
+  line.querySelector('button')?.addEventListener('click', () => window.location.reload())
 }
 
 function badgeParts() {

@@ -1,13 +1,17 @@
 import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { clearOpenShift, getOpenShift, setOpenShift } from '../../core/device/open-shift'
 import { getLoc } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
+import { fmtTime } from '../../core/format'
 import { $ } from '../../core/page'
 import { distanceText } from '../../core/point'
+import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { crew } from '../context'
 import { savePunch } from '../hours'
+import { within } from '../session'
 import type { Shift } from '../shift'
 import { findStop } from './gates'
 import { checkSite, type SiteCheck } from './geofence'
@@ -33,7 +37,11 @@ async function begin(job: string, costCategory: string): Promise<void> {
   const tapped = new Date().toISOString()
   label($('clock-status')!, 'clock.locating', 'Getting your location…')
   const locating = getLoc()
-  const stop = await findStop(job)
+  const [stop, isOn] = await Promise.all([findStop(job), isOnElsewhere()])
+  if (isOn) {
+    const since = fmtTime(crew.openEntry?.clock_in)
+    return toast(`You have been on the clock since ${since}: you clocked in on another phone or tablet.`)
+  }
   if (stop) {
     showClockedOut()
     if (stop.paper) return openPaper(stop.paper, stop.message)
@@ -58,6 +66,16 @@ async function begin(job: string, costCategory: string): Promise<void> {
     note,
     ...(crew._breaksCol && { breaks: [], active_break_start: null }),
   })
+}
+
+/** Two devices of a person would make two shifts of one. This one may not have looked since the other was used. */
+async function isOnElsewhere(): Promise<boolean> {
+  if (isOffline()) return false
+  const open = supa.from('time_entries').select('id').eq('worker', crew.user.id).is('clock_out', null).limit(1)
+  const { data } = await within<{ data: unknown[] | null }>(open.retry(false), { data: null })
+  if (!data?.length) return false
+  await crew.refresh()
+  return crew.openEntry !== null
 }
 
 async function askWhyOffSite(job: string, { distance, radius }: SiteCheck): Promise<string | null> {

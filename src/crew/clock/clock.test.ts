@@ -168,6 +168,55 @@ test('two pages of one phone share one shift, and an app that is closed while it
   ])
 })
 
+test('a phone and a tablet of one person make one shift with all its breaks', async () => {
+  const phone = await openClock()
+  const tablet = await openClock()
+  await phone.locator('#clock-btn').click()
+  await phone.getByText('Synced to office').waitFor()
+  await tablet.locator('#clock-btn').click()
+  await tablet.locator('.toast', { hasText: 'you clocked in on another phone or tablet' }).waitFor()
+  await tablet.getByRole('button', { name: 'Start break' }).click()
+  await tablet.getByRole('button', { name: 'End break' }).click()
+  await tablet.getByRole('button', { name: 'Start break' }).waitFor()
+  await expect.poll(shifts).toMatchObject([{ breaks: [{ end_time: expect.any(String) }] }])
+
+  await phone.locator('#clock-btn').click()
+  await phone.getByRole('button', { name: 'Confirm & clock out' }).click()
+  await status(phone, "You're clocked out.")
+  expect(await shifts()).toMatchObject([{ clock_out: expect.any(Date), breaks: [{ end_time: expect.any(String) }] }])
+})
+
+test('a phone whose clock is wrong says so, and takes no running shift for a forgotten one', async () => {
+  const page = await openClock()
+  const began = new Date(Date.now() - 13 * 3_600_000).toISOString()
+  await page.route('**/rpc/office_time', (route) => route.fulfill({ json: began }))
+  await backend.sql('insert into time_entries (employer, worker, clock_in) values ($1, $2, $3)', [
+    firm,
+    idOf('crew'),
+    began,
+  ])
+  await page.reload()
+  await page.getByText("This phone's clock is 13 h ahead").waitFor({ state: 'attached' })
+  await showClock(page)
+  await status(page, 'On the clock since')
+  expect(await shifts()).toMatchObject([{ clock_out: null }])
+})
+
+test('who opens the app for the first time on a bad connection is told what is missing', async () => {
+  const page = await openClock({ expectedErrors: LOST })
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage)) if (key.startsWith('wf_crew_facts')) localStorage.removeItem(key)
+  })
+  await page.route('**/rpc/crew_start', (route) => route.abort())
+  await page.reload()
+  await showClock(page)
+  await page.getByText('Your jobs and your pay could not be loaded').waitFor()
+  expect(await page.textContent('#week-earn')).toBe('—')
+  await page.unroute('**/rpc/crew_start')
+  await page.getByRole('button', { name: 'Load again' }).click()
+  await page.locator('#job-select option', { hasText: known.project.name }).waitFor({ state: 'attached' })
+})
+
 test('away from the site the office is told why', async () => {
   const page = await openClock({ geolocation: AWAY })
   await page.locator('#job-select').selectOption(known.project.id)

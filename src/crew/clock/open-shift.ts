@@ -1,4 +1,4 @@
-import { FORGOTTEN } from '../../business/hours'
+import { type Break, FORGOTTEN } from '../../business/hours'
 import type { Punch, Shift } from '../shift'
 
 export const LONGEST_SHIFT = FORGOTTEN * 3_600_000
@@ -68,6 +68,17 @@ function objectionTo(
 }
 
 /** The office may have put right when and on what somebody began, which the phone never changes. */
-function asCorrected(kept: Shift, { clock_in, job_id, cost_category }: Shift): Shift {
-  return { ...kept, clock_in, job_id, cost_category }
+function asCorrected(kept: Shift, known: Shift): Shift {
+  const { clock_in, job_id, cost_category } = known
+  return { ...kept, clock_in, job_id, cost_category, ...joinedBreaks(kept, known) }
+}
+
+/** The person may have punched others on another phone. A break is known by its start; the database joins them alike. */
+function joinedBreaks(kept: Shift, known: Shift): Pick<Shift, 'breaks' | 'active_break_start'> {
+  const breaks: Break[] = [...(known.breaks ?? [])]
+  const isOver = (start?: string | null) =>
+    breaks.some(({ start_time }) => Date.parse(start_time ?? '') === Date.parse(start ?? ''))
+  breaks.push(...(kept.breaks ?? []).filter(({ start_time }: Break) => !isOver(start_time)))
+  const running = [kept, known].find(({ active_break_start: since }) => since && !isOver(since))
+  return { breaks, active_break_start: running?.active_break_start ?? null }
 }

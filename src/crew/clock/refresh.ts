@@ -8,11 +8,12 @@ import { $ } from '../../core/page'
 import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
-import { crew } from '../context'
+import { crew, isKnown } from '../context'
 import { type Hours, keptHours, ownPunches, readHours, readWarehouse, savePunch } from '../hours'
 import { type Punch, type Shift, withPunches } from '../shift'
 import { renderMyTimesheet } from '../timesheet/view'
 import { LONGEST_SHIFT, openShiftOf, type Verdict } from './open-shift'
+import { checkPhoneClock, rightNow } from './phone-clock'
 import { updateGeoPre } from './site-line'
 import { updateSyncHud } from './sync-line'
 import { showClock } from './view'
@@ -52,7 +53,8 @@ export async function askBackend(): Promise<boolean> {
   // Read before the backend is asked: what is sent meanwhile is then in one of both.
   const punches = await ownPunches()
   const earlier = keptHours(crew.user.id)?.shifts ?? []
-  const [hours, warehouse] = await Promise.all([readHours(crew.user.id), readWarehouse(crew.user.id)])
+  const reads = [readHours(crew.user.id), readWarehouse(crew.user.id), checkPhoneClock()] as const
+  const [hours, warehouse] = await Promise.all(reads)
   if (round !== rounds) return false
   crew.warehouse = warehouse
   const { open, unsent, overdue } = settle(hours, punches, hours.from === 'backend' ? earlier : null)
@@ -78,7 +80,7 @@ function settle({ shifts, from }: Hours, punches: Punch[], earlier: Shift[] | nu
     earlier: earlier ?? [],
     punches,
     online: !isOffline(),
-    now: Date.now(),
+    now: rightNow(),
   })
   if (verdict.drop) clearOpenShift(user.id)
   if (verdict.drop === 'refused') tellRefused(kept!, punches)
@@ -150,5 +152,5 @@ function showWeek(): void {
   $('week-hours')!.textContent = readable ? fmtHrs(hoursIn(week, shifts, lunchCfg)) : '—'
   const earnings = $('week-earn')!
   earnings.closest<HTMLElement>('.tile')!.hidden = isSalary(profile)
-  earnings.textContent = isSalary(profile) ? '' : readable ? money(earned) : '—'
+  earnings.textContent = isSalary(profile) ? '' : readable && isKnown(crew) ? money(earned) : '—'
 }

@@ -17,6 +17,7 @@ import type { Shift } from '../shift'
 import { offerDailyReport } from './daily-report'
 import { checkSite } from './geofence'
 import { isOverdue } from './open-shift'
+import { rightNow } from './phone-clock'
 import { _fullRow, breakEnded } from './row'
 import { showClock } from './view'
 
@@ -105,7 +106,7 @@ async function end(shift: Shift, answers: Answers): Promise<Shift | undefined> {
 /** Somebody may have forgotten that they clocked out on another phone, which counts. */
 function tellEndedBefore(id: string, ended: string | null | undefined): void {
   const stored = crew.lastTes.find((shift) => shift.id === id)?.clock_out
-  if (!ended || !stored || Date.parse(stored) > Date.parse(ended) - CLOCKS_DIFFER) return
+  if (!ended || !stored || Date.parse(stored) > Date.parse(ended) - Math.max(0, crew.ahead) - CLOCKS_DIFFER) return
   toast(
     `You had already clocked out at ${fmtTime(stored)}, so that time counts. If it's wrong, ask for a fix in My timesheet.`,
   )
@@ -130,7 +131,7 @@ async function endOf(shift: Shift, answers: Answers): Promise<Shift> {
     out_lng: position?.lng ?? null,
     ...answers,
     // Without signal nothing ends a forgotten shift at its limit, so the office looks at its hours.
-    flagged_review: Boolean(answers.injured || !answers.hours_accurate || isOverdue(shift, Date.parse(clock_out))),
+    flagged_review: Boolean(answers.injured || !answers.hours_accurate || isOverdue(shift, rightNow())),
     task_notes: firstOf(notes.filter(Boolean).join(' · '), NOTES_LENGTH) || null,
   })
 }

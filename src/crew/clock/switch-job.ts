@@ -12,6 +12,7 @@ import { jobOption } from '../job-option'
 import type { Shift } from '../shift'
 import { checkSite } from './geofence'
 import { isOverdue } from './open-shift'
+import { rightNow } from './phone-clock'
 import { _fullRow, breakEnded } from './row'
 import { _swGeoCheck } from './site-line'
 import { showClock } from './view'
@@ -69,7 +70,7 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
       breaks_taken: shift.breaks_taken ?? null,
       injured: false,
       hours_accurate: true,
-      flagged_review: isOverdue(shift, Date.parse(now)),
+      flagged_review: isOverdue(shift, rightNow()),
       task_notes: 'Switched job',
     }),
   )

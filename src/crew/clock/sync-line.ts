@@ -5,6 +5,7 @@ import { personOnDevice } from '../../core/person'
 import { isOffline } from '../../core/sync/replay'
 import { crew } from '../context'
 import { ownPunches } from '../hours'
+import { clockError } from './phone-clock'
 
 declare global {
   interface Window {
@@ -15,7 +16,13 @@ declare global {
 /** Whether the office has the punches yet. */
 export async function updateSyncHud(): Promise<void> {
   const waiting = (await ownPunches()).filter(({ rejected }) => !rejected).length
-  draw($('sync-hud'), syncState(waiting))
+  draw($('sync-hud'), html`${clockNote()}${syncState(waiting)}`)
+}
+
+/** The database keeps punches out of the future, but not hours that begin by one time and end by another. */
+function clockNote(): Markup {
+  const error = clockError(crew.ahead)
+  return html`${error && html`<span class="msg err">This phone's clock is ${error}, so the times and hours that you see here are wrong. Set the phone to automatic date and time, or the office may get wrong hours.</span>`}`
 }
 
 function syncState(waiting: number): Markup {

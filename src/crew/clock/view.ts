@@ -10,6 +10,7 @@ import { crew } from '../context'
 import type { Shift } from '../shift'
 import { elapsedText, todayText } from './figures'
 import { isOverdue } from './open-shift'
+import { rightNow } from './phone-clock'
 
 const TICK = 30_000
 const LONG = 8
@@ -44,7 +45,7 @@ export function label(element: HTMLElement, key: string, text: string): void {
 
 function onTick(): void {
   const shift = crew.openEntry
-  if (shift && !isOffline() && isOverdue(shift, Date.now())) {
+  if (shift && !isOffline() && isOverdue(shift, rightNow())) {
     clearInterval(crew.tick!)
     crew.refresh()
   } else showTime()

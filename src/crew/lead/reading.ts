@@ -2,6 +2,7 @@ import { thisWeek } from '../../business/pay-period'
 import { supa } from '../../core/client'
 import type { Database } from '../../core/tables'
 import { isOverdue } from '../clock/open-shift'
+import { rightNow } from '../clock/phone-clock'
 import { endAtLimit } from '../clock/refresh'
 import { crew } from '../context'
 import type { Shift } from '../shift'
@@ -140,6 +141,6 @@ async function rows<Row>(read: PromiseLike<{ data: unknown; error: { message: st
 /** A shift that nobody ended ends at its limit, and waits for somebody to say when it really did. */
 async function endForgotten(shift: Shift): Promise<Shift> {
   const isOther = shift.worker !== crew.user.id
-  const forgotten = isOther && !shift.clock_out && isOverdue(shift, Date.now())
+  const forgotten = isOther && !shift.clock_out && isOverdue(shift, rightNow())
   return (forgotten && (await endAtLimit(shift))) || shift
 }

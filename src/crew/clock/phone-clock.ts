@@ -1,0 +1,28 @@
+import { supa } from '../../core/client'
+import { crew } from '../context'
+import { within } from '../session'
+
+const MINUTE = 60_000
+/** What may as well be a slow answer. */
+const TOLERATED = 2 * MINUTE
+
+/** Finds out how wrong the phone's clock is. Without an answer it is as wrong as before. */
+export async function checkPhoneClock(): Promise<void> {
+  const { data } = await within<{ data: string | null }>(supa.rpc('office_time').retry(false), { data: null })
+  if (!data) return
+  const ahead = Date.now() - Date.parse(data)
+  crew.ahead = Math.abs(ahead) < TOLERATED ? 0 : ahead
+}
+
+/** What time it really is, as far as the phone knows. Punches carry the phone's own time: it may be set right in between. */
+export function rightNow(): number {
+  return Date.now() - crew.ahead
+}
+
+/** "3 h ahead"; nothing when the clock is right. */
+export function clockError(ahead: number): string {
+  if (!ahead) return ''
+  const minutes = Math.round(Math.abs(ahead) / MINUTE)
+  const howFar = minutes < 90 ? `${minutes} min` : `${Math.round(minutes / 60)} h`
+  return `${howFar} ${ahead > 0 ? 'ahead' : 'behind'}`
+}
