@@ -5,6 +5,8 @@ import { fmtTime } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
 import { personOnDevice } from '../../core/person'
+import { keepRead, lastRead } from '../../core/sync/reads'
+import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
 import { scanAndMove } from './move'
 
@@ -31,12 +33,15 @@ interface Shift {
 /** The shift of somebody who works in the warehouse, over the clock for jobs. */
 const card: View<Shift> = view<Shift>({
   id: 'wh-shift-card',
-  async read() {
-    const { data, error } = await supa.rpc('my_warehouse_staff')
-    if (error) throw new Error(error.message)
-    if (!data) return { me: null, locations: [] }
-    const locations = await supa.rpc('wh_my_locations')
-    return { me: data as unknown as Me, locations: (locations.data ?? []) as unknown as Location[] }
+  unread: 'Your warehouse shift could not be loaded.',
+  async read(person) {
+    const known = `warehouse_crew_${person}`
+    const me = await supa.rpc('my_warehouse_staff')
+    const { data, error } = me.data ? await supa.rpc('wh_my_locations') : { ...me, data: [] }
+    if (!error) keepRead(known, Boolean(me.data))
+    else if (me.data || lastRead(known)) throw new Error(error.message)
+    // Most of the crew has no such shift, and misses nothing.
+    return { me: me.data, locations: data }
   },
   draw: ({ me, locations }, element) => draw(element, me ? cardOf(me, locations) : html``),
   respond: {
@@ -86,18 +91,22 @@ async function clockIn(): Promise<void> {
     p_lat: position?.lat ?? null,
     p_lng: position?.lng ?? null,
   })
-  await settle(error)
+  await settle(true, error)
 }
 
 async function clockOut(): Promise<void> {
   say('wh-shift-msg', 'Clocking out…')
   const position = await getLoc()
   const { error } = await supa.rpc('wh_clock_out', { p_lat: position?.lat ?? null, p_lng: position?.lng ?? null })
-  await settle(error)
+  await settle(false, error)
 }
 
 /** Shows the shift as it stands now: the office may have been faster, or an earlier answer got lost. */
-async function settle(error: { message: string } | null): Promise<void> {
+async function settle(onShift: boolean, error: { message: string } | null): Promise<void> {
   await card.load()
-  if (error) say('wh-shift-msg', explain(error.message), 'err')
+  const { me } = card.data!
+  if (me?.on_shift === onShift) return
+  if (!error) return say('wh-shift-msg', onShift ? 'Clocked in ✓' : 'Clocked out ✓', 'ok')
+  if (me) say('wh-shift-msg', explain(error.message), 'err')
+  else toast(explain(error.message))
 }

@@ -19,15 +19,16 @@ interface Lists {
   jobs: { id: string; name: string }[]
 }
 
-/** Read at the first scan, and kept unless that failed. */
+/** Read at the first scan. */
 let lists: Lists | undefined
 
 async function readLists(): Promise<Lists> {
   if (lists) return lists
   const [materials, jobs] = await Promise.all([supa.rpc('wh_materials'), supa.rpc('wh_jobs')])
-  const read = { materials: materials.data ?? [], jobs: jobs.data ?? [] } as unknown as Lists
-  if (!materials.error && !jobs.error) lists = read
-  return read
+  const error = materials.error ?? jobs.error
+  if (error) throw new Error(error.message)
+  lists = { materials: materials.data, jobs: jobs.data }
+  return lists
 }
 
 /** Scans goods and records that they were taken or put back, one after another. */
