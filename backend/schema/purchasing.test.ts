@@ -140,6 +140,18 @@ test('a paper receipt reaches the job once, whoever approves it', async () => {
   expect((await costs()).other_costs - before).toBeCloseTo(41.5)
 })
 
+test('of several receipts none is approved when somebody has just rejected one of them', async () => {
+  const p_ids = [idOf('a kept receipt'), idOf('a rejected receipt')]
+  for (const p_id of p_ids) await said(office.rpc('request_receipt_cost', { p_job: job, p_amount: 9, p_id }))
+  await said(office.rpc('decide_cost_request', { p_id: p_ids[1]!, p_approve: false }))
+  const approve = () => said(office.rpc('batch_decide_cost_requests', { p_ids, p_approve: true }))
+  expect(await approve()).toMatch('Somebody decided this already.')
+  expect(await backend.sql('select status from cost_requests where id = any ($1) order by status', [p_ids])).toEqual([
+    { status: 'rejected' },
+    { status: 'waiting' },
+  ])
+})
+
 test('prices on a receipt are told apart', async () => {
   const lines = [
     { description: 'Ball valve, 1/2 in', unit_price: 12 },

@@ -145,16 +145,18 @@ async function shipShort(item: string, all: Delivery[], button: HTMLElement): Pr
   }
 }
 
-async function step({ id, source, dispatched_at }: Delivery, status: string): Promise<boolean> {
+async function step({ id, ref, job, customer, source, dispatched_at }: Delivery, status: string): Promise<boolean> {
+  const name = [ref, job ?? customer].filter(Boolean).join(' · ')
   if (status === 'cancelled') {
-    const note = dispatched_at
+    const effect = dispatched_at
       ? 'It was already dispatched, so the stock stays issued until you record where the goods are (Warehouse → Record movement).'
       : 'Nothing has been issued yet.'
     const title = 'Cancel this delivery?'
+    const note = `${name}\n${effect}`
     if (!(await openDialog({ title, note, okText: 'Remove', cancelText: 'Keep it', danger: true }))) return false
   }
   if (status === 'out_for_delivery') {
-    const note = `This issues the picked quantities out of ${source || 'the warehouse'}.`
+    const note = `${name}\nThis issues the picked quantities out of ${source || 'the warehouse'}.`
     if (!(await openDialog({ title: 'Dispatch now?', note, okText: 'Continue' }))) return false
   }
   say('del-msg', 'Working…')

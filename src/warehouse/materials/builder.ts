@@ -14,7 +14,8 @@ import { itemRows } from './item-rows'
 import { commitOrder, type Order, tellOrdered } from './order'
 import { type OrderItem, totalOf } from './request'
 
-const GONE = 'somebody sent or deleted this order meanwhile, or changed it. Close this and open it again from the list.'
+const GONE =
+  'somebody changed, sent or deleted this order meanwhile, or you may only look here. Close this and open it again from the list.'
 const SUGGESTED = 8
 
 let goods: Goods

@@ -2,6 +2,7 @@ import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { downscalePhoto, pickPhotos } from '../../core/device/photos'
+import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
@@ -247,7 +248,7 @@ async function confirmDelivery(order: string, button: HTMLElement): Promise<bool
     async () => supa.rpc('worker_receive_material', { p_po: order, p_receipt: (await downscalePhoto(file)) || null }),
     'Confirming…',
   )
-  if (answer?.error) toast(`Couldn't confirm delivery: ${answer.error.message}.`)
+  if (answer?.error) toast(`Couldn't confirm delivery: ${explain(answer.error.message).replace(/\.?$/, '.')}`)
   return !answer?.error
 }
 

@@ -37,6 +37,12 @@ export interface Queue {
   suppliers: Supplier[]
 }
 
+/** What questions call an order. */
+export function calledOf({ vendor, po_number, job_id, amount }: Omit<Listed, 'items'>, jobs: Queue['jobs']): string {
+  const facts = [vendor, po_number, jobs.get(job_id ?? ''), amount && money(amount)]
+  return facts.filter(Boolean).join(' · ') || 'Material order'
+}
+
 /** What became of an order: without an expense, `refused` may say what kept its cost out of the books. */
 export interface Outcome {
   vendor: string

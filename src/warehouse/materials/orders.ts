@@ -15,7 +15,7 @@ import { type View, view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { daysOld } from '../work-orders/billing'
 import { openPOBuilder } from './builder'
-import { commitOrder, type Listed, type Queue, readOrder, tellOrdered } from './order'
+import { calledOf, commitOrder, type Listed, type Queue, readOrder, tellOrdered } from './order'
 import { openReceivePO } from './receiving'
 import { itemsOf, type OrderItem } from './request'
 import { answers, confirmReject, openMO, wireReview } from './review'
@@ -69,8 +69,8 @@ export const queue: View<Queue> = view<Queue>({
     },
     open: openMO,
     edit: async (id) => openPOBuilder(queue.business, queue.load, await readOrder(id)),
-    async reject(id) {
-      if (!(await confirmReject())) return false
+    async reject(id, all) {
+      if (!(await confirmReject(find(all, id), all))) return false
       const rejected = supa
         .from('purchase_orders')
         .update({ status: 'rejected' })
@@ -80,9 +80,10 @@ export const queue: View<Queue> = view<Queue>({
       await hasChanged(rejected)
       return true
     },
-    async delete(id) {
+    async delete(id, all) {
       const title = 'Delete this draft purchase order?'
-      if (!(await openDialog({ title, note: "This can't be undone.", okText: 'Delete', danger: true }))) return false
+      const note = `${calledOf(find(all, id), all.jobs)}\nThis can't be undone.`
+      if (!(await openDialog({ title, note, okText: 'Delete', danger: true }))) return false
       await hasChanged(supa.from('purchase_orders').delete().eq('id', id).eq('status', 'draft').select('id'))
       return true
     },
@@ -105,6 +106,8 @@ export const queue: View<Queue> = view<Queue>({
     ...answers,
   },
 })
+
+const find = ({ orders }: Queue, id: string) => orders.find((order) => order.id === id)!
 
 const tellUnopened = ({ message }: Error) => toast(`Couldn't open the form: ${explain(message)}`)
 
@@ -129,6 +132,7 @@ async function read(business: string): Promise<Queue> {
       .order('name'),
   ])
   if (orders.error) throw new Error(orders.error.message)
+  if (suppliers.error) throw new Error(suppliers.error.message)
   const all = orders.data.map((order) => ({ ...order, items: itemsOf(order.items) }))
   const [jobs, people] = await Promise.all([
     jobNamesOf(all.map(({ job_id }) => job_id)),
@@ -138,13 +142,13 @@ async function read(business: string): Promise<Queue> {
     orders: all,
     jobs,
     people,
-    suppliers: suppliers.data ?? [],
+    suppliers: suppliers.data,
   }
 }
 
-async function send(id: string): Promise<boolean> {
+async function send(id: string, all: Queue): Promise<boolean> {
   const title = 'Send this purchase order?'
-  const note = 'It will be marked ordered and its cost posted to expenses / job costing.'
+  const note = `${calledOf(find(all, id), all.jobs)}\nIt will be marked ordered and its cost posted to expenses / job costing.`
   if (!(await openDialog({ title, note, okText: 'Continue' }))) return false
   say('mo-q-msg', 'Sending…')
   try {

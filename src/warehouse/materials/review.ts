@@ -8,11 +8,12 @@ import { $, say } from '../../core/page'
 import { run } from '../../shell/areas'
 import { decider } from '../decider'
 import { type ItemRows, itemRows } from './item-rows'
-import { type Order, type Outcome, type Queue, readOrder, tellOrdered } from './order'
+import { calledOf, type Listed, type Order, type Outcome, type Queue, readOrder, tellOrdered } from './order'
 import { lastPaid, type Price, suggestCost } from './prices'
 import { type OrderItem, totalOf } from './request'
 
-const CHANGED = 'somebody else changed this order meanwhile. Go back to the list and open it again.'
+const CHANGED =
+  'somebody else changed this order meanwhile, or you may only look here. Go back to the list and open it again.'
 
 /** So many of the latest orders say what materials cost. */
 const PRICED = 200
@@ -131,7 +132,7 @@ async function save(): Promise<boolean> {
 }
 
 async function decline(): Promise<boolean> {
-  if (!(await confirmReject())) return false
+  if (!(await confirmReject(order, queue))) return false
   const decided = { decided_by_name: await decider(), decided_at: new Date().toISOString() }
   const fault = await store({ status: 'rejected', ...decided })
   if (fault) fail(`Couldn't reject it: ${fault}`)
@@ -139,10 +140,10 @@ async function decline(): Promise<boolean> {
   return true
 }
 
-export async function confirmReject(): Promise<boolean> {
+export async function confirmReject(request: Listed, { jobs }: Queue): Promise<boolean> {
   const title = 'Reject this material request?'
-  const note = 'The field crew will see it was declined.'
-  return Boolean(await openDialog({ title, note, okText: 'Continue' }))
+  const note = `${calledOf(request, jobs)}\nThe field crew will see it was declined.`
+  return Boolean(await openDialog({ title, note, okText: 'Continue', danger: true }))
 }
 
 async function approve(): Promise<boolean> {

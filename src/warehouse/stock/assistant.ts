@@ -1,4 +1,5 @@
 import { busy } from '../../core/busy'
+import { explain } from '../../core/failure'
 import { callFunction } from '../../core/functions'
 import { $, say } from '../../core/page'
 import { whenShown } from '../../core/view'
@@ -31,7 +32,7 @@ async function ask(): Promise<void> {
     const disabled = "The inventory assistant isn't enabled yet — deploy the inventory-ai function to turn it on."
     say('wh-answer', answer?.error || (/not found/i.test(failure ?? '') ? disabled : failure) || disabled, 'err')
   } catch (error) {
-    say('wh-answer', `Couldn't reach the assistant: ${(error as Error).message}`, 'err')
+    say('wh-answer', `Couldn't reach the assistant: ${explain((error as Error).message)}`, 'err')
   }
 }
 

@@ -15,6 +15,7 @@ interface Margin extends Record<(typeof FIGURES)[number] | 'labour_hours' | 'mar
 /** What every job brought and cost. Only those who may see the books have it. */
 export const margins = view<Margin[]>({
   id: 'wh-margins',
+  unread: 'The job margins could not be loaded.',
   async read() {
     const { data, error } = await supa.rpc('job_margins')
     if (error) throw new Error(error.message)
@@ -23,6 +24,9 @@ export const margins = view<Margin[]>({
   draw(rows, element) {
     element.hidden = rows.length === 0
     draw($('wh-margin-list'), html`${rows.map(marginRow)}`)
+  },
+  blank(element) {
+    element.hidden = false
   },
 })
 followStock(margins)

@@ -21,23 +21,20 @@ export function clearOnHand(): void {
   $('wh-list')!.replaceChildren()
 }
 
-export function wireOnHand(): void {
-  $('wh-search')!.addEventListener('input', narrow)
-  $('wh-states')!.addEventListener('click', ({ target }) => {
-    const chip = (target as Element).closest<HTMLElement>('[data-state]')
-    if (!chip) return
-    chosen = chip.dataset.state as State | ''
+/** What the buttons of the list do. */
+export const onHandAnswers = {
+  state(_id: string, _shelves: unknown, { dataset }: HTMLElement) {
+    chosen = dataset.state as State | ''
     narrow()
     $('wh-states')!.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus()
-  })
-  $('wh-list')!.addEventListener('click', ({ target }) => {
-    if (!(target as Element).closest('[data-more]')) return
+  },
+  more() {
     size += PORTION
     show()
-  })
+  },
 }
 
-function narrow(): void {
+export function narrow(): void {
   size = PORTION
   show()
 }
@@ -59,15 +56,15 @@ function show(): void {
     $('wh-list'),
     html`${found.slice(0, size).map(row)}
       ${found.length === 0 && html`<tr data-nohit><td colspan="5">${none}</td></tr>`}
-      ${left > 0 && html`<tr data-nohit><td colspan="5"><button type="button" class="btn bare full" data-more>Show more (${left.toLocaleString()} left)</button></td></tr>`}`,
+      ${left > 0 && html`<tr data-nohit><td colspan="5"><button type="button" class="btn bare full" data-do="more">Show more (${left.toLocaleString()} left)</button></td></tr>`}`,
   )
 }
 
 function chips(counts: Map<State, number>): Markup {
   const states = (Object.keys(STATES) as State[]).filter((state) => counts.has(state))
-  return html`${counts.size > 0 && html`<button type="button" data-state="" aria-pressed="${!chosen}">All stock</button>`}
+  return html`${counts.size > 0 && html`<button type="button" data-do="state" data-state="" aria-pressed="${!chosen}">All stock</button>`}
     ${states.map(
-      (state) => html`<button type="button" data-state="${state}" aria-pressed="${state === chosen}">
+      (state) => html`<button type="button" data-do="state" data-state="${state}" aria-pressed="${state === chosen}">
         <span class="pic">${STATES[state][0]} </span>${state} (${counts.get(state)!.toLocaleString()})</button>`,
     )}`
 }

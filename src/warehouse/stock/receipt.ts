@@ -33,9 +33,8 @@ export async function scanReceipt(business: string): Promise<boolean> {
   const [bill, small, goods] = await Promise.all([
     large ? readBill(large) : {},
     pictureOf(file, 900),
-    readGoods(business).catch(() => ({ jobs: [] })),
-  ])
-  reading.close()
+    readGoods(business),
+  ]).finally(() => reading.close())
   return review(bill, small ?? large, jobOptions(goods.jobs, '— pick a job —'))
 }
 

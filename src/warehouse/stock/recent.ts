@@ -1,11 +1,11 @@
-import { namesOf } from '../../business/names'
+import { jobNamesOf, namesOf } from '../../business/names'
 import { supa } from '../../core/client'
 import { fmtDate, fmtTime } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import type { Database } from '../../core/tables'
 import { view } from '../../core/view'
-import { followStock, shelves } from './shelves'
+import { followStock } from './shelves'
 
 const COLUMNS = 'id, material_id, delta, kind, job_id, note, created_at, location_id, to_location_id, created_by'
 const SHOWN = 40
@@ -13,7 +13,7 @@ const SHOWN = 40
 type Movement = Database['public']['Tables']['stock_movements']['Row']
 interface Recent {
   movements: Movement[]
-  /** What materials, jobs and people are called, by their ids. */
+  /** What materials, places, jobs and people are called, by their ids. */
   names: Map<string, string>
 }
 
@@ -30,24 +30,25 @@ export const recent = view<Recent>({
       .limit(SHOWN)
     if (error) throw new Error(error.message)
     const movements = data as Movement[]
-    const named = (table: 'materials' | 'jobs', ids: (string | null)[]) =>
+    const named = (table: 'materials' | 'stock_locations', ids: (string | null)[]) =>
       supa
         .from(table)
         .select('id, name')
         .in('id', [...new Set(ids.flatMap((id) => id ?? []))])
-    const [materials, jobs, people] = await Promise.all([
+    const [materials, places, jobs, people] = await Promise.all([
       named(
         'materials',
         movements.map(({ material_id }) => material_id),
       ),
       named(
-        'jobs',
-        movements.map(({ job_id }) => job_id),
+        'stock_locations',
+        movements.flatMap(({ location_id, to_location_id }) => [location_id, to_location_id]),
       ),
+      jobNamesOf(movements.map(({ job_id }) => job_id)),
       namesOf(movements.map(({ created_by }) => created_by)),
     ])
-    const things = [...(materials.data ?? []), ...(jobs.data ?? [])]
-    return { movements, names: new Map([...things.map(({ id, name }) => [id, name] as const), ...people]) }
+    const things = [...(materials.data ?? []), ...(places.data ?? [])]
+    return { movements, names: new Map([...things.map(({ id, name }) => [id, name] as const), ...jobs, ...people]) }
   },
   draw(data) {
     const none = html`<tr data-nohit><td colspan="7">No movements yet.</td></tr>`
@@ -70,7 +71,7 @@ function row(movement: Movement, { names }: Recent): Markup {
 }
 
 function whereOf({ kind, location_id, to_location_id, job_id }: Movement, names: Recent['names']): string {
-  const place = (id: string | null) => shelves.data?.places.find(({ location_id }) => location_id === id)?.name
-  if (kind === 'transfer') return `${place(location_id) ?? '?'} → ${place(to_location_id) ?? '?'}`
-  return place(location_id) ?? names.get(job_id ?? '') ?? '—'
+  const named = (id: string | null) => names.get(id ?? '')
+  if (kind === 'transfer') return `${named(location_id) ?? '?'} → ${named(to_location_id) ?? '?'}`
+  return named(location_id) ?? named(job_id) ?? '—'
 }

@@ -45,10 +45,12 @@ export const requests: View<Request[]> = view<Request[]>({
   blank: () => $('wh-request-list')!.replaceChildren(),
   respond: {
     approve: (id) => decide(id, true),
-    async reject(id) {
+    async reject(id, waiting) {
+      const { material, vendor, job, amount } = waiting.find((request) => request.id === id)!
+      const what = [material || vendor, job, money(amount)].filter(Boolean).join(' · ')
       const confirmed = await openDialog({
         title: 'Reject this cost request?',
-        note: 'No cost will post to the job.',
+        note: `${what}\nNo cost will post to the job.`,
         okText: 'Reject',
         danger: true,
       })
@@ -79,7 +81,7 @@ async function reload(): Promise<void> {
 
 async function decide(id: string, approve: boolean): Promise<void> {
   const { error } = await supa.rpc('decide_cost_request', { p_id: id, p_approve: approve })
-  if (error) return toast(`Couldn't save: ${explain(error.message)}`)
+  if (error) toast(`Couldn't save: ${explain(error.message)}`)
   await reload()
 }
 
@@ -98,12 +100,13 @@ async function decideTicked(approve: boolean, button: HTMLElement): Promise<void
   button.removeAttribute('aria-busy')
   const call = async () => supa.rpc('batch_decide_cost_requests', { p_ids, p_approve: approve })
   const answer = await busy(button, call, 'Working…')
-  if (answer?.error) return toast(`Couldn't batch-${word}: ${explain(answer.error.message)}`)
+  if (answer?.error) toast(`Couldn't batch-${word}: ${explain(answer.error.message)}`)
   await reload()
 }
 
 async function showProof(id: string): Promise<void> {
-  const { data } = await supa.rpc('cost_request_proof', { p_id: id })
+  const { data, error } = await supa.rpc('cost_request_proof', { p_id: id })
+  if (error) throw new Error(error.message)
   if (!data) return toast('No receipt image stored for this request.')
   showModal(
     html`<button type="button" class="proof" data-cancel aria-label="Close"><img src="${data}" alt="Receipt"></button>`,

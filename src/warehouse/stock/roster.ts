@@ -12,7 +12,7 @@ import { saveNew } from '../../core/save-new'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
-import { followStock, placeOptions, shelves } from './shelves'
+import { followStock, offer, shelves } from './shelves'
 
 type Person = Pick<Database['public']['Tables']['profiles']['Row'], 'id' | 'full_name' | 'pay_rate' | 'managed'>
 
@@ -59,7 +59,6 @@ export const roster: View<Roster> = view<Roster>({
   },
   draw({ crew, team }) {
     offer('wh-person', html`<option value="">— Team person —</option>${personOptions(team)}`)
-    offer('wh-home', html`<option value="">—</option>${placeOptions(shelves.data?.places ?? [])}`)
     const none = html`<tr data-nohit><td colspan="9">No warehouse crew yet — add someone above.</td></tr>`
     draw($('wh-crew'), crew.length ? html`${crew.map((member) => row(member, team))}` : none)
   },
@@ -69,28 +68,28 @@ export const roster: View<Roster> = view<Roster>({
     in: (id) =>
       punch('in', supa.rpc('clock_in_staff', { p_staff: id, p_location: shelves.data?.here?.location_id ?? null })),
     out: (id) => punch('out', supa.rpc('clock_out_staff', { p_staff: id })),
-    async unlink(id) {
+    async unlink(id, all) {
       const confirmed = await openDialog({
         title: 'Remove the Team person from this crew row?',
-        note: "Past shifts stay with them for payroll. New shifts on this row can't be paid until you choose a Team person again.",
+        note: `${nameOf(id, all)}\nPast shifts stay with them for payroll. New shifts on this row can't be paid until you choose a Team person again.`,
         okText: 'Remove',
       })
       if (confirmed) await change(id, { user_id: null }, "Couldn't unlink")
     },
-    async remove(id) {
+    async remove(id, all) {
       const confirmed = await openDialog({
         title: 'Remove this person from the warehouse roster?',
-        note: 'Their past shifts stay on record.',
+        note: `${nameOf(id, all)}\nTheir past shifts stay on record.`,
         okText: 'Remove',
         danger: true,
       })
       if (confirmed) await change(id, { active: false }, "Couldn't remove")
     },
-    async link(id, { team }, control) {
+    async link(id, all, control) {
       const select = control as HTMLSelectElement
-      const name = team.find((person) => person.id === select.value)?.full_name || 'this Team person'
+      const name = all.team.find((person) => person.id === select.value)?.full_name || 'this Team person'
       const title = `New shifts on this crew row will be paid to ${name}.\n\nPast shifts without a person stay in Payroll → exceptions to assign one by one.`
-      if (await openDialog({ title, okText: 'Continue' })) {
+      if (await openDialog({ title, note: `The crew row is that of ${nameOf(id, all)}.`, okText: 'Continue' })) {
         await change(id, { user_id: select.value }, "Couldn't link login")
       } else select.value = ''
     },
@@ -104,6 +103,8 @@ export const roster: View<Roster> = view<Roster>({
   },
 })
 followStock(roster)
+
+const nameOf = (id: string, { crew }: Roster) => crew.find((member) => member.id === id)!.name
 
 function teamOf(business: string): Promise<Person[]> {
   if (team?.business === business) return team.people
@@ -124,20 +125,13 @@ function teamOf(business: string): Promise<Person[]> {
   return people
 }
 
-/** Fills a chooser anew. What is chosen stays so. */
-function offer(id: string, options: Markup): void {
-  const select = $<HTMLSelectElement>(id)!
-  const { value } = select
-  draw(select, options)
-  if ([...select.options].some((option) => option.value === value)) select.value = value
-}
-
 function personOptions(people: Person[], unnamed = (_id: string) => 'Unnamed'): Markup {
   return html`${people.map(({ id, full_name, managed }) => html`<option value="${id}">${full_name || unnamed(id)}${managed && ' · no login'}</option>`)}`
 }
 
 /** Adds somebody to the team who needs neither the app nor a login. */
 async function hire(): Promise<void> {
+  let hired: string | null = null
   const entered = await openDialog({
     title: 'Add a Team member',
     note: "Adds this person to Team so their hours can be paid. They don't need the app or a login. Then choose their warehouse role and location.",
@@ -147,20 +141,23 @@ async function hire(): Promise<void> {
       { name: 'pay', label: 'Pay $/hr', type: 'number', step: 0.01, placeholder: 'optional' },
     ],
     validate: ({ name }) => !name.trim() && 'Enter a name.',
+    async save({ name, pay }) {
+      const { data, error } = await supa.rpc('employer_add_managed_worker', {
+        p_full_name: name.trim(),
+        p_pay_rate: pay.trim() ? Number(pay) : null,
+        p_pay_type: 'Hourly',
+        p_trade: null,
+        p_level: null,
+        p_employer: roster.business,
+      })
+      hired = data
+      return error && `Couldn't add to Team: ${explain(error.message)}`
+    },
   })
   if (!entered) return
-  const { data, error } = await supa.rpc('employer_add_managed_worker', {
-    p_full_name: entered.name.trim(),
-    p_pay_rate: entered.pay.trim() ? Number(entered.pay) : null,
-    p_pay_type: 'Hourly',
-    p_trade: null,
-    p_level: null,
-    p_employer: roster.business,
-  })
-  if (error) return say('wh-staff-msg', `Couldn't add to Team: ${explain(error.message)}`, 'err')
   team = undefined
   await roster.load()
-  $<HTMLSelectElement>('wh-person')!.value = data ?? ''
+  $<HTMLSelectElement>('wh-person')!.value = hired ?? ''
   say('wh-staff-msg', 'Added to Team ✓ — choose role and location, then Add.', 'ok')
 }
 

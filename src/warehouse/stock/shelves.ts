@@ -8,7 +8,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
-import { clearOnHand, drawOnHand, wireOnHand } from './on-hand'
+import { clearOnHand, drawOnHand, narrow, onHandAnswers } from './on-hand'
 import { wireTabs } from './tabs'
 
 /** How much of a material lies at a place, and from where on that is too little there. */
@@ -55,6 +55,7 @@ export const shelves = view<Shelves>({
     for (const id of ['wh-loc', 'wh-from', 'wh-to']) draw($(id), choices)
     $<HTMLSelectElement>('wh-loc')!.value = wanted
     if (places[1]) $<HTMLSelectElement>('wh-to')!.value = places[1].location_id
+    offer('wh-home', html`<option value="">—</option>${choices}`)
     $('wh-at')!.textContent = here ? `at ${here.name}` : ''
     $('wh-value')!.textContent = value > 0 ? `· value ${money(value)}` : ''
     drawOnHand(here?.lines ?? [])
@@ -76,10 +77,11 @@ export const shelves = view<Shelves>({
       if (!form.hidden) $('wh-add-name')!.focus()
     },
     pin: (_id, { here }, button) => pin(here, button),
+    ...onHandAnswers,
   },
   wire() {
     wireTabs()
-    wireOnHand()
+    $('wh-search')!.addEventListener('input', narrow)
     const form = $<HTMLFormElement>('wh-add-form')!
     form.addEventListener('submit', (event) => {
       event.preventDefault()
@@ -104,6 +106,14 @@ export async function refresh(): Promise<void> {
 /** How much of a material lies where people work. */
 export function onHandHere(material: string): number {
   return Number(shelves.data?.here?.lines.find(({ material_id }) => material_id === material)?.on_hand) || 0
+}
+
+/** Fills a chooser anew. What is chosen stays so. */
+export function offer(id: string, options: Markup): void {
+  const select = $<HTMLSelectElement>(id)!
+  const { value } = select
+  draw(select, options)
+  if ([...select.options].some((option) => option.value === value)) select.value = value
 }
 
 export function placeOptions(places: Place[]): Markup {

@@ -166,12 +166,22 @@ test('the office puts somebody on the roster, who works a shift and takes stock 
 
   const phone = await openPage(backend, 'worker.html', {
     as: 'lead',
+    expectedErrors: /status of 500/,
     geolocation: { latitude: 51.04, longitude: -114.07 },
     permissions: ['geolocation'],
     ...PHONE,
   })
-  await phone.locator('.botnav').getByText('Time clock').click()
+  const openClock = () => phone.locator('.botnav').getByText('Time clock').click()
+  await openClock()
   const card = phone.locator('#wh-shift-card')
+  await card.getByLabel('Location').waitFor()
+  const reading = '**/rpc/wh_my_locations'
+  await phone.route(reading, (route) => route.fulfill({ status: 500, json: { message: 'Down' } }))
+  await phone.reload()
+  await openClock()
+  await card.getByText('Your warehouse shift could not be loaded.').waitFor()
+  await phone.unroute(reading)
+  await card.getByRole('button', { name: 'Try again' }).click()
   await card.getByLabel('Location').selectOption({ label: 'Main warehouse' })
   await card.getByRole('button', { name: 'Clock in' }).click()
   await card.getByText('On shift at Main warehouse').waitFor()

@@ -28,11 +28,13 @@ export const suppliers = view<Goods>({
   respond: {
     remove,
     async assign(id, { materials }, control) {
-      const chosen = (control as HTMLSelectElement).value || null
-      const write = supa.from('materials').update({ preferred_supplier_id: chosen }).eq('id', id).select('id')
-      const answer = await write
-      if (answer.error) return toast(`Couldn't save: ${explain(answer.error.message)}`)
-      if (await hasChanged(answer)) materials.find((material) => material.id === id)!.preferred_supplier_id = chosen
+      const select = control as HTMLSelectElement
+      const chosen = select.value || null
+      const material = materials.find((material) => material.id === id)!
+      const answer = await supa.from('materials').update({ preferred_supplier_id: chosen }).eq('id', id).select('id')
+      if (answer.error) toast(`Couldn't save: ${explain(answer.error.message)}`)
+      else if (await hasChanged(answer)) material.preferred_supplier_id = chosen
+      select.value = material.preferred_supplier_id ?? ''
     },
   },
   wire() {
@@ -69,7 +71,7 @@ async function add(form: HTMLFormElement): Promise<void> {
 async function remove(gone: string, goods: Goods): Promise<void> {
   const confirmed = await openDialog({
     title: 'Remove this supplier?',
-    note: 'Materials pointing to it just become unassigned.',
+    note: `${goods.suppliers.find(({ id }) => id === gone)!.name}\nMaterials pointing to it just become unassigned.`,
     okText: 'Remove',
     danger: true,
   })

@@ -60,6 +60,8 @@ async function read(business: string): Promise<Queue> {
     supa.from('profiles').select('bill_rate, pay_rate').eq('employer', business),
   ])
   if (orders.error) throw new Error(orders.error.message)
+  // Without the markup the prices that it suggests would be too low.
+  if (settings.error) throw new Error(settings.error.message)
   const all = orders.data
   const markup = Number(settings.data?.default_labor_markup) || 1
   const [jobs, people] = await Promise.all([

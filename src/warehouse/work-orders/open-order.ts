@@ -15,7 +15,8 @@ import { convert, hintFor, type Purchase, purchasesNear, sumOf } from './billing
 import { amountOf, type Line, lineIn, newLineId } from './line'
 import { type Order, type Queue, readOrder } from './order'
 
-const CHANGED = 'somebody else changed this work order meanwhile. Go back to the list and open it again.'
+const CHANGED =
+  'somebody else changed this work order meanwhile, or you may only look here. Go back to the list and open it again.'
 
 let order: Order
 let queue: Queue
@@ -151,7 +152,8 @@ async function save(): Promise<boolean> {
 
 async function reject(): Promise<boolean> {
   const title = 'Reject this work order?'
-  if (!(await openDialog({ title, note: 'The field crew will see it was declined.', okText: 'Continue' }))) return false
+  const note = `${label()}\nThe field crew will see it was declined.`
+  if (!(await openDialog({ title, note, okText: 'Continue', danger: true }))) return false
   const decided = { decided_by_name: await decider(), decided_at: new Date().toISOString() }
   const fault = await store({ status: 'rejected', ...decided })
   if (fault) {
