@@ -1,3 +1,4 @@
+import { explain } from '../../core/failure'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup, safe } from '../../core/html'
 import { keep, recall } from '../../core/memory'
@@ -95,7 +96,7 @@ export async function isMade(
   failed: string,
 ): Promise<boolean> {
   const answer = await write
-  if (answer.error) toast(`${failed}: ${answer.error.message}`)
+  if (answer.error) toast(`${failed}: ${explain(answer.error.message)}`)
   return !answer.error && hasChanged(answer)
 }
 

@@ -5,6 +5,7 @@ import { supa } from '../../core/client'
 import { openPhotoMarkup } from '../../core/device/photo-editor'
 import { downscalePhoto, hydratePhotos, pickPhotos } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
@@ -148,7 +149,7 @@ function docRow({ id, kind, title, note, file_name, file_path }: Doc): Markup {
 
 async function addTo(job: string, { onJob }: Crew): Promise<void> {
   const { data: roster, error } = await supa.rpc('lead_roster')
-  if (error) return toast(`Your team could not be read: ${error.message}`)
+  if (error) return toast(`Your team could not be read: ${explain(error.message)}`)
   const known = onJob.get(job) ?? []
   const free = roster.filter(({ id }) => !known.includes(id))
   if (!free.length) {
@@ -170,7 +171,7 @@ async function addTo(job: string, { onJob }: Crew): Promise<void> {
   })
   if (!values) return
   const added = await supa.rpc('lead_add_crew', { p_job: job, p_worker: values.worker })
-  if (added.error) toast(`Couldn't add: ${added.error.message}`)
+  if (added.error) toast(`Couldn't add: ${explain(added.error.message)}`)
   else await load()
 }
 
@@ -178,7 +179,7 @@ async function removeFrom(job: string, worker: string, name: string): Promise<vo
   const note = `${name} · ${jobName(job)}`
   if (!(await openDialog({ title: 'Remove this crew member from this job?', note, okText: 'Remove' }))) return
   const { error } = await supa.rpc('lead_remove_crew', { p_job: job, p_worker: worker })
-  if (error) toast(`Couldn't remove: ${error.message}`)
+  if (error) toast(`Couldn't remove: ${explain(error.message)}`)
   else await load()
 }
 
@@ -191,21 +192,34 @@ async function dispatch(request: string, worker: string): Promise<void> {
   await load()
 }
 
-async function finish(item: string, done_photo?: string): Promise<void> {
+/** Answers whether it is done now. */
+async function finish(item: string, done_photo?: string): Promise<boolean> {
   const columns = {
     status: 'done',
     done_at: new Date().toISOString(),
     done_by: crew.user.id,
     ...(done_photo && { done_photo }),
   }
-  const write = supa.from('punch_items').update(columns).eq('id', item).select('id')
-  if (await isMade(write, "Couldn't save")) await load()
+  const write = supa.from('punch_items').update(columns).eq('id', item).neq('status', 'done').select('id')
+  const made = await isMade(write, "Couldn't save")
+  await load()
+  return made
 }
 
+/** Photos that could not be sent, by their items: the next try takes them instead of new ones. */
+const unsent = new Map<string, string>()
+
 async function finishWithPhoto(item: string): Promise<void> {
+  const photo = unsent.get(item) ?? (await takePhoto())
+  if (!photo) return
+  unsent.set(item, photo)
+  if (await finish(item, photo)) unsent.delete(item)
+}
+
+async function takePhoto(): Promise<string | undefined> {
   const [file] = await pickPhotos({ multiple: false })
   if (!file) return
   const photo = await downscalePhoto(file)
-  if (photo) await finish(item, await openPhotoMarkup(photo))
-  else toast("That photo can't be read. Take another one.")
+  if (photo) return openPhotoMarkup(photo)
+  toast("That photo can't be read. Take another one.")
 }

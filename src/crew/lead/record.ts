@@ -124,16 +124,19 @@ function showRecord({ title, table, record, names, facts, photos, print, sendBac
       .from(table as 'worker_tasks')
       .update(columns)
       .eq('id', record.id)
+      // Somebody else may have decided about it since the sheet was opened.
+      .eq('status', 'done')
+      .is('reviewed_at', null)
       .select('id')
-    if (!(await isMade(write, failed))) return
-    dialog.close()
+    if (await isMade(write, failed)) dialog.close()
     await load()
   }
   on('print', print)
   on('verify', () => store(reviewed(), "Couldn't verify"))
   on('back', async () => {
     const { columns, ...question } = sendBack
-    if (await openDialog({ ...question, okText: 'Continue' })) await store(columns, "Couldn't send it back")
+    const note = `${record.title}\n\n${question.note}`
+    if (await openDialog({ ...question, note, okText: 'Continue' })) await store(columns, "Couldn't send it back")
   })
 }
 

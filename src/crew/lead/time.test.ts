@@ -45,3 +45,27 @@ test('a crew lead approves what is clean and corrects what a worker disputes, bu
     { approved: false, flagged_review: true },
   ])
 })
+
+test('approving settles nothing that a worker has asked for since the lead looked', async () => {
+  await backend.sql('delete from time_entries')
+  const add = (hours: number) =>
+    backend.sql(
+      `insert into time_entries (employer, worker, clock_in, clock_out)
+       values ($1, $2, now() - make_interval(hours => $3), now() - make_interval(hours => $3 - 8))`,
+      [firm, idOf('crew'), hours],
+    )
+  await add(30)
+  await add(54)
+  const page = await openPage(backend, 'worker.html#view-crewtime', { as: 'lead', ...PHONE })
+  const approve = page.getByRole('button', { name: 'Approve all clean (2)' })
+  await approve.waitFor()
+  const wish = `flagged_review = true, correction_notes = 'I left at noon'`
+  await backend.sql(`update time_entries set ${wish} where clock_in < now() - interval '40 hours'`)
+  await approve.click()
+  await page.locator('.dlg-ok').click()
+  await page.getByText('Worker asked to fix: I left at noon').waitFor()
+  expect(await backend.sql('select approved, flagged_review from time_entries order by clock_in')).toEqual([
+    { approved: false, flagged_review: true },
+    { approved: true, flagged_review: false },
+  ])
+})

@@ -5,6 +5,7 @@ import { correctShift } from '../../business/time-card'
 import { supa } from '../../core/client'
 import { mapAddress } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
@@ -108,17 +109,23 @@ async function approve(id: string): Promise<void> {
   if (!shift) return
   const hours = hoursSoFar(shift, crew.lunchCfg)
   const title = `This shift is ${hours.toFixed(1)} h — longer than a normal work day. Approve anyway?`
-  if (hours > LONG_SHIFT && !(await openDialog({ title, okText: 'Continue' }))) return
+  const note = `${nameOf(shift)} · ${workDate(shift.clock_in, crew.lunchCfg)}`
+  if (hours > LONG_SHIFT && !(await openDialog({ title, note, okText: 'Continue' }))) return
   await setApproved([shift])
 }
 
 async function setApproved(shifts: Shift[]): Promise<void> {
   const approval = approvalBy(crew.user.id)
-  const write = (ids: string[]) =>
-    supa.from('time_entries').update(approval).in('id', ids).not('clock_out', 'is', null).select('id')
+  const isQuestioned = shifts.some(({ flagged_review }) => flagged_review)
+  const write = (ids: string[]) => {
+    const pending = supa.from('time_entries').update(approval).in('id', ids).not('clock_out', 'is', null)
+    const unapproved = pending.eq('approved', false)
+    // An approval settles what a shift is flagged for: that must have been seen.
+    return (isQuestioned ? unapproved : unapproved.not('flagged_review', 'is', true)).select('id')
+  }
   const answers = await Promise.all(portions(shifts.map(({ id }) => id)).map(write))
   const failed = answers.find(({ error }) => error)?.error
-  if (failed) toast(`Couldn't approve: ${failed.message}`)
+  if (failed) toast(`Couldn't approve: ${explain(failed.message)}`)
   else await hasChanged({ data: answers.flatMap(({ data }) => data ?? []) })
   await load()
 }

@@ -62,7 +62,9 @@ export async function openTaskReview(id: string, changed: () => unknown): Promis
   on('reopen', async () => {
     const sure = await openDialog({
       title: 'Reopen this task?',
-      note: 'It goes back to the worker as a to-do, and its completion photo/notes + sign-off are cleared so the redo starts clean.',
+      note:
+        `${task.title}\n\n` +
+        'It goes back to the worker as a to-do, and its completion photo/notes + sign-off are cleared so the redo starts clean.',
       okText: 'Continue',
     })
     if (sure) await store(REOPENED)
