@@ -2,6 +2,7 @@ import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { pickPhotos } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
 import { saveNew } from '../../core/save-new'
 import { isOffline } from '../../core/sync/replay'
@@ -54,7 +55,7 @@ export async function _workerDailyReport(job?: string | null): Promise<void> {
     labor: [{ worker: crew.user.id, name: crew.profile.full_name ?? '', hours: Number(report.hours) || 0 }],
     photos: photos.length ? photos : null,
   })
-  if (error) return toast(`Couldn't file the report: ${error.message}`)
+  if (error) return toast(`Couldn't file the report: ${explain(error.message)}`)
   draft = null
   const count = photos.length && ` with ${photos.length} photo${photos.length === 1 ? '' : 's'}`
   toast(`✓ Daily report filed${count || ''} — thanks!`)

@@ -148,9 +148,8 @@ function finishTasks(): string[] {
 }
 
 async function finish(task: Task): Promise<void> {
-  const { error } = await supa
-    .from('worker_tasks')
-    .update({ status: 'done', done_at: new Date().toISOString() })
-    .eq('id', task.id)
-  if (!error && task.recurrence_rule) await run('_spawnTaskRecurrence', task)
+  const done = { status: 'done', done_at: new Date().toISOString() }
+  const { data } = await supa.from('worker_tasks').update(done).eq('id', task.id).select('id')
+  if (!data?.length) return toast(`“${task.title}” couldn't be marked as done. Look at it in My tasks.`)
+  if (task.recurrence_rule) await run('_spawnTaskRecurrence', task)
 }
