@@ -24,7 +24,6 @@ import { applyIndustry } from './industry'
 import { jobOption } from './job-option'
 import { showSchedule } from './schedule-notes'
 import { within } from './session'
-import { wireTimesheet } from './timesheet/wiring'
 
 declare module '../core/namespace' {
   interface Portal {
@@ -129,7 +128,6 @@ function offerJobs(): void {
 
 function reveal(): void {
   wireClock()
-  wireTimesheet()
   $('loading')!.hidden = true
   $('content')!.hidden = false
   window.__setupMenu?.()

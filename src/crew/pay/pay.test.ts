@@ -55,6 +55,6 @@ test('without the payments nobody is told what is owed', async () => {
   })
   await page.route(/worker_payments/, (route) => route.abort())
   await page.reload()
-  await page.locator('#pay-list', { hasText: 'Your payments could not be loaded.' }).waitFor({ state: 'attached' })
+  await page.locator('#view-pay', { hasText: 'Your payments could not be loaded.' }).waitFor({ state: 'attached' })
   expect(await page.textContent('#wk-owed')).toBe('—')
 })

@@ -50,8 +50,11 @@ let latest: Promise<Standing> | undefined
 
 /** Reads it anew. */
 export function freshStanding(): Promise<Standing> {
-  latest = readStanding()
-  return latest
+  const reading = readStanding()
+  latest = reading
+  // Whoever tries again asks again.
+  void reading.then(({ payments }) => payments === null && latest === reading && (latest = undefined))
+  return reading
 }
 
 /** As it was read last. */

@@ -12,12 +12,15 @@ export function statusOf({ flagged_review, approved }: Shift): Status {
 /** What of a period is signed, may be signed, and waits for the office first. */
 export function attestationOf(shifts: Shift[]) {
   const waiting = shifts.filter(({ clock_out, approved }) => clock_out && !approved)
-  const signable = waiting.filter(({ flagged_review }) => !flagged_review)
-  return {
-    signed: signable.filter(({ attested_at }) => attested_at).length,
-    unsigned: signable.filter(({ attested_at }) => !attested_at).length,
-    flagged: waiting.length - signable.length,
-  }
+  const flagged = waiting.filter(({ flagged_review }) => flagged_review).length
+  const unsigned = unsignedIn(shifts).length
+  return { signed: waiting.length - flagged - unsigned, unsigned, flagged }
+}
+
+export function unsignedIn(shifts: Shift[]): Shift[] {
+  return shifts.filter(
+    ({ clock_out, approved, flagged_review, attested_at }) => clock_out && !approved && !flagged_review && !attested_at,
+  )
 }
 
 /** "38.00 / 2.50 / 0.00". */

@@ -1,10 +1,12 @@
 import { dayOf, deviceZone, workDate } from '../../business/calendar'
 import { fmtHrs, hrs } from '../../business/hours'
+import { hoursOf } from '../../business/pay'
 import { correctShift } from '../../business/time-card'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { isConnectionLost } from '../../core/failure'
+import { fmtPeriod } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { lacksProcedure } from '../../core/missing-column'
 import { showModal } from '../../core/modal'
@@ -13,34 +15,39 @@ import { pause } from '../../core/pause'
 import { isOffline } from '../../core/sync/replay'
 import { crew } from '../context'
 import { jobOption } from '../job-option'
-import { missedShift } from './period'
-import { _mtRange } from './view'
+import { missedShift, unsignedIn } from './period'
+import { _mtInPeriod, _mtRange } from './view'
 
 const typed = (id: string) => $<HTMLInputElement>(id)!.value
 
 /** Signs the hours of the period that is shown. */
 export async function attest(): Promise<void> {
   const { firstDay, lastDay } = _mtRange()
-  const answer = await openDialog({
+  const unsigned = unsignedIn(_mtInPeriod())
+  const hours = fmtHrs(hoursOf(unsigned, crew.lunchCfg))
+  const sign = async (name: string) => {
+    const { data, error } = await supa.rpc('worker_attest_period', {
+      p_from: firstDay,
+      p_to: lastDay,
+      p_sig: `Attested by ${name.trim()}`,
+      p_zone: deviceZone(),
+    })
+    const missing = "Attestation isn't enabled yet — needs the latest update."
+    if (error) return explain(error, "Couldn't attest", missing)
+    await crew.refresh()
+    // An earlier try may have arrived, though its answer got lost.
+    if (data || !unsignedIn(_mtInPeriod()).length) return
+    return 'Nothing was signed: the office has changed these hours meanwhile. Close this and look at them again.'
+  }
+  await openDialog({
     title: '✍️ Sign & attest hours',
-    note: 'Type your full name to sign and attest that these hours are accurate.',
+    note:
+      'Type your full name to sign and attest that these hours are accurate.\n\n' +
+      `${fmtPeriod(firstDay, lastDay)}: ${unsigned.length} shift${unsigned.length > 1 ? 's' : ''}, ${hours} h`,
     fields: [{ name: 'name', label: 'Your full name', required: true }],
     okText: 'Sign & attest',
+    save: ({ name }) => sign(name),
   })
-  if (!answer) return
-  say('mt-attest-msg', 'Signing…')
-  const { data, error } = await supa.rpc('worker_attest_period', {
-    p_from: firstDay,
-    p_to: lastDay,
-    p_sig: `Attested by ${answer.name.trim()}`,
-    p_zone: deviceZone(),
-  })
-  if (error) {
-    const missing = "Attestation isn't enabled yet — needs the latest update."
-    return say('mt-attest-msg', explain(error, "Couldn't attest", missing), 'err')
-  }
-  say('mt-attest-msg', `Attested ✓ (${data ?? 0})`, 'ok')
-  void crew.refresh()
 }
 
 export function openCorrection(id: string): void {

@@ -25,7 +25,7 @@ export function _mtInPeriod(): Shift[] {
   return crew.lastTes.filter((shift) => isWithin(period, shift))
 }
 
-export function renderMyTimesheet(): void {
+export function drawTimesheet(): void {
   const shifts = _mtInPeriod()
   const readable = crew.hoursFrom !== 'nowhere'
   draw($('mt-source'), sourceNote())
@@ -70,7 +70,7 @@ function unreadable(): Markup {
 
 function row(shift: Shift): Markup {
   const { clock_in, clock_out } = shift
-  return html`<tr>
+  return html`<tr data-id="${shift.id}">
     <td class="date">${workDate(clock_in, crew.lunchCfg)}</td>
     <td class="num ac-third">${workTime(clock_in, crew.lunchCfg)}</td>
     <td class="num ac-third">${clock_out ? workTime(clock_out, crew.lunchCfg) : html`<span><span class="pill sent">open</span></span>`}</td>
@@ -88,7 +88,6 @@ function hoursCell(shift: Shift): Markup {
 function statusCell(shift: Shift): Markup {
   const status = statusOf(shift)
   const {
-    id,
     approved,
     approved_at,
     attested_at,
@@ -105,8 +104,8 @@ function statusCell(shift: Shift): Markup {
     ${approved && html`<span class="pill paid"><span class="pic">✓ </span>approved${approved_at && ` ${fmtDate(approved_at)}`}</span>`}
     ${attested_at && html`<span class="pill paid">attested</span>`}
     ${asked && html`<span class="pill unpaid" title="You asked the office to fix this shift — waiting on them.">fix requested</span>`}
-    <div class="acts">${mayDispute(shift) && html`<button type="button" class="mini" data-fix="${id}">fix</button>`}
-      ${crew.ledJobs.length > 0 && clock_out && html`<button type="button" class="mini" data-edit="${id}">Edit</button>`}</div>
+    <div class="acts">${mayDispute(shift) && html`<button type="button" class="mini" data-do="fix">fix</button>`}
+      ${crew.ledJobs.length > 0 && clock_out && html`<button type="button" class="mini" data-do="edit">Edit</button>`}</div>
     ${unsigned_at && html`<small class="wish">These hours changed after you signed them${approved ? '' : ' — please sign again'}.</small>`}
     ${added && html`<small>You added this shift. It counts toward your pay once the office approves it.</small>`}
     ${edited_at && status !== 'flagged' && html`<small title="The office corrected this shift.">Office adjusted ${fmtDate(edited_at)}${task_notes && ` · ${correctionIn(task_notes)}`}</small>`}`
@@ -120,7 +119,7 @@ function attestPanel(shifts: Shift[]): Markup {
     html`<p class="muted">${flagged} flagged ${flagged > 1 ? 'shifts are' : 'shift is'} excluded — the office will fix ${flagged > 1 ? 'those' : 'that'} first.</p>`
   if (unsigned) {
     return html`<section class="panel attest"><p>Review your hours above, then attest this period for payroll.</p>
-      <button type="button" class="btn" id="mt-attest-btn">Sign &amp; attest ${count(unsigned)}</button>
+      <button type="button" class="btn" id="mt-attest-btn" data-do="attest">Sign &amp; attest ${count(unsigned)}</button>
       <p class="msg" id="mt-attest-msg" role="status"></p>${left}</section>`
   }
   if (signed)

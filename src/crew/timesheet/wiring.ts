@@ -1,30 +1,35 @@
-import { busy } from '../../core/busy'
 import { $ } from '../../core/page'
+import { view } from '../../core/view'
 import { run } from '../../shell/areas'
+import { crew } from '../context'
+import type { Shift } from '../shift'
 import { exportPeriod } from './export'
 import * as requests from './requests'
-import { renderMyTimesheet } from './view'
+import { drawTimesheet } from './view'
 
-export function wireTimesheet(): void {
-  const actions: Record<string, () => unknown> = {
-    'mt-export': exportPeriod,
-    'mt-proof': () => run('_printMyShiftRecord'),
-    'mt-add-shift': requests.openMissedShift,
-    'mt-corr-send': requests.sendCorrection,
-    'ma-send': requests.sendMissedShift,
-  }
-  for (const [id, act] of Object.entries(actions)) $(id)!.addEventListener('click', act)
-  $('mt-period')!.addEventListener('change', renderMyTimesheet)
-  for (const id of ['ma-date', 'ma-start', 'ma-end']) {
-    $(id)!.addEventListener('input', () => requests.previewMissedShift())
-  }
-  $('timesheet')!.addEventListener('click', ({ target }) => {
-    const button = (target as Element).closest('button')
-    const { fix, edit } = button?.dataset ?? {}
-    if (fix) requests.openCorrection(fix)
-    if (edit) void busy(button, () => requests.editOwnShift(edit))
-  })
-  $('mt-attest')!.addEventListener('click', ({ target }) => {
-    if ((target as Element).closest('#mt-attest-btn')) void requests.attest()
-  })
+/** The clock has read the hours, and says with them how far they can be relied on. */
+const timesheet = view<Shift[]>({
+  id: 'view-timesheet',
+  read: async () => crew.lastTes,
+  draw: drawTimesheet,
+  wire() {
+    $('mt-period')!.addEventListener('change', timesheet.redraw)
+    $('mt-corr-send')!.addEventListener('click', requests.sendCorrection)
+    $('ma-send')!.addEventListener('click', requests.sendMissedShift)
+    for (const id of ['ma-date', 'ma-start', 'ma-end']) {
+      $(id)!.addEventListener('input', () => requests.previewMissedShift())
+    }
+  },
+  respond: {
+    attest: requests.attest,
+    fix: requests.openCorrection,
+    edit: requests.editOwnShift,
+    add: requests.openMissedShift,
+    export: exportPeriod,
+    record: () => run('_printMyShiftRecord'),
+  },
+})
+
+export function renderMyTimesheet(): void {
+  void timesheet.open(crew.user.id)
 }
