@@ -2,7 +2,8 @@ export function isConnectionLost(message: string): boolean {
   return /fetch|network|load failed|timed out|aborted/i.test(message)
 }
 
-/** What went wrong, in words for people: the browser's own for a lost connection help nobody. */
+/** What went wrong, in words for people: those of the browser and the database help nobody. */
 export function explain(message: string): string {
+  if (/row-level security/i.test(message)) return 'you may look here, but not change anything.'
   return isConnectionLost(message) ? 'the connection dropped. Try again when there is signal.' : message
 }
