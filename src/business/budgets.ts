@@ -1,5 +1,6 @@
 import { busy } from '../core/busy'
 import { supa } from '../core/client'
+import { explain } from '../core/failure'
 import { draw, html } from '../core/html'
 import { pictured } from '../core/label'
 import { showModal } from '../core/modal'
@@ -11,12 +12,12 @@ const COST_CODES = ['Rough-In', 'Underground', 'Finishing', 'Service/Repair', 'G
 /** Counts the openings: an answer meant for an earlier one must not touch what the dialog shows now. */
 let opened = 0
 
-/** Opens the labour budget of a job: estimated hours for each cost code. */
-export async function openJobBudgets(jobId: string, name?: string | null): Promise<void> {
+/** Opens the labour budget of a job: estimated hours for each cost code. `saved` runs when they were changed. */
+export async function openJobBudgets(jobId: string, name?: string | null, saved?: () => unknown): Promise<void> {
   const modal = $<HTMLDialogElement>('jb-modal')
   const save = $<HTMLButtonElement>('jb-save')
   if (!modal || !save) return
-  wire(modal, save)
+  save.onclick = () => busy(save, () => store(modal, saved))
   const opening = ++opened
   modal.dataset.job = jobId
   draw($('jb-title'), pictured(`⏱ Labour budget — ${name || 'Project'}`))
@@ -29,7 +30,7 @@ export async function openJobBudgets(jobId: string, name?: string | null): Promi
   if (opening !== opened) return
   if (error) {
     // An empty form saved over the budget would wipe it.
-    say('jb-msg', `The saved budget couldn't be read, so it can't be changed now: ${error.message}`, 'err')
+    say('jb-msg', `The saved budget couldn't be read, so it can't be changed now: ${explain(error.message)}`, 'err')
     return
   }
   drawRows(data.budget_by_code ?? {})
@@ -59,23 +60,19 @@ function drawRows(saved: Record<string, number>): void {
   )
 }
 
-function wire(modal: HTMLDialogElement, save: HTMLButtonElement): void {
-  if (modal.dataset.wired) return
-  modal.dataset.wired = '1'
-  save.addEventListener('click', () => busy(save, () => store(modal)))
-}
-
-async function store(modal: HTMLDialogElement): Promise<void> {
+async function store(modal: HTMLDialogElement, saved?: () => unknown): Promise<void> {
   const jobId = modal.dataset.job!
   const opening = opened
   const inputs = [...modal.querySelectorAll<HTMLInputElement>('#jb-rows input')]
   const budget = budgetOf(Object.fromEntries(inputs.map((input) => [input.dataset.code, input.value])))
   say('jb-msg', 'Saving…')
   const { data, error } = await supa.from('jobs').update(budget).eq('id', jobId).select('id')
-  if (opening !== opened) return
   // To the database it is no error when a change reaches nothing.
-  const fault =
-    error?.message ?? (data?.length === 0 && "the job was deleted meanwhile, or you don't have the right to change it.")
+  const fault = error
+    ? explain(error.message)
+    : data.length === 0 && "the job was deleted meanwhile, or you don't have the right to change it."
+  if (!fault) saved?.()
+  if (opening !== opened) return
   if (fault) return say('jb-msg', `Couldn't save: ${fault}`, 'err')
   say('jb-msg', `Saved ✓ — ${budget.budget_hours ?? 0} h total. Burn shows in the job-costing report.`, 'ok')
   setTimeout(() => opening === opened && modal.close(), 1000)

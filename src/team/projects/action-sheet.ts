@@ -1,5 +1,6 @@
 import { logAudit } from '../../business/audit'
 import { openJobBudgets } from '../../business/budgets'
+import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { getLoc } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
@@ -19,18 +20,22 @@ declare module '../../core/namespace' {
   }
 }
 
-actions.menu = (id, { byId }) => _jobActionSheet(byId.get(id)!)
+actions.menu = (id, { byId }, control) => _jobActionSheet(byId.get(id)!, control)
 
-function _jobActionSheet(project: Project): void {
+/** The sheet is gone by the time something is written, so the button that it came from is busy meanwhile. */
+function _jobActionSheet(project: Project, button: HTMLElement): void {
   const { id, name, active, lat } = project
   openSheet(name || 'Project', [
     { label: '📂 Open project', run: () => openJobDocs(id, name) },
     WF.openChatJob && { label: '💬 Crew chat', run: () => WF.openChatJob?.(id) },
-    { label: lat == null ? '📍 Pin location' : '📍 Re-pin location', run: () => pin(id) },
-    { label: '⏱ Budgets & margins', run: () => openJobBudgets(id, name) },
-    { label: active ? '📦 Archive' : '♻️ Restore', run: () => setActive(project, !active) },
+    {
+      label: lat == null ? '📍 Pin location' : '📍 Re-pin location',
+      run: () => busy(button, () => pin(id), '📍 Locating…'),
+    },
+    { label: '⏱ Budgets & margins', run: () => openJobBudgets(id, name, projects.load) },
+    { label: active ? '📦 Archive' : '♻️ Restore', run: () => busy(button, () => setActive(project, !active)) },
     { label: '🕓 Activity', run: () => run('activityTimeline', 'project', id, name || 'Project') },
-    { label: '🗑️ Delete', run: () => remove(project), danger: true, apart: true },
+    { label: '🗑️ Delete', run: () => busy(button, () => remove(project)), danger: true, apart: true },
   ])
 }
 
@@ -41,12 +46,12 @@ async function pin(id: string): Promise<void> {
   }
   if (!(await store(id, place))) return
   toast('Jobsite location pinned ✓  Clock-ins beyond the geofence radius from here will be flagged.')
-  projects.load()
+  await projects.load()
 }
 
 async function setActive({ id, name }: Project, active: boolean): Promise<void> {
   if (await store(id, { active })) logAudit('project', active ? 'restored' : 'archived', id, name)
-  projects.load()
+  await projects.load()
 }
 
 async function store(id: string, fields: Partial<Project>): Promise<boolean> {
@@ -56,8 +61,13 @@ async function store(id: string, fields: Partial<Project>): Promise<boolean> {
 }
 
 async function remove({ id, name }: Project): Promise<void> {
-  const question = { title: 'Delete this project permanently?', note: "This can't be undone.", okText: 'Delete' }
-  if (!(await openDialog({ ...question, danger: true }))) return
+  const sure = await openDialog({
+    title: 'Delete this project permanently?',
+    note: `${name || 'Project'}. This can't be undone.`,
+    okText: 'Delete',
+    danger: true,
+  })
+  if (!sure) return
   const { data, error } = await supa.from('jobs').delete().eq('id', id).select('id')
   if (error && /foreign key|violates|23503|still referenced/i.test(error.message)) {
     toast(
@@ -68,5 +78,5 @@ async function remove({ id, name }: Project): Promise<void> {
     logAudit('project', 'deleted', id, name)
     void window.__reloadTeam?.()
   }
-  projects.load()
+  await projects.load()
 }
