@@ -1,6 +1,7 @@
 import '../styles/index.css'
 import '../shell/app-shell'
 import '../business'
+import '../sales/app-custpicker'
 import { initTradeApp } from '../console/apps/field'
 import { laterAreas } from '../shell/areas'
 
@@ -9,6 +10,8 @@ laterAreas([
   () => import('../core/sync'),
   () => import('../core/device'),
   () => import('../core/addresses/streets'),
+  () => import('../console/activity'),
+  () => import('../console/work-types'),
   () => import('../print'),
   () => import('../safety/office'),
   () => import('../team'),

@@ -51,9 +51,9 @@ function wire(business: string): void {
   })
 }
 
-// The side menu leads here, also while a project is open.
+// The menu leads here, also while a project is open.
 document.addEventListener('click', ({ target }) => {
-  const link = (target as Element).closest<HTMLElement>('[data-view="view-team-jobs"]')
+  const link = (target as Element).closest<HTMLElement>('[data-view="view-team-jobs"], [data-secs="view-team-jobs"]')
   if (!link) return
   closeProject()
   if (link.dataset.newproject !== undefined) setTimeout(fold, 250, true)

@@ -4,8 +4,9 @@ import { openDialog } from '../../../core/dialog'
 import { draw } from '../../../core/html'
 import { pictured } from '../../../core/label'
 import { WF } from '../../../core/namespace'
-import { $, say } from '../../../core/page'
+import { $, hasView, say } from '../../../core/page'
 import { toast } from '../../../core/toast'
+import { whenShown } from '../../../core/view'
 import { run } from '../../../shell/areas'
 import type { Project } from '../project'
 import { actions, parts, projects } from '../projects'
@@ -64,6 +65,13 @@ Object.assign(actions, {
   equipment: () => hand('equipment', WF.equipForJob),
 })
 
+// The trade app has neither warranties nor equipment.
+whenShown('jobdocs-panel', () => {
+  for (const part of ['warranty', 'equipment']) {
+    $('jobdocs-panel')!.querySelector<HTMLElement>(`[data-do="${part}"]`)!.hidden = !hasView(`view-${part}`)
+  }
+})
+
 async function copyProgressLink(_id: string, _all: unknown, control: HTMLElement): Promise<void> {
   const token = current()?.progress_token
   if (!token) return toast('Save the latest update first, then reopen this project to get the link.')
@@ -72,6 +80,7 @@ async function copyProgressLink(_id: string, _all: unknown, control: HTMLElement
     const title = 'Copy this live progress link to send your client:'
     await openDialog({
       title,
+      note: current()!.name,
       fields: [{ name: 'link', label: 'Link', value: link }],
       okText: 'Done',
       cancelText: 'Close',
