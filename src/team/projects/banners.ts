@@ -4,7 +4,10 @@ import { $ } from '../../core/page'
 import { type Projects, parts } from './projects'
 
 /** What can't wait, above the list. */
-parts.push({ draw: (all) => draw($('jobs-banners'), html`${atRisk(all)}${stalled(all)}`) })
+parts.push({
+  draw: (all) => draw($('jobs-banners'), html`${atRisk(all)}${stalled(all)}`),
+  blank: () => draw($('jobs-banners'), html``),
+})
 
 const MOST_RISKS = 6
 const MOST_STALLED = 5

@@ -13,6 +13,7 @@ parts.push({
     for (const column of $('jobs-board')!.querySelectorAll('section[data-phase]'))
       last.observe(column.lastElementChild!)
   },
+  blank: () => draw($('jobs-board'), html``),
 })
 
 /** A stage may hold hundreds of projects. Their cards are written as somebody comes to the last one. */

@@ -49,28 +49,27 @@ function leave(_id: string, _all: Projects, { dataset }: HTMLElement): Promise<b
   return hasChanged(supa.from('job_crew').delete().eq('id', dataset.which!).select('id'))
 }
 
-async function requireTicket(id: string, all: Projects, control: HTMLSelectElement): Promise<boolean> {
+async function requireTicket(id: string, _all: Projects, control: HTMLSelectElement): Promise<boolean> {
   const ticket = control.value
   control.value = ''
   if (!ticket) return false
-  const required = all.byId.get(id)!.required_specialties ?? []
-  const error = await storeTickets(id, [...new Set([...required, ticket])])
+  const error = await changeTickets(id, (required) => [...new Set([...required, ticket])])
   if (lacksColumn(error)) toast('This needs the latest database update first (Trade Compliance migration).')
   else if (error) toast(`Couldn't set required ticket: ${explain(error.message)}`)
   return true
 }
 
-async function unrequire(id: string, all: Projects, { dataset }: HTMLElement): Promise<boolean> {
-  const required = all.byId.get(id)!.required_specialties ?? []
-  const error = await storeTickets(
-    id,
-    required.filter((ticket) => ticket !== dataset.which),
-  )
+async function unrequire(id: string, _all: Projects, { dataset }: HTMLElement): Promise<boolean> {
+  const error = await changeTickets(id, (required) => required.filter((ticket) => ticket !== dataset.which))
   if (error) toast(`Couldn't remove the ticket requirement: ${explain(error.message)}`)
   return true
 }
 
-async function storeTickets(id: string, tickets: string[]) {
+/** It starts from the tickets that are stored now: somebody else may have asked for another one meanwhile. */
+async function changeTickets(id: string, change: (required: string[]) => string[]) {
+  const stored = await supa.from('jobs').select('required_specialties').eq('id', id).maybeSingle()
+  if (stored.error) return stored.error
+  const tickets = change(stored.data?.required_specialties ?? [])
   const required_specialties = tickets.length ? tickets : null
   const { data, error } = await supa.from('jobs').update({ required_specialties }).eq('id', id).select('id')
   if (!error) await hasChanged({ data })

@@ -22,8 +22,14 @@ export interface Projects {
   health: Map<string, Health>
 }
 
+interface Part {
+  draw(all: Projects): void
+  /** Takes away what stood there while nothing could be read. */
+  blank?(): void
+}
+
 /** What is drawn from each load, and what its buttons do: every part of the view adds its own. */
-export const parts: { draw(all: Projects): void }[] = []
+export const parts: Part[] = []
 export const actions: NonNullable<Declared<Projects>['respond']> = {}
 
 export const projects = view<Projects>({
@@ -32,6 +38,9 @@ export const projects = view<Projects>({
   read: readProjects,
   draw(all) {
     for (const part of parts) part.draw(all)
+  },
+  blank() {
+    for (const part of parts) part.blank?.()
   },
   respond: actions,
 })

@@ -13,7 +13,13 @@ declare global {
   }
 }
 
-parts.push({ draw: drawList })
+parts.push({
+  draw: drawList,
+  blank() {
+    draw($('jobs-list'), html`<tr data-nohit><td colspan="6">—</td></tr>`)
+    listed = ''
+  },
+})
 actions.filter = (_id, _all, { dataset }) => {
   window.__jobFilter = dataset.filter
   applyFilter(true)
