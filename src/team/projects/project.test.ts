@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { firm, known, otherFirm } from '../../../backend/seed/world'
+import { firm, idOf, known, otherFirm } from '../../../backend/seed/world'
 import { backendForTest } from '../../../tests/backend'
 import { openPage, PHONE } from '../../../tests/browser'
 import { workbench } from '../../../tests/workbench'
@@ -64,6 +64,48 @@ test('office and site share the papers and photos of a project, and its customer
     ['%Hose bib%'],
   )
   expect(invoices).toEqual([{ amount: '450.00', status: 'draft', customer_name: 'Stonegate Custom Homes' }])
+})
+
+test('what others did meanwhile stays, and what was typed and not saved is not shown as the project’s', async () => {
+  const backend = await backendForTest()
+  const { project } = known
+  const [{ id }] = (await backend.sql(
+    `insert into punch_items (employer, job_id, title) values ($1, $2, 'Caulk the tub') returning id`,
+    [firm, project.id],
+  )) as [{ id: string }]
+  const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
+  const row = page.locator('#jobs-list [data-id]', { hasText: project.name })
+  const asked = row.getByLabel('Require a ticket')
+  await asked.locator('option').nth(1).waitFor({ state: 'attached' })
+  await backend.sql(`update private.jobs set required_specialties = '{gas_b}' where id = $1`, [project.id])
+  await asked.selectOption('medical_gas')
+  await row
+    .getByRole('button', { name: /^Remove requirement/ })
+    .nth(1)
+    .waitFor()
+  const [{ required_specialties }] = (await backend.sql('select required_specialties from private.jobs where id = $1', [
+    project.id,
+  ])) as [{ required_specialties: string[] }]
+  expect(required_specialties).toEqual(['gas_b', 'medical_gas'])
+
+  const openProject = () => page.locator('.stages button', { hasText: project.name }).click()
+  await openProject()
+  const progress = await page.inputValue('#jd-progress')
+  await page.fill('#jd-progress', '99')
+  await page.getByRole('button', { name: 'Punch list' }).click()
+  await page.locator('#punch-list', { hasText: 'Caulk the tub' }).waitFor()
+  const done = { status: 'done', done_by: idOf('lead'), done_photo: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=' }
+  await backend.sql('update punch_items set status = $2, done_by = $3, done_photo = $4 where id = $1', [
+    id,
+    ...Object.values(done),
+  ])
+  await page.getByRole('button', { name: 'Mark done' }).click()
+  await page.getByText('somebody else was faster').waitFor()
+  expect(await backend.sql('select status, done_by, done_photo from punch_items where id = $1', [id])).toEqual([done])
+
+  await page.getByRole('button', { name: '← Back to jobs' }).first().click()
+  await openProject()
+  expect(await page.inputValue('#jd-progress')).toBe(progress)
 })
 
 test('an operator who opens one client after another sees the projects of the latest', async () => {

@@ -1,6 +1,6 @@
 import { money2 } from '../../../core/money'
 import type { RateCards } from '../../rates/cards'
-import type { RecordOf } from './section'
+import type { RecordOf } from './records'
 
 export type ChangeOrder = RecordOf<'change_orders'>
 

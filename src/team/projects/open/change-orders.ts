@@ -6,7 +6,8 @@ import { explain } from '../../../core/failure'
 import { money } from '../../../core/format'
 import { hasChanged } from '../../../core/has-changed'
 import { draw, html, type Markup } from '../../../core/html'
-import { $, randToken } from '../../../core/page'
+import { mountListSearch } from '../../../core/lists/search'
+import { $, hasView, randToken } from '../../../core/page'
 import { toast } from '../../../core/toast'
 import { run } from '../../../shell/areas'
 import { readRates } from '../../rates/cards'
@@ -14,8 +15,8 @@ import { projects } from '../projects'
 import { type ChangeOrder, COSTAT, floorOf, floorRateOf, isAgreed, offersOf, PENDING, pipelineOf } from './change-order'
 import { current } from './current'
 import { openFile } from './files'
-import { filterRows } from './filter'
-import { adds, readAgain, readOf, section, typed } from './section'
+import { anew, asksToDelete, readOf } from './records'
+import { adds, section, typed } from './section'
 
 /** An hour of work on the rate card, below which no request should be priced. */
 let floorRate = 0
@@ -36,11 +37,8 @@ const orders = section<ChangeOrder>({
   },
   row,
   respond: {
-    async open({ id }) {
-      const order = await readAgain('change_orders', id)
-      if (order) run('_printChangeOrderDoc', order, projects.business, current()?.name)
-    },
-    photo: (_order, { dataset }: HTMLElement) => openFile(dataset.path!),
+    open: anew('change_orders', (order) => run('_printChangeOrderDoc', order, projects.business, current()?.name)),
+    photo: (_order, { dataset }) => openFile(dataset.path!),
     price,
     use: (order) => setPrice(order, floorOf(order, floorRate)),
     approve,
@@ -49,14 +47,13 @@ const orders = section<ChangeOrder>({
         supa.from('change_orders').update({ status: 'rejected' }).eq('id', id).in('status', PENDING).select('id'),
       ),
     link,
-    bill,
-    async delete({ id, title }) {
-      const question = { title: 'Delete this change order?', note: title, okText: 'Delete', danger: true }
-      return (await openDialog(question)) && hasChanged(supa.from('change_orders').delete().eq('id', id).select('id'))
-    },
+    bill: anew('change_orders', bill),
+    delete: asksToDelete('change_orders', 'change order', (order) =>
+      isAgreed(order) ? `${order.title}. The contract value keeps its ${money(order.amount)}.` : order.title,
+    ),
   },
   wire() {
-    filterRows('co-filter', 'co-list')
+    mountListSearch({ listId: 'co-list', placeholder: 'Filter change orders…' })
     adds('co-form', () => orders, {
       table: 'change_orders',
       entered: () => {
@@ -93,6 +90,8 @@ function row(order: ChangeOrder): Markup {
   const { id, title, description, requested_by, est_hours, est_materials, work_stalled, photos, signer_name } = order
   const { label, pill } = COSTAT.get(order.status) ?? { label: order.status, pill: 'plain' }
   const floor = floorOf(order, floorRate)
+  // The trade app has no invoices.
+  const offers = offersOf(order).filter((offer) => offer !== 'bill' || hasView('view-invoices'))
   const details = [
     requested_by && `Requested by: ${requested_by}`,
     est_hours && `Est. ${est_hours} hrs`,
@@ -107,7 +106,7 @@ function row(order: ChangeOrder): Markup {
       ${signer_name && html`<small class="gain">signed by ${signer_name}</small>`}</div></td>
     <td class="num" data-label="Amount"><input type="number" step="0.01" min="0" inputmode="decimal" data-do="price" value="${Number(order.amount) || 0}" aria-label="Price of ${title}"${isAgreed(order) && html` disabled`}></td>
     <td data-label="Status"><div><span class="pill ${pill}">${label}</span></div></td>
-    <td><div class="acts"><button type="button" class="mini" data-do="open">Open</button>${offersOf(order).map((offer) => BUTTONS[offer])}</div></td>
+    <td><div class="acts"><button type="button" class="mini" data-do="open">Open</button>${offers.map((offer) => BUTTONS[offer])}</div></td>
   </tr>`
 }
 
@@ -121,10 +120,13 @@ function price(order: ChangeOrder, control: HTMLElement): Promise<boolean> {
   return setPrice(order, priceIn(order, control))
 }
 
-async function setPrice({ id }: ChangeOrder, amount: number): Promise<boolean> {
+/** The database takes a link with the old price back, so that nobody signs it. */
+async function setPrice({ id, share_token, ...order }: ChangeOrder, amount: number): Promise<boolean> {
   const { data, error } = await supa.from('change_orders').update({ amount }).eq('id', id).select('id')
   if (error) toast(`Couldn't save the change-order amount: ${explain(error.message)}`)
-  else await hasChanged({ data })
+  else if ((await hasChanged({ data })) && share_token && amount !== Number(order.amount)) {
+    toast('The link that the client has shows the old price and no longer works. Send a new one.')
+  }
   return true
 }
 
@@ -148,10 +150,11 @@ async function approve(order: ChangeOrder, control: HTMLElement): Promise<boolea
 
 /** Whoever has an older link can't sign any more. */
 async function link(order: ChangeOrder, control: HTMLElement): Promise<boolean> {
+  const { id, title } = order
   const amount = priceIn(order, control)
   const unpriced = {
     title: 'This change order has no price yet — send it for $0?',
-    note: 'Enter an amount first to bill for the extra work.',
+    note: `${title}. Enter an amount first to bill for the extra work.`,
     okText: 'Continue',
   }
   if (amount <= 0 && !(await openDialog(unpriced))) return false
@@ -159,7 +162,7 @@ async function link(order: ChangeOrder, control: HTMLElement): Promise<boolean> 
   const { data, error } = await supa
     .from('change_orders')
     .update({ share_token, amount, status: 'pending_client' })
-    .eq('id', order.id)
+    .eq('id', id)
     .in('status', PENDING)
     .select('id')
   if (error) {
@@ -171,7 +174,7 @@ async function link(order: ChangeOrder, control: HTMLElement): Promise<boolean> 
   const isCopied = await copyText(address)
   await openDialog({
     title: '🔗 E-sign link',
-    note: `${isCopied ? 'Copied to clipboard — send' : 'Send'} this to the client to review & e-sign the change order.`,
+    note: `${title}, ${money(amount)}. ${isCopied ? 'Copied to clipboard — send' : 'Send'} this to the client to review & e-sign the change order.`,
     fields: [{ name: 'link', label: 'Link', value: address }],
     okText: 'Done',
     cancelText: 'Close',
@@ -179,9 +182,8 @@ async function link(order: ChangeOrder, control: HTMLElement): Promise<boolean> 
   return true
 }
 
-async function bill({ id }: ChangeOrder): Promise<boolean> {
-  const order = await readAgain('change_orders', id)
-  const billed = order && (await run('billChangeOrder', order, projects.business))
+async function bill(order: ChangeOrder): Promise<boolean> {
+  const billed = await run('billChangeOrder', order, projects.business)
   if (billed?.ok) await projects.load()
   return Boolean(billed?.ok)
 }

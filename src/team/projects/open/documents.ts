@@ -1,17 +1,15 @@
 import { busy } from '../../../core/busy'
-import { supa } from '../../../core/client'
 import { uuid } from '../../../core/device/ids'
-import { openDialog } from '../../../core/dialog'
 import { explain } from '../../../core/failure'
 import { fmtDate } from '../../../core/format'
-import { hasChanged } from '../../../core/has-changed'
 import { html, type Markup } from '../../../core/html'
 import { $, say } from '../../../core/page'
 import { saveNew } from '../../../core/save-new'
 import { projects } from '../projects'
 import { currentId } from './current'
 import { openFile, saveFile, storeFile } from './files'
-import { adds, type RecordOf, readOf, section, typed } from './section'
+import { asksToDelete, type RecordOf, readOf } from './records'
+import { adds, section, typed } from './section'
 
 type Doc = RecordOf<'project_docs'>
 
@@ -28,15 +26,7 @@ const documents = section<Doc>({
   respond: {
     open: ({ file_path }) => openFile(file_path!, "Couldn't open the file."),
     download: ({ file_path, file_name }) => saveFile(file_path!, file_name || 'File'),
-    async delete({ id, title, file_name }) {
-      const question = {
-        title: 'Delete this document?',
-        note: title || file_name || '',
-        okText: 'Delete',
-        danger: true,
-      }
-      return (await openDialog(question)) && hasChanged(supa.from('project_docs').delete().eq('id', id).select('id'))
-    },
+    delete: asksToDelete('project_docs', 'document', ({ title, file_name }) => title || file_name || ''),
   },
   wire() {
     $('doc-form')!.addEventListener('submit', (event) => {

@@ -1,14 +1,13 @@
 import { supa } from '../../../core/client'
-import { openDialog } from '../../../core/dialog'
 import { fmtDate } from '../../../core/format'
-import { hasChanged } from '../../../core/has-changed'
 import { html, type Markup } from '../../../core/html'
+import { mountListSearch } from '../../../core/lists/search'
 import { run } from '../../../shell/areas'
 import { projects } from '../projects'
 import { current } from './current'
 import { openFile } from './files'
-import { filterRows } from './filter'
-import { type RecordOf, readAgain, section } from './section'
+import { anew, asksToDelete, type RecordOf } from './records'
+import { section } from './section'
 
 type SiteLog = RecordOf<'site_logs'>
 
@@ -36,17 +35,11 @@ section<SiteLog>({
   },
   row,
   respond: {
-    photo: (_log, { dataset }: HTMLElement) => openFile(dataset.path!),
-    async open({ id }) {
-      const log = await readAgain('site_logs', id)
-      if (log) run('_printSiteReportDoc', log, projects.business, current()?.name)
-    },
-    async delete({ id, log_date }) {
-      const question = { title: 'Delete this daily log?', note: fmtDate(log_date), okText: 'Delete', danger: true }
-      return (await openDialog(question)) && hasChanged(supa.from('site_logs').delete().eq('id', id).select('id'))
-    },
+    photo: (_log, { dataset }) => openFile(dataset.path!),
+    open: anew('site_logs', (log) => run('_printSiteReportDoc', log, projects.business, current()?.name)),
+    delete: asksToDelete('site_logs', 'daily log', ({ log_date }) => fmtDate(log_date)),
   },
-  wire: () => filterRows('log-filter', 'log-list'),
+  wire: () => mountListSearch({ listId: 'log-list', placeholder: 'Filter daily logs…' }),
 })
 
 function row(log: SiteLog): Markup {

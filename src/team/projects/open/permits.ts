@@ -1,7 +1,5 @@
 import { dayAfter, dayOf } from '../../../business/calendar'
 import { settingsOf } from '../../../business/settings'
-import { supa } from '../../../core/client'
-import { openDialog } from '../../../core/dialog'
 import { explain } from '../../../core/failure'
 import { fmtDate } from '../../../core/format'
 import { hasChanged } from '../../../core/has-changed'
@@ -11,7 +9,8 @@ import { run } from '../../../shell/areas'
 import { workerOpts } from '../choices'
 import { projects } from '../projects'
 import { current, nameOf } from './current'
-import { adds, type RecordOf, readAgain, readOf, section, typed } from './section'
+import { anew, asksToDelete, type RecordOf, readOf, step } from './records'
+import { adds, section, typed } from './section'
 
 type Permit = RecordOf<'permits'>
 
@@ -32,23 +31,13 @@ const permits = section<Permit>({
   draw: () => offerPeople('permit-holder', '— Holder —'),
   row,
   respond: {
-    async open({ id }) {
-      const permit = await readAgain('permits', id)
-      if (permit) run('_printPermitDoc', permit, projects.business, current()?.name, nameOf(permit.pulled_by))
-    },
-    next: ({ id, status }) =>
-      hasChanged(
-        supa
-          .from('permits')
-          .update({ status: (STEPS.get(status) ?? REOPEN).next })
-          .eq('id', id)
-          .eq('status', status)
-          .select('id'),
-      ),
-    async delete({ id, permit_type }) {
-      const question = { title: 'Delete this permit?', note: permit_type ?? '', okText: 'Delete', danger: true }
-      return (await openDialog(question)) && hasChanged(supa.from('permits').delete().eq('id', id).select('id'))
-    },
+    open: anew('permits', (permit) =>
+      run('_printPermitDoc', permit, projects.business, current()?.name, nameOf(permit.pulled_by)),
+    ),
+    next: (permit) => hasChanged(step('permits', permit, { status: (STEPS.get(permit.status) ?? REOPEN).next })),
+    delete: asksToDelete('permits', 'permit', ({ permit_type, permit_number }) =>
+      [permit_type, permit_number && `#${permit_number}`].filter(Boolean).join(' '),
+    ),
   },
   wire: () =>
     adds('permit-form', () => permits, {
@@ -66,10 +55,11 @@ const permits = section<Permit>({
       clear: ['permit-number', 'permit-authority', 'permit-issued', 'permit-expiry'],
       line: 'permit-msg',
       done: 'Permit added ✓',
-      failure: (message) =>
-        /permits|schema cache|relation|column/i.test(message)
-          ? 'This needs the Permits migration first (30-jobs.sql).'
-          : explain(message),
+      failure(message) {
+        const reason = explain(message)
+        const isOlder = /permits|schema cache|relation|column/i.test(reason)
+        return isOlder ? 'This needs the Permits migration first (30-jobs.sql).' : reason
+      },
     }),
 })
 
@@ -83,10 +73,10 @@ function row({ id, permit_type, permit_number, authority, pulled_by, status, exp
   const { pill, label } = STEPS.get(status) ?? REOPEN
   return html`<tr data-id="${id}">
     <td class="ac-title"><div><b>${permit_type}</b>${permit_number && html`<small>#${permit_number}</small>`}</div></td>
-    <td class="ac-third">${authority || '—'}</td>
-    <td class="ac-third">${nameOf(pulled_by) ?? '—'}</td>
+    <td>${authority || '—'}</td>
+    <td>${nameOf(pulled_by) ?? '—'}</td>
     <td>${pill ? html`<span class="pill ${pill}">${status}</span>` : status}</td>
-    <td class="ac-third"><div>${expiry(expiry_date)}</div></td>
+    <td><div>${expiry(expiry_date)}</div></td>
     <td><div class="acts"><button type="button" class="mini" data-do="open">Open</button>
       <button type="button" class="mini" data-do="next">${label}</button>
       <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>

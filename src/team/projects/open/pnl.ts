@@ -78,7 +78,7 @@ function drawPnl(books: Books): void {
     $('jd-pnl-figures'),
     html`${
       unread.length > 0 &&
-      html`<p class="msg err" role="alert">The ${unread.join(' and ')} of this project could not be loaded, so what rests on them is left out. <button type="button" class="mini" data-read-again>Try again</button></p>`
+      html`<p class="msg err" role="alert">The ${new Intl.ListFormat('en').format(unread)} of this project could not be loaded, so what rests on them is left out. <button type="button" class="mini" data-read-again>Try again</button></p>`
     }
     <div class="cards">
       ${tile('Contract', contract)}${tile('Billed to date', figures.billed)}${tile('Outstanding', figures.outstanding)}

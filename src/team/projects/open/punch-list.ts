@@ -1,5 +1,3 @@
-import { supa } from '../../../core/client'
-import { openDialog } from '../../../core/dialog'
 import { explain } from '../../../core/failure'
 import { hasChanged } from '../../../core/has-changed'
 import { html, type Markup } from '../../../core/html'
@@ -8,7 +6,8 @@ import { run } from '../../../shell/areas'
 import { projects } from '../projects'
 import { current, nameOf } from './current'
 import { offerPeople } from './permits'
-import { adds, type RecordOf, readAgain, readOf, section, typed } from './section'
+import { anew, asksToDelete, type RecordOf, readOf, step } from './records'
+import { adds, section, typed } from './section'
 
 type PunchItem = RecordOf<'punch_items'>
 
@@ -24,25 +23,21 @@ const punchList = section<PunchItem>({
   draw: () => offerPeople('punch-assignee', '— Unassigned —'),
   row,
   respond: {
-    async open({ id }) {
-      const item = await readAgain('punch_items', id)
-      if (item) run('_printPunchDoc', item, projects.business, current()?.name, nameOf(item.assigned_to))
-    },
-    async verify({ id }) {
+    open: anew('punch_items', (item) =>
+      run('_printPunchDoc', item, projects.business, current()?.name, nameOf(item.assigned_to)),
+    ),
+    async verify(item) {
       const reviewed = { reviewed_at: new Date().toISOString(), reviewed_by: window.__auditActor || null }
-      const { data, error } = await store(id, reviewed)
+      const { data, error } = await step('punch_items', item, reviewed)
       if (error) toast(`Couldn't verify: ${explain(error.message)}`)
       return !error && hasChanged({ data })
     },
-    done: ({ id }) =>
-      hasChanged(
-        store(id, { status: 'done', done_at: new Date().toISOString(), done_by: window.__auditActor || null }),
-      ),
-    reopen: ({ id }) => hasChanged(store(id, OPEN)),
-    async delete({ id, title }) {
-      const question = { title: 'Delete this punch item?', note: title, okText: 'Delete', danger: true }
-      return (await openDialog(question)) && hasChanged(supa.from('punch_items').delete().eq('id', id).select('id'))
+    done(item) {
+      const done = { status: 'done', done_at: new Date().toISOString(), done_by: window.__auditActor || null }
+      return hasChanged(step('punch_items', item, done))
     },
+    reopen: (item) => hasChanged(step('punch_items', item, OPEN)),
+    delete: asksToDelete('punch_items', 'punch item', ({ title }) => title),
   },
   wire: () =>
     adds('punch-form', () => punchList, {
@@ -54,10 +49,6 @@ const punchList = section<PunchItem>({
       done: 'Added ✓',
     }),
 })
-
-function store(id: string, fields: Partial<PunchItem>) {
-  return supa.from('punch_items').update(fields).eq('id', id).select('id')
-}
 
 function row({ id, title, description, assigned_to, status, reviewed_at }: PunchItem): Markup {
   const isDone = status === 'done'

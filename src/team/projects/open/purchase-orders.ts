@@ -6,7 +6,8 @@ import { $ } from '../../../core/page'
 import { run } from '../../../shell/areas'
 import { projects } from '../projects'
 import { current } from './current'
-import { adds, type RecordOf, readAgain, readOf, section, typed } from './section'
+import { anew, type RecordOf, readOf, remove, step } from './records'
+import { adds, section, typed } from './section'
 
 type Order = RecordOf<'purchase_orders'>
 
@@ -26,20 +27,9 @@ const orders = section<Order>({
   read: (job) => readOf('purchase_orders', job),
   row,
   respond: {
-    async open({ id }) {
-      const order = await readAgain('purchase_orders', id)
-      if (order) run('_printPODoc', order, projects.business, current()?.name)
-    },
-    next: ({ id, status }) =>
-      hasChanged(
-        supa
-          .from('purchase_orders')
-          .update({ status: STEPS.get(status)!.next })
-          .eq('id', id)
-          .eq('status', status)
-          .select('id'),
-      ),
-    delete: ({ id }) => hasChanged(supa.from('purchase_orders').delete().eq('id', id).select('id')),
+    open: anew('purchase_orders', (order) => run('_printPODoc', order, projects.business, current()?.name)),
+    next: (order) => hasChanged(step('purchase_orders', order, { status: STEPS.get(order.status)!.next })),
+    delete: (order) => remove('purchase_orders', order),
   },
   wire() {
     adds('po-form', () => orders, {
@@ -62,16 +52,16 @@ export function isOfProject(order: Pick<Order, 'status' | 'created_by' | 'po_num
 
 function row(order: Order): Markup {
   const { id, vendor, description, amount, status } = order
-  const step = STEPS.get(status)
+  const known = STEPS.get(status)
   return html`<tr data-id="${id}">
     <td class="ac-title"><b>${vendor}</b></td>
     <td class="ac-lead">${description || '—'}</td>
     <td class="num">${money(amount)}</td>
-    <td>${step ? html`<span class="pill ${step.pill}">${status}</span>` : status}</td>
+    <td>${known ? html`<span class="pill ${known.pill}">${status}</span>` : status.replaceAll('_', ' ')}</td>
     <td><div class="acts"><button type="button" class="mini" data-do="open">Open</button>
       ${
         isOfProject(order) &&
-        html`<button type="button" class="mini" data-do="next">${step!.label}</button>
+        html`<button type="button" class="mini" data-do="next">${known!.label}</button>
           <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
       }</div></td>
   </tr>`

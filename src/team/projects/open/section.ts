@@ -1,11 +1,9 @@
 import { busy } from '../../../core/busy'
-import { supa } from '../../../core/client'
 import { uuid } from '../../../core/device/ids'
 import { explain } from '../../../core/failure'
 import { draw, html, type Markup } from '../../../core/html'
 import { showPortion } from '../../../core/lists/portion'
 import { $, say } from '../../../core/page'
-import { pageAll } from '../../../core/reading'
 import { saveNew } from '../../../core/save-new'
 import type { Database } from '../../../core/tables'
 import { toast } from '../../../core/toast'
@@ -14,10 +12,9 @@ import { projects } from '../projects'
 import { currentId } from './current'
 
 type Tables = Database['public']['Tables']
-export type RecordOf<Name extends keyof Tables> = Tables[Name]['Row']
 
 /** What is read anew for each project that is opened. */
-export const sections: Pick<View<unknown>, 'open'>[] = []
+export const sections: { open(job: string): unknown }[] = []
 
 interface Section<Row> {
   /** The panel that holds it, and the body of its table. */
@@ -31,7 +28,7 @@ interface Section<Row> {
   /** Draws whatever else follows from them. */
   draw?(records: Row[]): void
   /** What the buttons of a row do with its record. One that answers true has changed the list. */
-  respond: Record<string, (record: Row, control: any) => unknown>
+  respond: Record<string, (record: Row, control: HTMLElement) => unknown>
   wire?(): void
 }
 
@@ -68,30 +65,6 @@ export function section<Row extends { id: string }>(declared: Section<Row>): Vie
   return records
 }
 
-/** All records that a table holds of a project, the newest first. */
-export function readOf<Name extends keyof Tables>(table: Name, job: string): Promise<RecordOf<Name>[]> {
-  return pageAll((from, to) =>
-    supa
-      .from(table as 'submittals')
-      .select('*')
-      .eq('job_id', job)
-      .order('created_at', { ascending: false })
-      .order('id')
-      .range(from, to),
-  ) as Promise<any>
-}
-
-/** A record as it is stored now, for its paper. Nothing when it is gone. */
-export async function readAgain<Name extends keyof Tables>(table: Name, id: string): Promise<RecordOf<Name> | null> {
-  const { data, error } = await supa
-    .from(table as 'submittals')
-    .select('*')
-    .eq('id', id)
-    .maybeSingle()
-  if (error) throw new Error(error.message)
-  return data as any
-}
-
 interface Adding<Name extends keyof Tables> {
   table: Name
   /** What the form holds, or nothing while that is no record yet. */
@@ -115,6 +88,7 @@ export function adds<Name extends keyof Tables & string>(
   const add = async () => {
     const fields = entered()
     if (!fields) return
+    const sent = clear.map(typed)
     const job_id = currentId()
     if (draft.job !== job_id) draft = { job: job_id, id: uuid() }
     say(line)
@@ -123,7 +97,8 @@ export function adds<Name extends keyof Tables & string>(
     if (error && line) return say(line, failure(error.message), 'err')
     if (error) return toast(failure(error.message))
     draft.job = ''
-    for (const field of clear) $<HTMLInputElement>(field)!.value = ''
+    // Somebody may be typing the next one already.
+    for (const [at, field] of clear.entries()) if (typed(field) === sent[at]) $<HTMLInputElement>(field)!.value = ''
     say(line, done, 'ok')
     await list().load()
   }

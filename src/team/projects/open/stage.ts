@@ -12,6 +12,7 @@ import type { Project } from '../project'
 import { actions, projects } from '../projects'
 import { current } from './current'
 import { fields } from './open'
+import { sections } from './section'
 import { changesTo, drawOf, type Entered, shownOf } from './stage-fields'
 
 /** Where each field of the project is typed. */
@@ -30,13 +31,14 @@ const inputOf = (id: string) => $<HTMLInputElement | HTMLSelectElement>(id)!
 let filled: Project | undefined
 
 fields.push(loadProjMeta)
+// What was typed and not saved is gone when somebody comes back.
+sections.push({ open: () => void (filled = undefined) })
 whenShown('jd-customer', () =>
   WF.mountCustomerPicker?.($<HTMLInputElement>('jd-customer'), { owner: () => projects.business }),
 )
 
-/** Fills in the project's fields. What somebody is typing stays. */
-function loadProjMeta(project: Project): void {
-  const before = filled?.id === project.id ? shownOf(filled) : null
+/** Fills in the project's fields. What somebody has typed since they held `before` stays. */
+function loadProjMeta(project: Project, before = filled?.id === project.id ? shownOf(filled) : null): void {
   const shown = shownOf(project)
   for (const [field, id] of inputs) {
     const input = inputOf(id)
@@ -76,21 +78,20 @@ async function customerMeant(): Promise<string | null> {
 async function store(line: string, more: Partial<Project>, done: string): Promise<void> {
   if (!filled) return
   const { id, name } = filled
-  const changes: Partial<Project & { customer_id: string | null }> = { ...changesTo(filled, entered()), ...more }
+  const sent = entered()
+  const changes: Partial<Project & { customer_id: string | null }> = { ...changesTo(filled, sent), ...more }
   say(line, 'Saving…')
   // Its extra work is billed to the same customer.
   if (changes.customer_name !== undefined) changes.customer_id = await customerMeant()
   if (Object.keys(changes).length) {
     const { data, error } = await supa.from('jobs').update(changes).eq('id', id).select('id')
-    const fault = error ? explain(error.message) : !data.length && "You don't have the right to change this project."
+    const fault = error
+      ? explain(error.message)
+      : !data.length && "The project was deleted meanwhile, or you don't have the right to change it."
     if (fault) return say(line, fault, 'err')
     logAudit('project', 'updated', id, name)
     // The form shows what was stored, which may be less than what was typed.
-    if (filled?.id === id) {
-      const stored = { ...filled, ...changes }
-      filled = undefined
-      loadProjMeta(stored)
-    }
+    if (filled?.id === id) loadProjMeta({ ...filled, ...changes }, sent)
   }
   say(line, done, 'ok')
   await projects.load()
@@ -102,11 +103,11 @@ let next = { project: '', invoice: '' }
 async function billProgress(): Promise<void> {
   const project = current()
   if (!project) return
-  const { id, customer_name } = project
+  const { id, name, customer_name } = project
   if (drawOf(project) < 0.005) {
     return say('jd-draw-msg', 'Nothing new to bill — raise the progress % or contract value first.', 'err')
   }
-  const customer = customer_name || (await askForCustomer())
+  const customer = customer_name || (await askForCustomer(name))
   if (!customer) return
   if (next.project !== id) next = { project: id, invoice: uuid() }
   say('jd-draw-msg', 'Saving…')
@@ -127,10 +128,10 @@ async function billProgress(): Promise<void> {
   await projects.load()
 }
 
-async function askForCustomer(): Promise<string | undefined> {
+async function askForCustomer(project: string): Promise<string | undefined> {
   const entered = await openDialog({
     title: 'Bill progress draw',
-    note: 'Who should this progress-draw invoice be billed to? (Set the project customer under Closeout to skip this next time.)',
+    note: `${project}. Who should this progress-draw invoice be billed to? (Set the project customer under Closeout to skip this next time.)`,
     fields: [{ name: 'customer', label: 'Customer name', required: true }],
     okText: 'Continue',
   })

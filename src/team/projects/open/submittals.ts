@@ -1,10 +1,10 @@
-import { supa } from '../../../core/client'
 import { hasChanged } from '../../../core/has-changed'
 import { html, type Markup } from '../../../core/html'
 import { run } from '../../../shell/areas'
 import { projects } from '../projects'
 import { current } from './current'
-import { adds, type RecordOf, readAgain, readOf, section, typed } from './section'
+import { anew, type RecordOf, readOf, remove, step } from './records'
+import { adds, section, typed } from './section'
 
 type Submittal = RecordOf<'submittals'>
 
@@ -23,13 +23,10 @@ const submittals = section<Submittal>({
   read: (job) => readOf('submittals', job),
   row,
   respond: {
-    async open({ id }) {
-      const submittal = await readAgain('submittals', id)
-      if (submittal) run('_printSubmittalDoc', submittal, projects.business, current()?.name)
-    },
-    approve: ({ id }) => decide(id, 'approved'),
-    reject: ({ id }) => decide(id, 'rejected'),
-    delete: ({ id }) => hasChanged(supa.from('submittals').delete().eq('id', id).select('id')),
+    open: anew('submittals', (submittal) => run('_printSubmittalDoc', submittal, projects.business, current()?.name)),
+    approve: (submittal) => hasChanged(step('submittals', submittal, { status: 'approved' })),
+    reject: (submittal) => hasChanged(step('submittals', submittal, { status: 'rejected' })),
+    delete: (submittal) => remove('submittals', submittal),
   },
   wire: () =>
     adds('sub-form', () => submittals, {
@@ -38,10 +35,6 @@ const submittals = section<Submittal>({
       clear: ['sub-title'],
     }),
 })
-
-function decide(id: string, status: string): Promise<boolean> {
-  return hasChanged(supa.from('submittals').update({ status }).eq('id', id).select('id'))
-}
 
 function row({ id, title, status }: Submittal): Markup {
   return html`<tr data-id="${id}">
