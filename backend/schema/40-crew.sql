@@ -40,10 +40,22 @@ create table if not exists time_entries (
 );
 -- When a change of the hours took the signature off, until they are signed again.
 alter table time_entries add column if not exists unsigned_at timestamptz;
--- Whoever reads hours goes through them as a list.
-alter table time_entries drop constraint if exists breaks_listed;
-alter table time_entries add constraint breaks_listed check (
-  jsonb_typeof(breaks) = 'array' and not jsonb_path_exists(breaks, 'strict $[*] ? (@.type() != "object")', silent => true)) not valid;
+-- Whoever adds hours up goes through the breaks as a list of times. One that can't be read would keep a whole crew from its pay.
+create or replace function wf.are_breaks(breaks jsonb) returns boolean language plpgsql immutable as $$
+begin
+  perform (b ->> 'start_time')::timestamptz, (b ->> 'end_time')::timestamptz from jsonb_array_elements(breaks) b;
+  return not jsonb_path_exists(breaks, 'strict $[*] ? (@.type() != "object")');
+exception when others then
+  return false;
+end $$;
+do $$ begin
+  if exists (select from pg_constraint where conname = 'breaks_readable') then return; end if;
+  update time_entries set breaks = case when jsonb_typeof(breaks) = 'array' then (
+    select jsonb_agg(case when wf.are_breaks(jsonb_build_array(b)) then b else '{}' end) from jsonb_array_elements(breaks) b) else '[]' end
+  where not wf.are_breaks(breaks);
+  alter table time_entries drop constraint if exists breaks_listed;
+  alter table time_entries add constraint breaks_readable check (wf.are_breaks(breaks));
+end $$;
 create index if not exists time_entries_newest on time_entries (employer, clock_in desc);
 create index if not exists time_entries_worker on time_entries (worker, clock_in desc);
 create index if not exists time_entries_job on time_entries (job_id, clock_in desc);

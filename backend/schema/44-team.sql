@@ -93,28 +93,45 @@ create or replace function list_time_entries(p_employer uuid, p_from timestamptz
     order by clock_in desc, id) listed
 $$;
 
--- What people are owed follows from all the shifts there ever were, of which it needs little. One answer, so that nobody who
--- clocks in meanwhile moves a shift from one part of it to another.
-create or replace function list_paid_time(p_employer uuid) returns json language sql stable as $$
-  select coalesce(json_strip_nulls(json_agg(listed)), '[]') from (
-    select id, worker, clock_in, clock_out, nullif(breaks, '[]') as breaks, approved, nullif(worker_added, false) as worker_added,
-      nullif(geo_flag, false) as geo_flag
-    from time_entries where employer = p_employer order by clock_in desc, id) listed
+-- Seconds of the breaks that have ended; null where there are no breaks.
+create or replace function wf.rest(breaks jsonb) returns table (rest float) language sql stable as $$
+  select sum(greatest(0, extract(epoch from (b ->> 'end_time')::timestamptz - (b ->> 'start_time')::timestamptz)))::float
+  from jsonb_array_elements(breaks) b
 $$;
 
--- What each of the crew worked in that time. Of tens of thousands of shifts only lengths are sent; those with breaks, and those
--- that still run, come whole. What somebody added for themselves has no hours until it is approved.
-create or replace function crew_time(p_employer uuid, p_from timestamptz default null, p_until timestamptz default null)
-returns json language sql stable as $$
+-- What people are owed follows from all the shifts there ever were: when each began, how many seconds it took, and how many of
+-- them were breaks. One answer, so that nobody who clocks in meanwhile moves a shift from one part of it to another.
+create or replace function list_paid_time(p_employer uuid) returns json language sql stable as $$
+  select coalesce(json_agg(t), '[]') from (
+    select worker, approved, worker_added, geo_flag,
+      array_agg(array[extract(epoch from clock_in), extract(epoch from clock_out - clock_in), rest]::float[]) as shifts
+    from time_entries, wf.rest(breaks) where employer = p_employer
+    group by worker, approved, worker_added, geo_flag) t
+$$;
+
+-- The shifts of a business with the seconds that were worked, without breaks. Of those that took longer than so many minutes
+-- and had none, lunch comes off. What somebody added for themselves counts once it is approved.
+create or replace function wf.worked(p_employer uuid, p_lunch_after float) returns table (
+  worker uuid, job_id uuid, clock_in timestamptz, clock_out timestamptz, flagged boolean, counts boolean, seconds float, has_lunch boolean
+) language sql stable as $$
+  select worker, job_id, clock_in, clock_out, flagged_review, approved or not worker_added,
+    greatest(0, extract(epoch from clock_out - clock_in)::float - coalesce(rest, 0)),
+    rest is null and clock_out - clock_in > p_lunch_after * interval '1 minute' is true
+  from time_entries, wf.rest(breaks) where employer = p_employer
+$$;
+
+-- What each of the crew worked in that time. There are tens of thousands of shifts, so it answers sums.
+drop function if exists crew_time(uuid, timestamptz, timestamptz);
+create or replace function crew_time(p_employer uuid, p_from timestamptz default null, p_until timestamptz default null,
+  p_lunch_after float default null) returns json language sql stable as $$
   select coalesce(json_agg(c), '[]') from (
-    select worker, count(*) as count, count(*) filter (where clock_out is null) as open, count(*) filter (where flagged_review) as flagged,
-      coalesce(json_agg(greatest(0, extract(epoch from clock_out - clock_in))::float)
-        filter (where counts and clock_out is not null and not broken), '[]') as seconds,
-      coalesce(json_agg(json_build_object('clock_in', clock_in, 'clock_out', clock_out, 'breaks', breaks))
-        filter (where counts and (clock_out is null or broken)), '[]') as shifts
-    from (
-      select *, approved or not worker_added as counts, coalesce(breaks <> '[]', false) as broken from time_entries
-      where employer = p_employer and clock_in >= coalesce(p_from, '-infinity') and clock_in < coalesce(p_until, 'infinity')) t
+    select worker, count(*) as count, count(*) filter (where clock_out is null) as open, count(*) filter (where flagged) as flagged,
+      coalesce(sum(seconds) filter (where counts and not has_lunch), 0) as seconds,
+      json_build_object('count', count(*) filter (where counts and has_lunch),
+        'seconds', coalesce(sum(seconds) filter (where counts and has_lunch), 0)) as with_lunch,
+      coalesce(json_agg(clock_in) filter (where counts and clock_out is null), '[]') as running
+    from wf.worked(p_employer, p_lunch_after)
+    where clock_in >= coalesce(p_from, '-infinity') and clock_in < coalesce(p_until, 'infinity')
     group by worker) c
 $$;
 

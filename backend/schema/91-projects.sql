@@ -3,7 +3,8 @@
 
 -- Everything that the board and the list of projects are drawn from, in one answer: a contractor has hundreds of them. A visit,
 -- which has a number and no standing of its own, is no project. Who may not read a part gets none of it.
-create or replace function list_projects(p_employer uuid) returns json language sql stable as $$
+drop function if exists list_projects(uuid);
+create or replace function list_projects(p_employer uuid, p_lunch_after float default null) returns json language sql stable as $$
   with project as materialized (
     select id, name, address, active, lat, lng, lead_worker, phase, progress, contract_value, drawn_amount, customer_name,
       warranty_start, warranty_months, closed, required_specialties, progress_token, budget_hours, status, created_at
@@ -16,14 +17,13 @@ create or replace function list_projects(p_employer uuid) returns json language 
     'crew', (select coalesce(json_agg(c), '[]') from (select id, job_id, worker from job_crew where employer = p_employer order by id) c),
     'tickets', (select coalesce(json_agg(t), '[]') from (
       select profile_id, type, is_verified, expiry_date from specialist_endorsements where employer_id = p_employer) t),
-    -- What was worked, by project and person: only lengths, for there are tens of thousands of shifts. Those with breaks come
-    -- whole. What somebody added for themselves counts once it is approved.
+    -- What was worked, by project and person, summed up like the crew's time.
     'work', (select coalesce(json_agg(w), '[]') from (
-      select job_id, worker,
-        coalesce(json_agg(greatest(0, extract(epoch from clock_out - clock_in))::float) filter (where breaks is null or breaks = '[]'), '[]') as seconds,
-        coalesce(json_agg(json_build_object('clock_in', clock_in, 'clock_out', clock_out, 'breaks', breaks)) filter (where breaks <> '[]'), '[]') as shifts
-      from time_entries
-      where employer = p_employer and clock_out is not null and job_id in (select id from project) and (approved or not worker_added)
+      select job_id, worker, coalesce(sum(seconds) filter (where not has_lunch), 0) as seconds,
+        json_build_object('count', count(*) filter (where has_lunch),
+          'seconds', coalesce(sum(seconds) filter (where has_lunch), 0)) as with_lunch, '[]'::json as running
+      from wf.worked(p_employer, p_lunch_after)
+      where clock_out is not null and job_id in (select id from project) and counts
       group by job_id, worker) w),
     'clocked', (select coalesce(json_agg(t), '[]') from (
       select distinct job_id, clock_in from time_entries

@@ -1,6 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { lunchAfter } from '../../src/business/hours'
 import { hoursOf } from '../../src/business/pay'
+import { isWithin } from '../../src/business/pay-period'
 import { signalsOf } from '../../src/team/projects/signals'
+import { type PaidTime, paidShiftsOf } from '../../src/team/team'
+import { hoursWorked } from '../../src/team/worked'
 import { type Client, startBackend, type TestBackend } from '../../tests/backend'
 import { jobNamed } from '../seed/jobs'
 import { tokenOf as linkTo } from '../seed/settings'
@@ -138,7 +142,7 @@ test('the list holds the projects of one’s own business, and no visits', async
   }
 })
 
-test('the hours of the list are those of the shifts', async () => {
+test('what the database sums up is what the shifts come to', async () => {
   const job_id = await project()
   const shift = (clock_in: string, clock_out: string | null, more = {}) => ({
     employer: firm,
@@ -164,8 +168,22 @@ test('the hours of the list are those of the shifts', async () => {
      from jsonb_populate_recordset(null::time_entries, $1)`,
     [JSON.stringify(shifts)],
   )
-  const { data } = await office.rpc('list_projects', { p_employer: firm })
   const rules = { auto_lunch: true }
-  const { h } = signalsOf(data, rules).jobLabor.get(job_id)!
-  expect(h).toBeCloseTo(hoursOf(shifts, rules), 6)
+  const whole = hoursOf(shifts, rules)
+  const business = { p_employer: firm, p_lunch_after: lunchAfter(rules) }
+  const projects = await office.rpc('list_projects', business)
+  expect(signalsOf(projects.data, rules).jobLabor.get(job_id)!.h).toBeCloseTo(whole, 6)
+  const march = { from: new Date('2026-03-02T00:00Z'), to: new Date('2026-03-06T00:00Z') }
+  const crew = await office.rpc('crew_time', {
+    ...business,
+    p_from: march.from.toISOString(),
+    p_until: march.to.toISOString(),
+  })
+  const own = crew.data.find(({ worker }: { worker: string }) => worker === idOf('ravi'))
+  expect(hoursWorked(own, rules)).toBeCloseTo(whole, 6)
+  const paid = await office.rpc('list_paid_time', { p_employer: firm })
+  const ofRavi = (paid.data as PaidTime[]).filter(({ worker }) => worker === idOf('ravi')).flatMap(paidShiftsOf)
+  const inMarch = ofRavi.filter((shift) => isWithin(march, shift))
+  expect(hoursOf(inMarch, rules)).toBeCloseTo(whole, 6)
+  expect(inMarch).toHaveLength(4)
 })

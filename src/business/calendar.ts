@@ -8,6 +8,14 @@ export interface Place {
 
 type When = string | number | Date
 
+/** As the backend writes it, or in milliseconds since 1970, which take less time where there are tens of thousands. */
+export type Instant = string | number
+
+/** In milliseconds since 1970; not a number where there is none. */
+export function timeOf(at: Instant | null | undefined): number {
+  return typeof at === 'number' ? at : Date.parse(at ?? '')
+}
+
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
 
@@ -33,6 +41,24 @@ export function instantOf(local: string, place: Place | null | undefined): Date 
   const isSo = (instant: number) => instant + offsetAt(instant, place) === read
   // An hour that the clocks skip begins after it, one that they repeat the first time.
   return new Date(isSo(before) || !isSo(after) ? before : after)
+}
+
+/** A day where the business works, and the moment at which it ends. */
+export interface Day {
+  day: string
+  end: number
+}
+
+/** The day around an instant. Tens of thousands of shifts fall on the same few hundred days, so each is worked out once. */
+export function dayAround(instant: number, place: Place | null | undefined): Day {
+  const known = (place?.time_zone && clockOf(place.time_zone)?.known) || new Map<number, Day>()
+  const count = Math.floor((instant + offsetAt(instant, place)) / DAY)
+  const found = known.get(count)
+  if (found) return found
+  const day = dayOf(instant, place)
+  const around = { day, end: instantOf(dayAfter(day), place).getTime() }
+  known.set(count, around)
+  return around
 }
 
 /** The day that lies so many days from another. */
@@ -74,6 +100,8 @@ interface Clock {
   ask(instant: number): number
   /** As that day of Greenwich begins. */
   onDay(day: number): number
+  /** Days that were asked for, by their number since 1970. */
+  known: Map<number, Day>
 }
 
 const clocks = new Map<string, Clock | null>()
@@ -101,7 +129,7 @@ function makeClock(timeZone: string): Clock | null {
       days.set(day, offset)
       return offset
     }
-    return { ask, onDay }
+    return { ask, onDay, known: new Map() }
   } catch {
     return null
   }

@@ -1,6 +1,6 @@
 import { html, type Markup } from '../core/html'
 import { distanceText } from '../core/point'
-import { dayAfter, dayOf, instantOf, type Place } from './calendar'
+import { dayAround, type Instant, type Place, timeOf } from './calendar'
 
 const HOUR = 3_600_000
 
@@ -16,9 +16,9 @@ export interface Break {
 }
 
 export interface Shift {
-  clock_in?: string | null
-  clock_out?: string | null
-  breaks?: Break[] | null
+  clock_in?: Instant | null
+  clock_out?: Instant | null
+  breaks?: { start_time?: Instant | null; end_time?: Instant | null }[] | null
 }
 
 /** The settings that say how many hours of a shift are paid, and to which days they belong. */
@@ -29,17 +29,23 @@ export interface LunchRule extends Place {
 }
 
 /** Hours from one instant to another: never below 0, and none where an instant can't be read. */
-export function hrs(from: string | null | undefined, to: string | null | undefined): number {
-  return from && to ? Math.max(0, (Date.parse(to) - Date.parse(from)) / HOUR) || 0 : 0
+export function hrs(from: Instant | null | undefined, to: Instant | null | undefined): number {
+  return from && to ? Math.max(0, (timeOf(to) - timeOf(from)) / HOUR) || 0 : 0
 }
 
 export function fmtHrs(hours: number): string {
   return (Math.round(hours * 100) / 100).toFixed(2)
 }
 
+/** Minutes that somebody works before lunch comes off; nothing where it never does. */
+export function lunchAfter(rule?: LunchRule | null): number | null {
+  return rule?.auto_lunch ? rule.auto_lunch_threshold_min || 300 : null
+}
+
 /** Takes the unpaid lunch off a shift that is longer than the threshold. */
 export function applyLunch(hours: number, rule?: LunchRule | null): number {
-  if (!rule?.auto_lunch || hours * 60 <= (rule.auto_lunch_threshold_min || 300)) return hours
+  const threshold = lunchAfter(rule)
+  if (!rule || threshold === null || hours * 60 <= threshold) return hours
   return Math.max(0, hours - (rule.auto_lunch_deduct_min || 30) / 60)
 }
 
@@ -55,7 +61,7 @@ export function netHoursOf(shift: Shift, rule?: LunchRule | null): number {
 
 /** The same, or the hours so far while somebody is still on the clock. */
 export function hoursSoFar(shift: Shift, rule?: LunchRule | null, now = new Date()): number {
-  return shift.clock_out ? netHoursOf(shift, rule) : hrs(shift.clock_in, now.toISOString())
+  return shift.clock_out ? netHoursOf(shift, rule) : hrs(shift.clock_in, now.getTime())
 }
 
 /** Whether a shift ended because nobody had ended it: only its worker knows when that should have been. */
@@ -74,14 +80,14 @@ function paidOf(gross: number, shift: Shift, rule?: LunchRule | null): number {
 export function netHoursByDay(shift: Shift | null | undefined, rule?: LunchRule | null): Record<string, number> {
   const days: Record<string, number> = {}
   if (!shift?.clock_in || !shift.clock_out) return days
-  let start = Date.parse(shift.clock_in)
-  const end = Date.parse(shift.clock_out)
+  let start = timeOf(shift.clock_in)
+  const end = timeOf(shift.clock_out)
   const gross = (end - start) / HOUR
   if (!(gross > 0)) return days
   const factor = paidOf(gross, shift, rule) / gross
   while (start < end) {
-    const day = dayOf(start, rule)
-    const stop = Math.min(end, instantOf(dayAfter(day), rule).getTime())
+    const { day, end: midnight } = dayAround(start, rule)
+    const stop = Math.min(end, midnight)
     const [year, month, date] = day.split('-').map(Number) as [number, number, number]
     days[`${year}-${month - 1}-${date}`] = ((stop - start) / HOUR) * factor
     start = stop

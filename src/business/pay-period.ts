@@ -1,4 +1,4 @@
-import { dayAfter, dayOf, instantOf, type Place } from './calendar'
+import { dayAfter, dayOf, type Instant, instantOf, type Place, timeOf } from './calendar'
 
 /** Whole days where the business works. What begins in them belongs to the period, however long it lasts. */
 export interface Period {
@@ -41,19 +41,19 @@ export function periodOf(firstDay: string, lastDay: string, place: Place | null 
   return { from: instantOf(firstDay, place), to, firstDay, lastDay }
 }
 
-export function isWithin({ from, to }: Pick<Period, 'from' | 'to'>, { clock_in }: { clock_in?: string | null }) {
-  const start = Date.parse(clock_in ?? '')
+export function isWithin({ from, to }: Pick<Period, 'from' | 'to'>, { clock_in }: { clock_in?: Instant | null }) {
+  const start = timeOf(clock_in)
   return start >= from.getTime() && start <= to.getTime()
 }
 
 /** How many pay periods have begun since somebody started, the current one included. */
 export function periodsAccrued(
-  start: string | null | undefined,
+  start: Instant | null | undefined,
   cadence: string,
   place: Place | null | undefined,
   now = new Date(),
 ): number {
-  const isDay = start?.length === 10
+  const isDay = typeof start === 'string' && start.length === 10
   const from = start ? (isDay ? instantOf(start, place) : new Date(start)) : null
   if (!from || Number.isNaN(from.getTime())) return 1
   const [begun, today] = [dayOf(from, place), dayOf(now, place)]

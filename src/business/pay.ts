@@ -1,5 +1,5 @@
 import { money2 } from '../core/money'
-import type { Place } from './calendar'
+import { type Instant, type Place, timeOf } from './calendar'
 import { hoursSoFar, type LunchRule, netHoursByDay, type Shift } from './hours'
 import { isWithin, type Period, periodsAccrued } from './pay-period'
 
@@ -61,6 +61,7 @@ export interface PaidHours {
   double: number
 }
 
+const NO_HOURS: PaidHours = { regular: 0, overtime: 0, double: 0 }
 const KINDS = ['regular', 'overtime', 'double'] as const
 
 /** A shift that somebody added for themselves counts once the office has approved it. */
@@ -83,16 +84,20 @@ export function paidHours(shifts: PayableShift[], rules?: PayRules | null, perio
  */
 export function paidByShift<Kind extends PayableShift>(shifts: Kind[], rules?: PayRules | null): Map<Kind, PaidHours> {
   const before: Record<string, number> = {}
-  const inOrder = [...shifts].sort((one, other) => Date.parse(one.clock_in ?? '') - Date.parse(other.clock_in ?? ''))
+  const inOrder = shifts
+    .map((shift) => ({ shift, began: timeOf(shift.clock_in) }))
+    .sort((one, other) => one.began - other.began)
   return new Map(
-    inOrder.map((shift) => {
-      const days = isAccepted(shift) ? Object.entries(netHoursByDay(shift, rules)) : []
-      const parts = days.map(([day, hours]) => {
+    inOrder.map(({ shift }) => {
+      const paid = { ...NO_HOURS }
+      const days = isAccepted(shift) ? netHoursByDay(shift, rules) : {}
+      for (const day of Object.keys(days)) {
         const worked = before[day] ?? 0
-        before[day] = worked + hours
-        return less(splitDay(worked + hours, rules), splitDay(worked, rules))
-      })
-      return [shift, sumHours(parts)]
+        before[day] = worked + days[day]!
+        const [sum, earlier] = [splitDay(before[day], rules), splitDay(worked, rules)]
+        for (const kind of KINDS) paid[kind] += sum[kind] - earlier[kind]
+      }
+      return [shift, paid]
     }),
   )
 }
@@ -140,14 +145,9 @@ export function hoursIn(
 }
 
 export function sumHours(parts: PaidHours[]): PaidHours {
-  const sum: PaidHours = { regular: 0, overtime: 0, double: 0 }
+  const sum = { ...NO_HOURS }
   for (const part of parts) for (const kind of KINDS) sum[kind] += part[kind]
   return sum
-}
-
-function less(hours: PaidHours, before: PaidHours): PaidHours {
-  const [regular, overtime, double] = KINDS.map((kind) => hours[kind] - before[kind]) as [number, number, number]
-  return { regular, overtime, double }
 }
 
 export function splitDay(hours: number, rules?: PayRules | null): PaidHours {
@@ -184,7 +184,7 @@ export function periodPay(person: PayTerms, hours: PaidHours): number {
 export function earnedToDate(
   person: PayTerms & { hire_date?: string | null },
   hours: PaidHours,
-  firstShift: string | null | undefined,
+  firstShift: Instant | null | undefined,
   place: Place | null | undefined,
 ): number {
   if (!isSalary(person)) return grossPay(hours, person.pay_rate)
@@ -192,12 +192,9 @@ export function earnedToDate(
 }
 
 /** When somebody first worked, in whatever order the shifts come. */
-export function firstClockIn(shifts: PayableShift[]): string | undefined {
-  const times = shifts.flatMap(({ clock_in }) => clock_in || [])
-  return times.reduce<string | undefined>(
-    (first, time) => (first && Date.parse(first) <= Date.parse(time) ? first : time),
-    undefined,
-  )
+export function firstClockIn(shifts: PayableShift[]): number | undefined {
+  const times = shifts.flatMap(({ clock_in }) => timeOf(clock_in) || [])
+  return times.length ? times.reduce((first, time) => Math.min(first, time)) : undefined
 }
 
 /** What somebody was paid. A payment that was voided, or that the person has given back, stays on record and counts nothing. */

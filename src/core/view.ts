@@ -15,8 +15,8 @@ import { lazyView } from './views'
  * the Today panel leads there, too.
  */
 export interface Declared<Data> {
-  /** The element that holds it: a view of the page, or a panel in one. A page may lack it. */
-  id: string
+  /** The element that holds it: a view of the page, or a panel in one. A page may lack it, or name it apart. */
+  id: string | (() => Element | null | undefined)
   /** It shows what belongs to one record, whose id takes the place of the business. Whoever opens the record opens it. */
   ofRecord?: boolean
   /** Says that nothing could be read: "Your items could not be loaded." A hint that nobody would miss goes without. */
@@ -85,6 +85,7 @@ export function whenShown(element: string, open: Open): void {
  */
 export function view<Data>(declared: Declared<Data>): View<Data> {
   const { id, unread } = declared
+  const find = () => (typeof id === 'string' ? $(id) : (id() as HTMLElement | null | undefined))
   let business = ''
   let data: Data | undefined
   let begun = 0
@@ -99,7 +100,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       return data
     },
     async open(next) {
-      const element = $(id)
+      const element = find()
       if (!element) return
       if (next !== business) data = undefined
       business = next
@@ -108,7 +109,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       await self.load()
     },
     async load() {
-      const element = $(id)
+      const element = find()
       if (!element || !wired) return
       const turn = ++begun
       loading = true
@@ -133,7 +134,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       }
     },
     redraw() {
-      const element = $(id)
+      const element = find()
       if (element && data !== undefined) keepPlace(element, () => declared.draw(data as Data, element))
     },
     async renew(record) {
@@ -174,7 +175,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     })
   }
 
-  if (!declared.ofRecord) {
+  if (!declared.ofRecord && typeof id === 'string') {
     whenShown(id, async (next) => {
       // It may be showing already: the module that declares it comes to its end first.
       await undefined

@@ -4,7 +4,7 @@ type Loader = () => unknown
 
 const waiting = new Map<string, Loader[]>()
 const loaded = new Set<string>()
-const undrawn = new Map<Element, () => void>()
+const undrawn = new Map<Element, () => unknown>()
 
 /** Registers what fills a view. It runs when the view is first shown, or now when it is showing already. */
 export function lazyView(elementId: string, loader: Loader, condition?: unknown): void {
@@ -23,10 +23,10 @@ export function lazyView(elementId: string, loader: Loader, condition?: unknown)
  * Draws into an element whose view is showing, or else when it is shown next: what takes a phone a moment shouldn't hold up
  * another view.
  */
-export function drawWhenShown(element: Element | null, draw: () => void): void {
+export function drawWhenShown(element: Element | null, draw: () => unknown): unknown {
   const view = element?.closest('.view')
-  if (element && view && !view.classList.contains('active')) undrawn.set(element, draw)
-  else draw()
+  if (!element || !view || view.classList.contains('active')) return draw()
+  undrawn.set(element, draw)
 }
 
 /** Called by the frame each time it shows a view. */

@@ -1,13 +1,18 @@
+import { lunchAfter } from '../business/hours'
 import { namesOf } from '../business/names'
 import { readSettingsOf } from '../business/read-settings'
+import { settingsOf } from '../business/settings'
 import { supa } from '../core/client'
 import { pageAll } from '../core/reading'
+import { readRates } from './rates/cards'
 import {
   type Invite,
   type Job,
   type PaidShift,
+  type PaidTime,
   type Payment,
   type Person,
+  paidShiftsOf,
   type Range,
   type Shift,
   type Team,
@@ -21,7 +26,7 @@ const RECENT = 8 * 86_400_000
 
 /** Reads the team of a business whole, or fails: what it worked and was paid for goes into sums. */
 export async function readTeam(business: string): Promise<Team> {
-  const [workers, invites, jobs, recent, pays, crewBy, warehouse] = await Promise.all([
+  const [workers, invites, jobs, recent, pays, rates, crewBy, warehouse] = await Promise.all([
     pageAll<Person>((from, to) =>
       supa
         .from('profiles')
@@ -52,11 +57,12 @@ export async function readTeam(business: string): Promise<Team> {
     ),
     readShifts(business, { from: new Date(Date.now() - RECENT) }),
     readPayments(business),
+    readRates(business),
     readWarehouseRoles(business),
     readWarehousePay(business),
     readSettingsOf(business),
   ])
-  const team = teamOf(workers, invites, jobs, recent, pays, crewBy, warehouse)
+  const team = teamOf({ workers, invites, jobs, recent, pays, rates, crewBy, warehouse })
   await nameOthers(
     team,
     pays.map(({ recorded_by }) => recorded_by),
@@ -91,8 +97,12 @@ export async function readShifts(business: string, { from, until }: Range, worke
 
 /** What each of the crew worked in that time. */
 export async function readCrewTime(business: string, { from, until }: Range): Promise<CrewTime[]> {
-  const range = { p_from: from?.toISOString(), p_until: until?.toISOString() }
-  const { data, error } = await supa.rpc('crew_time', { p_employer: business, ...range })
+  const { data, error } = await supa.rpc('crew_time', {
+    p_employer: business,
+    p_from: from?.toISOString(),
+    p_until: until?.toISOString(),
+    p_lunch_after: lunchAfter(settingsOf(business)),
+  })
   if (error) throw new Error(error.message)
   return data
 }
@@ -101,7 +111,7 @@ export async function readCrewTime(business: string, { from, until }: Range): Pr
 export async function readPaidTime(business: string): Promise<PaidShift[]> {
   const { data, error } = await supa.rpc('list_paid_time', { p_employer: business })
   if (error) throw new Error(error.message)
-  return data
+  return (data as PaidTime[]).flatMap(paidShiftsOf)
 }
 
 async function readPayments(business: string): Promise<Payment[]> {

@@ -122,16 +122,20 @@ test('hours that can’t be read are a message, not a zero', async () => {
   const page = await openPage(backend, 'dashboard.html#view-overview', { as: 'owner', expectedErrors: /status of 500/ })
   await page.route('**/rest/v1/rpc/list_time_entries', (route) => route.fulfill({ status: 500, body: '{}' }))
   await page.locator('#content:not([hidden])').waitFor()
-  await page.evaluate(() => window.__showView?.('view-team-time'))
   const message = 'Hours and pay rates could not be loaded, so no figures are shown. Reload to try again.'
-  await page.locator('#te-crew').getByText(message).waitFor()
-  for (const list of ['workers-list', 'payroll-list']) expect(await page.textContent(`#${list}`)).toBe(message)
-  expect(await page.locator('#team-hours, #team-cost, #team-onclock, #payroll-owing').allTextContents()).toEqual([
-    '—',
-    '—',
-    '—',
-    '—',
-  ])
+  for (const [view, list, figures] of [
+    ['workers', 'workers-list', ''],
+    ['payroll', 'payroll-list', '—'],
+    ['time', 'te-crew', '————'],
+  ]) {
+    await page.evaluate((id) => window.__showView?.(id), `view-team-${view}`)
+    await page.locator(`#${list}`).getByText(message).waitFor()
+    const totals = page.locator(`#view-team-${view} .cards b, #view-team-${view} header b`)
+    expect((await totals.allTextContents()).join('')).toBe(figures)
+  }
+  await page.unroute('**/rest/v1/rpc/list_time_entries')
+  await page.locator('#view-team-time').getByRole('button', { name: 'Try again' }).click()
+  await page.locator('#te-crew tr', { hasText: 'Sam Okafor' }).waitFor()
 })
 
 test('the office enters a shift that nobody clocked', async () => {
@@ -197,9 +201,9 @@ test('people come with and without the app, step back and return', async () => {
 })
 
 test('an operator who opens one client after another acts for the latest', async () => {
-  const markup = `<table><tbody id="m-workers"></tbody></table><div><form id="m-invite-form"><input id="m-email">
+  const markup = `<section class="view active"><table><tbody id="m-workers"></tbody></table><div><form id="m-invite-form"><input id="m-email">
     <select id="m-trade"></select><select id="m-level"></select><input id="m-rate"><button class="btn">Invite</button></form></div>
-    <button id="m-csv-btn" class="mini">Export CSV</button><table><tbody id="m-time"></tbody></table>`
+    <button id="m-csv-btn" class="mini">Export CSV</button><table><tbody id="m-time"></tbody></table></section>`
   const page = await workbench(backend, { as: 'admin', markup })
   await page.evaluate(
     async ([one, other]) => {

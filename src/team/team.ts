@@ -1,6 +1,8 @@
 import type { Break } from '../business/hours'
+import type { PayableShift } from '../business/pay'
 import { displayName } from '../core/format'
 import type { Database } from '../core/tables'
+import type { RateCards } from './rates/cards'
 
 type Tables = Database['public']['Tables']
 
@@ -59,28 +61,25 @@ export interface WarehousePay {
   before_cutover: UnsettledShift[]
 }
 
-const NO_WAREHOUSE: WarehousePay = {
-  enabled_from: null,
-  has_shifts: false,
-  sessions: [],
-  unassigned: { count: 0, hours: 0, shifts: [] },
-  duplicates: [],
-  before_cutover: [],
-}
-
-/** What the team's views show, as the latest load read it. */
-export interface Team {
+/** What the backend knows of a team. */
+interface Known {
   /** Crew and office people, archived ones included. */
   workers: Person[]
-  activeWk: Person[]
   invites: Invite[]
   jobs: Job[]
   /** The shifts of the last days, the newest first: this week's are among them. */
   recent: Shift[]
   pays: Payment[]
+  /** Null when they could not be read. */
+  rates: RateCards | null
   warehouse: WarehousePay
   /** The warehouse role of those who also work there. */
   crewBy: Map<string, string>
+}
+
+/** What the team's views show, as the latest load read it. */
+export interface Team extends Known {
+  activeWk: Person[]
   nameOf: Map<string, string>
   jobById: Map<string, Job>
   /** Hourly pay by person. */
@@ -89,7 +88,7 @@ export interface Team {
 
 /** What people are owed follows from it. */
 export interface Ledger extends Team {
-  /** Every shift there ever was, the newest first. */
+  /** Every shift there ever was. */
   allTes: PaidShift[]
 }
 
@@ -99,36 +98,59 @@ export interface Range {
   until?: Date
 }
 
-export const nobody = teamOf([], [], [], [], [], new Map())
+export const nobody = teamOf({
+  workers: [],
+  invites: [],
+  jobs: [],
+  recent: [],
+  pays: [],
+  rates: null,
+  warehouse: {
+    enabled_from: null,
+    has_shifts: false,
+    sessions: [],
+    unassigned: { count: 0, hours: 0, shifts: [] },
+    duplicates: [],
+    before_cutover: [],
+  },
+  crewBy: new Map(),
+})
 
-export function teamOf(
-  workers: Person[],
-  invites: Invite[],
-  jobs: Job[],
-  recent: Shift[],
-  pays: Payment[],
-  crewBy: Team['crewBy'],
-  warehouse = NO_WAREHOUSE,
-): Team {
+export function teamOf(known: Known): Team {
+  const { workers, jobs } = known
   return {
-    workers,
+    ...known,
     activeWk: workers.filter(({ active }) => active),
-    invites,
-    jobs,
-    recent,
-    pays,
-    warehouse,
-    crewBy,
     nameOf: new Map(workers.map((person) => [person.id, displayName(person)])),
     jobById: new Map(jobs.map((job) => [job.id, job])),
     rateOf: new Map(workers.map(({ id, pay_rate }) => [id, Number(pay_rate) || 0])),
   }
 }
 
-export type PaidShift = Pick<Shift, 'worker' | 'clock_in' | 'clock_out'> & Partial<Shift>
+/** What a shift's pay follows from. */
+export interface PaidShift extends PayableShift {
+  worker: string
+  geo_flag?: boolean | null
+}
+
+/** Shifts that are alike in all but their times, as the database sends them. */
+export interface PaidTime extends Omit<PaidShift, 'clock_in' | 'clock_out' | 'breaks'> {
+  /** In seconds. The second is missing of those that still run, the last one of those without breaks. */
+  shifts: [began: number, took: number | null, rest: number | null][]
+}
+
+export function paidShiftsOf({ worker, approved, worker_added, geo_flag, shifts }: PaidTime): PaidShift[] {
+  return shifts.map(([began, took, rest]) => {
+    const after = (seconds: number) => Math.round((began + seconds) * 1000)
+    const clock_in = after(0)
+    const clock_out = took === null ? null : after(took)
+    const breaks = rest === null ? null : [{ start_time: clock_in, end_time: after(rest) }]
+    return { worker, approved, worker_added, geo_flag, clock_in, clock_out, breaks }
+  })
+}
 
 /** The same shifts after one was read again, changed or gone. */
-export function withShift<Row extends PaidShift>(shifts: Row[], id: string, now: Row | null): Row[] {
+export function withShift(shifts: Shift[], id: string, now: Shift | null): Shift[] {
   const others = shifts.filter((shift) => shift.id !== id)
   if (!now) return others
   const older = others.findIndex(({ clock_in }) => Date.parse(clock_in) < Date.parse(now.clock_in))

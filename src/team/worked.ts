@@ -1,14 +1,17 @@
-import { applyLunch, type Break } from '../business/hours'
-import { hoursOf, type PayRules } from '../business/pay'
+import { applyLunch, hrs, type LunchRule } from '../business/hours'
 
 /** Shifts as the database sums them up, for there are tens of thousands. */
 export interface Worked {
-  /** How long each one without breaks took. */
-  seconds: number[]
-  /** Those with breaks, and those that still run. */
-  shifts: { clock_in: string; clock_out: string | null; breaks: Break[] | null }[]
+  /** What was worked, without breaks, where no lunch comes off. */
+  seconds: number
+  /** How many shifts lunch comes off, and what they took together. What holds for their average holds for each. */
+  with_lunch: { count: number; seconds: number }
+  /** When those began that still run. */
+  running: string[]
 }
 
-export function hoursWorked({ seconds, shifts }: Worked, rules?: PayRules, now = new Date()): number {
-  return seconds.reduce((sum, length) => sum + applyLunch(length / 3600, rules), hoursOf(shifts, rules, now))
+export function hoursWorked({ seconds, with_lunch, running }: Worked, rules?: LunchRule, now = new Date()): number {
+  const { count, seconds: long } = with_lunch
+  const closed = seconds / 3600 + (count && count * applyLunch(long / count / 3600, rules))
+  return running.reduce((sum, began) => sum + hrs(began, now.getTime()), closed)
 }

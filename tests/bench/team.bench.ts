@@ -11,7 +11,7 @@ export default async function team(compare: Compare): Promise<void> {
   const open = async (who: Demo) => {
     const page = await stage.page(who)
     await page.goto(`${stage.url}/app/dashboard.html#view-team-time`)
-    await page.locator('#te-crew [data-worker] >> nth=0').waitFor()
+    await page.locator('#te-crew [data-id] >> nth=0').waitFor()
     return page
   }
   const [small, large] = [await open('owner'), await open('other')]
@@ -24,6 +24,12 @@ export default async function team(compare: Compare): Promise<void> {
   await compare('another range of days until it is drawn, against a fortnight of five people', 8, {
     floor: () => narrow(small),
     measured: () => narrow(large),
+  })
+  await large.evaluate(() => window.__showView?.('view-team-payroll'))
+  await large.locator('#payroll-list [data-id] >> nth=0').waitFor()
+  await compare('what 50 people are owed for 50,000 shifts until it is drawn, against the bare query for those', 1, {
+    floor: () => stage.context.database.query(shifts, [otherFirm]),
+    measured: () => large.evaluate(() => window.__reloadTeam?.()),
   })
   await stage.close()
 }
@@ -46,8 +52,9 @@ async function fill({ database }: Context, business: string): Promise<void> {
     `with crew as (
        insert into private.profiles (role, employer, full_name, pay_rate)
        select 'worker', $1, 'Worker ' || n, 30 + n % 20 from generate_series(1, 50) n returning id)
-     insert into time_entries (employer, worker, clock_in, clock_out, approved, task_notes)
-     select $1, id, day + interval '14 hours', day + interval '22 hours 30 minutes', day < current_date - 14, 'Roughed in the second floor'
+     insert into time_entries (employer, worker, clock_in, clock_out, approved, task_notes, breaks)
+     select $1, id, day + interval '14 hours', day + interval '22 hours 30 minutes', day < current_date - 14, 'Roughed in the second floor',
+       jsonb_build_array(jsonb_build_object('start_time', day + interval '18 hours', 'end_time', day + interval '18.5 hours'))
      from crew, generate_series(current_date - 1400, current_date - 1, interval '1 day') day where extract(isodow from day) < 6`,
     [business],
   )

@@ -10,7 +10,8 @@ import { showModal } from '../../core/modal'
 import { WF } from '../../core/namespace'
 import { say } from '../../core/page'
 import { toast } from '../../core/toast'
-import { load, manager, nameOf, readLedger } from '../manager'
+import { load, manager, nameOf } from '../manager'
+import type { Ledger } from '../team'
 import { allBalances } from './figures'
 import { type Adjustment, netPay } from './net'
 import { mayPay } from './rights'
@@ -18,13 +19,11 @@ import { mayPay } from './rights'
 const NONE = 'No adjustments — this worker is paid gross. Add vacation pay, dues, an advance recovery, a bonus…'
 
 /** Opens what is added to and taken off a person's pay, as it is stored now. */
-export async function _payAdjEditor(worker: string): Promise<void> {
+export async function _payAdjEditor(worker: string, ledger: Ledger): Promise<void> {
   if (!mayPay()) return toast('Only the firm owner or a manager can edit pay.')
   const stored = await readStored(worker)
   if (!stored) return
-  const ledger = await readLedger().catch(() => null)
-  const earned =
-    ledger && allBalances(ledger, settingsOf(manager.business)).find(({ person }) => person.id === worker)?.earned
+  const earned = allBalances(ledger, settingsOf(manager.business)).find(({ person }) => person.id === worker)?.earned
   let lines = stored.map(adjustmentOf)
   const country = settingsOf(manager.business).country || 'Canada'
   const presets = WF.dedPresets?.(country) ?? []

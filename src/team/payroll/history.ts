@@ -1,32 +1,17 @@
 import { payRef } from '../../business/pay'
-import { busy } from '../../core/busy'
 import { fmtDate, fmtPeriod, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { downloadCSV } from '../../core/lists/csv'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { element, manager } from '../manager'
-import type { Payment } from '../team'
-import { openPaymentActions } from './payment-actions'
-
-/** What was paid to the crew, the newest first. */
-export const history = { wire, draw: drawHistory }
+import type { Payment, Team } from '../team'
 
 /** The export holds them all. */
 const MOST = 300
 
-function wire(): void {
-  element('payHist')?.addEventListener('click', onClick)
-  element('payCsv')?.addEventListener('click', exportPayments)
-}
-
-function onClick({ target }: Event): void {
-  const button = (target as Element).closest<HTMLElement>('[data-payment]')
-  if (button) void busy(button, () => openPaymentActions(button.dataset.payment!))
-}
-
-function drawHistory(): void {
-  const { pays } = manager.team
+/** What was paid to the crew, the newest first. */
+export function drawHistory({ pays }: Team): void {
   const told = (text: string) => html`<tr data-nohit><td colspan="7">${text}</td></tr>`
   const rest = `Showing the ${MOST} most recent of ${pays.length} payments — the ⬇ CSV export still includes them all.`
   const rows = html`${pays.slice(0, MOST).map(row)}${pays.length > MOST && told(rest)}`
@@ -61,14 +46,14 @@ function row(payment: Payment): Markup {
     voided,
   } = payment
   const recorder = manager.team.nameOf.get(recorded_by ?? '')
-  return html`<tr class="${voided && 'past'}">
+  return html`<tr data-id="${id}" class="${voided && 'past'}">
     <td class="date"><div>${fmtDate(paid_on)}<small>${payRef(id)}</small></div></td>
     <td>${nameOf(worker)}</td>
     <td class="num"><div><b>${money(amount)}</b>${states(payment)}</div></td>
     <td>${method || '—'}</td>
     <td>${fmtPeriod(start, end)}</td>
     <td><div>${note || '—'}${recorder && html`<small>recorded by ${recorder}</small>`}</div></td>
-    <td><div class="acts"><button type="button" class="mini" data-payment="${id}" title="Receipt &amp; actions">Actions ▾</button></div></td>
+    <td><div class="acts"><button type="button" class="mini" data-do="payment" title="Receipt &amp; actions">Actions ▾</button></div></td>
   </tr>`
 }
 
@@ -96,8 +81,7 @@ function states(payment: Payment): Markup[] {
   ]
 }
 
-function exportPayments(): void {
-  const { pays } = manager.team
+export function exportPayments(pays: Payment[]): void {
   if (pays.length) downloadCSV('wrenfold-payroll.csv', paymentRows(pays))
   else toast('No payments to export.')
 }

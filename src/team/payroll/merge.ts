@@ -5,7 +5,7 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { money } from '../../core/format'
 import { toast } from '../../core/toast'
-import { askLedger, load, manager } from '../manager'
+import { load, manager } from '../manager'
 import type { Ledger } from '../team'
 import { allBalances } from './figures'
 import { mayChangePay } from './rights'
@@ -17,10 +17,8 @@ interface Candidate {
 }
 
 /** Makes one person of two records that the business keeps of them. */
-export async function _mergeWorkers(): Promise<void> {
+export async function _mergeWorkers(ledger: Ledger): Promise<void> {
   if (!mayChangePay()) return
-  const ledger = await askLedger()
-  if (!ledger) return
   const options = candidates(ledger)
   if (options.length < 2) return toast('You need at least two worker/payment records to merge.')
   const values = await openDialog({

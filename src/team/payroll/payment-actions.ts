@@ -10,7 +10,7 @@ import { openSheet } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { load, manager, nameOf } from '../manager'
-import type { Payment } from '../team'
+import type { Ledger, Payment } from '../team'
 import { _payAdjEditor } from './adjustments'
 import { _connectLogin } from './login'
 import { _recordPay } from './record-payment'
@@ -18,7 +18,7 @@ import { mayChangePay, mayPay } from './rights'
 import { emailOf, emailReceipt, emailStub, printFromHistory, printStub, showStub } from './stub'
 
 /** What can be done about one person's pay. */
-export function openPayActions(worker: string): void {
+export function openPayActions(worker: string, ledger: Ledger): void {
   const name = nameOf(worker)
   const latest = _latestPay(worker)
   const none = `No payments recorded for ${name} yet`
@@ -36,8 +36,8 @@ export function openPayActions(worker: string): void {
       label: '📧 Email latest to worker',
       run: stub((payment) => emailStub(payment, name), 'No payment to send a stub for yet.'),
     },
-    mayPay() && { label: '⚙️ Adjustments', apart: true, run: () => _payAdjEditor(worker) },
-    mayPay() && { label: '💵 Record payment', run: () => _recordPay(worker) },
+    mayPay() && { label: '⚙️ Adjustments', apart: true, run: () => _payAdjEditor(worker, ledger) },
+    mayPay() && { label: '💵 Record payment', run: () => _recordPay(worker, ledger) },
     mayPay() && { label: "🔗 Connect worker's login", run: () => _connectLogin(worker) },
   ])
 }

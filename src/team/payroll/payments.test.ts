@@ -45,7 +45,7 @@ test('a payment settles what is owed once, though its answer got lost, and count
   expect(await payments()).toEqual([{ amount: '160', voided: false, void_reason: null, recorded_by: firm }])
 
   await page.getByRole('button', { name: 'Payment history' }).click()
-  await page.locator('#payhist-list [data-payment]').click()
+  await page.locator('#payhist-list [data-do]').click()
   await page.locator('.sheet').getByText('Void payment').click()
   await page.getByRole('button', { name: 'Void payment' }).click()
   await page.getByText('Reason is required.').waitFor()

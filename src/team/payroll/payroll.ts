@@ -4,66 +4,72 @@ import { cadenceOf, isSalary, type PayRules, perPeriodPay, totalHours } from '..
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { money, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
-import { makeButton } from '../../core/label'
+import { pictured } from '../../core/label'
 import { downloadCSV, plainCsvText } from '../../core/lists/csv'
 import { mountListSearch } from '../../core/lists/search'
 import { money2 } from '../../core/money'
 import { $ } from '../../core/page'
-import { toast } from '../../core/toast'
-import { element, manager, readLedger, showFigure, showUnreadable } from '../manager'
+import { element, manager, showFigure, teamView } from '../manager'
+import { readPaidTime } from '../reading'
 import type { Ledger } from '../team'
 import { economicsOf, unapproved } from './economics'
 import { type Balance, balances, payrollRows } from './figures'
+import { drawHistory, exportPayments } from './history'
 import { _mergeWorkers } from './merge'
-import { openPayActions } from './payment-actions'
+import { openPayActions, openPaymentActions } from './payment-actions'
 import { mayPay } from './rights'
+import { drawSettings, wireSettings } from './settings'
+import { wireTabs } from './tabs'
+import { decisions, drawWarehouse } from './warehouse'
 
 const UNLINKED =
   "This worker has payments but no login email on file, so their app can't match them and shows $0 paid. Use Actions → Connect worker's login."
 
-/** What each person has earned and been paid since the business began, and what is still owed. */
-export const payroll = { wire, draw: renderPayroll, place: 'payroll' } as const
+/** What each person has earned and been paid since the business began and what is still owed, what was paid, and by which rules. */
+teamView<Ledger>({
+  list: 'payroll',
+  figures: ['payrollOwing'],
+  blank: (row) => draw(element('payHist'), row),
+  read: async (team) => ({ ...team, allTes: await readPaidTime(manager.business) }),
+  draw(ledger) {
+    drawWarehouse(ledger)
+    drawBalances(ledger)
+    drawHistory(ledger)
+    drawSettings()
+  },
+  wire,
+  respond: {
+    ...decisions,
+    person: openPayActions,
+    payment: openPaymentActions,
+    merge: (_id, ledger) => _mergeWorkers(ledger),
+    export: (_id, ledger) => exportPayroll(ledger),
+    history: (_id, { pays }) => exportPayments(pays),
+  },
+})
 
 function wire(): void {
-  const list = element('payroll')
-  if (!list) return
-  list.addEventListener('click', onClick)
+  wireTabs()
+  wireSettings()
+  const list = element('payroll')!
+  const history = element('payCsv')
+  if (history) history.dataset.do = 'history'
   mountListSearch({ listId: list.id, placeholder: 'Search crew…' })
-  const bar = $(`${list.id}-searchbar`)
-  if (!bar || $(`${list.id}-exp`)) return
   const tools = document.createElement('div')
   tools.className = 'acts end'
-  const addTool = (name: string, label: string, act: () => unknown) => {
-    const button = makeButton(label, 'mini')
-    button.id = `${list.id}-${name}`
-    button.addEventListener('click', act)
-    tools.append(button)
-    return button
-  }
-  addTool('exp', '⬇ Export payroll (CSV)', exportPayroll)
-  if (mayPay()) {
-    addTool('merge', '🔀 Merge duplicate worker', _mergeWorkers).title =
-      'Move all records (payments, hours, tasks) from a duplicate worker onto the one you keep, then retire the duplicate'
-  }
-  bar.append(tools)
+  draw(
+    tools,
+    html`<button type="button" class="mini" data-do="export">${pictured('⬇ Export payroll (CSV)')}</button>
+      ${
+        mayPay() &&
+        html`<button type="button" class="mini" data-do="merge" title="Move all records (payments, hours, tasks) from a duplicate worker onto the one you keep, then retire the duplicate">${pictured('🔀 Merge duplicate worker')}</button>`
+      }`,
+  )
+  $(`${list.id}-searchbar`)?.append(tools)
 }
 
-function onClick({ target }: Event): void {
-  const worker = (target as Element).closest<HTMLElement>('[data-paymenu]')?.dataset.paymenu
-  if (worker) openPayActions(worker)
-}
-
-/** What the list was worked out from. */
-let ledger: Ledger | null = null
-
-async function renderPayroll(): Promise<void> {
-  if (!element('payroll')) return
-  const { team, business } = manager
-  const read = await readLedger().catch((error) => console.warn('The shifts could not be read:', error))
-  if (team !== manager.team) return
-  ledger = read ?? null
-  if (!ledger) return showUnreadable([element('payroll')], ['payrollOwing'])
-  const rules = settingsOf(business)
+function drawBalances(ledger: Ledger): void {
+  const rules = settingsOf(manager.business)
   const list = balances(ledger, rules).sort(
     (one, other) => other.owing - one.owing || one.name.localeCompare(other.name),
   )
@@ -95,7 +101,7 @@ function row({ person, name, paidHours, earned, paid, owing, offSite }: Balance,
   const terms = salaried
     ? html`<small><span class="pic">💼 </span>Salary · ${money(perPeriodPay(person))}/${PP_LABEL[cadenceOf(person)]}</small>`
     : Number(person.pay_rate) > 0 && html`<small>${money(person.pay_rate)}/hr</small>`
-  return html`<tr>
+  return html`<tr data-id="${person.id}">
     <td><div><b>${name}</b>${!person.active && html` <span class="pill unpaid" title="Inactive worker who is still owed money">inactive · owed</span>`}
       ${offSite > 0 && html` <span class="pill overdue" title="${offSite} clock-in(s) recorded outside the jobsite geofence — review in Crew time before paying.">${offSite} off-site</span>`}
       ${paid > 0 && !person.email?.trim() && html` <span class="pill unpaid" title="${UNLINKED}">login not linked</span>`}${terms}</div></td>
@@ -103,11 +109,10 @@ function row({ person, name, paidHours, earned, paid, owing, offSite }: Balance,
     <td class="num">${money(earned)}</td>
     <td class="num">${money(paid)}</td>
     <td class="num ${owing > 0 ? 'owed' : 'settled'}"><b>${money(owing)}</b></td>
-    <td><div class="acts"><button type="button" class="mini" data-paymenu="${person.id}" title="Pay stub &amp; actions">Actions ▾</button></div></td>
+    <td><div class="acts"><button type="button" class="mini" data-do="person" title="Pay stub &amp; actions">Actions ▾</button></div></td>
   </tr>`
 }
 
-function exportPayroll(): void {
-  if (!ledger) return void toast('There are no figures to export yet.')
+function exportPayroll(ledger: Ledger): void {
   downloadCSV(`payroll-${today10()}.csv`, payrollRows(balances(ledger, settingsOf(manager.business))), plainCsvText)
 }

@@ -8,17 +8,16 @@ import { openDialog } from '../../core/dialog'
 import { money } from '../../core/format'
 import { saveNew, sentBefore } from '../../core/save-new'
 import { toast } from '../../core/toast'
-import { askLedger, load, manager } from '../manager'
+import { load, manager } from '../manager'
+import type { Ledger } from '../team'
 import { balances } from './figures'
 import { mayChangePay } from './rights'
 
 const METHODS = ['E-transfer', 'Cash', 'Cheque', 'Direct deposit', 'Credit card', 'Other']
 
-export async function _recordPay(worker: string): Promise<void> {
+export async function _recordPay(worker: string, team: Ledger): Promise<void> {
   if (!mayChangePay()) return
   const { business } = manager
-  const team = await askLedger()
-  if (!team) return
   const { unassigned } = team.warehouse
   const balance = balances(team, settingsOf(business)).find(({ person }) => person.id === worker)
   const owed = Math.max(0, balance?.owing ?? 0)

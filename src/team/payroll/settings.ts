@@ -3,22 +3,20 @@ import { type SettingsRow, settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
-import { manager, redraw } from '../manager'
+import { manager, refresh } from '../manager'
 import { mayPay } from './rights'
-
-/** The rules that say which hours are paid, and for how much. */
-export const settings = { wire, draw: drawSettings }
 
 const CONTROLS = ['auto-lunch', 'ot-enabled', 'ot-reg', 'ot-double', 'pay-zone', 'labor-markup']
 
-function wire(): void {
+/** The rules that say which hours are paid, and for how much. Those of lunch stand with the hours, the others with payroll. */
+export function wireSettings(): void {
   $('auto-lunch')?.addEventListener('change', saveLunch)
   $('pay-zone')?.addEventListener('change', saveZone)
   $('labor-markup')?.addEventListener('change', saveMarkup)
   for (const id of ['ot-enabled', 'ot-reg', 'ot-double']) $(id)?.addEventListener('change', saveOvertime)
 }
 
-function drawSettings(): void {
+export function drawSettings(): void {
   const rules = settingsOf(manager.business)
   tick('auto-lunch', rules.auto_lunch)
   tick('ot-enabled', rules.ot_enabled)
@@ -88,6 +86,6 @@ async function save(line: string, rules: Partial<SettingsRow>): Promise<void> {
   if (!error) Object.assign(settingsOf(business), rules)
   // Another change is on its way, which the controls already show.
   if (saving !== write) return
-  redraw()
+  await refresh()
   say(line, error?.message ?? 'Saved ✓', error ? 'err' : 'ok')
 }

@@ -1,9 +1,7 @@
 import { $ } from '../../core/page'
 
 /** What the payroll page shows: the balances, the payments, or the rules behind them. */
-export const tabs = { wire, draw() {} }
-
-function wire(): void {
+export function wireTabs(): void {
   const bar = $('payroll-nav')
   if (!bar) return
   bar.addEventListener('click', onClick)

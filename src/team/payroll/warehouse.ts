@@ -2,7 +2,6 @@ import { logAudit } from '../../business/audit'
 import { dayOf, workDate } from '../../business/calendar'
 import { fmtHrs } from '../../business/hours'
 import { settingsOf } from '../../business/settings'
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { fmtDate } from '../../core/format'
@@ -10,18 +9,12 @@ import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
-import type { UnsettledShift } from '../team'
+import type { Team, UnsettledShift } from '../team'
 import { mayChangePay, mayPay } from './rights'
 
 /** The warehouse's hours on their way into payroll: what counts, and what somebody has to decide first. */
-export const warehouse = { wire, draw: drawWarehouse }
-
-function wire(): void {
-  $('wh-pay-exc')?.addEventListener('click', onClick)
-}
-
-function drawWarehouse(): void {
-  const { enabled_from, has_shifts, unassigned, duplicates, before_cutover: early } = manager.team.warehouse
+export function drawWarehouse({ warehouse }: Team): void {
+  const { enabled_from, has_shifts, unassigned, duplicates, before_cutover: early } = warehouse
   const from = fmtDate(enabled_from)
   const blocks = [
     unassigned.count > 0 &&
@@ -57,14 +50,14 @@ function drawWarehouse(): void {
 
 function block(title: string, note: string, shifts: UnsettledShift[], actions: Markup, tone = ''): Markup {
   const rules = settingsOf(manager.business)
-  const row = ({ id, person, crew, location, clock_in, hours }: UnsettledShift) => html`<li data-shift="${id}">
+  const row = ({ id, person, crew, location, clock_in, hours }: UnsettledShift) => html`<li data-id="${id}">
     <div><b>${person ?? crew ?? 'Crew row'}</b><small>${location || '—'} · ${workDate(clock_in, rules)} · ${fmtHrs(hours)} h</small></div>
     ${mayPay() && html`<div class="acts">${actions}</div>`}</li>`
   return html`<section class="unsettled ${tone}"><h3>${title}</h3><p class="note">${note}</p><ul class="rows">${shifts.map(row)}</ul></section>`
 }
 
 function button(act: string, label: string): Markup {
-  return html`<button type="button" class="mini" data-settle="${act}">${label}</button>`
+  return html`<button type="button" class="mini" data-do="${act}">${label}</button>`
 }
 
 function peopleSelect(): Markup {
@@ -76,22 +69,19 @@ function peopleSelect(): Markup {
   )}</select>`
 }
 
-function onClick({ target }: Event): void {
-  const pressed = (target as Element).closest<HTMLButtonElement>('[data-settle]')
-  if (pressed) void busy(pressed, () => settle(pressed))
+/** What can be decided about a shift, and that they count at all. */
+export const decisions = {
+  enable: () => mayChangePay() && enable(),
+  include: (shift: string) => mayChangePay() && resolve(shift, 'include', { p_note: 'Included in payroll' }),
+  assign(shift: string, _all: unknown, pressed: HTMLElement) {
+    if (!mayChangePay()) return
+    const p_person = pressed.parentElement!.querySelector('select')!.value
+    return p_person ? resolve(shift, 'assign', { p_person }) : toast('Pick who worked this shift, then Assign.')
+  },
+  exclude: (shift: string) => mayChangePay() && exclude(shift),
 }
 
-async function settle(pressed: HTMLButtonElement): Promise<void> {
-  if (!mayChangePay()) return
-  const row = pressed.closest<HTMLElement>('[data-shift]')
-  const shift = row?.dataset.shift ?? ''
-  const act = pressed.dataset.settle
-  if (act === 'enable') return enable()
-  if (act === 'include') return resolve(shift, act, { p_note: 'Included in payroll' })
-  if (act === 'assign') {
-    const p_person = row!.querySelector('select')!.value
-    return p_person ? resolve(shift, act, { p_person }) : toast('Pick who worked this shift, then Assign.')
-  }
+async function exclude(shift: string): Promise<void> {
   const values = await openDialog({
     title: 'Exclude this warehouse shift from payroll',
     note: "The shift stays on record; it just won't be paid. Say why.",

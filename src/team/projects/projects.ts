@@ -1,4 +1,5 @@
 import { dayOf } from '../../business/calendar'
+import { lunchAfter } from '../../business/hours'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { type Declared, view } from '../../core/view'
@@ -46,10 +47,8 @@ export const projects = view<Projects>({
 })
 
 async function readProjects(business: string): Promise<Projects> {
-  const [{ data, error }, rules] = await Promise.all([
-    supa.rpc('list_projects', { p_employer: business }),
-    readSettingsOf(business),
-  ])
+  const rules = await readSettingsOf(business)
+  const { data, error } = await supa.rpc('list_projects', { p_employer: business, p_lunch_after: lunchAfter(rules) })
   if (error) throw new Error(error.message)
   const read: Answer = data
   const now = new Date()

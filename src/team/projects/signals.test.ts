@@ -65,17 +65,13 @@ test('today is the day where the business works', () => {
 })
 
 test('labour is what the paid hours of closed shifts cost and are charged at', () => {
-  const worked = (worker: string, ...hours: number[]) => ({
+  const worked = (worker: string, hours: number, long = { count: 0, seconds: 0 }) => ({
     job_id: 'p',
     worker,
-    seconds: hours.map((length) => length * 3600),
-    shifts: [],
+    seconds: hours * 3600,
+    with_lunch: long,
+    running: [],
   })
-  const withBreak = {
-    clock_in: '2026-03-02T15:00:00Z',
-    clock_out: '2026-03-02T23:00:00Z',
-    breaks: [{ start_time: '2026-03-02T18:00:00Z', end_time: '2026-03-02T19:00:00Z' }],
-  }
   const { jobLabor } = signalsOf(
     {
       ...nothing,
@@ -85,8 +81,7 @@ test('labour is what the paid hours of closed shifts cost and are charged at', (
         person('markup', { pay_rate: 20 }),
       ],
       work: [
-        // Lunch comes off the long shift; off the one with a break only that.
-        { ...worked('own rate', 2, 8.5), shifts: [withBreak] },
+        worked('own rate', 9, { count: 1, seconds: 8.5 * 3600 }),
         worked('never charged', 1),
         worked('markup', 1),
         worked('left long ago', 1),

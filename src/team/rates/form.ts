@@ -3,12 +3,13 @@ import { supa } from '../../core/client'
 import { money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
-import { element, manager } from '../manager'
+import { element, manager, teamView } from '../manager'
 import { mayPay } from '../payroll/rights'
+import type { Team } from '../team'
 import { GENERAL, type RateCards } from './cards'
 
 /** What the business pays by trade and level. Invitations begin with it. */
-export const rateCards = { wire, draw: drawRates }
+teamView<Team>({ list: 'ratesForm', read: (team) => team, draw: drawRates, wire })
 
 /** Whose card the fields hold: a reload leaves alone what somebody is typing. */
 let filledFor = ''
@@ -17,8 +18,7 @@ const curTrade = () => element<HTMLSelectElement>('ratesTrade')?.value || GENERA
 const inputOf = (level: string) => $<HTMLInputElement>(`${manager.ids.ratePrefix}${level}`)
 
 function wire(): void {
-  const trades = element<HTMLSelectElement>('ratesTrade')
-  if (!trades) return
+  const trades = element<HTMLSelectElement>('ratesTrade')!
   if (!trades.options.length) draw(trades, html`${TRADES.map((trade) => html`<option>${trade}</option>`)}`)
   trades.addEventListener('change', fillRateInputs)
   element('ratesForm')?.addEventListener('submit', saveRates)
@@ -28,8 +28,8 @@ function wire(): void {
 const ONLY_LOOKS = 'Only the firm owner or a manager can change pay rates.'
 const UNREADABLE = 'Your pay rates could not be loaded. Reload to try again.'
 
-function drawRates(): void {
-  const { rates, business } = manager
+function drawRates({ rates }: Team): void {
+  const { business } = manager
   // A card that was never read would be saved over the stored one.
   const barred = !rates ? UNREADABLE : mayPay() ? '' : ONLY_LOOKS
   if (rates && filledFor !== business) fillRateInputs()
@@ -43,7 +43,7 @@ function drawRates(): void {
 
 function fillRateInputs(): void {
   filledFor = manager.business
-  fill(manager.rates?.get(curTrade()))
+  fill(manager.team.rates?.get(curTrade()))
   if (mayPay()) say(element('ratesMsg'))
 }
 
@@ -55,7 +55,7 @@ function fill(card?: Map<string, number>): void {
 }
 
 function renderRatesSummary(): void {
-  draw(element('ratesSummary'), summary(manager.rates))
+  draw(element('ratesSummary'), summary(manager.team.rates))
   window.WFAutoCard?.()
 }
 
@@ -77,7 +77,8 @@ function suggestRates(): void {
 async function saveRates(event: SubmitEvent): Promise<void> {
   event.preventDefault()
   const line = element('ratesMsg')
-  const { business, rates } = manager
+  const { business, team } = manager
+  const { rates } = team
   if (!mayPay()) return say(line, ONLY_LOOKS, 'err')
   if (!rates) return say(line, UNREADABLE, 'err')
   const trade = curTrade()

@@ -3,43 +3,35 @@ import { hrs, LONG_SHIFT } from '../../business/hours'
 import { approvalBy } from '../../business/hours-approval'
 import { settingsOf } from '../../business/settings'
 import { correctShift } from '../../business/time-card'
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { hasChanged } from '../../core/has-changed'
 import { toast } from '../../core/toast'
-import { manager, nameOf, renewShift } from '../manager'
+import { manager, nameOf } from '../manager'
 import type { Shift } from '../team'
 
-/** Answers the buttons of a shift in the list of those given. */
-export function onShiftClick({ target }: Event, shifts: Shift[]): void {
-  const button = (target as Element).closest<HTMLElement>('[data-approve], [data-edit], [data-del]')
-  const { approve: waiting, edit: wrong, del } = button?.dataset ?? {}
-  if (waiting) void busy(button, () => approve(waiting))
-  else if (wrong) void busy(button, () => edit(wrong))
-  else if (del) void remove(shifts.find(({ id }) => id === del)!)
-}
-
-async function approve(id: string): Promise<void> {
+/** These answer whether the shift is to be read again. */
+export async function approve(id: string): Promise<boolean> {
   const { data: shift, error } = await supa
     .from('time_entries')
     .select('clock_in, clock_out, correction_notes')
     .eq('id', id)
     .maybeSingle()
   if (error || !shift) {
-    return toast("The shift wasn't approved, because its length could not be checked. Nothing has changed — try again.")
+    toast("The shift wasn't approved, because its length could not be checked. Nothing has changed — try again.")
+    return false
   }
   // Somebody reopened it in the meantime.
-  if (!shift.clock_out) return renewShift(id)
+  if (!shift.clock_out) return true
   const length = hrs(shift.clock_in, shift.clock_out)
   const reason = length > LONG_SHIFT ? await askWhy(length) : null
-  if (length > LONG_SHIFT && !reason) return
+  if (length > LONG_SHIFT && !reason) return false
   const change = {
     ...approvalBy(window.__auditActor),
     ...(reason && { correction_notes: [shift.correction_notes, reason].filter(Boolean).join(' · ') }),
   }
   await hasChanged(supa.from('time_entries').update(change).eq('id', id).select('id'))
-  await renewShift(id)
+  return true
 }
 
 /** The note that says why a shift of so many hours is right, or nothing. */
@@ -54,11 +46,11 @@ async function askWhy(length: number): Promise<string | null> {
   return values && `✔ Approved ${hours}h shift — ${values.reason.trim()}`
 }
 
-async function edit(id: string): Promise<void> {
-  if (await correctShift(id, { actorId: window.__auditActor, jobs: manager.team.jobs })) await renewShift(id)
+export async function edit(id: string): Promise<boolean> {
+  return Boolean(await correctShift(id, { actorId: window.__auditActor, jobs: manager.team.jobs }))
 }
 
-async function remove(shift: Shift): Promise<void> {
+export async function remove(shift: Shift): Promise<boolean> {
   const { id } = shift
   const place = settingsOf(manager.business)
   const end = shift.clock_out ? workTime(shift.clock_out, place) : 'now'
@@ -69,7 +61,7 @@ async function remove(shift: Shift): Promise<void> {
     okText: 'Delete',
     danger: true,
   })
-  if (!sure) return
+  if (!sure) return false
   await hasChanged(supa.from('time_entries').delete().eq('id', id).select('id'))
-  await renewShift(id)
+  return true
 }

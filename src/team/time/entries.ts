@@ -1,7 +1,6 @@
 import { timeNote } from '../../business/calendar'
 import { fmtHrs } from '../../business/hours'
 import { settingsOf } from '../../business/settings'
-import { busy } from '../../core/busy'
 import { money } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { makeButton } from '../../core/label'
@@ -11,19 +10,20 @@ import { mountListSearch } from '../../core/lists/search'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
-import { element, LOADING, manager, nameOf, showFigure, showUnreadable } from '../manager'
+import { element, LOADING, manager, nameOf, refresh, renewShift, showFigure, teamView } from '../manager'
+import { drawSettings, wireSettings } from '../payroll/settings'
 import { nameEditors, readCrewTime, readShifts } from '../reading'
-import { type Range, type Shift, withShift } from '../team'
-import { onShiftClick } from './approval'
+import { type Range, type Shift, type Team, withShift } from '../team'
+import { approve, edit, remove } from './approval'
 import { bulkApprove } from './bulk'
 import { drawCrew } from './crew'
 import {
   _teAgg,
+  type CrewTime,
   daysBetween,
   isInRange,
   type Line,
   linesOf,
-  type Member,
   type Sum,
   sumOf,
   timesheet,
@@ -31,138 +31,151 @@ import {
 } from './lines'
 import { shiftRow } from './table'
 
-/**
- * The shifts of a range of days. A console with a crew list begins there and shows the shifts of whoever is chosen;
- * the others list everybody's.
- */
-export const entries = { wire, draw: drawEntries, renew }
+/** What a range of days holds: what each of the crew worked, or one person's shifts, or everybody's. */
+interface Time {
+  team: Team
+  crew?: CrewTime[]
+  shifts: Shift[]
+}
 
 /** Whose shifts are listed; nobody chosen means everybody's. */
 let chosen: string | null = null
-/** What the view shows of the range: the crew with its sums, or shifts. */
-let crew: Member[] = []
-let shifts: Shift[] = []
-let lines: Line[] = []
-let latest = 0
 
 /** There is a list of the crew, and nobody was chosen in it. */
 const isCrewShown = () => Boolean($('te-roster')) && !chosen
 
+/** A console with a crew list begins there and shows the shifts of whoever is chosen; the others list everybody's. */
+const time = teamView<Time>({
+  list: 'time',
+  figures: ['onclock', 'hours', 'cost', 'count'],
+  blank: (row) => draw($('te-crew'), row),
+  wire,
+  read: readRange,
+  draw: drawTime,
+  renew,
+  respond: {
+    person: (worker) => choose(worker),
+    crew: () => choose(null),
+    approve,
+    edit,
+    delete: (id, { shifts }) => remove(shifts.find((shift) => shift.id === id)!),
+    all: () => bulkApprove(range(), manager.team.nameOf.get(chosen ?? '')),
+    export: (_id, data) =>
+      handOut(data, 'No time entries to export.', (rows) => downloadCSV('wrenfold-timesheet.csv', rows)),
+    print: (_id, data) =>
+      handOut(data, 'No time entries in this range to print.', (rows) =>
+        WF._printTimesheet?.(rows, day('dateFrom'), day('dateTo'), manager.business),
+      ),
+  },
+})
+
 function wire(): void {
-  const list = element('time')
-  list?.addEventListener('click', onListClick)
-  if (list) mountListSearch({ listId: list.id, placeholder: 'Search…' })
-  element('dateFrom')?.addEventListener('change', renderTime)
-  element('dateTo')?.addEventListener('change', renderTime)
-  $('te-crew')?.addEventListener('click', onCrewClick)
-  $('te-search')?.addEventListener('input', showCrew)
-  $('te-back')?.querySelector('button')?.addEventListener('click', showRoster)
-
+  mountListSearch({ listId: element('time')!.id, placeholder: 'Search…' })
+  element('dateFrom')?.addEventListener('change', time.load)
+  element('dateTo')?.addEventListener('change', time.load)
+  $('te-search')?.addEventListener('input', time.redraw)
+  wireSettings()
   const csv = element('csvBtn')
-  csv?.addEventListener('click', exportTimesheet)
-  if (csv) buttonAfter(csv, `${csv.id}-bulkappr`, '✓ Bulk approve period', approvePeriod)
+  if (!csv) return
+  csv.dataset.do = 'export'
+  addButton('bulkappr', 'all', '✓ Bulk approve period', csv)
 }
 
-const onListClick = (event: Event) => onShiftClick(event, shifts)
-
-function drawEntries(): Promise<void> {
-  const bulk = $(`${manager.ids.csvBtn}-bulkappr`)
-  // The page may get its printouts later than this.
-  if (bulk && WF._printTimesheet) {
-    buttonAfter(bulk, `${manager.ids.csvBtn}-print`, '📄 Open timesheet', printTimesheet)
-  }
-  const elsewhere = timeNote(settingsOf(manager.business))
-  const note = $('te-zone')
-  if (note) note.textContent = elsewhere
-  if (note) note.hidden = !elsewhere
-  return showRoster()
-}
-
-function showRoster(): Promise<void> {
-  return choose(null)
-}
-
-function onCrewClick({ target }: Event): void {
-  const row = (target as Element).closest<HTMLElement>('[data-worker]')
-  if (row) void choose(row.dataset.worker!)
+/** A button of the same make behind another one. */
+function addButton(name: string, does: string, label: string, neighbour: HTMLElement): void {
+  const button = makeButton(label, neighbour.className)
+  button.id = `${manager.ids.csvBtn}-${name}`
+  button.dataset.do = does
+  neighbour.after(button)
 }
 
 /** Lists one person's shifts, or goes back to the crew. */
 async function choose(worker: string | null): Promise<void> {
+  turnTo(worker)
+  const panel = $('time-panel')
+  if (panel && panel.getBoundingClientRect().top < 0) panel.scrollIntoView()
+  await time.load()
+}
+
+function turnTo(worker: string | null): void {
   // Another person's shifts would be taken for theirs.
   if (worker !== chosen) draw(element('time'), LOADING)
   chosen = worker
   const crew = $('te-roster')
-  if (crew) {
-    const table = document.querySelector<HTMLElement>('#time-panel .te-scroll')!
-    crew.hidden = $('te-find')!.hidden = Boolean(worker)
-    table.hidden = $('te-back')!.hidden = !worker
-    $('te-back')!.querySelector('h3')!.textContent = nameOf(worker)
-  }
-  const panel = $('time-panel')
-  if (panel && panel.getBoundingClientRect().top < 0) panel.scrollIntoView()
-  await renderTime()
+  if (!crew) return
+  const table = document.querySelector<HTMLElement>('#time-panel .te-scroll')!
+  crew.hidden = $('te-find')!.hidden = Boolean(worker)
+  table.hidden = $('te-back')!.hidden = !worker
+  $('te-back')!.querySelector('h3')!.textContent = nameOf(worker)
 }
 
-/** Reads what the range holds, and shows it with its totals. There may be tens of thousands of shifts: the crew needs none. */
-async function renderTime(): Promise<void> {
-  const turn = ++latest
-  const { business, team } = manager
-  const rules = settingsOf(business)
-  try {
-    if (isCrewShown()) {
-      const read = await readCrewTime(business, range())
-      if (turn !== latest) return
-      crew = _teAgg(read, team, rules)
-      showSums(total(crew.map(({ sum }) => sum)))
-      showCrew()
-    } else {
-      const read = await readListed()
-      if (turn !== latest) return
-      shifts = read
-      drawShifts()
-    }
-  } catch (error) {
-    console.warn('The hours could not be read:', error)
-    if (turn === latest) showUnreadable([element('time'), $('te-crew')], ['onclock', 'hours', 'cost'])
-  }
+/** There may be tens of thousands of shifts: the crew's list needs none. */
+async function readRange(team: Team): Promise<Time> {
+  // After the team was read anew the view begins with the crew.
+  if (team !== time.data?.team) turnTo(null)
+  const { business } = manager
+  if (isCrewShown()) return { team, crew: await readCrewTime(business, range()), shifts: [] }
+  const shifts = await readShifts(business, range(), chosen)
+  await nameEditors(team, shifts)
+  return { team, shifts }
 }
 
-async function readListed(): Promise<Shift[]> {
-  const { business, team } = manager
-  const read = await readShifts(business, range(), chosen)
-  await nameEditors(team, read)
-  return read
-}
-
-function renew(id: string, shift: Shift | null): void {
-  if (isCrewShown()) return void renderTime()
+async function renew(id: string, data: Time): Promise<void> {
+  const shift = await renewShift(id)
   const isListed = shift && isInRange(shift, range()) && (!chosen || shift.worker === chosen)
-  shifts = withShift(shifts, id, isListed ? shift : null)
-  workOut()
-  const line = lines.find(({ shift }) => shift.id === id)
-  if (!line || !redrawRow(element('time'), id, shiftRow(line))) drawShifts()
+  data.shifts = withShift(data.shifts, id, isListed ? shift : null)
+  const lines = workOut(data)
+  const line = lines.find((one) => one.shift.id === id)
+  if (!line || !redrawRow(element('time'), id, shiftRow(line))) time.redraw()
+  void refresh('time')
 }
 
-function workOut(): void {
-  lines = linesOf(shifts, manager.team, settingsOf(manager.business))
+function drawTime(data: Time): void {
+  const { team, crew } = data
+  showFigure('count', team.activeWk.length)
+  drawZone()
+  drawSettings()
+  offerPrint()
+  if (crew) showCrew(crew, team)
+  else showShifts(workOut(data))
+}
+
+function drawZone(): void {
+  const note = $('te-zone')
+  const elsewhere = timeNote(settingsOf(manager.business))
+  if (note) note.textContent = elsewhere
+  if (note) note.hidden = !elsewhere
+}
+
+/** The page may get its printouts later than this view. */
+function offerPrint(): void {
+  const neighbour = $(`${manager.ids.csvBtn}-bulkappr`)
+  const isOffered = $(`${manager.ids.csvBtn}-print`)
+  if (neighbour && !isOffered && WF._printTimesheet) addButton('print', 'print', '📄 Open timesheet', neighbour)
+}
+
+function showCrew(crew: CrewTime[], team: Team): void {
+  const members = _teAgg(crew, team, settingsOf(manager.business))
+  showSums(total(members.map(({ sum }) => sum)))
+  drawCrew(members)
+}
+
+function showShifts(lines: Line[]): void {
+  const empty = html`<tr data-nohit><td colspan="10">No time entries in this range.</td></tr>`
+  draw(element('time'), lines.length ? html`${lines.map(shiftRow)}` : empty)
+}
+
+/** Shows the totals, too. */
+function workOut({ shifts, team }: Time): Line[] {
+  const lines = linesOf(shifts, team, settingsOf(manager.business))
   showSums(sumOf(lines))
+  return lines
 }
 
 function showSums({ hours, cost, open }: Sum): void {
   showFigure('hours', fmtHrs(hours))
   showFigure('cost', money(cost))
   showFigure('onclock', open)
-}
-
-function drawShifts(): void {
-  workOut()
-  const empty = html`<tr data-nohit><td colspan="10">No time entries in this range.</td></tr>`
-  draw(element('time'), lines.length ? html`${lines.map(shiftRow)}` : empty)
-}
-
-function showCrew(): void {
-  drawCrew(crew)
 }
 
 function range(): Range {
@@ -173,41 +186,12 @@ function day(purpose: 'dateFrom' | 'dateTo'): string {
   return element<HTMLInputElement>(purpose)?.value ?? ''
 }
 
-function approvePeriod({ currentTarget }: Event): void {
-  void busy(currentTarget as HTMLElement, () => bulkApprove(range(), manager.team.nameOf.get(chosen ?? '')))
-}
-
-function exportTimesheet({ currentTarget }: Event): void {
-  void handOut(currentTarget as HTMLElement, 'No time entries to export.', (rows) =>
-    downloadCSV('wrenfold-timesheet.csv', rows),
-  )
-}
-
-function printTimesheet({ currentTarget }: Event): void {
-  void handOut(currentTarget as HTMLElement, 'No time entries in this range to print.', (rows) =>
-    WF._printTimesheet?.(rows, day('dateFrom'), day('dateTo'), manager.business),
-  )
-}
-
 /** Hands on the shifts that the view is about. Those of the whole crew are read for it. */
-function handOut(button: HTMLElement, none: string, give: (rows: Cell[][]) => unknown): Promise<unknown> {
-  return busy(button, async () => {
-    const { team, business } = manager
-    const rules = settingsOf(business)
-    const listed = isCrewShown() ? await readShifts(business, range()).catch(() => null) : shifts
-    if (!listed) return toast('The shifts could not be read. Check your connection, then try again.')
-    if (!listed.length) return toast(none)
-    give(timesheet(linesOf(listed, team, rules), team, rules))
-  })
-}
-
-/** A button of the same make behind another one, once. */
-function buttonAfter(neighbour: HTMLElement, id: string, label: string, run: (event: Event) => void): HTMLElement {
-  const existing = $(id)
-  if (existing) return existing
-  const button = makeButton(label, neighbour.className)
-  button.id = id
-  button.addEventListener('click', run)
-  neighbour.after(button)
-  return button
+async function handOut({ crew, shifts, team }: Time, none: string, give: (rows: Cell[][]) => unknown): Promise<void> {
+  const { business } = manager
+  const rules = settingsOf(business)
+  const listed = crew ? await readShifts(business, range()).catch(() => null) : shifts
+  if (!listed) return toast('The shifts could not be read. Check your connection, then try again.')
+  if (!listed.length) return toast(none)
+  give(timesheet(linesOf(listed, team, rules), team, rules))
 }

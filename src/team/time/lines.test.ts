@@ -62,21 +62,17 @@ test('the crew begins with who is on the clock, then who has something to review
     count: 1,
     open: 0,
     flagged: 0,
-    seconds: [8 * 3600],
-    shifts: [],
+    seconds: 0,
+    with_lunch: { count: 1, seconds: 8 * 3600 },
+    running: [],
     ...more,
   })
-  const rested = {
-    clock_in: at(10, 7),
-    clock_out: at(10, 15),
-    breaks: [{ start_time: at(10, 12), end_time: at(10, 13) }],
-  }
   const crew = _teAgg(
     [
-      time('gone', { seconds: [4 * 3600] }),
+      time('gone', { seconds: 4 * 3600, with_lunch: { count: 0, seconds: 0 } }),
       time('ada'),
       time('lena', { flagged: 1 }),
-      time('sam', { count: 3, open: 1, shifts: [rested, { clock_in: at(11, 7), clock_out: null, breaks: [] }] }),
+      time('sam', { count: 3, open: 1, seconds: 7 * 3600, running: [at(11, 7)] }),
     ],
     team,
     { auto_lunch: true },

@@ -24,8 +24,8 @@ export function shiftRow({ shift, hours, cost }: Line): Markup {
     <td class="ac-off">${manager.team.nameOf.get(job?.lead_worker ?? '') ?? '—'}</td>
     <td class="approval">${approval(shift)}</td>
     <td><div class="acts"><span class="where">${mapLink(shift.in_lat, shift.in_lng)}${geoBadge(shift)}</span>
-      <button type="button" class="mini" data-edit="${shift.id}">Edit</button>
-      <button type="button" class="mini danger" data-del="${shift.id}" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
+      <button type="button" class="mini" data-do="edit">Edit</button>
+      <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
   </tr>`
 }
 
@@ -62,9 +62,9 @@ function request({ worker_added, approved, flagged_review }: Shift, wish: string
   return html`<small class="wish" title="The worker asked the office to fix this shift. Tap ✏️ Edit to correct it — that resolves the flag.">Worker asked to fix: ${wish}</small>`
 }
 
-function approval({ id, clock_out, approved, approved_by, approved_at }: Shift): Markup | string {
+function approval({ clock_out, approved, approved_by, approved_at }: Shift): Markup | string {
   if (!clock_out) return '—'
-  if (!approved) return html`<button type="button" class="mini" data-approve="${id}">Approve</button>`
+  if (!approved) return html`<button type="button" class="mini" data-do="approve">Approve</button>`
   const by = approved_by && `by ${manager.team.nameOf.get(approved_by) ?? 'office'}`
   const at = approved_at && ` · ${fmtDate(approved_at)}`
   return html`<span><span class="pill paid"><span class="pic">✓ </span>approved</span>${(by || at) && html`<small>${by}${at}</small>`}</span>`

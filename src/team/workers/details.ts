@@ -10,9 +10,6 @@ import { load, manager } from '../manager'
 import { mayPay } from '../payroll/rights'
 import type { Person } from '../team'
 
-/** What the office keeps of a person: how to reach them, how they are employed and how they are paid. */
-export const details = { wire, draw() {} }
-
 interface Field {
   name: string
   label: string
@@ -92,7 +89,8 @@ const typed = (name: string) => control(name).value.trim()
 const entered = () =>
   Object.fromEntries(FIELDS.map(({ name, kind }) => [name, kind === 'checkbox' ? control(name).checked : typed(name)]))
 
-function wire(): void {
+/** The form with what the office keeps of a person: how to reach them, how they are employed and how they are paid. */
+export function wireDetails(): void {
   $('wd-form')?.addEventListener('submit', save)
   $('wd-cancel')?.addEventListener('click', hide)
   $('wd-record')?.addEventListener('click', printRecord)

@@ -13,9 +13,7 @@ import { cardRate } from '../rates/cards'
 import { addManagedWorker } from './managed'
 
 /** The form that invites a crew member by e-mail, and the way in for those who won't use the app. */
-export const invitation = { wire, draw() {} }
-
-function wire(): void {
+export function wireInvitation(): void {
   const form = element<HTMLFormElement>('inviteForm')
   if (!form) return
   for (const [purpose, choices] of [['trade', TRADES] as const, ['level', LEVELS] as const]) {
@@ -50,7 +48,7 @@ function autoRate(): void {
 }
 
 function rateOnCard(): number | undefined {
-  return cardRate(manager.rates, entered('trade'), entered('level'))
+  return cardRate(manager.team.rates, entered('trade'), entered('level'))
 }
 
 function entered(purpose: 'email' | 'trade' | 'level' | 'rate'): string {

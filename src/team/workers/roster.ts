@@ -1,18 +1,22 @@
+import { CLIENT_IDS } from '../../business/constants'
 import { byWorker, hourly, hoursIn } from '../../business/pay'
 import { thisWeek } from '../../business/pay-period'
 import { settingsOf } from '../../business/settings'
 import { editTimeCard } from '../../business/time-card'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { displayName } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { formPage } from '../../core/lists/form-page'
 import { mountListSearch } from '../../core/lists/search'
 import { WF } from '../../core/namespace'
 import { openSheet } from '../../core/sheet'
 import { toast } from '../../core/toast'
-import { element, load, manager, showFigure } from '../manager'
-import type { Invite, Person } from '../team'
-import { openWorkerDetails } from './details'
+import { element, load, manager, teamView } from '../manager'
+import type { Invite, Person, Team } from '../team'
+import { openWorkerDetails, wireDetails } from './details'
+import { wireInvitation } from './invitation'
 import { weekLoad, wstatus } from './standing'
 
 declare module '../../core/namespace' {
@@ -22,12 +26,22 @@ declare module '../../core/namespace' {
 }
 
 /** The people of the business, and those who were invited and haven't signed up yet. */
-export const roster = { wire, draw: drawRoster }
+teamView<Team>({
+  list: 'workers',
+  read: (team) => team,
+  draw: drawRoster,
+  wire,
+  respond: {
+    person: (id, { workers }) => _workerActionSheet(workers.find((person) => person.id === id)!),
+    withdraw: (id, { invites }) => withdraw(invites.find((invite) => invite.id === id)!),
+  },
+})
 
 function wire(): void {
-  const list = element('workers')
-  list?.addEventListener('click', onClick)
-  if (manager.ids !== WF.CLIENT_IDS || !list) return
+  wireInvitation()
+  wireDetails()
+  const list = element('workers')!
+  if (manager.ids !== CLIENT_IDS) return
   mountListSearch({ listId: list.id, placeholder: 'Search…' })
   const page = formPage({
     formId: manager.ids.inviteForm!,
@@ -39,8 +53,7 @@ function wire(): void {
   if (page) document.getElementById(`${list.id}-searchbar`)?.append(page.addBtn)
 }
 
-function drawRoster(): void {
-  const { workers, invites, activeWk, recent } = manager.team
+function drawRoster({ workers, invites, recent }: Team): void {
   const rules = settingsOf(manager.business)
   const week = thisWeek(rules)
   const shiftsOf = byWorker(recent)
@@ -48,7 +61,6 @@ function drawRoster(): void {
   const rows = [...people, ...invites.map(inviteRow)]
   const empty = html`<tr data-nohit><td colspan="6">No workers yet. Invite one below.</td></tr>`
   draw(element('workers'), rows.length ? html`${rows}` : empty)
-  showFigure('count', activeWk.length)
 }
 
 function personRow(person: Person, hours: number): Markup {
@@ -59,33 +71,26 @@ function personRow(person: Person, hours: number): Markup {
   const warehouse =
     role &&
     html` <span class="pill sent" title="Assigned to the warehouse crew — warehouse hours count in this person's payroll">Warehouse · ${role[0]!.toUpperCase() + role.slice(1)}</span>`
-  return html`<tr class="${person.active ? '' : 'past'}">
+  return html`<tr data-id="${person.id}" class="${person.active ? '' : 'past'}">
     <td><div><b>${nameOf.get(person.id)}</b>${person.job_title && html`<span class="muted role"><span> · </span>${person.job_title}</span>`}${warehouse}
       <small class="${week.over && 'over'}">${week.text}</small></div></td>
     <td class="ac-lead">${person.trade || '—'}</td>
     <td class="ac-third">${person.level || '—'}</td>
     <td class="num ac-third">${hourly(person.pay_rate) || '—'}</td>
     <td><span class="pill ${pill}">${standing}</span></td>
-    <td class="ac-third"><div class="acts"><button type="button" class="mini" data-wmenu="${person.id}" title="Open actions">Actions ▾</button></div></td>
+    <td class="ac-third"><div class="acts"><button type="button" class="mini" data-do="person" title="Open actions">Actions ▾</button></div></td>
   </tr>`
 }
 
-function inviteRow({ email, trade, level, pay_rate }: Invite): Markup {
-  return html`<tr>
+function inviteRow({ id, email, trade, level, pay_rate }: Invite): Markup {
+  return html`<tr data-id="${id}">
     <td><div>${email}</div></td>
     <td class="ac-lead">${trade || '—'}</td>
     <td class="ac-third">${level || '—'}</td>
     <td class="num ac-third">${hourly(pay_rate) || '—'}</td>
     <td><span class="pill unpaid">invited</span></td>
-    <td class="ac-third"><div class="acts"><button type="button" class="mini danger" data-invdel="${email}" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
+    <td class="ac-third"><div class="acts"><button type="button" class="mini danger" data-do="withdraw" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
   </tr>`
-}
-
-function onClick({ target }: Event): void {
-  const { dataset } = (target as Element).closest<HTMLElement>('[data-wmenu], [data-invdel]') ?? {}
-  const person = manager.team.workers.find(({ id }) => id === dataset?.wmenu)
-  if (person) _workerActionSheet(person)
-  else if (dataset?.invdel) withdrawInvite(dataset.invdel)
 }
 
 function _workerActionSheet(person: Person): void {
@@ -116,16 +121,18 @@ async function addShift({ id, full_name, business }: Person): Promise<void> {
   else if (result) load()
 }
 
-async function setActive({ id, full_name }: Person, active: boolean): Promise<void> {
-  const { error } = await supa.from('profiles').update({ active }).eq('id', id)
-  if (error) toast(`Couldn't ${active ? 'restore' : 'archive'} ${full_name ?? 'this person'}: ${error.message}`)
-  load()
+async function setActive(person: Person, active: boolean): Promise<void> {
+  const answer = await supa.from('profiles').update({ active }).eq('id', person.id).select('id')
+  if (answer.error) toast(`Couldn't ${active ? 'restore' : 'archive'} ${displayName(person)}: ${answer.error.message}`)
+  else await hasChanged(answer)
+  await load()
 }
 
-async function withdrawInvite(email: string): Promise<void> {
-  const { business } = manager
-  if (!(await openDialog({ title: 'Delete this pending invite?', okText: 'Delete' }))) return
-  const { error } = await supa.from('worker_invites').delete().eq('employer', business).eq('email', email)
-  if (error) toast(`Couldn't delete: ${error.message}`)
-  else load()
+async function withdraw({ id, email }: Invite): Promise<void> {
+  const question = { title: 'Delete this pending invite?', note: email, okText: 'Delete', danger: true }
+  if (!(await openDialog(question))) return
+  const answer = await supa.from('worker_invites').delete().eq('id', id).select('id')
+  if (answer.error) toast(`Couldn't delete: ${answer.error.message}`)
+  else await hasChanged(answer)
+  await load()
 }
