@@ -22,12 +22,23 @@ begin
   return held;
 end $$;
 
--- `p_payment` is the page's own id of the payment: sent again after a lost answer, it is recorded once.
-create or replace function record_invoice_payment(p_invoice uuid, p_payment uuid, p_amount numeric, p_method text, p_paid_on date)
-returns void language plpgsql security definer set search_path = public as $$
+-- `p_payment` is the page's own id of the payment: sent again after a lost answer, it is recorded once. `p_before` is what the
+-- office saw as paid: two people who enter the same cheque at the same moment don't both have it counted.
+drop function if exists record_invoice_payment(uuid, uuid, numeric, text, date);
+create or replace function record_invoice_payment(p_invoice uuid, p_payment uuid, p_amount numeric, p_method text, p_paid_on date,
+  p_before numeric default null) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  held invoices := wf.hold_invoice(p_invoice);
 begin
-  if (wf.hold_invoice(p_invoice)).status = 'draft' then
+  if held.status = 'draft' then
     raise exception 'Send the invoice before recording a payment.';
+  end if;
+  if held.amount_paid <> p_before and p_amount > held.amount - held.amount_paid + 0.005
+    and not exists (select from invoice_payments where id = p_payment)
+  then
+    raise exception 'Another payment was recorded for this invoice meanwhile, and % is left to pay. If this one came in as well, cancel and enter it once more.',
+      to_char(greatest(0, held.amount - held.amount_paid), 'FM$999,999,999,990.00');
   end if;
   if (wf.record_payment(p_invoice, p_amount, p_method, p_paid_on, auth.uid(), p_payment)).status = 'paid' then
     perform wf.issue_receipt(p_invoice);

@@ -1,11 +1,13 @@
 import { openDialog } from '../core/dialog'
 
-const METHODS = ['E-transfer', 'Cash', 'Cheque', 'Direct deposit', 'Credit card', 'Debit', 'PayPal', 'Other']
+/** How a single payment comes in, the most usual way first. */
+export const METHODS = ['E-transfer', 'Cash', 'Cheque', 'Direct deposit', 'Credit card', 'Other']
+const ALL_METHODS = METHODS.toSpliced(-1, 0, 'Debit', 'PayPal')
 
 /** Asks how a payment was made, and says what for when that is given. Resolves with null when the person cancels. */
 export async function askMethod(usual?: string | null, paid = ''): Promise<string | null> {
   const chosen = usual || METHODS[0]!
-  const options = METHODS.includes(chosen) ? METHODS : [chosen, ...METHODS]
+  const options = ALL_METHODS.includes(chosen) ? ALL_METHODS : [chosen, ...ALL_METHODS]
   const entered = await openDialog({
     title: '💳 Record payment',
     note: `${paid && `${paid}\n`}How was this payment made?`,

@@ -1,12 +1,11 @@
 import { logAudit } from '../../business/audit'
+import { METHODS } from '../../business/payment-method'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { money, today10 } from '../../core/format'
 import { cents } from '../../core/money'
 import type { PaidInvoice } from './list'
-
-const METHODS = ['E-transfer', 'Cash', 'Cheque', 'Direct deposit', 'Credit card', 'Other']
 
 /** Less than anybody means by an amount. */
 const SLACK = 0.005

@@ -75,26 +75,42 @@ test('a payment adds to what came in while its dialog was open, and the history 
   await page.locator('#invoices-body tr', { hasText: 'PART-1' }).locator('.pill.unpaid').waitFor()
 })
 
-test('a payment whose answer got lost counts once, though it is entered again', async () => {
-  const id = await addInvoice(backend, { number: 'LOST-1' })
-  page = await openInvoices(backend, { expectedErrors: /ERR_FAILED/ })
+test('a payment counts once: sent again after a lost answer, or entered by two people at the same moment', async () => {
+  const id = await addInvoice(backend, { number: 'ONCE-1' })
+  page = await openInvoices(backend, { expectedErrors: /ERR_FAILED|status of 400/ })
   const losing = async (route: Route) => {
     await route.fetch()
     await route.abort()
   }
   await page.route('**/rpc/record_invoice_payment', losing, { times: 1 })
-  const pay = async (amount: string) => {
-    await act('LOST-1', 'Record payment')
-    await page.fill('#dlg-amount', amount)
-    await press('Save payment')
-  }
-  await pay('40')
-  await toast('Enter it again: it counts only once.')
-  await pay('40')
-  await toast('This payment had been recorded')
+  await act('ONCE-1', 'Record payment')
+  await page.fill('#dlg-amount', '40')
+  await press('Save payment')
+  await page.getByText('Press Save payment again: it counts only once.').waitFor()
+  await press('Save payment')
+  await page.locator('dialog[open]').waitFor({ state: 'detached' })
   expect(await stateOf(id)).toMatchObject({ paid: 40 })
-  await pay('40')
-  await expect.poll(async () => (await stateOf(id)).paid).toBe(80)
+
+  await act('ONCE-1', 'Record payment')
+  await page.getByText('Balance due $60.00').waitFor()
+  await backend.sql(`select wf.record_payment($1, 60, 'Cheque')`, [id])
+  await press('Save payment')
+  await page.getByText('Another payment was recorded for this invoice meanwhile, and $0.00 is left to pay.').waitFor()
+  expect(await page.inputValue('#dlg-amount')).toBe('60.00')
+  await press('Cancel')
+  await page.locator('#invoices-body tr', { hasText: 'ONCE-1' }).locator('.pill.paid').waitFor()
+  expect(await stateOf(id)).toMatchObject({ paid: 100 })
+})
+
+test('payments that could not be read are not taken for none', async () => {
+  await addInvoice(backend, { number: 'READ-1' })
+  page = await openInvoices(backend, { expectedErrors: /status of 503/ })
+  await page.route('**/rest/v1/invoice_payments*', (route) => route.fulfill({ status: 503, json: {} }))
+  await act('READ-1', 'View')
+  await page.getByText('The payments of this invoice could not be loaded.').waitFor()
+  await page.unrouteAll()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await page.getByText('The payments of this invoice could not be loaded.').waitFor({ state: 'detached' })
 })
 
 test('a draft is sent, and its customer reminded at the address that was asked for once', async () => {

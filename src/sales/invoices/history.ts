@@ -4,31 +4,51 @@ import { fmtDate, invMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { WF } from '../../core/namespace'
+import { view } from '../../core/view'
 import type { Invoice } from './invoice'
 import { deletePayment, editPayment, type Payment } from './payments'
 
-/** What was received for an invoice, each payment with its receipt and its corrections. Null when nothing was. */
-export async function paymentHistory(invoice: Invoice, onChange: () => unknown): Promise<HTMLElement | null> {
-  const { data } = await supa.from('invoice_payments').select('*').eq('invoice_id', invoice.id).order('created_at')
-  if (!data?.length) return null
-  const names = await namesOf(data.map(({ recorded_by }) => recorded_by))
-  const panel = document.createElement('section')
-  panel.className = 'panel no-print'
-  draw(
-    panel,
-    html`<header><h2>Payment history</h2></header><ul class="rows">${data.map((row) => line(row, names))}</ul>`,
-  )
-  const actions: Record<string, (payment: Payment) => unknown> = {
-    edit: async (payment) => (await editPayment(invoice, payment)) && onChange(),
-    receipt: (payment) => WF._printPaymentReceiptDoc?.(payment, invoice, names.get(payment.recorded_by ?? '')),
-    remove: async (payment) => (await deletePayment(invoice, payment)) && onChange(),
-  }
-  panel.addEventListener('click', (event) => {
-    const button = (event.target as Element).closest<HTMLElement>('[data-act]')
-    const payment = data.find(({ id }) => id === button?.dataset.payment)
-    if (payment) actions[button!.dataset.act!]?.(payment)
-  })
-  return panel
+interface Received {
+  payments: Payment[]
+  /** Who recorded them. */
+  names: Map<string, string>
+}
+
+/** The invoice that is shown, and what follows when one of its payments was corrected. */
+let invoice: Invoice
+let followUp: () => unknown
+
+/** What was received for an invoice, each payment with its receipt and its corrections. */
+const history = view<Received>({
+  id: 'inv-payments',
+  ofRecord: true,
+  unread: 'The payments of this invoice could not be loaded.',
+  async read(id) {
+    const { data, error } = await supa.from('invoice_payments').select('*').eq('invoice_id', id).order('created_at')
+    if (error) throw new Error(error.message)
+    return { payments: data, names: await namesOf(data.map(({ recorded_by }) => recorded_by)) }
+  },
+  draw({ payments, names }, element) {
+    element.className = payments.length ? 'panel no-print' : ''
+    const lines = html`<ul class="rows">${payments.map((payment) => line(payment, names))}</ul>`
+    draw(element, html`${payments.length > 0 && html`<header><h2>Payment history</h2></header>${lines}`}`)
+  },
+  respond: {
+    correct: async (id, all) => (await editPayment(invoice, named(id, all))) && followUp(),
+    print(id, all) {
+      const payment = named(id, all)
+      return WF._printPaymentReceiptDoc?.(payment, invoice, all.names.get(payment.recorded_by ?? ''))
+    },
+    remove: async (id, all) => (await deletePayment(invoice, named(id, all))) && followUp(),
+  },
+})
+
+const named = (id: string, { payments }: Received) => payments.find((payment) => payment.id === id)!
+
+export function showPayments(shown: Invoice, onChange: () => unknown): Promise<void> {
+  invoice = shown
+  followUp = onChange
+  return history.open(shown.id)
 }
 
 function line(payment: Payment, names: Map<string, string>): Markup {
@@ -38,12 +58,12 @@ function line(payment: Payment, names: Map<string, string>): Markup {
     return html`<li><div>${fmtDate(paid_on || created_at)}${note && ` · ${note}`}</div><b class="num">−${invMoney(-amount)}</b></li>`
   }
   const recorder = names.get(recorded_by ?? '')
-  return html`<li><div>${fmtDate(paid_on || created_at)}${method && ` · ${method}`}
+  return html`<li data-id="${id}"><div>${fmtDate(paid_on || created_at)}${method && ` · ${method}`}
       ${recorder && html`<small>${pictured(`🧾 ${recorder}`)}</small>`}</div>
     <b class="num">${invMoney(amount)}</b>
     <span class="acts">
-      <button type="button" class="mini" data-act="edit" data-payment="${id}" title="Correct this payment"><i data-ic=edit></i>Edit</button>
-      <button type="button" class="mini" data-act="receipt" data-payment="${id}" title="Printable receipt"><i data-ic=doc></i>Receipt</button>
-      <button type="button" class="mini danger" data-act="remove" data-payment="${id}" title="Remove this payment" aria-label="Remove this payment"><i data-ic=trash></i></button>
+      <button type="button" class="mini" data-do="correct" title="Correct this payment"><i data-ic=edit></i>Edit</button>
+      <button type="button" class="mini" data-do="print" title="Printable receipt"><i data-ic=doc></i>Receipt</button>
+      <button type="button" class="mini danger" data-do="remove" title="Remove this payment" aria-label="Remove this payment"><i data-ic=trash></i></button>
     </span></li>`
 }

@@ -1,6 +1,6 @@
 import { replaceRecord } from '../../core/lists/rows'
 import { $ } from '../../core/page'
-import { view } from '../../core/view'
+import { type Declared, view } from '../../core/view'
 import { tellSums } from '../net'
 import { showFigures, showNoFigures } from './figures'
 import type { Invoice } from './invoice'
@@ -15,6 +15,9 @@ declare global {
     __reloadPayments?: () => unknown
   }
 }
+
+/** What the buttons in the list and over a single invoice do: those who do it say so. */
+export const actions: NonNullable<Declared<Invoice[]>['respond']> = {}
 
 /** The invoices of the business that the page shows, and what they add up to here and on the overview. */
 export const invoices = view<Invoice[]>({
@@ -34,6 +37,7 @@ export const invoices = view<Invoice[]>({
     showNoFigures()
     tellSums({ collected: Number.NaN })
   },
+  respond: actions,
   async renew(id, all) {
     const now = await invoiceNow(id)
     replaceRecord(all, id, now)

@@ -1,5 +1,6 @@
 import { logAudit } from '../../business/audit'
 import { balanceOf } from '../../business/owed'
+import { METHODS } from '../../business/payment-method'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { type Field, openDialog } from '../../core/dialog'
@@ -12,79 +13,76 @@ import { called, lineFor } from './naming'
 
 export type Payment = Database['public']['Tables']['invoice_payments']['Row']
 
-const METHODS = ['E-transfer', 'Cash', 'Cheque', 'Direct deposit', 'Credit card', 'Other']
-
-/** Payments that got no answer, by what was entered. They may be in the books: entered again they go by the same id. */
-const unanswered = new Map<string, string>()
-
-/** Each of these asks first, and answers whether the invoice has changed. */
+/** Each of these asks first, and answers whether the invoice may have changed. */
 export async function recordPayment(invoice: Invoice): Promise<boolean> {
   if (invoice.status === 'draft') {
     toast('Send the invoice before recording a payment.')
     return false
   }
   const balance = balanceOf(invoice)
-  const entered = await askPayment({
+  // However often it is sent, it is one payment.
+  const payment = { p_invoice: invoice.id, p_payment: uuid(), p_before: invoice.amount_paid }
+  const { isTried } = await askPayment({
     title: '💵 Record payment',
     note: `${lineFor(invoice)}\nBalance due ${invMoney(balance)}`,
     okText: 'Save payment',
     amount: balance,
+    async save(entered) {
+      const { error } = await supa.rpc('record_invoice_payment', { ...payment, ...entered })
+      return error && (isConnectionLost(error.message) ? LOST : `Couldn't record the payment: ${error.message}`)
+    },
   })
-  if (!entered) return false
-  const asked = JSON.stringify([invoice.id, entered])
-  const earlier = unanswered.get(asked)
-  if (earlier && (await isRecorded(earlier))) {
-    unanswered.delete(asked)
-    toast('This payment had been recorded before the connection dropped. If it is another one, enter it once more.')
-    return true
-  }
-  const p_payment = earlier ?? uuid()
-  unanswered.set(asked, p_payment)
-  const { error } = await supa.rpc('record_invoice_payment', { p_invoice: invoice.id, p_payment, ...entered })
-  if (!error) unanswered.delete(asked)
-  else if (isConnectionLost(error.message)) {
-    toast('The connection dropped, so the payment may not have been recorded. Enter it again: it counts only once.')
-  } else toast(`Couldn't record the payment: ${error.message}`)
-  return !error
+  return isTried
 }
 
-async function isRecorded(payment: string): Promise<boolean> {
-  const { data } = await supa.from('invoice_payments').select('id').eq('id', payment).maybeSingle()
-  return Boolean(data)
-}
+const LOST =
+  'The connection dropped, so the payment may not have been recorded. Press Save payment again: it counts only once.'
 
 export async function editPayment(invoice: Invoice, payment: Payment): Promise<boolean> {
-  const entered = await askPayment({
+  const { saved, isTried } = await askPayment({
     title: '✏️ Edit payment',
     note: `Correct a recorded payment on ${called(invoice)}. The invoice balance updates to match.`,
     okText: 'Save changes',
     amount: payment.amount,
     method: payment.method,
     paid_on: payment.paid_on,
+    async save(entered) {
+      const { error } = await supa.rpc('correct_invoice_payment', { p_payment: payment.id, ...entered })
+      return error && `Couldn't update the payment: ${explain(error.message)}`
+    },
   })
-  if (!entered) return false
-  const { error } = await supa.rpc('correct_invoice_payment', { p_payment: payment.id, ...entered })
-  if (error) {
-    toast(`Couldn't update the payment: ${explain(error.message)}`)
-    return false
-  }
-  const label = `Payment on ${invoice.number ?? ''} set to ${invMoney(entered.p_amount)}`
-  logAudit('invoice', 'payment_edited', invoice.id, label)
-  return true
+  const label = saved && `Payment on ${invoice.number ?? ''} set to ${invMoney(saved.p_amount)}`
+  if (label) logAudit('invoice', 'payment_edited', invoice.id, label)
+  return isTried
 }
 
 export async function deletePayment(invoice: Invoice, payment: Payment): Promise<boolean> {
   const amount = invMoney(payment.amount)
   const title = `Delete the ${amount} payment on ${called(invoice)}?`
   const note = 'The invoice balance goes back up by that amount.'
-  if (!(await openDialog({ title, note, okText: 'Delete payment', danger: true }))) return false
-  const { error } = await supa.rpc('remove_invoice_payment', { p_payment: payment.id })
-  if (error) {
-    toast(`Couldn't delete the payment: ${explain(error.message)}`)
-    return false
+  let isTried = false
+  const isDeleted = await openDialog({
+    title,
+    note,
+    okText: 'Delete payment',
+    danger: true,
+    async save() {
+      isTried = true
+      const { error } = await supa.rpc('remove_invoice_payment', { p_payment: payment.id })
+      return error && `Couldn't delete the payment: ${explain(error.message)}`
+    },
+  })
+  if (isDeleted) {
+    logAudit('invoice', 'payment_deleted', invoice.id, `Removed ${amount} payment on ${invoice.number ?? ''}`)
   }
-  logAudit('invoice', 'payment_deleted', invoice.id, `Removed ${amount} payment on ${invoice.number ?? ''}`)
-  return true
+  return isTried
+}
+
+/** A payment as the database's procedures take it. */
+interface Entered {
+  p_amount: number
+  p_method: string
+  p_paid_on: string
 }
 
 interface Question {
@@ -94,10 +92,11 @@ interface Question {
   amount: number
   method?: string | null
   paid_on?: string | null
+  save(entered: Entered): Promise<string | null>
 }
 
-/** The payment as the database's procedures take it, or null when the person cancels. */
-async function askPayment({ amount, method, paid_on, ...texts }: Question) {
+/** What was saved, if anything was. A try whose answer got lost may have come through all the same. */
+async function askPayment({ amount, method, paid_on, save, ...texts }: Question) {
   const fields: Field[] = [
     {
       name: 'amount',
@@ -110,14 +109,20 @@ async function askPayment({ amount, method, paid_on, ...texts }: Question) {
     { name: 'method', label: 'Method', type: 'select', options: METHODS, value: method ?? METHODS[0] },
     { name: 'date', label: 'Date received', type: 'date', value: paid_on || today10() },
   ]
-  const validate = (values: Record<string, string>) =>
-    Number.parseFloat(values.amount!) > 0 ? null : 'Enter an amount greater than 0.'
-  const values = await openDialog({ ...texts, fields, validate })
-  return (
-    values && {
-      p_amount: Number.parseFloat(values.amount),
-      p_method: values.method as string,
-      p_paid_on: (values.date || today10()) as string,
-    }
-  )
+  let isTried = false
+  const enteredIn = ({ amount, method, date }: Record<string, string>): Entered => ({
+    p_amount: Number.parseFloat(amount!),
+    p_method: method!,
+    p_paid_on: date || today10(),
+  })
+  const values = await openDialog({
+    ...texts,
+    fields,
+    validate: ({ amount }) => (Number.parseFloat(amount) > 0 ? null : 'Enter an amount greater than 0.'),
+    save(values) {
+      isTried = true
+      return save(enteredIn(values))
+    },
+  })
+  return { saved: values && enteredIn(values), isTried }
 }

@@ -2,15 +2,15 @@ import { effStatus } from '../../business/owed'
 import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { draw, html, type Markup, safe } from '../../core/html'
-import { $ } from '../../core/page'
 import { openSheet } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { deleteInvoice } from './actions'
-import { paymentHistory } from './history'
+import { showPayments } from './history'
 import type { Invoice, WholeInvoice } from './invoice'
-import { invoices } from './list'
+import { actions, invoices } from './list'
 import { called } from './naming'
 import { panes, showForm } from './pane'
 import { recordPayment } from './payments'
@@ -23,11 +23,8 @@ export async function showPreview(id: string): Promise<void> {
   const pane = invoice && panes.showSingle()
   if (!pane) return
   const paper = await run('invoiceHTML', invoice)
-  draw(pane, html`${actionBar(invoice)}${safe(String(paper ?? ''))}`)
-  const bar = pane.firstElementChild!
-  const history = await paymentHistory(invoice, () => Promise.all([invoices.renew(id), showPreview(id)]))
-  // Another invoice may have been opened by now, or this one again.
-  if (history && bar.isConnected) pane.append(history)
+  draw(pane, html`${actionBar(invoice)}${safe(String(paper ?? ''))}<section id="inv-payments"></section>`)
+  await showPayments(invoice, () => Promise.all([invoices.renew(id), showPreview(id)]))
 }
 
 /** Opens an invoice in the form. What the customer already has is not changed unasked. */
@@ -43,8 +40,8 @@ export async function editInvoice(id: string, warning: string): Promise<void> {
 async function open(id: string): Promise<WholeInvoice | null> {
   try {
     return await wholeInvoice(id)
-  } catch {
-    toast('This invoice could not be opened. Check your connection, then try again.')
+  } catch (error) {
+    toast(`This invoice could not be opened: ${explain((error as Error).message)}`)
     return null
   }
 }
@@ -52,7 +49,7 @@ async function open(id: string): Promise<WholeInvoice | null> {
 function actionBar(invoice: Invoice): Markup {
   const status = effStatus(invoice)
   const draft = status === 'draft'
-  return html`<div class="acts no-print" data-invoice="${invoice.id}">
+  return html`<div class="acts no-print" data-id="${invoice.id}">
     <button type="button" class="cat-back" data-do="back">← Back to invoices</button>
     <button type="button" class="btn quiet" data-do="edit"><i data-ic=edit></i>Edit</button>
     ${
@@ -66,22 +63,22 @@ function actionBar(invoice: Invoice): Markup {
   </div>`
 }
 
-const ACTIONS: Record<string, (id: string) => unknown> = {
+Object.assign(actions, {
   back: panes.showList,
   edit: (id) =>
     editInvoice(
       id,
       'Editing it here changes your copy — it may no longer match the invoice they received. Its status and any recorded payments are kept.',
     ),
-  send: async (id) => {
+  async send(id) {
     const invoice = await open(id)
     if (invoice && (await markSent(invoice))) panes.showList()
   },
-  share: async (id) => {
+  async share(id) {
     const invoice = await open(id)
     if (invoice) shareInvoice(invoice)
   },
-  receipt: async (id) => {
+  async receipt(id) {
     const { data, error } = await supa.from('sales_receipts').select('*').eq('source_invoice_id', id).maybeSingle()
     if (error) return toast('The receipt could not be opened. Check your connection, then try again.')
     if (!data) return toast('This invoice has no receipt.')
@@ -90,25 +87,14 @@ const ACTIONS: Record<string, (id: string) => unknown> = {
       { label: '🔗 Share link', run: () => openShare('receipt', data.id, data.number, data.customer_name) },
     ])
   },
-  pay: async (id) => {
-    const invoice = await open(id)
-    if (!invoice || !(await recordPayment(invoice))) return
-    panes.showList()
-    invoices.renew(id)
-  },
-  delete: async (id) => {
-    const invoice = await open(id)
-    if (!invoice || !(await deleteInvoice(invoice))) return
-    panes.showList()
-    invoices.renew(id)
-  },
-}
+  pay: (id) => leaveAfter(recordPayment, id),
+  delete: (id) => leaveAfter(deleteInvoice, id),
+} satisfies typeof actions)
 
-/** Answers the buttons over a single invoice. */
-export function answerPreview(): void {
-  $('inv-detail')?.addEventListener('click', (event) => {
-    const button = (event.target as Element).closest<HTMLElement>('[data-do]')
-    const id = button?.closest<HTMLElement>('[data-invoice]')?.dataset.invoice
-    if (id) ACTIONS[button!.dataset.do!]?.(id)
-  })
+/** Shows the list again, with the invoice as it is now, once something was done to it. */
+async function leaveAfter(act: (invoice: WholeInvoice) => Promise<boolean>, id: string): Promise<boolean> {
+  const invoice = await open(id)
+  const isDone = invoice !== null && (await act(invoice))
+  if (isDone) panes.showList()
+  return isDone
 }

@@ -1,6 +1,5 @@
 import { notifyEmail, type SendResult } from '../../business/messages'
 import { businessName } from '../../business/names'
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { draw, html } from '../../core/html'
@@ -9,22 +8,23 @@ import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import type { Invoice, WholeInvoice } from './invoice'
 import { reminderMail } from './messages'
+import { lineFor } from './naming'
 import { wholeInvoice } from './reading'
 import { remindable } from './receivables'
 
 /** Reminds one customer, who is asked for when the invoice names no address. False when nobody was named. */
 export async function remind(invoice: WholeInvoice): Promise<boolean> {
-  const email = invoice.customer_email?.trim() || (await askEmail())
+  const email = invoice.customer_email?.trim() || (await askEmail(invoice))
   if (!email) return false
   const { ok, error } = await sendInvReminder(invoice, email)
   toast(ok ? `Reminder emailed to ${email} ✓` : `Couldn't send: ${error || 'check your email setup in Settings.'}`)
   return true
 }
 
-async function askEmail(): Promise<string> {
+async function askEmail(invoice: Invoice): Promise<string> {
   const values = await openDialog({
     title: 'Send payment reminder',
-    note: 'Which customer email should the reminder go to?',
+    note: `${lineFor(invoice)}\nWhich customer email should the reminder go to?`,
     fields: [{ name: 'email', label: 'Customer email', type: 'email', required: true }],
     okText: 'Send reminder',
   })
@@ -49,19 +49,21 @@ export function showReminders(invoices: Invoice[]): void {
   const verb = unreachable === 1 ? 'has' : 'have'
   draw(
     $('inv-remind-all'),
-    html`${rows.length > 0 && html`<button type="button" class="mini">${pictured(`📧 Remind all overdue (${rows.length})`)}</button>`}
+    html`${rows.length > 0 && html`<button type="button" class="mini" data-do="remindAll">${pictured(`📧 Remind all overdue (${rows.length})`)}</button>`}
       ${rows.length > 0 && unreachable > 0 && html`<small class="muted">${unreachable} overdue ${verb} no email on file</small>`}`,
   )
 }
 
-/** Writes to every customer with an overdue invoice, one after the other. False when nothing was to be done. */
-export async function remindAllOverdue(invoices: Invoice[]): Promise<boolean> {
+/** Writes to every customer with an overdue invoice, one after the other. False when nothing was done. */
+export async function remindAllOverdue(invoices: Invoice[], button: HTMLElement): Promise<boolean> {
   const { rows } = remindable(invoices)
   if (!rows.length) return false
   const customers = rows.length === 1 ? 'customer' : 'customers'
   const title = `Email a payment reminder to ${rows.length} overdue ${customers}?`
   if (!(await openDialog({ title, okText: 'Send reminders' }))) return false
-  await busy($('inv-remind-all')?.querySelector('button'), () => remindEach(rows), 'Sending…')
+  button.textContent = 'Sending…'
+  await remindEach(rows)
+  showReminders(invoices)
   return true
 }
 

@@ -22,7 +22,7 @@ export function invoiceRow(invoice: Invoice, older = false): Markup {
     <td class="date ac-third">${fmtDate(due_on)}</td>
     <td class="num ac-third">${money(amount)}</td>
     <td data-csv="${effStatus(invoice)}">${statusCell(invoice)}</td>
-    <td class="ac-third"><div class="acts"><button type="button" class="mini" title="Invoice actions" data-imenu="${id}"><span class="pic">⚙️ </span>Actions ▾</button></div></td>
+    <td class="ac-third"><div class="acts"><button type="button" class="mini" title="Invoice actions" data-do="menu" data-imenu="${id}"><span class="pic">⚙️ </span>Actions ▾</button></div></td>
   </tr>`
 }
 

@@ -3,10 +3,13 @@ import { html } from '../../core/html'
 import { openSheet } from '../../core/sheet'
 import { invRowAction } from './actions'
 import type { Invoice } from './invoice'
+import { actions } from './list'
 import { offersFor } from './offers'
 import { editInvoice, showPreview } from './preview'
 
-export function openInvoiceSheet(invoice: Invoice): void {
+actions.menu = (id, all) => openInvoiceSheet(all.find((invoice) => invoice.id === id)!)
+
+function openInvoiceSheet(invoice: Invoice): void {
   const status = effStatus(invoice)
   const sheet = openSheet(
     html`Invoice ${invoice.number} · <span class="pill ${status}">${status}</span>`,

@@ -3,12 +3,12 @@ import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { invRowAction } from './actions'
 import { invoiceBuilder } from './builder'
-import { followReturns, invoices } from './list'
+import { actions, followReturns, invoices } from './list'
 import { invoiceForm, panes } from './pane'
-import { answerPreview } from './preview'
+import './preview'
 import { tally } from './receivables'
 import { remindAllOverdue } from './reminders'
-import { openInvoiceSheet } from './sheet'
+import './sheet'
 import { mountTools, setFilter } from './table'
 import { autoTextNewInvoice } from './texts'
 
@@ -23,6 +23,10 @@ declare global {
     /** Draws the invoice list again, for whoever writes invoices elsewhere. */
     __reloadInvoices?: () => unknown
   }
+}
+
+actions.remindAll = async (_id, all, button) => {
+  if (await remindAllOverdue(all, button)) await invoices.load()
 }
 
 /** Starts the invoices of a business on this page. Answers what came in for them, which is no number when they can't be read. */
@@ -40,16 +44,7 @@ export async function clientInvoices(user: { id: string }): Promise<number> {
 
 function wire(body: HTMLElement): void {
   body.dataset.wired = '1'
-  answerPreview()
-  body.addEventListener('click', (event) => {
-    const id = (event.target as Element).closest<HTMLElement>('[data-imenu]')?.dataset.imenu
-    const invoice = invoices.data?.find((listed) => listed.id === id)
-    if (invoice) openInvoiceSheet(invoice)
-  })
   panes.answerAdd()
-  $('inv-remind-all')?.addEventListener('click', async (event) => {
-    if ((event.target as Element).closest('button') && (await remindAllOverdue(invoices.data ?? []))) invoices.load()
-  })
   answerTiles()
   followReturns()
 }
