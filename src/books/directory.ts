@@ -1,5 +1,6 @@
 import { logAudit } from '../business/audit'
 import { busy } from '../core/busy'
+import { changesTo } from '../core/changes'
 import { supa } from '../core/client'
 import { uuid } from '../core/device/ids'
 import { openDialog } from '../core/dialog'
@@ -12,7 +13,6 @@ import type { Database } from '../core/tables'
 import { toast } from '../core/toast'
 import { writeResilient } from '../core/tolerant-write'
 import { type Declared, type View, view } from '../core/view'
-import { changesTo } from './changes'
 import { mountSectionToolbar, type SectionHandle } from './section-toolbars'
 
 /** The most rows that a list draws. All others are found by its search. */

@@ -82,6 +82,18 @@ test('what another page has converted meanwhile is not converted again', async (
   await other.getByText(/Couldn't create invoice: This estimate has already been converted to invoice INV-/).waitFor()
 })
 
+test('what a customer accepts while the office rewrites it stays what they accepted', async () => {
+  const page = await openEstimates()
+  await act(page, '202', 'Edit')
+  await page.click('.dlg-ok')
+  await page.locator('.eb-opt .ib-r').first().fill('9999')
+  const { amount } = await now('202')
+  await backend.sql(`update estimates set status = 'accepted', responded_at = now() where number = 'EST-000202'`)
+  await page.click('#eb-save')
+  await page.getByText('this estimate has been changed, billed or answered meanwhile').waitFor()
+  expect(await now('202')).toMatchObject({ status: 'accepted', amount })
+})
+
 test('follow-ups go to those who can still answer, and to nobody without a link that works', async () => {
   await backend.sql(`update estimates set share_token = null where id = $1`, [idOf('estimate 206')])
   const page = await openEstimates({ expectedErrors: /status of 500/ })

@@ -1,17 +1,20 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { fmtDate, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
-import type { WholeExpense } from './expense'
+import type { Expense, WholeExpense } from './expense'
 import { cancelEdit, copyExpense, editExpense, writing } from './form'
 import { jobName } from './jobs'
 import { wholeExpense } from './reading'
 import { openReceipt } from './receipt'
 
+type Listed = { all: Expense[] }
+
 /** What the buttons of a row do with its expense. */
-export const ACTIONS: Record<string, (id: string) => unknown> = {
+export const ACTIONS: Record<string, (id: string, listed: Listed) => unknown> = {
   receipt: openReceipt,
   open: async (id) => {
     const expense = await read(id)
@@ -26,22 +29,28 @@ export const ACTIONS: Record<string, (id: string) => unknown> = {
     if (expense) copyExpense(expense)
   },
   approve: (id) => decide('approve', supa.from('expenses').update({ approved: true }).eq('id', id).select('id')),
-  reject: async (id) => {
-    const note = 'It is removed and will not be reimbursed.'
-    if (!(await openDialog({ title: 'Reject this submitted receipt?', note, okText: 'Remove' }))) return false
-    return remove('reject', id)
+  reject: async (id, listed) => {
+    const note = `${called(id, listed)}\nIt is removed and will not be reimbursed.`
+    const question = { title: 'Reject this submitted receipt?', note, okText: 'Remove', danger: true }
+    return (await openDialog(question)) !== null && remove('reject', id)
   },
-  delete: async (id) => {
-    const note = "Its attached receipt is removed too. This can't be undone."
-    if (!(await openDialog({ title: 'Delete this expense permanently?', note, okText: 'Delete' }))) return false
-    return remove('delete', id)
+  delete: async (id, listed) => {
+    const note = `${called(id, listed)}\nIts attached receipt is removed too. This can't be undone.`
+    const question = { title: 'Delete this expense permanently?', note, okText: 'Delete', danger: true }
+    return (await openDialog(question)) !== null && remove('delete', id)
   },
+}
+
+/** How a question names an expense: "Bow River Fuel · $94.10 · Dec 21, 2026". */
+function called(id: string, { all }: Listed): string {
+  const { vendor, amount, spent_on } = all.find((expense) => expense.id === id)!
+  return [vendor, money(amount), fmtDate(spent_on)].filter(Boolean).join(' · ')
 }
 
 async function remove(what: string, id: string): Promise<boolean> {
   const isAnswered = await decide(what, supa.from('expenses').delete().eq('id', id).select('id'))
   // The form can't change an expense that is gone.
-  if (isAnswered && writing.edited === id) cancelEdit()
+  if (isAnswered && writing.edited?.id === id) cancelEdit()
   return isAnswered
 }
 
@@ -58,8 +67,8 @@ async function decide(what: string, decision: Decision): Promise<boolean> {
 async function read(id: string): Promise<WholeExpense | null> {
   try {
     return await wholeExpense(id)
-  } catch {
-    toast('This expense could not be opened. Check your connection, then try again.')
+  } catch (error) {
+    toast(`This expense could not be opened: ${explain((error as Error).message)}`)
     return null
   }
 }

@@ -15,13 +15,13 @@ declare global {
 }
 
 /** The expense that the form changes, or the id of the one that it adds: however often that is sent, it is one. */
-export const writing = { edited: '', newId: '' }
+export const writing = { edited: null as WholeExpense | null, newId: '' }
 
 export const expenseForm = () => $<HTMLFormElement>(idOf('form'))
 
 /** Runs as the form is emptied, whoever empties it: the next expense is a new one, of today. */
 export function beginNew(): void {
-  Object.assign(writing, { edited: '', newId: uuid() })
+  Object.assign(writing, { edited: null, newId: uuid() })
   $<HTMLInputElement>(idOf('date'))!.defaultValue = today10()
   nameCustomer('')
   $(idOf('title'))!.textContent = 'New expense'
@@ -36,7 +36,7 @@ export function cancelEdit(): void {
 
 export function editExpense(expense: WholeExpense): void {
   fill(expense)
-  writing.edited = expense.id
+  writing.edited = expense
   $(idOf('title'))!.textContent = 'Edit expense'
   $(idOf('submit'))!.textContent = 'Update expense'
   $(idOf('cancel'))!.hidden = false

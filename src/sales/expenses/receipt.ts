@@ -12,14 +12,15 @@ export async function openReceipt(id: string): Promise<void> {
   // Phones open windows only in the moment of the tap, before anything has been asked of the backend.
   const viewer = window.open('', '_blank')
   if (!viewer) return toast('Allow pop-ups to see receipts.')
-  const { data } = await supa.from('expenses').select('receipt_path, receipt_data').eq('id', id).maybeSingle()
-  const address = data?.receipt_path && (await addressOf(data.receipt_path))
-  if (!address) return void run('openPhoto', data?.receipt_data, 'Receipt', viewer)
+  const { data, error } = await supa.from('expenses').select('receipt_path, receipt_data').eq('id', id).maybeSingle()
+  const path = data?.receipt_path
+  const file = path ? await supa.storage.from('documents').createSignedUrl(path, ONE_HOUR) : null
+  const failure = error ?? file?.error
+  if (failure && !data?.receipt_data) {
+    viewer.close()
+    throw new Error(failure.message)
+  }
+  if (!file?.data) return void run('openPhoto', data?.receipt_data, 'Receipt', viewer)
   viewer.opener = null
-  viewer.location.replace(address)
-}
-
-async function addressOf(path: string): Promise<string | undefined> {
-  const { data } = await supa.storage.from('documents').createSignedUrl(path, ONE_HOUR)
-  return data?.signedUrl
+  viewer.location.replace(file.data.signedUrl)
 }

@@ -1,4 +1,5 @@
 import { custIdFor } from '../../business/customers'
+import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain, isConnectionLost } from '../../core/failure'
 import { $, say } from '../../core/page'
@@ -6,6 +7,7 @@ import { personOnDevice } from '../../core/person'
 import { saveNew } from '../../core/save-new'
 import { textIn } from '../fields'
 import { business, desk, idOf } from './desk'
+import type { WholeExpense } from './expense'
 import { expenseForm, writing } from './form'
 import { reloadExpenses } from './list'
 import { wholeExpense } from './reading'
@@ -44,7 +46,7 @@ function showFault([text, field]: [text: string, field: string]): void {
   $(field)!.focus()
 }
 
-async function write(edited: string, newId: string): Promise<void> {
+async function write(edited: WholeExpense | null, newId: string): Promise<void> {
   const entered = rowInForm()
   const file = $<HTMLInputElement>(idOf('file'))!.files?.[0]
   const receipt = file
@@ -58,8 +60,9 @@ async function write(edited: string, newId: string): Promise<void> {
     if (error) throw error
     return
   }
-  const change = { ...row, edited_by: person, edited_at: new Date().toISOString() }
-  const { data, error } = await supa.from('expenses').update(change).eq('id', edited).select('id')
+  // Somebody else may have changed the rest since the form was opened.
+  const change = { ...changesTo(edited, row), edited_by: person, edited_at: new Date().toISOString() }
+  const { data, error } = await supa.from('expenses').update(change).eq('id', edited.id).select('id')
   if (error) throw error
   if (!data.length) throw new Error('Nothing was saved: this expense has been deleted, or you may not change it.')
 }
@@ -89,8 +92,8 @@ async function costedTo() {
 }
 
 /** A receipt lies in the folder of its business, where no other can read it: it moves along with its expense. */
-async function movedReceipt(edited: string, owner: string) {
-  const before = desk.businesses && edited ? await wholeExpense(edited) : null
+async function movedReceipt(edited: WholeExpense | null, owner: string) {
+  const before = desk.businesses && edited ? await wholeExpense(edited.id) : null
   const path = before?.receipt_path
   if (!path || before.client_id === owner) return
   const { data, error } = await supa.storage.from('documents').download(path)

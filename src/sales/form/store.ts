@@ -1,7 +1,9 @@
 import { settingsOf } from '../../business/settings'
+import { changesTo, isSame } from '../../core/changes'
 import { supa } from '../../core/client'
 import { isConnectionLost } from '../../core/failure'
 import { WF } from '../../core/namespace'
+import type { Row } from '../../core/sync/queue'
 import { toast } from '../../core/toast'
 import { writeResilient } from '../../core/tolerant-write'
 import { textIn } from '../fields'
@@ -10,13 +12,59 @@ type Table = 'invoices' | 'estimates'
 
 const NAMES: Record<Table, string> = { invoices: 'invoice', estimates: 'estimate' }
 
+/** Lines and what follows from them. They are written together, or a total would belong to other lines. */
+const SUMS = [
+  'options',
+  'line_items',
+  'sub_total',
+  'discount_pct',
+  'discount_amount',
+  'gst_pct',
+  'gst_amount',
+  'tax_name',
+  'tax_2_pct',
+  'tax_2_amount',
+  'tax_2_name',
+  'tax_total',
+  'shipping',
+  'adjustment',
+  'amount',
+]
+/** Whoever answered or billed an estimate did so by its sums. */
+const WATCHED = [...SUMS, 'chosen_option', 'responded_at', 'converted_invoice']
+
+/**
+ * What the form says else than the document that it was opened with: somebody may have changed the rest meanwhile. It throws
+ * when they changed the sums, too, or the document is gone.
+ */
+export async function changesSince(table: Table, stored: Row & { id: string }, row: Row): Promise<Row> {
+  const { data, error } = await supa.from(table).select('*').eq('id', stored.id).maybeSingle()
+  if (error) throw error
+  const now: Row | null = data
+  if (!now) throw new Error(goneFrom(table))
+  const changes = changesTo<Row>(stored, row)
+  if (!SUMS.some((column) => column in changes)) return changes
+  if (WATCHED.some((column) => !isSame(now[column], stored[column]))) throw new Error(MEANWHILE[table])
+  return { ...changes, ...Object.fromEntries(SUMS.filter((column) => column in row).map((sum) => [sum, row[sum]])) }
+}
+
+const MEANWHILE: Record<Table, string> = {
+  invoices:
+    'Nothing was saved: somebody else has changed the amounts of this invoice meanwhile. Open it again from the list and make your change there.',
+  estimates:
+    'Nothing was saved: this estimate has been changed, billed or answered meanwhile. Open it again from the list and make your change there.',
+}
+
 /** Writes what a form says over a stored document. What else is known of it is none of the form's business. */
-export async function changeDocument(table: Table, id: string, row: Record<string, unknown>): Promise<string> {
+export async function changeDocument(table: Table, id: string, row: Row): Promise<string> {
+  if (Object.keys(row).length === 0) return id
   const answer = await writeResilient(table, row, { id, attempts: 12 })
   if (answer.error) throw answer.error
   if (answer.id) return answer.id
-  throw new Error(`Nothing was saved: this ${NAMES[table]} has been deleted, or you may not change it.`)
+  throw new Error(goneFrom(table))
 }
+
+const goneFrom = (table: Table) => `Nothing was saved: this ${NAMES[table]} has been deleted, or you may not change it.`
 
 /** Whether a try to save it whose answer got lost has arrived. */
 export async function isStored(table: Table, id: string): Promise<boolean> {

@@ -218,6 +218,28 @@ test('editing keeps status, payments, files and a finished job, and reads every 
   expect(await page.inputValue('.ib-r')).toBe('90')
 })
 
+test('two pages change one invoice: each keeps what the other wrote, and neither the other’s amounts', async () => {
+  const line = { desc: 'Mowing', qty: 1, rate: 100, gst: false, pst: false }
+  const sums = { line_items: JSON.stringify([{ ...line, amount: 100, description: '' }]), sub_total: 100 }
+  const id = await addInvoice(backend, { customer_name: 'Ann Lee', ...sums })
+  const page = await openForm()
+  await edit(page, id)
+  await backend.sql(`update invoices set order_number = 'PO-7', amount = 150, line_items = '[]' where id = $1`, [id])
+  await page.fill('#ib-subject', 'Lawn')
+  await save(page)
+  await page.getByText('Invoice updated ✓').waitFor()
+  expect(await stored()).toMatchObject([{ subject: 'Lawn', order_number: 'PO-7', amount: '150', line_items: [] }])
+
+  await edit(page, id)
+  await backend.sql('update invoices set amount = 175 where id = $1', [id])
+  await page.fill('.ib-d', 'Mowing')
+  await page.fill('.ib-r', '90')
+  await save(page)
+  await page.getByText('somebody else has changed the amounts of this invoice meanwhile').waitFor()
+  expect(await stored()).toMatchObject([{ amount: '175', line_items: [] }])
+  expect(await page.inputValue('.ib-r')).toBe('90')
+})
+
 test('a package brings its lines, a customer their jobs and address, but never over a typed one', async () => {
   const parts = [
     { name: 'Aeration', desc: 'Whole lawn', rate: 90, gst: true, cost: 20 },

@@ -7,7 +7,7 @@ import { $ } from '../../../core/page'
 import { saveNew } from '../../../core/save-new'
 import { put } from '../../fields'
 import { catalogueRead, isListed, readCatalogue } from '../../form/catalogue'
-import { changeDocument, isStored, kindOfWork, readCounter, reasonFor } from '../../form/store'
+import { changeDocument, changesSince, isStored, kindOfWork, readCounter, reasonFor } from '../../form/store'
 import { mintToken } from '../../token'
 import { storeDraft } from './autosave'
 import type { Draft } from './draft'
@@ -73,7 +73,7 @@ async function write(business: string, draft: Draft): Promise<{ isNew: boolean }
     owner: business,
     customer_id: draft.custId || (await custIdFor(business, draft.customer)),
   }
-  if (estimate) await changeDocument('estimates', estimate.id, row)
+  if (estimate) await changeDocument('estimates', estimate.id, await changesSince('estimates', estimate, row))
   else await add(newId, row)
   if (!estimate) await readCounter(business, 'next_estimate_no')
   const lines = row.options.flatMap(({ line_items }) => line_items)

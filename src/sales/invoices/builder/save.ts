@@ -10,7 +10,7 @@ import { saveNew } from '../../../core/save-new'
 import { toast } from '../../../core/toast'
 import { put, textIn } from '../../fields'
 import { catalogueRead, isKnown, learnItem } from '../../form/catalogue'
-import { changeDocument, isStored, kindOfWork, readCounter, reasonFor } from '../../form/store'
+import { changeDocument, changesSince, isStored, kindOfWork, readCounter, reasonFor } from '../../form/store'
 import type { Totals } from '../../tax'
 import { storeFiles } from './attachments'
 import { storeDraft } from './autosave'
@@ -78,7 +78,7 @@ async function write(business: string, draft: Draft, totals: Totals): Promise<Sa
   // Without new files an invoice keeps those that it has.
   const attachments = stored.length || !invoice ? { attachments: stored } : {}
   const id = invoice
-    ? await changeDocument('invoices', invoice.id, { ...row, ...attachments })
+    ? await changeDocument('invoices', invoice.id, await changesSince('invoices', invoice, { ...row, ...attachments }))
     : await add(newId, { ...row, ...attachments })
   tellLost(failed)
   if (!invoice) await readCounter(business, 'next_invoice_no')
