@@ -152,6 +152,7 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
     customer_id = $2 where id = $1`,
     [job, known.customer.id],
   )
+  await backend.sql('update invoices set job_id = null where job_id = $1', [job])
   // As a pattern the job's name would find this one.
   await backend.sql(`insert into items (owner, name, rate) values ($1, '50 USD deposit', 999)`, [firm])
   await backend.sql(
@@ -168,6 +169,12 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
   await expectAccessible(page, '#cust-detail-panel')
   await profile.getByRole('button', { name: '→ Invoice' }).click()
   await profile.getByText('invoiced', { exact: true }).waitFor()
+  // From a page that doesn't know of it yet.
+  const again = page.evaluate(
+    ([id, employer]) => window.WF.invoiceVisitJob!({ id, employer } as any).catch(({ message }) => message),
+    [job, firm] as const,
+  )
+  expect(await again).toMatch(/^this visit is on invoice INV-\d+ already/)
   const bills = await backend.sql(
     'select number, status, gst_amount::float as gst, amount::float, line_items from invoices where job_id = $1 and status = $2 order by created_at desc limit 1',
     [job, 'draft'],

@@ -23,7 +23,7 @@ export interface Account {
   estimates: Estimate[]
   jobs: Job[]
   /** Names of the jobs that invoices are for. */
-  jobNames: Record<string, string>
+  jobNames: Map<string, string>
   schedules: Schedule[]
   visits: ServiceVisit[]
   receipts: Receipt[]

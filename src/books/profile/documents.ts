@@ -4,6 +4,7 @@ import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { hasChanged } from '../../core/has-changed'
 import { draw, html, safe } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { WF } from '../../core/namespace'
@@ -119,8 +120,7 @@ function visitFor({ id, subject, amount, number }: Estimate, customer: Customer)
 async function remove({ id, number }: Estimate, refresh: () => unknown): Promise<void> {
   const note = "This can't be undone."
   if (!(await openDialog({ title: `Delete estimate ${number ?? ''}?`, note, okText: 'Delete', danger: true }))) return
-  const { error } = await supa.from('estimates').delete().eq('id', id)
-  if (error) toast(`Couldn't delete: ${explain(error.message)}`)
+  await hasChanged(supa.from('estimates').delete().eq('id', id).select('id'))
   await refresh()
 }
 

@@ -48,7 +48,7 @@ function invoicePane(customer: Customer, { invoices, strays, jobNames }: Account
     const status = effStatus(invoice)
     return html`<tr data-id="${id}"${left > 0 && html` class="owing"`}>
       <td class="id"><b>${number || '—'}</b></td>
-      <td class="ac-lead" data-no-tr>${jobNames[job_id ?? ''] ?? '—'}</td>
+      <td class="ac-lead" data-no-tr>${jobNames.get(job_id ?? '') ?? '—'}</td>
       <td class="date ac-off">${fmtDate(issued_on)}</td>
       <td class="date ac-off">${fmtDate(due_on)}</td>
       <td class="num ac-third">${money(amount)}</td>

@@ -1,4 +1,5 @@
 import { effStatus } from '../../business/owed'
+import { explain } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { publish, WF } from '../../core/namespace'
@@ -156,7 +157,7 @@ function editCustomer(): void {
 }
 
 function statementOf({ invoices, estimates, jobNames }: Account) {
-  return { invs: invoices, ests: estimates, jobMap: jobNames, ...sumsOf(invoices), effStatus }
+  return { invs: invoices, ests: estimates, jobMap: Object.fromEntries(jobNames), ...sumsOf(invoices), effStatus }
 }
 
 async function billVisit(job: Job): Promise<boolean> {
@@ -166,7 +167,7 @@ async function billVisit(job: Job): Promise<boolean> {
     window.__reloadInvoices?.()
     return true
   } catch (error) {
-    toast(`Couldn't invoice: ${(error as Error).message}`)
+    toast(`Couldn't invoice: ${explain((error as Error).message)}`)
     return false
   }
 }

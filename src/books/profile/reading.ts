@@ -1,3 +1,4 @@
+import { jobNamesOf } from '../../business/names'
 import { supa } from '../../core/client'
 import { pageAll, portions } from '../../core/reading'
 import type { Account, Customer, Invoice, ServiceVisit } from './account'
@@ -17,7 +18,7 @@ export async function readAccount(customer: Customer): Promise<Account> {
   const isNamed = ({ customer_name }: Invoice) => sameName(customer_name, customer.name)
   const invoices = [...linked, ...unlinked.filter(isNamed)]
   const [jobNames, visits] = await Promise.all([
-    readJobNames(invoices.map(({ job_id }) => job_id)),
+    jobNamesOf(invoices.map(({ job_id }) => job_id)),
     readVisits(schedules.map(({ id }) => id)),
   ])
   return {
@@ -85,12 +86,6 @@ async function readReceipts({ id, name, owner }: Customer) {
   const linked = await pageAll((from, to) => receipts().eq('customer_id', id).order('id').range(from, to))
   if (linked.length) return linked
   return pageAll((from, to) => receipts().is('customer_id', null).eq('customer_name', name).order('id').range(from, to))
-}
-
-async function readJobNames(jobs: (string | null)[]): Promise<Record<string, string>> {
-  const ids = [...new Set(jobs.filter((id) => id !== null))]
-  const answers = await Promise.all(portions(ids).map((some) => supa.from('jobs').select('id, name').in('id', some)))
-  return Object.fromEntries(answers.flatMap(({ data }) => data ?? []).map(({ id, name }) => [id, name]))
 }
 
 async function readVisits(schedules: string[]): Promise<ServiceVisit[]> {

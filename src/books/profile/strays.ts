@@ -4,6 +4,7 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { showPortion } from '../../core/lists/portion'
 import { $, say } from '../../core/page'
@@ -63,15 +64,20 @@ export async function linkStrays({ id, name }: Customer): Promise<boolean> {
   const note = `This sets their customer on file and renames them to "${name}".`
   if (!(await openDialog({ title, note, okText: 'Continue' }))) return false
   say(MESSAGE, 'Linking…')
+  const linked: { id: string }[] = []
   for (const some of portions(ids)) {
     // Somebody else may have found out whose they are.
     const strays = supa.from('invoices').update({ customer_id: id, customer_name: name }).is('customer_id', null)
-    const { error } = await strays.in('id', some)
+    const { data, error } = await strays.in('id', some).select('id')
     if (error) {
       say(MESSAGE, explain(error.message), 'err')
       return false
     }
+    linked.push(...data)
   }
-  logAdmin('link_customer', 'invoice', ids.join(','), name, { count: ids.length })
+  say(MESSAGE)
+  if (await hasChanged({ data: linked })) {
+    logAdmin('link_customer', 'invoice', linked.map((invoice) => invoice.id).join(','), name, { count: linked.length })
+  }
   return true
 }

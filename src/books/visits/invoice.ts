@@ -23,14 +23,19 @@ interface Drive {
 /** Visits whose invoice isn't known to be stored, by the job: tried again, it keeps its id and number. */
 const begun = new Map<string, { id: string; number: string }>()
 
-/** Writes the draft invoice of a visit: its price from the catalogue or the contract, and the drives to it. */
+/**
+ * Writes the draft invoice of a visit, once: its price from the catalogue or the contract, and the drives to it. It throws when
+ * one of these can't be read, as the customer would be asked for too little.
+ */
 export async function invoiceVisitJob(job: Job, owner = job.employer) {
+  if (!begun.has(job.id)) await refuseBilled(job)
   const [settings, item, drives] = await Promise.all([
-    readSettingsOf(owner).catch(() => ({})),
+    readSettingsOf(owner),
     itemNamed(owner, job.name),
     supa.rpc('job_mileage', { p_job: job.id }),
   ])
-  const draft = draftOf(job, settings, item, drives.data ?? [])
+  if (drives.error) throw drives.error
+  const draft = draftOf(job, settings, item, drives.data)
   const { id, number } = begun.get(job.id) ?? { id: uuid(), number: await takeInvoiceNumber(owner, '') }
   if (!number) throw new Error('no invoice number could be had. Check your connection, then try again.')
   begun.set(job.id, { id, number })
@@ -41,14 +46,23 @@ export async function invoiceVisitJob(job: Job, owner = job.employer) {
   return { id, number, amount: draft.amount }
 }
 
+/** The crew or another page may have billed it meanwhile. */
+async function refuseBilled({ id }: Job): Promise<void> {
+  const bills = supa.from('invoices').select('number').eq('job_id', id).not('status', 'in', '(void,cancelled)')
+  const { data, error } = await bills.order('created_at').limit(1)
+  if (error) throw error
+  if (data[0]) throw new Error(`this visit is on invoice ${data[0].number ?? ''} already. Reload the page to see it.`)
+}
+
 async function itemNamed(owner: string, name: string): Promise<Item | null> {
   if (!name) return null
-  const { data } = await supa
+  const { data, error } = await supa
     .from('items')
     .select('name, rate, is_gst_eligible')
     .eq('owner', owner)
     .ilike('name', likeLiterally(name))
     .order('id')
+  if (error) throw error
   return withName(data, name)
 }
 

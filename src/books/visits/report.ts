@@ -2,16 +2,21 @@ import { logAudit } from '../../business/audit'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { toast } from '../../core/toast'
 import type { Job } from './invoice'
 
 /** Lets the office correct what the crew reported of a visit. Answers whether it was saved. */
 export async function editJobReport(job: Job, _owner?: string, onSaved?: () => unknown): Promise<boolean> {
   // The crew may have filed it since the page was opened.
-  const { data: stored } = await supa.from('jobs').select('report').eq('id', job.id).maybeSingle()
-  const report = (stored ?? job).report
+  const { data: stored, error } = await supa.from('jobs').select('report').eq('id', job.id).maybeSingle()
+  if (error || !stored) {
+    toast(`The report could not be opened: ${error ? explain(error.message) : 'this visit has been deleted.'}`)
+    return false
+  }
+  const { report } = stored
   const entered = await openDialog({
     title: 'Adjust visit report',
-    note: "Office edit — times and the crew's photos stay exactly as filed.",
+    note: `${[job.visit_no, job.name].filter(Boolean).join(' · ')}\nOffice edit — times and the crew's photos stay exactly as filed.`,
     okText: 'Save changes',
     fields: [
       { name: 'arrival', label: 'Condition on arrival', type: 'textarea', value: report?.arrival_notes },
