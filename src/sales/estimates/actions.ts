@@ -7,7 +7,7 @@ import { hasChanged } from '../../core/has-changed'
 import { toast } from '../../core/toast'
 import { billDeposit, convert } from './billing'
 import { duplicateEstimate } from './duplicate'
-import type { Estimate, WholeEstimate } from './estimate'
+import { type Estimate, lineFor, type WholeEstimate } from './estimate'
 import { followUp } from './follow-ups'
 import { estimates } from './list'
 import { showForm } from './pane'
@@ -45,16 +45,18 @@ export async function act(action: Action, { id }: Pick<Estimate, 'id'>): Promise
 /** What the customer already has is not changed unasked. */
 async function editEstimate(estimate: WholeEstimate): Promise<boolean> {
   const title = 'This estimate was already shared with the customer.'
-  const note = 'Editing changes your copy; the share link stays the same. Continue?'
+  const note = `${lineFor(estimate)}\nEditing changes your copy; the share link stays the same. Continue?`
   const shared = estimate.status && estimate.status !== 'draft'
   if (shared && !(await openDialog({ title, note, okText: 'Continue' }))) return false
   showForm(estimate)
   return false
 }
 
-async function deleteEstimate({ id, number }: WholeEstimate): Promise<boolean> {
+async function deleteEstimate(estimate: WholeEstimate): Promise<boolean> {
+  const { id, number } = estimate
   const title = `Delete estimate ${number ?? ''}?`
-  if (!(await openDialog({ title, note: "This can't be undone.", okText: 'Delete', danger: true }))) return false
+  const note = `${lineFor(estimate)}\nThis can't be undone.`
+  if (!(await openDialog({ title, note, okText: 'Delete', danger: true }))) return false
   if (await hasChanged(supa.from('estimates').delete().eq('id', id).select('id'))) {
     logAdmin('delete_estimate', 'estimate', id, number)
   }

@@ -1,7 +1,7 @@
 import { optionLabel } from '../../business/estimate-options'
 import { openDialog } from '../../core/dialog'
 import { money } from '../../core/format'
-import type { Estimate, WholeEstimate } from './estimate'
+import { type Estimate, lineFor, type WholeEstimate } from './estimate'
 
 /** The place of the option to go on with: the chosen one, the only one, or the one that the person names. Null when none is named. */
 export async function askOption(
@@ -17,7 +17,12 @@ export async function askOption(
     label: `${optionLabel(option, place)} (${money(option.amount)})`,
   }))
   const fields = [{ name: 'option', label: 'Option', type: 'select', options: choices, value: 0 }]
-  const entered = await openDialog({ ...texts, fields, okText: 'Continue' })
+  const entered = await openDialog({
+    ...texts,
+    note: `${lineFor(estimate)}\n${texts.note}`,
+    fields,
+    okText: 'Continue',
+  })
   return entered && Number(entered.option)
 }
 

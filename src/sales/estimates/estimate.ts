@@ -41,6 +41,11 @@ const STYLES = new Map([
   ['expired', 'overdue'],
 ])
 
+/** The line under a dialog's title that says which estimate it is about. */
+export function lineFor({ number, customer_name }: Pick<Estimate, 'number' | 'customer_name'>): string {
+  return [`Estimate ${number ?? ''}`, customer_name].filter(Boolean).join(' · ')
+}
+
 /** The pill of an invoice that says the same by its colour. */
 export const styleOf = (status: string) => STYLES.get(status) ?? 'unpaid'
 

@@ -2,7 +2,6 @@ import { notifyEmail, type SendResult } from '../../business/messages'
 import { businessName } from '../../business/names'
 import { documentLink } from '../../business/share/link'
 import { ownToken } from '../../business/share/share'
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { draw, html, type Markup } from '../../core/html'
@@ -10,21 +9,21 @@ import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { BUTTON } from '../mail'
-import { type Estimate, isPending, priceRange, type WholeEstimate } from './estimate'
+import { type Estimate, isPending, lineFor, priceRange, type WholeEstimate } from './estimate'
 import { wholeEstimate } from './reading'
 
 /** Writes to one customer, who is asked for when the estimate names no address. */
 export async function followUp(estimate: WholeEstimate): Promise<void> {
-  const email = estimate.customer_email?.trim() || (await askEmail())
+  const email = estimate.customer_email?.trim() || (await askEmail(estimate))
   if (!email) return
   const { ok, error } = await send(estimate, email)
   toast(ok ? `Follow-up emailed to ${email} ✓` : `Couldn't send: ${error || 'check your email setup in Settings.'}`)
 }
 
-async function askEmail(): Promise<string> {
+async function askEmail(estimate: WholeEstimate): Promise<string> {
   const values = await openDialog({
     title: 'Follow up on estimate',
-    note: 'Which customer email should this follow-up go to?',
+    note: `${lineFor(estimate)}\nWhich customer email should this follow-up go to?`,
     fields: [{ name: 'email', label: 'Customer email', type: 'email', required: true }],
     okText: 'Send follow-up',
   })
@@ -64,18 +63,20 @@ export function showFollowUps(all: Estimate[]): void {
   const rest = pending.length - reachable
   draw(
     $('est-followup-all'),
-    html`${reachable > 0 && html`<button type="button" class="mini">${pictured(`📧 Follow up on all pending (${reachable})`)}</button>`}
+    html`${reachable > 0 && html`<button type="button" class="mini" data-do="followUpAll">${pictured(`📧 Follow up on all pending (${reachable})`)}</button>`}
       ${reachable > 0 && rest > 0 && html`<small class="muted">${rest} pending ${rest === 1 ? 'has' : 'have'} no email</small>`}`,
   )
 }
 
-/** Writes to each of them, one after the other. False when nothing was to be done. */
-export async function followUpAll(all: Estimate[]): Promise<boolean> {
+/** Writes to each of them, one after the other. False when nothing was done. */
+export async function followUpAll(all: Estimate[], button: HTMLElement): Promise<boolean> {
   const pending = all.filter((estimate) => isPending(estimate) && isReachable(estimate))
   if (!pending.length) return false
   const title = `Email a follow-up to ${pending.length} pending estimate customer${pending.length === 1 ? '' : 's'}?`
   if (!(await openDialog({ title, okText: 'Continue' }))) return false
-  await busy($('est-followup-all')?.querySelector('button'), () => followUpEach(pending), 'Sending…')
+  button.textContent = 'Sending…'
+  await followUpEach(pending)
+  showFollowUps(all)
   return true
 }
 

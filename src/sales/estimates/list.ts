@@ -1,11 +1,14 @@
 import { supa } from '../../core/client'
 import { replaceRecord } from '../../core/lists/rows'
 import { $ } from '../../core/page'
-import { view } from '../../core/view'
+import { type Declared, view } from '../../core/view'
 import type { Estimate } from './estimate'
 import { showFollowUps } from './follow-ups'
 import { estimateNow, readEstimates } from './reading'
 import { clearTable, drawOne, drawTable, operator } from './table'
+
+/** What the buttons in the list and over a single estimate do: those who do it say so. */
+export const actions: NonNullable<Declared<Estimate[]>['respond']> = {}
 
 /** The estimates of the business that the page shows; on the operator's page those of all. */
 export const estimates = view<Estimate[]>({
@@ -17,6 +20,7 @@ export const estimates = view<Estimate[]>({
     tellRest(all)
   },
   blank: clearTable,
+  respond: actions,
   async renew(id, all) {
     const now = await estimateNow(id)
     replaceRecord(all, id, now as Estimate | null)

@@ -1,19 +1,21 @@
 import { hydratePhotos } from '../../core/device/photos'
+import { explain } from '../../core/failure'
 import { draw, html, type Markup, safe } from '../../core/html'
-import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { type Action, act } from './actions'
-import type { WholeEstimate } from './estimate'
+import type { Estimate, WholeEstimate } from './estimate'
+import { actions } from './list'
 import { panes } from './pane'
 import { wholeEstimate } from './reading'
 import { operator } from './table'
 
 /** Shows one estimate as its customer gets it. */
 export async function showPreview(id: string): Promise<void> {
-  const estimate = await wholeEstimate(id).catch(() => null)
-  if (!estimate) return toast('This estimate could not be opened. Check your connection, then try again.')
-  const pane = panes.showSingle()
+  const estimate = await wholeEstimate(id).catch(({ message }: Error) =>
+    toast(`This estimate could not be opened: ${explain(message)}`),
+  )
+  const pane = estimate && panes.showSingle()
   if (!pane) return
   draw(pane, html`${actionBar(estimate)}${safe(String((await run('estimateHTML', estimate)) ?? ''))}`)
   hydratePhotos(pane)
@@ -21,7 +23,7 @@ export async function showPreview(id: string): Promise<void> {
 
 function actionBar({ id, status }: WholeEstimate): Markup {
   const open = status !== 'invoiced'
-  return html`<div class="acts no-print" data-estimate="${id}">
+  return html`<div class="acts no-print" data-id="${id}">
     <button type="button" class="cat-back" data-do="back">← Back to estimates</button>
     ${open && html`<button type="button" class="btn quiet" data-do="edit"><i data-ic=edit></i>Edit</button>`}
     <button type="button" class="btn quiet" data-do="share"><i data-ic=link></i>Share</button>
@@ -31,17 +33,20 @@ function actionBar({ id, status }: WholeEstimate): Markup {
   </div>`
 }
 
-/** After these the estimate is no longer what the preview shows. */
-const LEAVING = ['convert', 'remove']
+/** After these the estimate is no longer what a preview shows. */
+const LEAVING: Action[] = ['convert', 'remove']
 
-/** Answers the buttons over a single estimate. */
-export function answerPreview(): void {
-  $('est-detail')?.addEventListener('click', async ({ target }) => {
-    const button = (target as Element).closest<HTMLElement>('[data-do]')
-    const id = button?.closest<HTMLElement>('[data-estimate]')?.dataset.estimate
-    if (!id) return
-    const name = button!.dataset.do!
-    if (name === 'back') return panes.showList()
-    if ((await act(name as Action, { id })) && LEAVING.includes(name)) panes.showList()
-  })
+const doing = (action: Action) => async (id: string, _all: Estimate[], button: HTMLElement) => {
+  const isDone = await act(action, { id })
+  if (isDone && LEAVING.includes(action) && button.closest('#est-detail')) panes.showList()
 }
+
+Object.assign(actions, {
+  view: showPreview,
+  back: panes.showList,
+  edit: doing('edit'),
+  share: doing('share'),
+  convert: doing('convert'),
+  deposit: doing('deposit'),
+  remove: doing('remove'),
+} satisfies typeof actions)

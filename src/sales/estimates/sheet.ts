@@ -2,10 +2,13 @@ import { html } from '../../core/html'
 import { openSheet } from '../../core/sheet'
 import { act } from './actions'
 import { type Estimate, shownStatus, styleOf } from './estimate'
+import { actions } from './list'
 import { offersFor } from './offers'
 import { showPreview } from './preview'
 
-export function openEstimateSheet(estimate: Estimate): void {
+actions.menu = (id, all) => openEstimateSheet(all.find((estimate) => estimate.id === id)!)
+
+function openEstimateSheet(estimate: Estimate): void {
   const status = shownStatus(estimate)
   const sheet = openSheet(
     html`Estimate ${estimate.number} · <span class="pill ${styleOf(status)}">${status}</span>`,

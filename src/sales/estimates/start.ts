@@ -2,14 +2,14 @@ import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { whenShown } from '../../core/view'
-import { type Action, act } from './actions'
+import { act } from './actions'
 import { type EstimateBuilderOptions, estimateBuilder } from './builder'
-import type { Estimate, WholeEstimate } from './estimate'
+import type { WholeEstimate } from './estimate'
 import { followUpAll } from './follow-ups'
-import { estimates, followAnswers } from './list'
+import { actions, estimates, followAnswers } from './list'
 import { panes } from './pane'
-import { answerPreview, showPreview } from './preview'
-import { openEstimateSheet } from './sheet'
+import './preview'
+import './sheet'
 import { mountTools, operator, setFilter } from './table'
 
 declare module '../../core/namespace' {
@@ -54,24 +54,12 @@ function start(options: Partial<EstimateBuilderOptions>): void {
       toast(message)
     },
   })
-  answerPreview()
   panes.answerAdd()
-  body.addEventListener('click', ({ target }) => {
-    const button = (target as Element).closest<HTMLElement>('[data-do]')
-    const id = button?.closest<HTMLElement>('[data-id]')?.dataset.id
-    const estimate = estimates.data?.find((listed) => listed.id === id)
-    if (estimate) answerRow(button!.dataset.do!, estimate)
-  })
-  $('est-followup-all')?.addEventListener('click', async ({ target }) => {
-    if ((target as Element).closest('button') && (await followUpAll(estimates.data ?? []))) estimates.load()
-  })
   if (options.ownerId) followAnswers(options.ownerId)
 }
 
-function answerRow(name: string, estimate: Estimate): unknown {
-  if (name === 'menu') return openEstimateSheet(estimate)
-  if (name === 'view') return showPreview(estimate.id)
-  return act(name as Action, estimate)
+actions.followUpAll = async (_id, all, button) => {
+  if (await followUpAll(all, button)) await estimates.load()
 }
 
 whenShown('est-list', (business) => start({ ownerId: business }))
