@@ -12,3 +12,13 @@ export function money2(value: unknown): number {
 export function cents(amount: number): number {
   return Math.round(amount * 100) / 100
 }
+
+/**
+ * An amount as people write it, "$1,250.00" as well as "12,50 $": a comma before one or two last digits begins the cents.
+ * Nothing for what is no number.
+ */
+export function amountIn(text: string): number | null {
+  const written = /^[^.]*,\d{1,2}\D*$/.test(text) ? text.replace(/,(?=\d{1,2}\D*$)/, '.') : text
+  const digits = written.replace(/[^\d.-]/g, '')
+  return digits && Number.isFinite(Number(digits)) ? Number(digits) : null
+}

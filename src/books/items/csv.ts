@@ -1,4 +1,5 @@
 import { taxMode } from '../../business/sales-tax'
+import { amountIn } from '../../core/money'
 import type { WholeItem } from './rows'
 
 /** The columns of the catalogue's file, in their order, and what other programs call them. */
@@ -161,8 +162,8 @@ const READ: Record<Column, (cell: string) => unknown> = {
   description: text,
   item_type: typeOf,
   unit: text,
-  cost_price: amount,
-  rate: amount,
+  cost_price: amountIn,
+  rate: amountIn,
   is_gst_eligible: yes,
   is_pst_eligible: yes,
   is_active: yes,
@@ -173,13 +174,6 @@ function typeOf(cell: string): string | null {
   if (/mat|prod/i.test(cell)) return 'material'
   if (/equip/i.test(cell)) return 'equipment'
   return /pack|bundle|kit/i.test(cell) ? 'package' : 'labor'
-}
-
-/** "$1,250.00" as well as "12,50 $": a comma before one or two last digits begins the cents. */
-function amount(cell: string): number | null {
-  const written = /^[^.]*,\d{1,2}\D*$/.test(cell) ? cell.replace(/,(?=\d{1,2}\D*$)/, '.') : cell
-  const digits = written.replace(/[^\d.-]/g, '')
-  return digits && Number.isFinite(Number(digits)) ? Number(digits) : null
 }
 
 /** Exports put an apostrophe before what a spreadsheet would take for a formula. */

@@ -6,7 +6,6 @@ import { explain } from '../../core/failure'
 import { html } from '../../core/html'
 import { saveNew } from '../../core/save-new'
 import { factsLine, suggest } from '../../core/suggestions'
-import { toast } from '../../core/toast'
 import { attempt } from '../../shell/attempt'
 import { anywhereIn, businessOf, type Owner } from './search'
 
@@ -74,7 +73,7 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
       const text = input.value
       const owner = business()
       if (input.dataset.custId || !text.trim()) return
-      const customer = await customerNamed(owner, text.trim())
+      const customer = await customerNamed(owner, text.trim()).catch(() => null)
       // By now the field may say something else, or the form be about another business.
       if (customer && !input.dataset.custId && input.value === text && owner === business()) link(customer)
     }, LINK_PAUSE)
@@ -93,32 +92,36 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
   }
 }
 
-async function findCustomers(business: string, text: string): Promise<Customer[]> {
+async function findCustomers(business: string, text: string): Promise<Customer[] | null> {
   if (!text || !business) return []
-  const { data } = await supa
+  const { data, error } = await supa
     .from('customers')
     .select(COLUMNS)
     .eq('owner', business)
     .or(anywhereIn(['name', 'email', 'phone'], text))
     .order('name')
     .limit(8)
-  return data ?? []
+  // Nobody is told that there is no match when nobody could look.
+  return error ? null : data
 }
 
 async function customerNamed(business: string, name: string) {
   if (!business) return null
-  const { data } = await supa
+  const { data, error } = await supa
     .from('customers')
     .select(COLUMNS)
     .eq('owner', business)
     .ilike('name', likeLiterally(name))
     .order('created_at')
+  if (error) throw new Error(error.message)
   return withName(data, name)
 }
 
 /** Asks for a new customer and saves them. A name that the business already has means that customer. */
 async function askForCustomer(business: string, proposed: string): Promise<Customer | null> {
-  const entered = await openDialog({
+  const id = uuid()
+  let customer: Customer | null = null
+  await openDialog({
     title: '＋ Add new client',
     note: 'Saved to your customer list and selected here — your line items and everything else stay put.',
     okText: 'Save client',
@@ -134,26 +137,22 @@ async function askForCustomer(business: string, proposed: string): Promise<Custo
       },
       { name: 'address', label: 'Billing address', type: 'textarea' },
     ],
+    async save({ name, email, phone, address, sms_consent }) {
+      customer = await customerNamed(business, name.trim())
+      if (customer) return
+      const { error } = await saveNew('customers', {
+        id,
+        owner: business,
+        name: name.trim(),
+        email: email.trim() || null,
+        phone: phone.trim() || null,
+        address: address.trim() || null,
+        sms_consent: sms_consent === true,
+        sms_consent_at: sms_consent ? new Date().toISOString() : null,
+      })
+      if (error) return `Couldn't save the client: ${explain(error.message)}`
+      customer = await customerNamed(business, name.trim())
+    },
   })
-  const name = entered?.name.trim()
-  if (!entered || !name) return null
-  const known = await customerNamed(business, name)
-  if (known) return known
-  const row = {
-    id: uuid(),
-    owner: business,
-    name,
-    email: entered.email.trim() || null,
-    phone: entered.phone.trim() || null,
-    address: entered.address.trim() || null,
-    sms_consent: entered.sms_consent === true,
-    sms_consent_at: entered.sms_consent ? new Date().toISOString() : null,
-  }
-  const { error, id } = await saveNew('customers', row, { business, ...entered })
-  if (error) {
-    toast(`Couldn't save the client: ${explain(error.message)}`)
-    return null
-  }
-  const { data } = await supa.from('customers').select(COLUMNS).eq('id', id).maybeSingle()
-  return data
+  return customer
 }

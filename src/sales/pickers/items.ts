@@ -6,10 +6,10 @@ import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { html } from '../../core/html'
+import { amountIn } from '../../core/money'
 import { saveNew } from '../../core/save-new'
 import { factsLine, suggest } from '../../core/suggestions'
 import type { Database } from '../../core/tables'
-import { toast } from '../../core/toast'
 import { attempt } from '../../shell/attempt'
 import { itemFacts, TREATMENTS } from './item-facts'
 import { anywhereIn, businessOf, type Owner } from './search'
@@ -62,19 +62,22 @@ export function mountItemPicker(input: HTMLInputElement | null | undefined, opti
 async function findItems(business: string, text: string): Promise<Item[] | null> {
   if (!text) return null
   if (!business) return []
-  const { data } = await supa
+  const { data, error } = await supa
     .from('items')
     .select('*')
     .eq('owner', business)
     .or(anywhereIn(['name', 'description', 'sku', 'category'], text))
     .order('name')
     .limit(12)
-  return (data ?? []).filter((item) => item.is_active !== false).slice(0, MOST_SHOWN)
+  // Nobody is asked to add what the catalogue may have.
+  return error ? null : data.filter((item) => item.is_active !== false).slice(0, MOST_SHOWN)
 }
 
 /** Asks for a new item and saves it. A name that the catalogue already has means that item. */
 async function askForItem(business: string, proposed: string): Promise<Item | null> {
-  const entered = await openDialog({
+  const id = uuid()
+  let item: Item | null = null
+  await openDialog({
     title: '＋ Add item to catalog',
     note: 'Saved to your master item list and added to this line — nothing else on the invoice changes.',
     okText: 'Save item',
@@ -94,27 +97,31 @@ async function askForItem(business: string, proposed: string): Promise<Item | nu
         })),
       },
     ],
+    validate: ({ rate }) => rate.trim() && amountIn(rate) === null && `The rate “${rate}” is no number.`,
+    async save(entered) {
+      const name = entered.name.trim()
+      const named = supa.from('items').select('*').eq('owner', business).ilike('name', likeLiterally(name))
+      const { data, error: unread } = await named
+      if (unread) throw new Error(unread.message)
+      item = withName(data, name)
+      if (item) return
+      const { gst, pst } = TREATMENTS[entered.tax as keyof typeof TREATMENTS]
+      const made = {
+        id,
+        owner: business,
+        name,
+        rate: amountIn(entered.rate) ?? 0,
+        category: entered.category.trim() || null,
+        unit: entered.unit.trim() || null,
+        tax_pct: 0,
+        is_gst_eligible: gst,
+        is_pst_eligible: pst,
+        tax_mode: taxMode(gst, pst),
+      }
+      const { error } = await saveNew('items', made)
+      if (error) return `Couldn't save the item: ${explain(error.message)}`
+      item = made
+    },
   })
-  const name = entered?.name.trim()
-  if (!entered || !name) return null
-  const { data } = await supa.from('items').select('*').eq('owner', business).ilike('name', likeLiterally(name))
-  const known = withName(data, name)
-  if (known) return known
-
-  const { gst, pst } = TREATMENTS[entered.tax as keyof typeof TREATMENTS]
-  const item = {
-    id: uuid(),
-    owner: business,
-    name,
-    rate: Number.parseFloat(entered.rate) || 0,
-    category: entered.category.trim() || null,
-    unit: entered.unit.trim() || null,
-    tax_pct: 0,
-    is_gst_eligible: gst,
-    is_pst_eligible: pst,
-    tax_mode: taxMode(gst, pst),
-  }
-  const { error, id } = await saveNew('items', item)
-  if (error) toast(`Couldn't save the item: ${explain(error.message)}`)
-  return error ? null : { ...item, id }
+  return item
 }

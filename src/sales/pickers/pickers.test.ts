@@ -139,7 +139,7 @@ test('the catalogue offers what is sold, and learns what it lacks', async () => 
 
   await page.fill('#what', 'Valve')
   await rows(page).getByText('＋ Add “Valve” to catalog').click()
-  await page.fill('#dlg-rate', '12.50 each')
+  await page.fill('#dlg-rate', '$1,250.50 each')
   await page.selectOption('#dlg-tax', 'pst')
   await page.click('text=Save item')
   await expect.poll(() => heard(page)).toEqual(['chose Pipe 4', 'made Valve', 'chose Valve'])
@@ -147,5 +147,5 @@ test('the catalogue offers what is sold, and learns what it lacks', async () => 
     await backend.sql(
       `select rate::float, is_gst_eligible as gst, is_pst_eligible as pst, tax_mode from items where name = 'Valve'`,
     ),
-  ).toEqual([{ rate: 12.5, gst: false, pst: true, tax_mode: 'pst_only' }])
+  ).toEqual([{ rate: 1250.5, gst: false, pst: true, tax_mode: 'pst_only' }])
 })
