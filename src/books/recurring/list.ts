@@ -70,7 +70,7 @@ function templateRow(template: Template): Markup {
       <button type="button" class="mini" data-do="preview">Preview</button>
       <button type="button" class="mini" data-do="run">Run &amp; send</button>
       <button type="button" class="mini" data-do="pause">${active ? 'Pause' : 'Resume'}</button>
-      <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=close></i></button>
+      <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
     </div></td>
   </tr>`
 }

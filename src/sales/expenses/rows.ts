@@ -20,7 +20,7 @@ export function expenseRow(expense: Expense, names: Names, older = false): Marku
     <td class="ac-title" data-csv="${vendor}"><b data-no-tr>${vendor || '—'}</b> ${state(expense)}${recorded(expense, names)}</td>
     <td class="for ac-off">${category || '—'}</td>
     <td class="num">${money(amount)}</td>
-    <td class="proof">${has_receipt ? html`<button type="button" class="mini" data-do="receipt" title="Receipt"><i data-ic=receipt></i>View</button>` : '—'}</td>
+    <td class="voucher">${has_receipt ? html`<button type="button" class="mini" data-do="receipt" title="Receipt"><i data-ic=receipt></i>View</button>` : '—'}</td>
     <td>
       ${
         pending &&
