@@ -1917,7 +1917,7 @@ export interface Database {
       quote_intake_public: { Args: { tok: string | null }; Returns: Json }
       receipt_price_check: { Args: { p_lines: Json | null }; Returns: Json }
       receive_order_line: { Args: { p_line: string | null; p_location: string | null; p_qty: number | null; p_unit_cost?: number | null; p_id?: string | null }; Returns: string | null }
-      record_invoice_payment: { Args: { p_invoice: string | null; p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
+      record_invoice_payment: { Args: { p_invoice: string | null; p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null; p_before?: number | null }; Returns: undefined }
       referrer_brand: { Args: { p_user: string | null }; Returns: Json }
       refresh_po_status: { Args: { p_po: string | null }; Returns: string | null }
       remove_invoice_payment: { Args: { p_payment: string | null }; Returns: undefined }

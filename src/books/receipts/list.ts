@@ -2,7 +2,6 @@ import { logAudit } from '../../business/audit'
 import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { html, type Markup } from '../../core/html'
@@ -11,7 +10,6 @@ import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { openSheet } from '../../core/sheet'
 import type { Database } from '../../core/tables'
-import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { latestList } from '../latest'
@@ -93,12 +91,13 @@ function openActions(receipt: Receipt): void {
   sheet.id = '__sractsheet'
 }
 
-async function remove({ id, customer_name }: Receipt): Promise<void> {
+async function remove({ id, number, customer_name, amount }: Receipt): Promise<void> {
   const title = 'Delete this receipt permanently?'
-  if (!(await openDialog({ title, note: "This can't be undone.", okText: 'Delete', danger: true }))) return
-  const answer = await supa.from('sales_receipts').delete().eq('id', id).select('id')
-  if (answer.error) return toast(explain(answer.error.message))
-  if (await hasChanged(answer)) logAudit('receipt', 'deleted', id, customer_name ?? '')
+  const note = `${[number, customer_name, money(amount)].filter(Boolean).join(' · ')}\nThis can't be undone.`
+  if (!(await openDialog({ title, note, okText: 'Delete', danger: true }))) return
+  if (await hasChanged(supa.from('sales_receipts').delete().eq('id', id).select('id'))) {
+    logAudit('receipt', 'deleted', id, customer_name ?? '')
+  }
   await receipts.load()
 }
 

@@ -7,6 +7,7 @@ import { fmtDate, today10 } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
+import { customerEmail } from '../customer-email'
 import { letterhead } from '../letterhead'
 import { PHOTOS_OF_MAILS, printDocument, signedPhotos } from '../record'
 import { signatureLines } from '../record-parts'
@@ -85,6 +86,8 @@ function tellUnread(error: Error): void {
 export async function emailClientUpdate(job: string, name: string | null | undefined, business: string): Promise<void> {
   const project = await readProject(job).catch(tellUnread)
   if (!project) return
+  // Without an answer the address is typed.
+  const known = project.weekly_update_email || (await customerEmail(project, business).catch(() => ''))
   const entered = await openDialog({
     title: '📧 Email weekly update',
     note: "Send this project's weekly progress update to your client now. The address is saved so scheduled auto-sends can use it.",
@@ -94,7 +97,7 @@ export async function emailClientUpdate(job: string, name: string | null | undef
         label: 'Client email',
         type: 'email',
         required: true,
-        value: project.weekly_update_email || (await addressOf(business, project.customer_name)),
+        value: known,
       },
     ],
     okText: 'Send update',
@@ -113,17 +116,10 @@ export async function emailClientUpdate(job: string, name: string | null | undef
 }
 
 async function readProject(job: string) {
-  const columns = 'name, progress, phase, customer_name, weekly_update_email'
+  const columns = 'name, progress, phase, customer_id, customer_name, weekly_update_email'
   const { data, error } = await supa.from('jobs').select(columns).eq('id', job).single()
   if (error) throw new Error(error.message)
   return data
-}
-
-async function addressOf(business: string, customer: string | null | undefined): Promise<string> {
-  if (!customer) return ''
-  const found = supa.from('customers').select('email').eq('owner', business).eq('name', customer)
-  const { data } = await found.order('created_at').limit(1)
-  return data?.[0]?.email ?? ''
 }
 
 async function readLogs(job: string, since: string): Promise<SiteLog[]> {

@@ -1,10 +1,11 @@
 import { logAudit } from '../../business/audit'
 import { notifyEmail } from '../../business/messages'
-import { likeLiterally, withName } from '../../business/name-match'
 import { supa } from '../../core/client'
+import { explain } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { toast } from '../../core/toast'
+import { customerEmail } from '../customer-email'
 import { categoryLine } from '../documents/parts'
 import { letterhead } from '../letterhead'
 import { PHOTOS_OF_MAILS, printDocument } from '../record'
@@ -31,11 +32,11 @@ export async function printJobReport(job: Job, owner = job.employer): Promise<vo
 
 /** Mails it to the customer. True when it went out. */
 export async function emailJobReport(job: Job, owner = job.employer): Promise<boolean> {
-  const address = await addressOf(job, owner)
-  if (!address) {
-    toast("No email on the client's file — add one on the customer, then try again.")
-    return false
-  }
+  const address = await customerEmail(job, owner).catch(({ message }: Error) =>
+    toast(`The client's email could not be read: ${explain(message)}`),
+  )
+  if (address === '') toast("No email on the client's file — add one on the customer, then try again.")
+  if (!address) return false
   const { title, body } = await jobReport(job, owner, PHOTOS_OF_MAILS)
   const { ok, error } = await notifyEmail(address, title, body)
   if (!ok) {
@@ -109,15 +110,4 @@ export async function travelOf({ id }: Job) {
 async function attendantOf({ report_by, client_confirmed_by, lead_worker, schedule_ack_by }: Job) {
   const person = report_by || client_confirmed_by || lead_worker || schedule_ack_by
   return person && (await supa.rpc('worker_name', { p_id: person })).data
-}
-
-async function addressOf({ customer_id, customer_name }: Job, owner: string | null | undefined) {
-  const known = customer_id
-    ? (await supa.from('customers').select('email').eq('id', customer_id).maybeSingle()).data
-    : null
-  if (known?.email) return known.email
-  if (!customer_name) return null
-  const named = supa.from('customers').select('name, email').eq('owner', owner!)
-  const { data } = await named.ilike('name', likeLiterally(customer_name.trim())).order('created_at')
-  return withName(data, customer_name)?.email
 }

@@ -111,8 +111,8 @@ async function message(invoice: WholeInvoice, mode: TextMode): Promise<string> {
   return textMessage(mode, invoice, { business, link })
 }
 
-/** Leaves the invoice alone when it has moved on meanwhile. */
+/** Leaves the invoice alone when it has moved on meanwhile, and answers whether it did change. */
 async function changeStatus(id: string, from: string, to: string): Promise<boolean> {
-  const { error } = await supa.from('invoices').update({ status: to }).eq('id', id).eq('status', from)
-  return !error
+  const change = supa.from('invoices').update({ status: to }).eq('id', id).eq('status', from)
+  return Boolean((await change.select('id')).data?.length)
 }

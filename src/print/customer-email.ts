@@ -1,0 +1,22 @@
+import { likeLiterally, withName } from '../business/name-match'
+import { supa } from '../core/client'
+
+interface Job {
+  customer_id?: string | null
+  customer_name?: string | null
+}
+
+/** The address on file of a job's customer, who may be known by name alone. It throws when nobody could look. */
+export async function customerEmail({ customer_id, customer_name }: Job, owner: string | null | undefined) {
+  if (customer_id) {
+    const { data, error } = await supa.from('customers').select('email').eq('id', customer_id).maybeSingle()
+    if (error) throw new Error(error.message)
+    if (data?.email) return data.email
+  }
+  const name = customer_name?.trim()
+  if (!name || !owner) return ''
+  const named = supa.from('customers').select('name, email').eq('owner', owner).ilike('name', likeLiterally(name))
+  const { data, error } = await named.order('created_at')
+  if (error) throw new Error(error.message)
+  return withName(data, name)?.email ?? ''
+}
