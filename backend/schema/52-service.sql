@@ -112,6 +112,22 @@ end $$;
 create or replace trigger own_visits_only before insert or update or delete on service_visits
   for each row when (current_user = 'authenticated') execute function wf.own_visits_only();
 
+-- What the crew takes back is planned again where the office has put it: on another day, or with somebody else than its plan
+-- says. (Triggers go by their names: whose visit it is has been checked by then.)
+create or replace function wf.plan_again() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if wf.crew_of() is null or (old.moved_to is null
+    and old.worker is not distinct from (select worker from private.service_schedules where id = old.schedule_id))
+  then return old; end if;
+  update service_visits set status = 'planned', started_at = null, start_lat = null, start_lng = null, photo_before = null,
+    completed_at = null, lat = null, lng = null, photo = null, notes = null, checklist = null, price = null
+  where id = old.id;
+  return null;
+end $$;
+create or replace trigger plan_again before delete on service_visits
+  for each row when (current_user = 'authenticated') execute function wf.plan_again();
+
 -- The draft invoice for finished visits, and the marks on them: one step, which takes only those that nobody has billed by now.
 -- Each line of `p_invoice` is for the visit at its place in `p_visits`. The page's own id keeps it the only one when it is sent
 -- again after a lost answer. Answers nothing when no visit is left.

@@ -147,6 +147,29 @@ test('a start that a phone sends late leaves a finished visit finished', async (
   ])
 })
 
+test('what the crew takes back is planned again where the office has put it', async () => {
+  const plan = idOf('plan Saffron House Restaurant')
+  const [{ worker }] = (await backend.sql('select worker from private.service_schedules where id = $1', [plan])) as [
+    { worker: string },
+  ]
+  expect(worker).toBe(idOf('crew'))
+  await backend.sql(
+    `insert into service_visits (employer, schedule_id, visit_date, moved_to, worker, status, notes, started_at)
+    select $1, $2, on_day, moved, $3, 'done', 'Wrong house', now()
+    from (values ('2026-07-01'::date, null::date), ('2026-07-08', '2026-07-09')) visits (on_day, moved)`,
+    [firm, plan, worker],
+  )
+  const take = crew.from('crew_service_visits').delete().eq('schedule_id', plan)
+  expect((await take.gte('visit_date', '2026-07-01').lte('visit_date', '2026-07-08')).error).toBeNull()
+  expect(
+    await backend.sql(
+      `select moved_to::text, worker, status, notes, started_at from service_visits
+      where schedule_id = $1 and visit_date between '2026-07-01' and '2026-07-08'`,
+      [plan],
+    ),
+  ).toEqual([{ moved_to: '2026-07-09', worker, status: 'planned', notes: null, started_at: null }])
+})
+
 test('a person gets the plans they go to, and those with a single visit given to them', async () => {
   const mine = async () =>
     (await crew.rpc('my_service_schedules')).data!.map(({ customer_name }) => customer_name).sort()

@@ -4,7 +4,7 @@ import { fmtDate, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
-import { cachedFetch, lastRead } from '../../core/sync/reads'
+import { lastRead, readOrRecall } from '../../core/sync/reads'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
@@ -21,9 +21,10 @@ let asked = false
 /** Where the person has to be, and what to do there, stage by stage. */
 export const schedule = view<Task[]>({
   id: 'view-schedule',
+  unread: 'Your tasks could not be loaded.',
   async read(person) {
     const key = `schedule_${person}`
-    if (asked) return cachedFetch(key, readTasks)
+    if (asked) return readOrRecall(key, readTasks)
     // At once with what the phone knows, then with the backend's answer.
     asked = true
     setTimeout(schedule.load)

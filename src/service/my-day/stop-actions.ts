@@ -11,6 +11,7 @@ import { sendWaiting, tellSettled } from '../../core/sync/replay'
 import { qUpsert } from '../../core/sync/write'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
+import { isSureToUndo } from '../visits/undo'
 import { crew } from './crew'
 import { dropVisit, keyOf, noteVisit, VISITS, waitingVisits } from './round'
 import type { Stop, Visit } from './route'
@@ -67,8 +68,9 @@ export async function skipVisit(stop: Stop): Promise<void> {
   await save(stop, "Couldn't save", { status: 'skipped' })
 }
 
-/** Takes back whatever was recorded of a visit: it is planned again, on its own day. */
-export async function undoVisit({ key }: Stop): Promise<void> {
+/** Takes back whatever was recorded of a visit: it is planned again. */
+export async function undoVisit({ key, plan, record }: Stop): Promise<void> {
+  if (record && !(await isSureToUndo(record, plan.customer_name))) return
   const waits = async () => (await waitingVisits()).some((visit) => keyOf(visit) === key)
   // What waits on the phone would bring it back.
   if (await waits()) await Promise.race([sendWaiting(), pause(10_000)])
@@ -80,8 +82,9 @@ export async function undoVisit({ key }: Stop): Promise<void> {
 }
 
 export async function printVisit({ key, plan }: Stop): Promise<void> {
-  const { data } = await supa.from(VISITS).select('*').match(visitOf(key)).maybeSingle()
-  if (data) await run('_printVisitDoc', data, plan)
+  const { data, error } = await supa.from(VISITS).select('*').match(visitOf(key)).maybeSingle()
+  if (error) toast(`The record could not be loaded: ${explain(error.message)}`)
+  else if (data) await run('_printVisitDoc', data, plan)
   else toast('No visit record yet.')
 }
 

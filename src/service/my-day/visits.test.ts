@@ -107,6 +107,7 @@ test('a round is done without signal, and arrives in the order it was done', asy
     },
   ])
   await stop.getByRole('button', { name: 'Undo' }).click()
+  await page.getByRole('dialog', { name: 'to Saffron House' }).getByRole('button', { name: 'Undo the visit' }).click()
   await stop.getByRole('button', { name: 'Start visit' }).waitFor()
   expect(await visits()).toEqual([])
 })

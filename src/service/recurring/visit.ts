@@ -1,10 +1,10 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { fmtDate } from '../../core/format'
 import { toast } from '../../core/toast'
 import { type Person, whoGoes } from '../people'
 import type { Plan, Visit } from '../visits/plans'
+import { isSureToUndo } from '../visits/undo'
 import type { Upcoming } from './upcoming'
 
 const CHANGED = 'somebody has changed this visit meanwhile. Look at it again first.'
@@ -71,12 +71,7 @@ async function settle(visit: Upcoming, status: string, completed_at: string | nu
 /** Forgets what happened to a visit, so that it stands where its plan has it. */
 export async function undoVisit({ record, plan }: Upcoming): Promise<boolean> {
   if (!record) return true
-  const { started_at, photo, notes, invoiced, visit_date } = record
-  const title = `Undo the visit of ${fmtDate(visit_date)} to ${plan.customer_name}?`
-  const lost = 'What was recorded of it, such as times, photos and notes, is deleted.'
-  const note = invoiced ? `It has been billed: its invoice stays. ${lost}` : lost
-  const holdsMore = invoiced || started_at || photo || notes
-  if (holdsMore && !(await openDialog({ title, note, okText: 'Undo the visit', danger: true }))) return false
+  if (!(await isSureToUndo(record, plan.customer_name))) return false
   const fault = await remove(record)
   if (fault) toast(`Couldn't undo: ${fault}`)
   return true
