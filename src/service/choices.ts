@@ -12,6 +12,16 @@ export function showTab({ target }: Event): void {
   hydratePhotos($(chosen.getAttribute('aria-controls')!)!)
 }
 
+interface Choice {
+  value: string
+  label: string
+}
+
+/** What a record says now stays a choice in its form, though the page may not know it: it may be new, or gone. */
+export function keeping(now: string | null | undefined, choices: Choice[]): Choice[] {
+  return !now || choices.some(({ value }) => value === now) ? choices : [...choices, { value: now, label: 'As before' }]
+}
+
 /** Of the chips that narrow a list one is pressed. */
 export function wireChips(id: string, redraw: () => void): void {
   $(id)!.addEventListener('click', ({ target }) => {

@@ -1,5 +1,6 @@
 import { supa } from '../core/client'
 import { pageAll } from '../core/reading'
+import { keeping } from './choices'
 
 export interface Job {
   id: string
@@ -24,6 +25,7 @@ export function readJobs(business: string, which: 'active' | 'all'): Promise<Job
 export const jobLabel = (job: Job | undefined) => job && (job.name || job.customer_name || 'Job')
 
 /** What a record can be linked to, for a dialog's field. */
-export function jobChoices(jobs: Job[]) {
-  return [{ value: '', label: '— No job —' }, ...jobs.map((job) => ({ value: job.id, label: jobLabel(job)! }))]
+export function jobChoices(jobs: Job[], now?: string | null) {
+  const choices = jobs.map((job) => ({ value: job.id, label: jobLabel(job)! }))
+  return keeping(now, [{ value: '', label: '— No job —' }, ...choices])
 }

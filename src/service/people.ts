@@ -1,5 +1,6 @@
 import { supa } from '../core/client'
 import { pageAll } from '../core/reading'
+import { keeping } from './choices'
 
 export interface Person {
   id: string
@@ -29,10 +30,8 @@ export function nameAmong(people: Person[], id: string | null | undefined, namel
 
 /** Who can be sent, for a dialog's field. Whoever goes now stays a choice, though they may be none of the crew. */
 export function whoGoes(people: Person[], nameless: string, now?: string | null) {
-  const isKnown = !now || people.some(({ id }) => id === now)
-  return [
+  return keeping(now, [
     { value: '', label: '— Unassigned —' },
-    ...(isKnown ? [] : [{ value: now, label: 'As before' }]),
     ...people.map(({ id }) => ({ value: id, label: nameAmong(people, id, nameless)! })),
-  ]
+  ])
 }

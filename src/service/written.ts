@@ -1,4 +1,5 @@
-import { explain } from '../../core/failure'
+import { changesTo } from '../core/changes'
+import { explain } from '../core/failure'
 
 interface Answer {
   data: { id: string }[] | null
@@ -10,4 +11,14 @@ export async function faultOf(failed: string, write: PromiseLike<Answer>): Promi
   const { data, error } = await write
   if (error) return `${failed}: ${explain(error.message)}`
   return data?.length ? null : `${failed}: it has changed meanwhile, or you may only look at it here.`
+}
+
+/** Writes only what was changed in a form: somebody else may have changed the rest since it was opened. */
+export async function saveChanges<Row extends object>(
+  stored: Row,
+  entered: Partial<Row>,
+  write: (changes: Partial<Row>) => PromiseLike<Answer>,
+): Promise<string | null> {
+  const changes = changesTo(stored, entered)
+  return Object.keys(changes).length ? faultOf("Couldn't save", write(changes)) : null
 }

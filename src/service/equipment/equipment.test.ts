@@ -52,6 +52,20 @@ test('a tool is registered, taken by its code on a phone, and seen with its hold
   await dialog.getByRole('button', { name: 'Cancel' }).click()
   await view.getByRole('button', { name: 'Refresh the equipment list' }).click()
   await card.getByText('With Sam Okafor').waitFor()
+  await card.getByRole('button', { name: 'Edit' }).click()
+  // Somebody else changes something meanwhile.
+  await backend.sql(`update private.equipment set location = 'Truck 3' where identifier = 'BE-077'`)
+  await dialog.getByLabel('Name').fill('Pipe camera, 60 m')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await card.getByText('Pipe camera, 60 m').waitFor()
+  await card.getByRole('button', { name: 'Service' }).click()
+  await dialog.getByText('it stays with Sam Okafor').waitFor()
+  await dialog.getByLabel('Next service due').fill('2031-05-04')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await card.getByText('May 4, 2031').waitFor()
+  expect(
+    await backend.sql(`select location, status, assigned_to from private.equipment where identifier = 'BE-077'`),
+  ).toEqual([{ location: 'Truck 3', status: 'in_use', assigned_to: idOf('crew') }])
   await card.getByRole('button', { name: 'Service' }).click()
   await dialog.getByLabel('Status').selectOption('maintenance')
   await dialog.getByLabel('What was done').fill('Lens cracked')
@@ -60,6 +74,7 @@ test('a tool is registered, taken by its code on a phone, and seen with its hold
   await card.getByRole('button', { name: 'History' }).click()
   expect((await dialog.locator('li').allTextContents()).map((entry) => entry.replace(/\s+/g, ' ').trim())).toEqual([
     expect.stringMatching(/Service → Sam Okafor .* · Lens cracked/),
+    expect.stringMatching(/Service → Sam Okafor/),
     expect.stringMatching(/Checked out → Sam Okafor/),
     expect.stringMatching(/Added .* · Pipe camera/),
   ])

@@ -1,4 +1,5 @@
 import { supa } from '../../core/client'
+import { explain } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
 import { pageAll } from '../../core/reading'
 import type { Database } from '../../core/tables'
@@ -77,6 +78,6 @@ export async function move({ id, status: was }: Item, { action, status, worker, 
 /** The same for a press that asks nothing: what went wrong is said at once. Either way the list is read again. */
 export async function moved(item: Item, to: Move, failed: string): Promise<true> {
   const error = await move(item, to)
-  if (error) toast(`${failed}: ${error.message}`)
+  if (error) toast(`${failed}: ${explain(error.message)}`)
   return true
 }

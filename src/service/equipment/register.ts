@@ -4,6 +4,7 @@ import { hydratePhotos, storePhoto } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { saveNew } from '../../core/save-new'
@@ -11,6 +12,7 @@ import { type View, view } from '../../core/view'
 import { chosenChip, wireChips } from '../choices'
 import { type Job, jobChoices, readJobs } from '../jobs'
 import { nameAmong, type Person, readPeople } from '../people'
+import { saveChanges } from '../written'
 import { card, serviceLine } from './card'
 import { svcDue } from './due'
 import { showHistory } from './history'
@@ -55,7 +57,7 @@ const register: View<Register> = view<Register>({
     checkout: (id, data) => checkOut(named(id, data.items), data),
     checkin: (id, { items }) =>
       moved(named(id, items), { action: 'checkin', status: 'available' }, "Couldn't check in"),
-    service: (id, { items }) => service(named(id, items)),
+    service: (id, { items, people }) => service(named(id, items), people),
     history: (id, { items, people }) => showHistory(named(id, items), people),
     retire: (id, { items }) => retire(named(id, items)),
   },
@@ -88,7 +90,7 @@ function show({ items, people, jobs }: Register, element: HTMLElement): void {
 
 function nothing(filtered: boolean): Markup {
   if (filtered) return html`<li class="none">No assets match this filter.</li>`
-  return html`<li class="none">No equipment yet. Hit <b>＋ Add equipment</b> to build your tool &amp; asset register — then your crew can check items out from the field, and you'll always know who has what.</li>`
+  return html`<li class="none"><span>No equipment yet. Hit <b>${pictured('＋ Add equipment')}</b> to build your tool &amp; asset register — then your crew can check items out from the field, and you'll always know who has what.</span></li>`
 }
 
 function row(item: Item, people: Person[], jobs: Job[]): Markup {
@@ -154,9 +156,8 @@ async function addOrEdit(item?: Item): Promise<boolean> {
         ...(photo && { photo: await storePhoto(photo) }),
       }
       if (!item) return add(id, fields)
-      const { data, error } = await supa.from('equipment').update(fields).eq('id', id).select('id')
-      if (error) return `Couldn't save: ${explain(error.message)}`
-      return data.length ? null : "Couldn't save: you may only look at it here."
+      const write = (changes: Partial<Item>) => supa.from('equipment').update(changes).eq('id', id).select('id')
+      return saveChanges(item, fields, write)
     },
   })
   return Boolean(entered)
@@ -209,9 +210,13 @@ async function checkOut(item: Item, { people, jobs }: Register): Promise<boolean
   return Boolean(entered)
 }
 
-async function service(item: Item): Promise<boolean> {
+/** Nobody loses a tool by its service, unless it goes out of use. */
+async function service(item: Item, people: Person[]): Promise<boolean> {
+  const { assigned_to: worker, assigned_job: job } = item
+  const isOut = item.status === 'in_use'
   const entered = await openDialog({
     title: `🛠 Service — ${item.name}`,
+    note: isOut ? `Once it is back in use it stays ${worker ? `with ${holderOf(item, people)}` : 'on its job'}.` : '',
     okText: 'Save',
     fields: [
       {
@@ -228,7 +233,8 @@ async function service(item: Item): Promise<boolean> {
       { name: 'note', label: 'What was done / needed', placeholder: 'optional' },
     ],
     async save({ status, next_service, note }) {
-      const error = await move(item, { action: 'service', status, nextService: next_service, note })
+      const to = isOut && status === 'available' ? { status: 'in_use', worker, job } : { status }
+      const error = await move(item, { action: 'service', ...to, nextService: next_service, note })
       return error && `Couldn't save: ${explain(error.message)}`
     },
   })

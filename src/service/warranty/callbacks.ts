@@ -5,17 +5,18 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { saveNew } from '../../core/save-new'
-import { chosenChip } from '../choices'
+import { chosenChip, keeping } from '../choices'
 import { type Job, jobChoices, jobLabel } from '../jobs'
 import { nameAmong, type Person, whoGoes } from '../people'
+import { faultOf, saveChanges } from '../written'
 import { type Callback, callbackPill, isOpen, overdueDays } from './callback'
 import { card, fact } from './card'
 import type { Warranty } from './warranty'
-import { faultOf } from './written'
 
 /** What a callback can be about, and who can see to it. */
 export interface Around {
@@ -50,7 +51,7 @@ export function drawCallbacks(callbacks: Callback[], around: Around): void {
 
 function nothing(filtered: boolean): Markup {
   if (filtered) return html`<li class="none">No callbacks in this filter.</li>`
-  return html`<li class="none">No callbacks logged. When a customer reports an issue, log it here — link it to a warranty, assign a crew, and mark whether it's covered or billable. Hit <b>＋ Log callback</b>.</li>`
+  return html`<li class="none"><span>No callbacks logged. When a customer reports an issue, log it here — link it to a warranty, assign a crew, and mark whether it's covered or billable. Hit <b>${pictured('＋ Log callback')}</b>.</span></li>`
 }
 
 function callbackCard(callback: Callback, { people, jobs, warranties }: Around): Markup {
@@ -92,6 +93,8 @@ export async function cbForm(
 ): Promise<boolean> {
   const id = callback?.id ?? uuid()
   const warranty = claimed ?? warranties.find((one) => one.id === callback?.warranty_id)
+  const claims = callback?.warranty_id ?? claimed?.id
+  const job = callback?.job_id || warranty?.job_id
   const entered = await openDialog({
     title: callback ? '✏️ Edit callback' : '🔧 Log callback',
     okText: callback ? 'Save' : 'Log it',
@@ -114,21 +117,21 @@ export async function cbForm(
         name: 'warranty',
         label: 'Under warranty',
         type: 'select',
-        options: [
+        options: keeping(claims, [
           { value: '', label: '— Not under warranty —' },
           ...warranties.map(({ id: value, item, customer_name }) => ({
             value,
             label: [item || 'Warranty', customer_name].filter(Boolean).join(' · '),
           })),
-        ],
-        value: warranty?.id,
+        ]),
+        value: claims,
       },
       {
         name: 'job',
         label: 'Link job',
         type: 'select',
-        options: jobChoices(jobs),
-        value: callback?.job_id || warranty?.job_id,
+        options: jobChoices(jobs, job),
+        value: job,
       },
       {
         name: 'worker',
@@ -161,7 +164,10 @@ export async function cbForm(
         billable: values.charge === 'billable',
         description: values.description.trim() || null,
       }
-      if (callback) return faultOf("Couldn't save", supa.from('callbacks').update(fields).eq('id', id).select('id'))
+      if (callback) {
+        const write = (changes: Partial<Callback>) => supa.from('callbacks').update(changes).eq('id', id).select('id')
+        return saveChanges(callback, fields, write)
+      }
       const { error } = await saveNew('callbacks', {
         ...fields,
         id,
@@ -209,10 +215,10 @@ export async function cbResolve({ id, title, resolution }: Callback): Promise<bo
   return Boolean(entered)
 }
 
-export async function cbDelete({ id }: Callback): Promise<boolean> {
+export async function cbDelete({ id, title, customer_name }: Callback): Promise<boolean> {
   const deleted = await openDialog({
     title: 'Delete this callback?',
-    note: "This can't be undone.",
+    note: `${[title, customer_name].filter(Boolean).join(' · ')}\nThis can't be undone.`,
     okText: 'Delete',
     danger: true,
     save: () => faultOf("Couldn't delete", supa.from('callbacks').delete().eq('id', id).select('id')),

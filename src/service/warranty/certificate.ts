@@ -52,14 +52,15 @@ export async function warrCertEmail(warranty: Warranty): Promise<void> {
 
 async function addressOf({ employer, customer_name }: Warranty): Promise<string> {
   if (!customer_name) return ''
-  const { data } = await supa
+  const { data, error } = await supa
     .from('customers')
     .select('email')
     .eq('owner', employer)
     .eq('name', customer_name)
     .order('created_at')
     .limit(1)
-  return data?.[0]?.email ?? ''
+  if (error) throw new Error(error.message)
+  return data[0]?.email ?? ''
 }
 
 /** Readers of mails know no style sheets. */

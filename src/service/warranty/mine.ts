@@ -7,10 +7,10 @@ import { $, setBadge } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
+import { faultOf } from '../written'
 import { type Callback, callbackPill, isOpen } from './callback'
 import { card, fact } from './card'
 import type { Warranty } from './warranty'
-import { faultOf } from './written'
 
 declare module '../../core/namespace' {
   interface Namespace {

@@ -5,13 +5,14 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { saveNew } from '../../core/save-new'
 import { type Job, jobChoices, jobLabel } from '../jobs'
+import { faultOf, saveChanges } from '../written'
 import { card, fact } from './card'
 import { coveragePeriod, type Warranty, warrState } from './warranty'
-import { faultOf } from './written'
 
 const STATES = {
   active: html`<span class="pill paid">Active</span>`,
@@ -46,7 +47,7 @@ export function drawWarranties(warranties: Warranty[], jobs: Job[]): void {
 
 function nothing(filtered: boolean): Markup {
   if (filtered) return html`<li class="none">No warranties match this search.</li>`
-  return html`<li class="none">No warranties yet. Log the coverage you give customers on installs &amp; jobs — then track callbacks against it and never bill for covered work by mistake. Hit <b>＋ Add warranty</b>.</li>`
+  return html`<li class="none"><span>No warranties yet. Log the coverage you give customers on installs &amp; jobs — then track callbacks against it and never bill for covered work by mistake. Hit <b>${pictured('＋ Add warranty')}</b>.</span></li>`
 }
 
 function warrantyCard(warranty: Warranty, jobs: Job[]): Markup {
@@ -83,7 +84,13 @@ export async function warrForm(business: string, jobs: Job[], warranty?: Warrant
         placeholder: 'e.g. Furnace install',
       },
       { name: 'customer', label: 'Customer', type: 'custpicker', owner: business, value: warranty?.customer_name },
-      { name: 'job', label: 'Link job', type: 'select', options: jobChoices(jobs), value: warranty?.job_id },
+      {
+        name: 'job',
+        label: 'Link job',
+        type: 'select',
+        options: jobChoices(jobs, warranty?.job_id),
+        value: warranty?.job_id,
+      },
       { name: 'start', label: 'Coverage start', type: 'date', value: warranty?.start_date || today10() },
       { name: 'expiry', label: 'Coverage expires', type: 'date', value: warranty?.expiry_date },
       ...coverageFields('Parts & labour on the installed unit…', warranty),
@@ -100,7 +107,10 @@ export async function warrForm(business: string, jobs: Job[], warranty?: Warrant
         coverage: coverage.trim() || null,
         terms: terms.trim() || null,
       }
-      if (warranty) return faultOf("Couldn't save", supa.from('warranties').update(fields).eq('id', id).select('id'))
+      if (warranty) {
+        const write = (changes: Partial<Warranty>) => supa.from('warranties').update(changes).eq('id', id).select('id')
+        return saveChanges(warranty, fields, write)
+      }
       const { error } = await addWarranty({ ...fields, id, employer: business })
       return error && `Couldn't add: ${explain(error.message)}`
     },
