@@ -2,7 +2,7 @@ import { notePoint } from '../../core/addresses/fields'
 import { addrReady } from '../../core/addresses/service'
 import type { StreetResult } from '../../core/addresses/streets'
 import { busy } from '../../core/busy'
-import { textIn } from '../../core/controls'
+import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
@@ -12,7 +12,7 @@ import { $, say } from '../../core/page'
 import { pointOf } from '../../core/point'
 import { saveNew } from '../../core/save-new'
 import type { View } from '../../core/view'
-import { readPeople, whoGoes } from '../people'
+import { type Person, whoGoes } from '../people'
 
 const MESSAGE = 'svc-msg'
 
@@ -47,12 +47,14 @@ export function wireForm(services: View<unknown>): void {
   serveAddress($<HTMLInputElement>('svc-addr')!)
   begin(form)
   WF._applyPackPresets?.()
-  readPeople(services.business).then((people) => {
-    const choices = whoGoes(people, 'Worker').map(
-      ({ value, label }) => html`<option value="${value}">${label}</option>`,
-    )
-    draw($('svc-worker'), html`${choices}`)
-  })
+}
+
+/** Who can be sent, as it is known now; what was chosen stays. */
+export function offerPeople(people: Person[]): void {
+  const chosen = textIn('svc-worker')
+  const choices = whoGoes(people, 'Worker', chosen)
+  draw($('svc-worker'), html`${choices.map(({ value, label }) => html`<option value="${value}">${label}</option>`)}`)
+  put('svc-worker', chosen)
 }
 
 function begin(form: HTMLFormElement): void {

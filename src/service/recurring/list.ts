@@ -15,7 +15,7 @@ import { type Bill, billDueVisits } from '../visits/invoice'
 import { type Plan, plansOf, readPlans, readUnbilled, type Visit } from '../visits/plans'
 import { giveVisitTasks } from '../visits/tasks'
 import { createInvoice, drawBills } from './billing'
-import { wireForm } from './form'
+import { offerPeople, wireForm } from './form'
 import { drawLog, type Finished, printRecord, readFinished, sendSummary } from './log'
 import { drawPlans } from './plans'
 import { drawUpcoming, isOpen, type Upcoming } from './upcoming'
@@ -45,6 +45,7 @@ const services: View<Services> = view<Services>({
   unread: 'Your recurring services could not be loaded.',
   read,
   draw({ people, plans, upcoming, bills, finished, billed }) {
+    offerPeople(people)
     drawPlans(plans, people)
     drawUpcoming(upcoming, people)
     drawBills(bills, billed)
@@ -57,7 +58,7 @@ const services: View<Services> = view<Services>({
   },
   respond: {
     auto: (id, { plans }) => switchAutoInvoice(plans.find((plan) => plan.id === id)!),
-    end: endPlan,
+    end: (id, { plans }) => endPlan(plans.find((plan) => plan.id === id)!),
     edit: (key, { upcoming, people }) => rescheduleVisit(named(key, upcoming), people),
     done: (key, { upcoming }) => finishVisit(named(key, upcoming)),
     skip: (key, { upcoming }) => skipVisit(named(key, upcoming)),
@@ -103,12 +104,12 @@ function readRecords(business: string): Promise<Visit[]> {
 }
 
 function switchAutoInvoice({ id, auto_invoice, bill_period }: Plan): Promise<boolean> {
-  const change = { auto_invoice: !auto_invoice, bill_period: bill_period || 'monthly' }
+  const change = { auto_invoice: !auto_invoice, ...(!bill_period && { bill_period: 'monthly' }) }
   return hasChanged(supa.from('service_schedules').update(change).eq('id', id).select('id'))
 }
 
-async function endPlan(id: string): Promise<boolean> {
-  const note = 'Upcoming visits stop being scheduled.'
+async function endPlan({ id, customer_name, title }: Plan): Promise<boolean> {
+  const note = `${[customer_name, title].filter(Boolean).join(' · ')}\nUpcoming visits stop being scheduled.`
   const sure = await openDialog({ title: 'End this recurring service?', note, okText: 'Continue', danger: true })
   return Boolean(sure) && hasChanged(supa.from('service_schedules').update({ active: false }).eq('id', id).select('id'))
 }

@@ -71,6 +71,7 @@ function inRounds(jobs: Job[], schedule: Schedule): Job[] {
 }
 
 async function readInvoices(business: string, day: string): Promise<{ amount: number }[]> {
-  const { data } = await supa.from('invoices').select('amount').eq('owner', business).eq('issued_on', day)
-  return data ?? []
+  const { data, error } = await supa.from('invoices').select('amount').eq('owner', business).eq('issued_on', day)
+  if (error) throw new Error(error.message)
+  return data
 }

@@ -41,15 +41,16 @@ async function dispatch(
 ): Promise<string | undefined> {
   const { date, start, end, worker } = entered
   const place = entered.address?.trim() || address || null
-  const { data: known } = await supa
+  const { data: known, error: unread } = await supa
     .from('jobs')
     .select('id, scheduled_date')
     .eq('source_quote_id', id)
     .eq('active', true)
-  if (known?.some(({ scheduled_date }) => scheduled_date)) {
+  if (unread) return `Couldn't schedule: ${explain(unread.message)}`
+  if (known.some(({ scheduled_date }) => scheduled_date)) {
     return "Couldn't schedule: somebody has done so meanwhile. Cancel to see it on the schedule."
   }
-  if (known?.[0]) {
+  if (known[0]) {
     const fault = await placeJob(known[0].id, {
       scheduled_date: date,
       scheduled_start_time: start || null,
@@ -69,10 +70,10 @@ async function dispatch(
 
 /** Takes a job off the calendar; what it was asked for by is open again. */
 export async function unschedule(id: string): Promise<boolean> {
-  const note = 'The job record stays; it just leaves the calendar.'
+  const { source_quote_id, customer_name, name } = await readJob(id)
+  const note = `${[customer_name, name].filter(Boolean).join(' · ')}\nThe job record stays; it just leaves the calendar.`
   const title = 'Take this job off the schedule?'
   if (!(await openDialog({ title, note, okText: 'Continue' }))) return false
-  const { source_quote_id } = await readJob(id)
   if (!(await hasChanged(supa.from('jobs').update({ scheduled_date: null }).eq('id', id).select('id')))) return true
   if (source_quote_id) await changeStatus(source_quote_id, 'contacted')
   return true

@@ -9,9 +9,11 @@ import { $ } from '../../core/page'
 import { pointOf } from '../../core/point'
 import { saveNew } from '../../core/save-new'
 import { suggest } from '../../core/suggestions'
+import { toast } from '../../core/toast'
 import type { View } from '../../core/view'
 import { customerNamed } from '../customer'
 import { readPeople, whoGoes } from '../people'
+import { faultOf } from '../written'
 import type { Schedule } from './reading'
 
 /** What is known of a visit before somebody plans it. */
@@ -124,7 +126,10 @@ export async function newVisit(board: View<Schedule>, prefill: Prefill = {}): Pr
       const fault = await store(id, business, { ...entered, name, customer: meant.id }, prefill.sourceEstimateId)
       if (fault) return fault
       const phone = entered.phone.trim()
-      if (phone && phone !== phoneOf(meant)) await supa.from('customers').update({ phone }).eq('id', meant.id)
+      if (!phone || phone === phoneOf(meant)) return
+      const written = supa.from('customers').update({ phone }).eq('id', meant.id).select('id')
+      const unsaved = await faultOf("The visit is planned, but the client's phone wasn't saved", written)
+      if (unsaved) toast(unsaved)
     },
   })
   suggest<string>($<HTMLInputElement>('dlg-title')!, {
