@@ -64,6 +64,7 @@ function begin(): void {
   $<HTMLInputElement>('flha-date')!.value = today10()
   say('flha-msg')
   prioritizeHazards()
+  void _applyPackSiteSelect()
 }
 
 /** The jobs that the person leads, their others, and a general check: that one first where people work in visits. */
@@ -104,16 +105,17 @@ function prioritizeHazards(): void {
 async function _applyPackSiteSelect(): Promise<void> {
   const select = $<HTMLSelectElement>('flha-site')!
   if (!WF._packHazards?.() || select.options.length) return
-  select.closest<HTMLElement>('.field')!.hidden = false
-  draw(select, html`<option value="">— Which site? —</option>`)
   const { user, profile } = WF.worker!
-  const { data } = await supa
+  const { data: plans, error } = await supa
     .from('service_schedules')
     .select('customer_name, address, worker')
     .eq('employer', profile.employer!)
     .eq('active', true)
     .order('customer_name')
-  const plans = data ?? []
+  // It is offered when the form opens again.
+  if (error || select.options.length) return
+  select.closest<HTMLElement>('.field')!.hidden = false
+  draw(select, html`<option value="">— Which site? —</option>`)
   const own = plans.filter(({ worker }) => worker === user.id)
   const sites = (own.length ? own : plans).map(({ customer_name, address }) =>
     [customer_name, address].filter(Boolean).join(' — '),

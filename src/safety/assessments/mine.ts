@@ -96,12 +96,14 @@ function row(paper: Assessment, all: Papers<Assessment>): Markup {
 function sheetOf(paper: Assessment, all: Papers<Assessment>): Sheet {
   const { id, employer, risks, control_measures, gps_lat, gps_lng } = paper
   const nameOf = (worker: string) => nameIn(all.crews, worker, mine.business)
+  const name = `${placeOf(paper)} · ${dayOf(paper)}`
   return {
     kind: 'assessment',
     id,
     employer,
     title: `⚠️ ${assessmentTitle()}`,
-    line: `${placeOf(paper)} · ${dayOf(paper)}`,
+    name,
+    line: name,
     parts: assessmentParts((risks ?? []).map(hazardName), control_measures),
     more: gps_lat != null && html`<p>${mapLink(gps_lat, gps_lng)}</p>`,
     note: 'Read this hazard assessment, then sign to confirm you understand the risks and controls for today.',

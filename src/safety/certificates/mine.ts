@@ -37,8 +37,10 @@ const certificates = view<Certificate[]>({
       const { photo, name } = all.find((certificate) => certificate.id === id)!
       return openPhoto(photo, name)
     },
-    async remove(id) {
-      if (!(await openDialog({ title: 'Remove this certificate?', okText: 'Remove', danger: true }))) return
+    async remove(id, all) {
+      const { name, number } = all.find((certificate) => certificate.id === id)!
+      const note = `${name}${number ? ` #${number}` : ''}`
+      if (!(await openDialog({ title: 'Remove this certificate?', note, okText: 'Remove', danger: true }))) return
       await hasChanged(supa.from('worker_certs').delete().eq('id', id).select('id'))
       await certificates.load()
     },

@@ -8,7 +8,6 @@ import { pictured } from '../../core/label'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
-import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { offerCrew, wireEndorsementForm } from './form'
 import { type Endorsement, holds, type Member, type Permit, permitsOf, standingOf, TIERS, tierOf } from './standing'
@@ -72,8 +71,12 @@ const compliance = view<Compliance>({
     },
     expiry: (id, _data, control) => save(id, { cert_expiry: (control as HTMLInputElement).value || null }),
     mentor: (id, _data, control) => save(id, { mentor_id: (control as HTMLSelectElement).value || null }),
-    async remove(id) {
-      if (!(await openDialog({ title: 'Remove this endorsement?', okText: 'Remove', danger: true }))) return
+    async remove(id, { crew, endorsements }) {
+      const { type, profile_id } = endorsements.find((endorsement) => endorsement.id === id)!
+      const note = [specialtyName(type), crew.find((member) => member.id === profile_id)?.full_name]
+        .filter(Boolean)
+        .join(' · ')
+      if (!(await openDialog({ title: 'Remove this endorsement?', note, okText: 'Remove', danger: true }))) return
       await hasChanged(supa.from('specialist_endorsements').delete().eq('id', id).select('id'))
       await compliance.load()
     },
@@ -85,9 +88,7 @@ async function initCompliance(business?: string | null): Promise<void> {
 }
 
 async function save(id: string, change: Partial<Member>): Promise<void> {
-  const answer = await supa.from('profiles').update(change).eq('id', id).select('id')
-  if (answer.error) toast(`This was not saved: ${answer.error.message}`)
-  else await hasChanged(answer)
+  await hasChanged(supa.from('profiles').update(change).eq('id', id).select('id'))
   // What the controls show is what is stored.
   await compliance.load()
 }

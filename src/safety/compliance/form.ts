@@ -60,7 +60,7 @@ async function save(compliance: View<unknown>): Promise<void> {
     },
     { onConflict: 'profile_id,type' },
   )
-  if (error) return say('comp-end-msg', explain(error.message), 'err')
+  if (error) return say('comp-end-msg', `The endorsement wasn't saved: ${explain(error.message)}`, 'err')
   say('comp-end-msg', 'Endorsement saved ✓', 'ok')
   for (const id of ['comp-end-ticket', 'comp-end-expiry']) put(id, '')
   await compliance.load()

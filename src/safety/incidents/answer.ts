@@ -5,11 +5,11 @@ import { writeResilient } from '../../core/tolerant-write'
 import type { Incident } from './register'
 
 /** What the office does about an incident. Answers whether that was saved. */
-export async function answerIncident({ id, corrective_action, status }: Incident): Promise<boolean> {
+export async function answerIncident({ id, corrective_action, status, description }: Incident): Promise<boolean> {
   const standing = status && status !== 'open' ? 'resolved' : 'open'
   const answer = await openDialog({
     title: 'Corrective action',
-    note: "What's being done so this close call doesn't become a real injury?",
+    note: `${description ? `${description}\n` : ''}What's being done so this close call doesn't become a real injury?`,
     fields: [
       {
         name: 'action',

@@ -74,7 +74,7 @@ async function save(hub: View<unknown>): Promise<void> {
     occurred_at: (day ? new Date(`${day}T12:00`) : new Date()).toISOString(),
     status: 'open',
   })
-  if (error) return say('inc-msg', explain(error.message), 'err')
+  if (error) return say('inc-msg', `The incident wasn't logged: ${explain(error.message)}`, 'err')
   id = uuid()
   for (const field of ['inc-cat', 'inc-desc', 'inc-corr']) put(field, '')
   say('inc-msg', 'Incident logged ✓', 'ok')

@@ -28,7 +28,7 @@ export function drawRegister(entries: Entry[], incomplete: boolean): void {
     (entry) => (isResolved(entry) ? 'resolved' : 'open'),
   )
   const note = html`<tr data-nohit><td colspan="4"><span class="msg err">Some incidents could not be loaded, so this list isn't complete.</span> <button type="button" class="mini" data-read-again>Try again</button></td></tr>`
-  const none = html`<tr data-nohit><td colspan="4">No incidents on record — clean sheet. 🎉</td></tr>`
+  const none = html`<tr data-nohit><td colspan="4">No incidents on record — clean sheet.<span class="pic"> 🎉</span></td></tr>`
   draw($('incident-list'), html`${incomplete && note}${entries.length || incomplete ? rows : none}`)
 }
 

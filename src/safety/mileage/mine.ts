@@ -7,6 +7,7 @@ import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
+import { pageAll } from '../../core/reading'
 import { saveNew } from '../../core/save-new'
 import type { Database } from '../../core/tables'
 import { view } from '../../core/view'
@@ -20,17 +21,18 @@ const SHOWN = 8
 const mileage = view<Drive[]>({
   id: 'fx-mileage',
   unread: 'Your drives could not be loaded.',
-  async read(me) {
-    const { data, error } = await supa
-      .from('mileage_logs')
-      .select('*')
-      .eq('worker', me)
-      .gte('log_date', `${today10().slice(0, 7)}-01`)
-      .order('log_date', { ascending: false })
-      .order('id')
-      .limit(40)
-    if (error) throw new Error(error.message)
-    return data
+  read(me) {
+    const month = `${today10().slice(0, 7)}-01`
+    return pageAll<Drive>((from, to) =>
+      supa
+        .from('mileage_logs')
+        .select('*')
+        .eq('worker', me)
+        .gte('log_date', month)
+        .order('log_date', { ascending: false })
+        .order('id')
+        .range(from, to),
+    )
   },
   draw(all) {
     const km = all.reduce((sum, drive) => sum + drive.km, 0)
@@ -43,17 +45,24 @@ const mileage = view<Drive[]>({
   blank: () => $('fx-mi-list')?.replaceChildren(),
   wire: () => answerPress('fx-mi-add', log),
   respond: {
-    async remove(id) {
-      if (!(await openDialog({ title: 'Delete this drive?', okText: 'Delete', danger: true }))) return
+    async remove(id, all) {
+      const drive = all.find((one) => one.id === id)!
+      const note = `${wayOf(drive)} · ${fmtDate(drive.log_date)} · ${drive.km.toFixed(1)} km`
+      if (!(await openDialog({ title: 'Delete this drive?', note, okText: 'Delete', danger: true }))) return
       await hasChanged(supa.from('mileage_logs').delete().eq('id', id).select('id'))
       await mileage.load()
     },
   },
 })
 
-function row({ id, log_date, from_label, to_label, purpose, km }: Drive): Markup {
-  const way = [from_label, to_label].filter(Boolean).join(' → ')
-  return html`<li data-id="${id}"><div><b>${way || purpose || 'Drive'}</b><small>${fmtDate(log_date)}${purpose && ` · ${purpose}`}</small></div>
+function wayOf({ from_label, to_label, purpose }: Drive): string {
+  return [from_label, to_label].filter(Boolean).join(' → ') || purpose || 'Drive'
+}
+
+function row(drive: Drive): Markup {
+  const { id, log_date, purpose, km } = drive
+  const way = wayOf(drive)
+  return html`<li data-id="${id}"><div><b>${way}</b><small>${fmtDate(log_date)}${purpose && ` · ${purpose}`}</small></div>
     <b class="amount">${km.toFixed(1)} km</b>
     <button type="button" class="btn bare icon-only" data-do="remove" title="Delete" aria-label="Delete the drive ${way}"><i data-ic=close></i></button></li>`
 }

@@ -92,10 +92,10 @@ function row(drive: Drive, { visits, names }: Claims): Markup {
     <td>${reimbursed_at ? html`<span class="pill paid">reimbursed</span>` : html`<span class="pill unpaid">owed</span>`}</td></tr>`
 }
 
-async function settle({ worker, name }: Claims['owing'][number]): Promise<void> {
+async function settle({ worker, name, km: owedFor, amount: owing }: Claims['owing'][number]): Promise<void> {
   const confirmed = await openDialog({
     title: `Mark ${name}'s outstanding drives as reimbursed?`,
-    note: "This records that you've paid the mileage back — it doesn't create a payment.",
+    note: `${owedFor.toFixed(1)} km · ${money(owing)}\nThis records that you've paid the mileage back — it doesn't create a payment.`,
     okText: 'Continue',
   })
   if (!confirmed) return

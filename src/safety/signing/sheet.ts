@@ -19,6 +19,8 @@ export interface Sheet {
   id: string
   employer: string
   title: string
+  /** What it is called where it is asked about. */
+  name: string
   /** Day, presenter, place. */
   line: string
   parts: Part[]
@@ -65,14 +67,14 @@ const STEPS = {
     const { signed, column } = KINDS[kind]
     const row = { [column]: id, worker: WF.worker!.user.id, employer, read_at: new Date().toISOString() }
     const { error } = await qUpsert(signed, row, `${column},worker`)
-    return error?.message ?? null
+    return error ? `Couldn't save: ${explain(error.message)}` : null
   },
   sign({ kind, id, employer }: Sheet): Promise<string | null> {
     const { signed: table, column } = KINDS[kind]
     return saveSignature({ table, column, id, worker: WF.worker!.user.id, employer })
   },
-  async submit({ kind, id, words }: Sheet): Promise<string | null> {
-    if (!(await openDialog({ title: words.submit, okText: 'Continue' }))) return ''
+  async submit({ kind, id, words, name }: Sheet): Promise<string | null> {
+    if (!(await openDialog({ title: words.submit, note: name, okText: 'Continue' }))) return ''
     const change = { status: 'submitted', submitted_at: new Date().toISOString(), submitted_by: WF.worker!.user.id }
     const { data, error } = await supa.from(KINDS[kind].table).update(change).eq('id', id).select('id')
     if (error) return `Couldn't submit: ${explain(error.message)}`

@@ -103,6 +103,7 @@ function sheetOf(talk: Talk, all: Papers<Talk>): Sheet {
     id: talk.id,
     employer: talk.employer,
     title: titleOf(talk),
+    name: talk.title,
     line: lineOf(talk),
     parts: talkParts(talk),
     note: "This is a read-only copy — you can read it but can't change it. Confirm and sign below.",

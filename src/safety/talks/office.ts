@@ -162,12 +162,10 @@ function openSigItem(item: Talk, firm: Firm): Promise<void> {
 
 async function remove({ id, title }: Talk, { acks }: Talks): Promise<void> {
   const signed = (acks.get(id) ?? []).filter(({ signed_at }) => signed_at).length
-  const lost = signed
-    ? `The ${signed === 1 ? 'signature' : `${signed} signatures`} under “${title}” would be gone, too. `
-    : ''
+  const lost = signed ? `The ${signed === 1 ? 'signature' : `${signed} signatures`} under it would be gone, too. ` : ''
   const confirmed = await openDialog({
     title: 'Delete this safety item?',
-    note: `${lost}To take it off the crew's phones and keep the record, press Deactivate instead.`,
+    note: `${title}\n${lost}To take it off the crew's phones and keep the record, press Deactivate instead.`,
     okText: 'Delete',
     danger: true,
   })
@@ -202,7 +200,7 @@ async function post(): Promise<void> {
   if (!talks.data) return say('si-msg', UNREAD, 'err')
   const row = { ...talk, id, employer: talks.business, status: 'submitted', active: true }
   const { error } = await saveNew('safety_items', row)
-  if (error) return say('si-msg', explain(error.message), 'err')
+  if (error) return say('si-msg', `Couldn't post: ${explain(error.message)}`, 'err')
   id = uuid()
   clearTalk('si')
   say('si-msg', 'Posted ✓ — crew will see it on their phones.', 'ok')
