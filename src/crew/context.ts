@@ -1,3 +1,4 @@
+import { dayOf } from '../business/calendar'
 import { certGap } from '../business/certificates'
 import { netHoursOf } from '../business/hours'
 import type { PayableShift, PayRules } from '../business/pay'
@@ -91,6 +92,11 @@ export const crew = {
   _breaksCol: true,
   netT: (shift) => netHoursOf(shift, crew.lunchCfg),
 } as Partial<WorkerContext> as WorkerContext
+
+/** Which day it is where the business works: its plans and papers go by that, whatever zone the phone is in. */
+export function today(now = new Date()): string {
+  return dayOf(now, crew.lunchCfg)
+}
 
 export function contextOf(user: SignedIn, facts: Facts, now = new Date()) {
   const { profile, tickets, jobs, crewOf, platform } = facts

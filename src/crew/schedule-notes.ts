@@ -1,8 +1,8 @@
 import { mapAddress, mapLink } from '../core/device/position'
-import { readDate, today10 } from '../core/format'
+import { readDate } from '../core/format'
 import { draw, html, type Markup } from '../core/html'
 import { $ } from '../core/page'
-import { crew, type Job } from './context'
+import { crew, type Job, today } from './context'
 
 const DAY = 86_400_000
 
@@ -21,7 +21,7 @@ export function showSchedule(): void {
 /** How the day of a job reads from today. */
 function dayLabel(date: string, now = new Date()): { text: string; kind: 'today' | 'late' | 'later' } {
   const day = readDate(date)!
-  const away = Math.round((day.getTime() - readDate(today10(now))!.getTime()) / DAY)
+  const away = Math.round((day.getTime() - readDate(today(now))!.getTime()) / DAY)
   if (away < 0) return { text: 'Overdue', kind: 'late' }
   if (away === 0) return { text: 'Today', kind: 'today' }
   const text =

@@ -247,7 +247,8 @@ test('today’s briefing and assessment are signed at the clock-in, which then g
      values ($1, $2, $3, wf.today($2), $4, array['confined_space'])`,
     [assessment, firm, boiler, idOf('marc')],
   )
-  const page = await openClock({ timezoneId: 'America/Edmonton' })
+  // There it is tomorrow already, but not where the business works.
+  const page = await openClock({ timezoneId: 'Pacific/Kiritimati' })
   const sign = async (pad: Locator) => {
     await pad.scrollIntoViewIfNeeded()
     const { x, y } = (await pad.boundingBox())!

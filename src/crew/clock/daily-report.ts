@@ -3,11 +3,10 @@ import { uuid } from '../../core/device/ids'
 import { pickPhotos } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { today10 } from '../../core/format'
 import { saveNew } from '../../core/save-new'
 import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
-import { crew } from '../context'
+import { crew, today } from '../context'
 import { storePhotos } from '../files'
 
 const MOST_PHOTOS = 12
@@ -23,7 +22,7 @@ export async function offerDailyReport(job?: string | null): Promise<void> {
       .from('site_logs')
       .select('id')
       .eq('job_id', job)
-      .eq('log_date', today10())
+      .eq('log_date', today())
       .eq('created_by', crew.user.id)
       .limit(1)
     if (error || data.length) return
@@ -47,7 +46,7 @@ export async function _workerDailyReport(job?: string | null): Promise<void> {
     id: uuid(),
     employer: crew.profile.employer ?? null,
     job_id: report.job,
-    log_date: today10(),
+    log_date: today(),
     work_done: report.work.trim(),
     incident_detail: report.issues.trim() || null,
     source: 'worker',

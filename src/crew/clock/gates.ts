@@ -3,10 +3,10 @@ import { specialtyName } from '../../business/constants'
 import { assessmentName, assessmentTitle, hazardName } from '../../business/hazards'
 import { assessmentParts, talkParts } from '../../business/signing'
 import { supa } from '../../core/client'
-import { fmtDate, today10 } from '../../core/format'
+import { fmtDate } from '../../core/format'
 import { mergeQueuedAcks } from '../../core/sync/reads'
 import { isOffline } from '../../core/sync/replay'
-import { crew } from '../context'
+import { crew, today } from '../context'
 import { readTickets } from '../facts'
 import { within } from '../session'
 import type { Paper } from './signature'
@@ -34,7 +34,7 @@ async function briefing(job: string): Promise<Stop | null> {
     .select('id, title, job_id, hazards, body, ppe, actions')
     .eq('employer', crew.profile.employer!)
     .eq('active', true)
-    .eq('topic_date', today10())
+    .eq('topic_date', today())
     .order('created_at')
     .retry(false)
   const due = (data ?? []).filter((item) => !item.job_id || item.job_id === job)
@@ -60,7 +60,7 @@ async function assessment(job: string): Promise<Stop | null> {
     .select('id, risks, control_measures')
     .eq('employer', crew.profile.employer!)
     .eq('job_id', job)
-    .eq('assessment_date', today10())
+    .eq('assessment_date', today())
     .order('created_at')
     .retry(false)
   const found = await firstUnsigned('flha_ack', 'flha_id', data ?? [])

@@ -1,4 +1,3 @@
-import { dayOf } from '../../business/calendar'
 import { busy, isBusy } from '../../core/busy'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
@@ -7,7 +6,7 @@ import { html, type Markup } from '../../core/html'
 import type { FormPage } from '../../core/lists/form-page'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
-import { crew } from '../context'
+import { crew, today } from '../context'
 import { photosLeft, storePhotos } from '../files'
 import { leadView, load, offerLedJobs } from './board'
 import { addLaborRow, drFillLabor, laborIn } from './labor'
@@ -64,7 +63,7 @@ function row({ job_id, log_date, work_done, source, material_delay, safety_incid
 function openDailyReport(job?: string): void {
   report = { id: uuid(), change: uuid(), filed: false, left: '' }
   resetSiteForm('dr', job)
-  $('dr-date')!.textContent = fmtDate(dayOf(new Date(), crew.lunchCfg))
+  $('dr-date')!.textContent = fmtDate(today())
   $<HTMLFieldSetElement>('dr-report')!.disabled = false
   $('dr-send')!.textContent = 'Submit report'
   showDetails()

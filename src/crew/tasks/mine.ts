@@ -1,10 +1,10 @@
-import { fmtDate, today10 } from '../../core/format'
+import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $, setBadge } from '../../core/page'
 import { readOrRecall } from '../../core/sync/reads'
 import { view } from '../../core/view'
-import { crew } from '../context'
+import { crew, today } from '../context'
 import { readMyTasks } from '../field'
 import { openFile } from '../files'
 import { openWtc, wireCompletion } from './completion'
@@ -46,7 +46,7 @@ async function readTasks(person: string): Promise<Task[]> {
 }
 
 function drawTasks(tasks: Task[]): void {
-  const overdue = tasks.filter((task) => daysOverdue(task)).length
+  const overdue = tasks.filter((task) => daysOverdue(task, today())).length
   const done = tasks.filter(({ status }) => status === 'done').length
   setBadge('badge-tasks', tasks.length - done)
   $('tasks-donecount')!.textContent = done ? `(${done})` : ''
@@ -56,7 +56,7 @@ function drawTasks(tasks: Task[]): void {
   )
   draw(
     $('tasks-list'),
-    html`${tasks.length ? byUrgency(tasks).map(row) : html`<li>No tasks assigned to you yet.</li>`}`,
+    html`${tasks.length ? byUrgency(tasks, today()).map(row) : html`<li>No tasks assigned to you yet.</li>`}`,
   )
   _applyTaskFilter()
 }
@@ -78,10 +78,10 @@ function row(task: Task): Markup {
 }
 
 function duePill(task: Task): Markup | false {
-  const late = daysOverdue(task)
+  const late = daysOverdue(task, today())
   if (late) return html`<span class="pill overdue">overdue ${late}d</span>`
   if (task.status === 'done' || !task.due_date) return false
-  if (task.due_date === today10()) return html`<span class="pill unpaid">due today</span>`
+  if (task.due_date === today()) return html`<span class="pill unpaid">due today</span>`
   return html`<span class="pill plain">due ${fmtDate(task.due_date)}</span>`
 }
 

@@ -128,7 +128,7 @@ async function assign(event: SubmitEvent): Promise<void> {
       assigned_by: actingPerson(),
     })
   const { error } = (await busy(button, store))!
-  if (error) return say('wt-msg', explain(error.message), 'err')
+  if (error) return say('wt-msg', `Couldn't assign the task: ${explain(error.message)}`, 'err')
   id = uuid()
   task!.value = due!.value = ''
   say('wt-msg', 'Assigned ✓', 'ok')

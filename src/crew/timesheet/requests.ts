@@ -1,4 +1,4 @@
-import { dayOf, deviceZone, workDate } from '../../business/calendar'
+import { deviceZone, workDate } from '../../business/calendar'
 import { fmtHrs, hrs } from '../../business/hours'
 import { hoursOf } from '../../business/pay'
 import { correctShift } from '../../business/time-card'
@@ -13,7 +13,7 @@ import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { pause } from '../../core/pause'
 import { isOffline } from '../../core/sync/replay'
-import { crew } from '../context'
+import { crew, today } from '../context'
 import { jobOption } from '../job-option'
 import { missedShift, unsignedIn } from './period'
 import { _mtInPeriod, _mtRange } from './view'
@@ -75,7 +75,7 @@ export async function sendCorrection(): Promise<void> {
 
 export function openMissedShift(): void {
   const date = $<HTMLInputElement>('ma-date')!
-  date.value ||= dayOf(new Date(), crew.lunchCfg)
+  date.value ||= today()
   draw($('ma-job'), html`<option value="">No specific job</option>${crew.jobs.map(jobOption)}`)
   $<HTMLTextAreaElement>('ma-reason')!.value = ''
   say('ma-msg')
