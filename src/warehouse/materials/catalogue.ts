@@ -25,10 +25,13 @@ const catalogue: View<Goods> = view<Goods>({
   draw: loadMats,
   respond: {
     async level(id, { materials }, control) {
-      const reorder_level = Math.max(0, Number((control as HTMLInputElement).value) || 0)
+      const field = control as HTMLInputElement
+      const material = materials.find((one) => one.id === id)!
+      const reorder_level = Math.max(0, Number(field.value) || 0)
       const answer = await supa.from('materials').update({ reorder_level }).eq('id', id).select('id')
       if (answer.error) return toast(`Couldn't save: ${explain(answer.error.message)}`)
-      if (await hasChanged(answer)) materials.find((material) => material.id === id)!.reorder_level = reorder_level
+      if (await hasChanged(answer)) material.reorder_level = reorder_level
+      field.value = String(material.reorder_level || '')
     },
     async remove(id, { materials }) {
       const at = materials.findIndex((material) => material.id === id)

@@ -5,7 +5,7 @@ import { view } from '../../core/view'
 import { type Goods, jobOptions, materialOptions, readGoods } from './goods'
 import { changeOf, moveStock } from './movement'
 import { scan } from './scan'
-import { onHandHere, refresh, shelves } from './shelves'
+import { onHandHere, refresh, shelves, unready } from './shelves'
 
 const DONE: Record<string, string> = {
   receive: 'Received ✓',
@@ -40,6 +40,8 @@ async function save(): Promise<void> {
   const [job, p_note] = [field('job').value || null, field('note').value.trim() || null]
   const p_location = shelves.data?.here?.location_id
   const refuse = (fault: string) => say('wh-msg', fault, 'err')
+  const missing = unready()
+  if (missing) return refuse(missing)
   if (!p_location) return refuse('Add a location first.')
   if (!p_material) return refuse('Pick a material.')
   const change = changeOf({ action, quantity: Number(field('qty').value) || 0, onHand: onHandHere(p_material), job })

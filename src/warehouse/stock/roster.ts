@@ -12,7 +12,7 @@ import { saveNew } from '../../core/save-new'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
-import { followStock, offer, shelves } from './shelves'
+import { followStock, offer } from './shelves'
 
 type Person = Pick<Database['public']['Tables']['profiles']['Row'], 'id' | 'full_name' | 'pay_rate' | 'managed'>
 
@@ -65,8 +65,10 @@ export const roster: View<Roster> = view<Roster>({
   blank: () => $('wh-crew')!.replaceChildren(),
   respond: {
     hire,
-    in: (id) =>
-      punch('in', supa.rpc('clock_in_staff', { p_staff: id, p_location: shelves.data?.here?.location_id ?? null })),
+    in: (id) => {
+      const p_location = $<HTMLSelectElement>('wh-loc')!.value || null
+      return punch('in', supa.rpc('clock_in_staff', { p_staff: id, p_location }))
+    },
     out: (id) => punch('out', supa.rpc('clock_out_staff', { p_staff: id })),
     async unlink(id, all) {
       const confirmed = await openDialog({

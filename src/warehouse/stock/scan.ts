@@ -8,7 +8,7 @@ import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { type Goods, jobOptions, type Material } from './goods'
 import { changeOf, moveStock } from './movement'
-import { onHandHere, refresh, shelves } from './shelves'
+import { onHandHere, refresh, shelves, unready } from './shelves'
 
 const ACTIONS = { receive: 'Receive (+)', issue: 'Issue to job (−)', adjust: 'Adjust to…' }
 
@@ -16,6 +16,8 @@ const withCode = ({ materials }: Goods, code: string) => materials.find(({ barco
 
 /** Reads a code and goes on with the material that carries it. One that nothing carries can be given to a material. */
 export async function scan(goods: Goods): Promise<void> {
+  const missing = unready()
+  if (missing) return say('wh-msg', missing, 'err')
   const code = await scanBarcode()
   if (!code) return
   const material = withCode(goods, code)

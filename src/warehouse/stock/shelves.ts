@@ -103,6 +103,13 @@ export async function refresh(): Promise<void> {
   for (const panel of followers) void panel.load()
 }
 
+/** What keeps stock from moving: nobody knows the places, or yet what lies at the chosen one. */
+export function unready(): string | false {
+  if (!shelves.data) return 'Your locations could not be loaded. Reload the page, then try again.'
+  const { here } = shelves.data
+  return (here?.location_id ?? '') !== wanted && 'This location is still loading. Try again in a moment.'
+}
+
 /** How much of a material lies where people work. */
 export function onHandHere(material: string): number {
   return Number(shelves.data?.here?.lines.find(({ material_id }) => material_id === material)?.on_hand) || 0
@@ -149,6 +156,8 @@ async function addPlace(): Promise<void> {
 }
 
 async function pin(here: Place | undefined, button: HTMLElement): Promise<void> {
+  const fault = unready()
+  if (fault) return toast(fault)
   if (!here) return toast('Pick a location first.')
   button.removeAttribute('aria-busy')
   const position = await busy(button, () => getLoc(), '📍 Locating…')

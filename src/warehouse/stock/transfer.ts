@@ -4,7 +4,7 @@ import { $, say } from '../../core/page'
 import { view } from '../../core/view'
 import { type Goods, materialOptions, readGoods } from './goods'
 import { moveStock } from './movement'
-import { refresh } from './shelves'
+import { refresh, unready } from './shelves'
 import { openTab } from './tabs'
 
 /** The form that moves goods from one place to another. */
@@ -38,7 +38,7 @@ async function save(): Promise<void> {
   const p_qty = Number(value('wh-move-qty')) || 0
   const refuse = (fault: string) => say('wh-move-msg', fault, 'err')
   if (!p_material) return refuse('Pick a material.')
-  if (p_from === p_to) return refuse('Choose two different locations.')
+  if (p_from === p_to) return refuse(unready() || 'Choose two different locations.')
   if (p_qty <= 0) return refuse('Enter a quantity.')
   const fault = await moveStock('stock_transfer', { p_material, p_from, p_to, p_qty, p_note: null })
   if (fault) return refuse(`Couldn't transfer: ${fault}`)
