@@ -9,8 +9,7 @@ import { $, say } from '../../core/page'
 import { personOnDevice } from '../../core/person'
 import { saveNew } from '../../core/save-new'
 import { whenShown } from '../../core/view'
-import { msgList } from './list'
-import { openThread } from './thread'
+import { threads } from './list'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -19,6 +18,12 @@ declare module '../../core/namespace' {
   }
 }
 
+const requests = threads('support', { view: 'view-support', list: 'support-list', detail: 'sup-detail' }, false)
+const inboxes = [
+  threads('contact', { view: 'view-contact', list: 'contact-list', detail: 'contact-detail' }, true),
+  threads('support', { view: 'view-support', list: 'support-list', detail: 'support-detail' }, true),
+]
+
 publish({ initSupport, initInbox })
 whenShown('sup-new-form', (id) => initSupport({ id, email: personOnDevice()?.email }))
 
@@ -26,7 +31,6 @@ whenShown('sup-new-form', (id) => initSupport({ id, email: personOnDevice()?.ema
 export async function initSupport(business: { id: string; email?: string }): Promise<void> {
   const form = $<HTMLFormElement>('sup-new-form')
   if (!form) return
-  const load = () => showThreads({ type: 'support', client_id: business.id }, 'support-list', 'sup-detail', false)
   const profile = supa.from('profiles').select('full_name, business').eq('id', business.id).maybeSingle()
   const name = profile.then(({ data }) => data?.full_name || data?.business || '')
   let id = uuid()
@@ -45,30 +49,15 @@ export async function initSupport(business: { id: string; email?: string }): Pro
       const title = `New support ticket: ${subject || '(no subject)'}`
       void notifyEmail(SUPPORT_EMAIL, title, ticketMail(sender, subject, body), sender.email)
       form.reset()
-      await load()
+      await requests.load()
     })
   }
-  await load()
+  await requests.open(business.id)
 }
 
 /** What came in through the website, and the requests of every business, for the people who run the platform. */
 export async function initInbox(): Promise<void> {
-  await Promise.all([
-    showThreads({ type: 'contact' }, 'contact-list', 'contact-detail', true),
-    showThreads({ type: 'support' }, 'support-list', 'support-detail', true),
-  ])
-}
-
-async function showThreads(
-  filter: Parameters<typeof msgList>[0],
-  list: string,
-  panel: string,
-  asOperator: boolean,
-): Promise<void> {
-  const [rows, detail] = [$(list), $(panel)]
-  if (!rows || !detail) return
-  const load = () => msgList(filter, rows, (id) => openThread(id, detail, asOperator, load))
-  await load()
+  await Promise.all(inboxes.map((inbox) => inbox.open('')))
 }
 
 function ticketMail({ name, email }: { name: string; email: string | null }, subject: string, body: string): Markup {

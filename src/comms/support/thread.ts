@@ -10,8 +10,10 @@ import { draw, html, type Markup } from '../../core/html'
 import { say } from '../../core/page'
 import { personOnDevice } from '../../core/person'
 import { saveNew } from '../../core/save-new'
+import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
-import { statusPill, type Ticket } from './list'
+
+export type Ticket = Database['public']['Tables']['messages']['Row']
 
 const US = 'Wrenfold'
 
@@ -22,10 +24,11 @@ export async function openThread(
   asOperator: boolean,
   changed: () => unknown,
 ): Promise<void> {
-  const [{ data: ticket }, { data: replies, error }] = await Promise.all([
+  const [{ data: ticket, error: unread }, { data: replies, error }] = await Promise.all([
     supa.from('messages').select('*').eq('id', id).maybeSingle(),
     supa.from('message_replies').select('*').eq('message_id', id).order('created_at'),
   ])
+  if (unread) return toast(`This request could not be opened: ${explain(unread.message)}`)
   panel.hidden = !ticket
   if (!ticket) return
   const again = async () => {
@@ -68,6 +71,10 @@ export async function openThread(
     event.preventDefault()
     void busy(form.querySelector<HTMLElement>('.btn'), () => answer(form, ticket, reply, asOperator, again))
   })
+}
+
+export function statusPill(status: string): Markup {
+  return html`<span class="pill ${status === 'closed' ? 'paid' : 'unpaid'}">${status}</span>`
 }
 
 function bubble(
