@@ -22,7 +22,8 @@ declare module '../../core/namespace' {
 const SHOWN = 40
 const CHECK_EVERY = 60_000
 const TOAST_STAYS = 6000
-let items: Notification[] = []
+/** Missing until they could be read. */
+let items: Notification[] | undefined
 let checks: ReturnType<typeof setInterval> | undefined
 let isListening = false
 
@@ -45,8 +46,8 @@ export async function initNotifications(person?: { id: string } | null): Promise
       'postgres_changes',
       { event: 'INSERT', schema: 'public', table: 'notifications', filter },
       ({ new: item }) => {
-        if (items.some(({ id }) => id === item.id)) return
-        items = [item, ...items]
+        if (items?.some(({ id }) => id === item.id)) return
+        items = [item, ...(items ?? [])]
         redraw()
         announce(item)
       },
@@ -85,23 +86,24 @@ function build(): void {
   })
   panel.addEventListener('click', ({ target }) => {
     const entry = (target as Element).closest<HTMLElement>('[data-id]')
-    if (entry) open(items.find(({ id }) => id === entry.dataset.id)!)
+    if (entry) open(items!.find(({ id }) => id === entry.dataset.id)!)
   })
   $('ntf-allread')!.addEventListener('click', markAllRead)
 }
 
 function redraw(): void {
-  const unread = items.filter(({ read_at }) => !read_at).length
+  const unread = (items ?? []).filter(({ read_at }) => !read_at).length
   const count = unread > 99 ? '99+' : String(unread || '')
   $('ntf-badge')?.replaceChildren(count)
   $('ntf-bell')?.setAttribute('aria-label', count ? `Notifications, ${count} unread` : 'Notifications')
-  draw(
-    $('ntf-list'),
-    items.length
-      ? html`${items.map(entry)}`
-      : html`<div class="empty"><b>No notifications yet.</b><p>Task assignments and messages show up here.</p></div>`,
-  )
+  draw($('ntf-list'), items?.length ? html`${items.map(entry)}` : nothing())
   drawOffer()
+}
+
+function nothing(): Markup {
+  return items
+    ? html`<div class="empty"><b>No notifications yet.</b><p>Task assignments and messages show up here.</p></div>`
+    : html`<div class="empty"><b>Your notifications could not be loaded.</b><p>They come as soon as there is a connection.</p></div>`
 }
 
 function entry({ id, title, body, read_at, created_at }: Notification): Markup {
@@ -121,17 +123,22 @@ function open(item: Notification): void {
   if (!item.read_at) {
     item.read_at = new Date().toISOString()
     redraw()
-    void supa.from('notifications').update({ read_at: item.read_at }).eq('id', item.id).then()
+    void keepRead(supa.from('notifications').update({ read_at: item.read_at }).eq('id', item.id))
   }
   follow(item.link)
 }
 
 function markAllRead(): void {
-  if (items.every(({ read_at }) => read_at)) return
+  if (!items || items.every(({ read_at }) => read_at)) return
   const read_at = new Date().toISOString()
   items = items.map((item) => ({ ...item, read_at: item.read_at ?? read_at }))
   redraw()
-  void supa.from('notifications').update({ read_at }).is('read_at', null).then()
+  void keepRead(supa.from('notifications').update({ read_at }).is('read_at', null))
+}
+
+/** Shown as read at once. What could not be stored so is shown as it is. */
+async function keepRead(write: PromiseLike<{ error: unknown }>): Promise<void> {
+  if ((await write).error) await load()
 }
 
 function announce(item: Notification): void {
@@ -141,7 +148,7 @@ function announce(item: Notification): void {
   draw(notice, html`<b>${item.title}</b>${item.body && html`<span>${item.body}</span>`}`)
   notice.addEventListener('click', () => {
     notice.remove()
-    open(items.find(({ id }) => id === item.id) ?? item)
+    open(items?.find(({ id }) => id === item.id) ?? item)
   })
   document.body.append(notice)
   setTimeout(() => notice.remove(), TOAST_STAYS)

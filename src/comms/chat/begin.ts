@@ -3,20 +3,22 @@ import { explain } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
 import { toast } from '../../core/toast'
 import type { Screen } from './drawer'
+import { unread } from './unread'
 
 interface Choice {
   id: string
   name: string | null
   note?: string | null
 }
-let choices: { jobs: Choice[]; people: Choice[] } | undefined
+let choices: { jobs: Choice[]; people: Choice[] } | 'loading' | 'unread' = 'loading'
 
 /** Whom to write to: a job's crew or a teammate. */
 export const people: Screen = {
   title: 'Start a conversation',
   isSearched: false,
   body() {
-    if (!choices) return html`<p class="empty">Loading…</p>`
+    if (choices === 'loading') return html`<p class="empty">Loading…</p>`
+    if (choices === 'unread') return unread('Your jobs and teammates', 'new')
     const { jobs, people } = choices
     return html`<h3><i data-ic=briefcase></i> Open a job channel</h3>${listOf('job', jobs, 'No active jobs.')}
       <h3><i data-ic=chat></i> Message a teammate</h3>${listOf('person', people, 'No one available to message.')}`
@@ -29,14 +31,18 @@ export const people: Screen = {
 }
 
 export async function loadPeople(): Promise<void> {
-  choices = undefined
+  choices = 'loading'
   const [jobs, teammates] = await Promise.all([
     supa.from('jobs').select('id, name').eq('active', true).order('created_at', { ascending: false }),
     supa.rpc('chat_dm_candidates'),
   ])
+  if (!jobs.data || !teammates.data) {
+    choices = 'unread'
+    return
+  }
   choices = {
-    jobs: (jobs.data ?? []).map(({ id, name }) => ({ id, name: name || 'Job', note: 'Open the crew channel' })),
-    people: (teammates.data ?? []).map(({ id, name, role }) => ({ id, name, note: role })),
+    jobs: jobs.data.map(({ id, name }) => ({ id, name: name || 'Job', note: 'Open the crew channel' })),
+    people: teammates.data.map(({ id, name, role }) => ({ id, name, note: role })),
   }
 }
 

@@ -9,6 +9,8 @@ export const chat = {
   /** The crew reads announcements, the office writes them. */
   mayAnnounce: false,
   channels: [] as Channel[],
+  /** Whether the channels are known. */
+  state: 'loading' as 'loading' | 'ready' | 'unread',
 }
 
 const listeners: (() => void)[] = []
@@ -30,8 +32,9 @@ export async function loadChannels(): Promise<void> {
   coming = undefined
   const turn = ++begun
   const { data } = await supa.rpc('chat_my_overview')
-  if (!data || turn !== begun) return
-  chat.channels = data
+  if (turn !== begun) return
+  if (data) Object.assign(chat, { channels: data, state: 'ready' })
+  else if (chat.state === 'loading') chat.state = 'unread'
   tellOfChannels()
 }
 

@@ -1,7 +1,8 @@
 import { html, type Markup } from '../../core/html'
-import { type Channel, chat, countText } from './channels'
+import { type Channel, chat, countText, loadChannels } from './channels'
 import type { Screen } from './drawer'
 import { holds, marked, noneFound } from './search'
+import { unread } from './unread'
 
 const ICONS: Record<string, string> = { announce: 'bell', job: 'briefcase', direct: 'chat' }
 
@@ -10,6 +11,8 @@ export const list: Screen = {
   isFirst: true,
   isSearched: true,
   body(query) {
+    if (chat.state === 'loading') return html`<p class="empty">Loading…</p>`
+    if (chat.state === 'unread') return unread('Your conversations')
     if (!chat.channels.length) {
       return html`<div class="empty"><i data-ic=chat></i><b>No conversations yet.</b><p>Job channels and messages will appear here.</p></div>`
     }
@@ -22,7 +25,7 @@ export const list: Screen = {
   },
   foot: () =>
     html`<button type="button" class="btn full" id="chat-new" data-do="new"><i data-ic=add></i>Start a conversation</button>`,
-  respond: { open: (channel) => channel },
+  respond: { load: loadChannels, open: (channel) => channel },
 }
 
 function row({ id, type, display_name, last_body, unread }: Channel, query: string): Markup {

@@ -20,6 +20,7 @@ import {
 } from './conversation'
 import type { Screen } from './drawer'
 import { holds, marked, noneFound } from './search'
+import { unread } from './unread'
 
 /** What somebody was writing when they left a conversation. */
 const drafts = new Map<string, string>()
@@ -31,9 +32,7 @@ export const thread: Screen = {
   isSearched: true,
   body(query) {
     if (conversation.state === 'loading') return html`<p class="empty">Loading…</p>`
-    if (conversation.state === 'unread') {
-      return html`<div class="empty"><p>This conversation could not be loaded.</p><button type="button" class="btn quiet" data-do="load">Try again</button></div>`
-    }
+    if (conversation.state === 'unread') return unread('This conversation')
     const all = messages()
     if (!all.length) return html`<p class="empty">No messages yet — say hello</p>`
     const found = query ? all.filter(({ body }) => holds(body, query)) : all
