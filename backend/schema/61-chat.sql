@@ -77,6 +77,9 @@ declare
   channel uuid;
 begin
   if not exists (select from chat_dm_candidates() c where c.id = p_other) then
+    if exists (select from private.profiles where id = p_other and employer = firm) then
+      raise exception '% doesn''t sign in to Wrenfold, so no message gets there.', wf.chat_name(p_other);
+    end if;
     raise exception 'You can''t message this person.' using errcode = '42501';
   end if;
   perform pg_advisory_xact_lock(hashtextextended('chat ' || least(me, p_other) || greatest(me, p_other), 0));

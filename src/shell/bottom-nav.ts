@@ -1,8 +1,17 @@
 import { draw, html, safe } from '../core/html'
-import { showView, T } from '../core/page'
+import { T } from '../core/page'
 import { iconFor } from './icon-for'
 import { drawing } from './icons'
-import { labelOf, markCurrent, offeredLink, offeredViews, sideMenu, toggleDrawer, viewLinks } from './side-menu'
+import {
+  followLink,
+  labelOf,
+  markCurrent,
+  offeredLink,
+  offeredViews,
+  sideMenu,
+  toggleDrawer,
+  viewLinks,
+} from './side-menu'
 
 const TABS = 4
 
@@ -23,7 +32,7 @@ export function setUpBottomNavigation(): void {
   bar.addEventListener('click', (event) => {
     const button = (event.target as Element).closest('button')
     if (button?.dataset.menu !== undefined) openFromBelow()
-    else if (button) showView(button.dataset.view!)
+    else if (button) followLink(button.dataset.view!)
   })
   document.body.append(bar)
 

@@ -1,4 +1,4 @@
-import { hasView } from '../core/page'
+import { hasView, showView } from '../core/page'
 import { iconFor } from './icon-for'
 import { drawing } from './icons'
 
@@ -31,6 +31,16 @@ export function offeredViews(place: 'place' | 'newPlace'): HTMLElement[] {
 export function offeredLink(view: string): HTMLAnchorElement | null {
   const link = document.querySelector<HTMLAnchorElement>(`.side-menu a[data-view="${CSS.escape(view)}"]`)
   return link && isOffered(link) ? link : null
+}
+
+/**
+ * Does what the view's entry in the menu does: whatever wears the entry's words must. "New project" begins one, where the
+ * view alone shows them all.
+ */
+export function followLink(view: string): void {
+  const link = offeredLink(view)
+  if (link) link.click()
+  else showView(view)
 }
 
 /** Entries are hidden by their list item, alone or with the whole group. A collapsed group still offers its views. */

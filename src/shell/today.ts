@@ -5,7 +5,7 @@ import { delayed } from '../core/pause'
 import { FIRST_VIEWS } from './areas'
 import { firstName, greeting } from './greeting'
 import { drawing, type IconName } from './icons'
-import { labelOf, markCurrent, offeredLink, offeredViews, sideMenu, viewLinks } from './side-menu'
+import { followLink, labelOf, markCurrent, offeredLink, offeredViews, sideMenu, viewLinks } from './side-menu'
 
 /** What the page's own views show already; the panel asks the backend nothing. */
 const SOURCES = ['invoices-body', 'recent-invoices', 'clock-status', 'week-hours', 'tasks-list']
@@ -38,7 +38,7 @@ function addSection(main: Element): HTMLElement {
   section.id = 'view-today'
   section.addEventListener('click', (event) => {
     const { go, create } = (event.target as Element).closest('button')?.dataset ?? {}
-    if (go) showView(go)
+    if (go) followLink(go)
     if (create) window.__openCreate?.(create)
   })
   const banner = main.querySelector<HTMLElement>(':scope > #managed-banner')

@@ -32,9 +32,18 @@ export interface Books {
   estimates: { amount: number | null; status: string | null }[]
   shifts: Shift[]
   jobs: { id: string; name: string }[]
-  people: { id: string; pay_rate: number | null; full_name: string | null; business: string | null }[]
+  people: Person[]
   /** Those of pay: the cockpit shows the hours that payroll will. */
   rules?: PayRules
+}
+
+interface Person {
+  id: string
+  pay_rate: number | null
+  full_name: string | null
+  business: string | null
+  /** Kept by the office, without a sign-in. */
+  managed?: boolean | null
 }
 
 interface Shift extends PayableShift {
@@ -61,6 +70,7 @@ export function cockpitFigures(books: Books, now = new Date()) {
   const rates = new Map(people.map(({ id, pay_rate }) => [id, Number(pay_rate) || 0]))
   const names = new Map(people.map(({ id, full_name, business }) => [id, full_name || business || 'Worker']))
   const nameOf = (worker: string | null) => names.get(worker ?? '') ?? 'Worker'
+  const signsIn = (worker: string | null) => people.some(({ id, managed }) => id === worker && !managed)
   const rateOf = (worker: string | null) => rates.get(worker ?? '') ?? 0
 
   const cash = collectedByMonth(books)
@@ -94,6 +104,7 @@ export function cockpitFigures(books: Books, now = new Date()) {
       .map(({ worker, job_id, clock_in, geo_flag }) => ({
         worker,
         name: nameOf(worker),
+        signsIn: signsIn(worker),
         job: jobs.find(({ id }) => id === job_id)?.name,
         hours: hrs(clock_in, now.toISOString()),
         offSite: Boolean(geo_flag),

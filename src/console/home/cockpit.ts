@@ -50,7 +50,7 @@ async function readBooks(business: string): Promise<Books> {
         .eq('employer', business),
     ),
     readAll(() => supa.from('jobs').select('id, name').eq('employer', business)),
-    readAll(() => supa.from('profiles').select('id, pay_rate, full_name, business').eq('employer', business)),
+    readAll(() => supa.from('profiles').select('id, pay_rate, full_name, business, managed').eq('employer', business)),
     readSettingsOf(business),
   ])
   return { invoices, payments, expenses, estimates, shifts, jobs, people, rules }
@@ -99,12 +99,12 @@ function footer(place: string, label: string): Markup | false {
 function crew(working: Figures['working']): Markup {
   const canChat = 'openChatDM' in WF
   const rows = working.map(
-    ({ worker, name, job, hours, offSite }) => html`<li>
+    ({ worker, name, signsIn, job, hours, offSite }) => html`<li>
       <div><b>${name}</b>${job && ` · ${job}`}
         ${offSite && html`<span class="pill overdue">off-site clock-in</span>`}
         ${hours > 12 && html`<span class="pill unpaid">${fmtHrs(hours)}h — check clock-out</span>`}</div>
       <span class="num">${fmtHrs(hours)} h</span>
-      ${canChat && html`<button type="button" class="mini icon-only" data-chat-dm="${worker}" title="Message" aria-label="Message ${name}"><i data-ic=chat></i></button>`}</li>`,
+      ${canChat && signsIn && html`<button type="button" class="mini icon-only" data-chat-dm="${worker}" title="Message" aria-label="Message ${name}"><i data-ic=chat></i></button>`}</li>`,
   )
   return html`<section class="panel">
     <header><h2><span class="pic">🟢 </span>On the clock now</h2><span class="muted">${working.length} working</span></header>

@@ -1,6 +1,11 @@
 /** What is known of a young business. */
 export interface Progress {
-  settings: { business_name?: string | null; logo_url?: string | null; default_pay_url?: string | null }
+  settings: {
+    business_name?: string | null
+    logo_url?: string | null
+    default_pay_url?: string | null
+    stripe_charges_enabled?: boolean | null
+  }
   jobs: number
   estimates: number
   crew: number
@@ -11,6 +16,8 @@ export interface Step {
   why: string
   done: boolean
   view: string
+  /** It is done by making something there. */
+  creates?: boolean
   /** The setting that it is about. */
   field?: string
   action: string
@@ -23,6 +30,7 @@ export function firstSteps({ settings, jobs, estimates, crew }: Progress): Step[
       why: 'Name, logo & contact — appears on every estimate & invoice',
       done: Boolean(settings.business_name || settings.logo_url),
       view: 'view-settings',
+      field: 'cset-name',
       action: 'Open settings',
     },
     {
@@ -37,6 +45,7 @@ export function firstSteps({ settings, jobs, estimates, crew }: Progress): Step[
       why: 'Win the bid — then turn it into an invoice in one click',
       done: estimates > 0,
       view: 'view-estimates',
+      creates: true,
       action: 'New estimate',
     },
     {
@@ -44,13 +53,15 @@ export function firstSteps({ settings, jobs, estimates, crew }: Progress): Step[
       why: 'GPS time-clock, job costing & daily reports',
       done: crew > 0,
       view: 'view-team-workers',
+      creates: true,
       action: 'Invite worker',
     },
     {
       label: 'Turn on online payments',
       why: 'Add a Pay button to your invoices',
-      done: Boolean(settings.default_pay_url),
+      done: Boolean(settings.default_pay_url || settings.stripe_charges_enabled),
       view: 'view-settings',
+      field: 'stripe-connect-btn',
       action: 'Set up',
     },
   ]

@@ -83,6 +83,10 @@ test('the command center counts cash, crew and jobs as the books do', async () =
        (select sum(amount)::float from estimates where owner = $1 and status = 'sent') as quoted`,
     [firm, day(0).slice(0, 7)],
   )
+  const [shift] = await backend.sql(
+    'insert into time_entries (worker, employer, clock_in) values ($1, $2, now()) returning id',
+    [idOf('crew'), firm],
+  )
   const page = await openHome('bookkeeper')
   await page.evaluate(() => Object.assign(window.WF, { openChatDM() {} }))
   await page.getByRole('link', { name: 'Command center' }).click()
@@ -93,9 +97,12 @@ test('the command center counts cash, crew and jobs as the books do', async () =
     'Money to chase': money(books!.owed),
     'Open quotes (pipeline)': money(books!.quoted),
   })
-  const working = page.getByRole('listitem').filter({ hasText: 'Marc Tremblay' }).first()
-  expect(await working.innerText()).toContain('Hot water tank leaking')
-  expect(await working.getByRole('button').getAttribute('data-chat-dm')).toBe(known.openShift.worker)
+  const working = (name: string) => page.getByRole('listitem').filter({ hasText: name }).first()
+  expect(await working('Marc Tremblay').innerText()).toContain('Hot water tank leaking')
+  // Messages reach only those who sign in.
+  expect(await working('Marc Tremblay').getByRole('button').count()).toBe(0)
+  expect(await working('Sam Okafor').getByRole('button').getAttribute('data-chat-dm')).toBe(idOf('crew'))
+  await backend.sql('delete from time_entries where id = $1', [shift!.id])
   await expectAccessible(page)
   await page.getByRole('button', { name: 'Crew time & approvals →' }).click()
   expect(await page.locator('.view.active').getAttribute('id')).toBe('view-team-time')

@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../core/html'
+import { hasView } from '../../core/page'
 import type { Today } from './attention'
 
 /** Who is clocked in, and at which job. Nothing while it is being read; null when it can't be. */
@@ -6,7 +7,7 @@ export function onTheClock(working?: Today['working']): Markup {
   return html`<section class="panel on-the-clock">
     <h2>On the clock now</h2>
     ${working?.count ? html`<ul>${people(working)}</ul>` : html`<p class="muted">${noneShown(working)}</p>`}
-    <button type="button" class="mini" data-cc-view="view-team-time">Crew time</button>
+    ${hasView('view-team-time') && html`<button type="button" class="mini" data-do="follow" data-cc-view="view-team-time">Crew time</button>`}
   </section>`
 }
 

@@ -1,10 +1,12 @@
+import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { keep, recall } from '../../core/memory'
 import { WF } from '../../core/namespace'
 import { hasView } from '../../core/page'
 import { view } from '../../core/view'
-import { openView } from '../open-view'
+import { run } from '../../shell/areas'
+import { followLink } from '../../shell/side-menu'
 import { firstSteps, type Step } from './first-steps'
 
 declare module '../../core/namespace' {
@@ -21,7 +23,7 @@ const onboarding = view<Step[]>({
   read: readSteps,
   draw: (steps, card) => draw(card, steps.every(({ done }) => done) ? html`` : checklist(steps)),
   respond: {
-    follow: (_id, _steps, button) => follow(button.dataset.goto!),
+    follow: (_id, _steps, button) => followStep(button),
     hide(): Promise<void> {
       keep(hidden(onboarding.business), '1')
       return onboarding.load()
@@ -32,21 +34,17 @@ const onboarding = view<Step[]>({
 export const renderOnboarding = onboarding.open
 
 async function readSteps(business: string): Promise<Step[]> {
-  const settings = window.__clientSettings?.[business]
-  // Without the settings nobody knows what is done; who may not see estimates can't send the first one.
-  if (!settings || WF.perm?.canMoney === false || recall(hidden(business)) === '1') return []
+  // Who may not see estimates can't send the first one.
+  if (WF.perm?.canMoney === false || recall(hidden(business)) === '1') return []
   const count = { count: 'exact', head: true } as const
-  const [estimates, crew, jobs] = await Promise.all([
-    supa.from('estimates').select('id', count).eq('owner', business),
-    supa.from('profiles').select('id', count).eq('employer', business).eq('role', 'worker'),
-    supa.from('jobs').select('id', count).eq('employer', business),
+  // Nobody is asked again for what may be there: without an answer there are no steps.
+  const [settings, estimates, crew, jobs] = await Promise.all([
+    readSettingsOf(business),
+    supa.from('estimates').select('id', count).eq('owner', business).throwOnError(),
+    supa.from('profiles').select('id', count).eq('employer', business).eq('role', 'worker').throwOnError(),
+    supa.from('jobs').select('id', count).eq('employer', business).throwOnError(),
   ])
-  const steps = firstSteps({
-    settings,
-    estimates: estimates.count ?? 0,
-    crew: crew.count ?? 0,
-    jobs: jobs.count ?? 0,
-  })
+  const steps = firstSteps({ settings, estimates: estimates.count!, crew: crew.count!, jobs: jobs.count! })
   return steps.filter((step) => hasView(step.view))
 }
 
@@ -63,13 +61,14 @@ function checklist(steps: Step[]): Markup {
   </section>`
 }
 
-export function stepRow({ label, why, done, view: place, field, action }: Step): Markup {
+export function stepRow({ label, why, done, view: place, creates, field, action }: Step): Markup {
   if (done) return html`<li class="done"><i class="step">✓</i><div><s>${label}</s></div></li>`
   return html`<li><i class="step"></i><div><b>${label}</b><small>${why}</small></div>
-    <button type="button" class="mini" data-do="follow" data-goto="${place}" data-field="${field}">${action} →</button></li>`
+    <button type="button" class="mini" data-do="follow" data-goto="${place}" data-field="${field}"${creates && html` data-creates`}>${action} →</button></li>`
 }
 
-function follow(place: string): void {
-  if (place === 'view-team-workers' && window.__openCreate) window.__openCreate(place, /invite|worker|new|add/i)
-  else openView(place)
+/** Leads to the very setting, or opens the form in which the step is done. */
+export function followStep({ dataset: { goto, field, creates } }: HTMLElement): unknown {
+  if (field) return run('showSetting', field)
+  return creates !== undefined && window.__openCreate ? window.__openCreate(goto!) : followLink(goto!)
 }

@@ -1,3 +1,4 @@
+import { readSettingsOf } from '../../business/read-settings'
 import { actingFor, supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { keep, recall } from '../../core/memory'
@@ -6,8 +7,7 @@ import { pause } from '../../core/pause'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import type { Step } from '../home/first-steps'
-import { stepRow } from '../home/onboarding'
-import { openView } from '../open-view'
+import { followStep, stepRow } from '../home/onboarding'
 import { setupSteps } from './steps'
 
 /** A new owner first looks at their figures. */
@@ -28,7 +28,7 @@ const guide = view<Step[]>({
   },
   respond: {
     hide,
-    follow: (_id, _steps, { dataset: { goto, field } }) => (field ? run('showSetting', field) : openView(goto!)),
+    follow: (_id, _steps, button) => followStep(button),
   },
 })
 
@@ -52,23 +52,17 @@ function hide(): void {
 
 async function readSteps(business: string): Promise<Step[]> {
   const [settings, items, customers, people, accepted] = await Promise.all([
-    window.__clientSettings?.[business] ??
-      supa
-        .from('client_settings')
-        .select('business_name, industry_pack')
-        .eq('client_id', business)
-        .maybeSingle()
-        .then(({ data }) => data ?? {}),
-    supa.from('items').select('id, rate').eq('owner', business).limit(50),
-    supa.from('customers').select('id, phone').eq('owner', business).limit(50),
-    supa.from('profiles').select('id').eq('employer', business).limit(5),
-    hasView(MARKETPLACE) ? supa.rpc('marketplace_acceptance', { p_client: business }) : undefined,
+    readSettingsOf(business),
+    supa.from('items').select('id, rate').eq('owner', business).limit(50).throwOnError(),
+    supa.from('customers').select('id, phone').eq('owner', business).limit(50).throwOnError(),
+    supa.from('profiles').select('id').eq('employer', business).limit(5).throwOnError(),
+    hasView(MARKETPLACE) ? supa.rpc('marketplace_acceptance', { p_client: business }).throwOnError() : undefined,
   ])
   const steps = setupSteps({
     settings,
-    items: items.data ?? [],
-    customers: customers.data ?? [],
-    people: people.data ?? [],
+    items: items.data,
+    customers: customers.data,
+    people: people.data,
     acceptsJobs: accepted && Boolean(accepted.data?.id),
   })
   return steps.filter((step) => hasView(step.view))

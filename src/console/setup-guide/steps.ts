@@ -43,6 +43,7 @@ export function setupSteps({ settings, items, customers, people, acceptsJobs }: 
       label: `Add your first customers${customers.length ? ` (${customers.length}, ${reachable} with a phone)` : ''}`,
       why: 'With a phone on file (and their OK to text), clients get the “on our way” updates automatically.',
       view: 'view-customers',
+      creates: true,
       action: 'Add customers',
     },
     {
@@ -50,6 +51,7 @@ export function setupSteps({ settings, items, customers, people, acceptsJobs }: 
       label: 'Invite your crew',
       why: "Workers get their day, one-tap visit updates, the time clock and their pay — so nobody has to ask what they're owed.",
       view: 'view-team-workers',
+      creates: true,
       action: 'Invite crew',
     },
   ]
