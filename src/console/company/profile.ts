@@ -8,6 +8,7 @@ import { $, say } from '../../core/page'
 import { whenShown } from '../../core/view'
 import { run } from '../../shell/areas'
 import { ccyForCountry, normalizeCountry, setCurrency, taxLabels } from '../../shell/locale/countries'
+import { whyUnsaved } from '../settings/form'
 import { readSettings, saveSettings } from '../settings-row'
 import { profileOf, TEXTS } from './profile-row'
 import { REGIONS, regionsOf } from './regions'
@@ -58,7 +59,7 @@ async function save(business: string): Promise<void> {
     ...(currency && { currency }),
     updated_at: new Date().toISOString(),
   })
-  if (error) return say('cset-msg', isConnectionLost(error.message) ? UNSENT : error.message, 'err')
+  if (error) return say('cset-msg', isConnectionLost(error.message) ? UNSENT : whyUnsaved(error.message), 'err')
   Object.assign(shown, profile)
   showNumbers(profile)
   const change = currency && ` Amounts are in ${currency} from now on; none was converted.`

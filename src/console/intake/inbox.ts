@@ -36,7 +36,7 @@ const requests = view<QuoteRequest[]>({
     status: (id, _all, choice) => changeStatus(id, (choice as HTMLSelectElement).value),
     open: (id, all) => openAsJob(all.find((request) => request.id === id)!),
     customer: addAsCustomer,
-    delete: remove,
+    delete: (id, all) => remove(all.find((request) => request.id === id)!),
   },
   async renew(id, all) {
     const { data, error } = await supa.from('quote_requests').select('*').eq('id', id).maybeSingle()
@@ -94,8 +94,9 @@ async function addAsCustomer(id: string): Promise<boolean> {
   return true
 }
 
-async function remove(id: string): Promise<boolean> {
-  if (!(await openDialog({ title: 'Delete this quote request?', okText: 'Delete' }))) return false
+async function remove({ id, service, customer_name }: QuoteRequest): Promise<boolean> {
+  const note = [service, customer_name].filter(Boolean).join(' · ')
+  if (!(await openDialog({ title: 'Delete this quote request?', note, okText: 'Delete', danger: true }))) return false
   return reached(supa.from('quote_requests').delete().eq('id', id).select('id'))
 }
 

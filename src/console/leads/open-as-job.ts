@@ -44,35 +44,33 @@ declare module '../../core/namespace' {
 export async function openLeadAsJob(lead: Lead, { me, allowProject }: Options = {}): Promise<OpenedJob | null> {
   const [crew, suggestion] = await Promise.all([crewOf(me), suggestionFor(lead), load()])
   const project = allowProject || activePack() === 'gc'
+  let job: OpenedJob | undefined
   const entered = await openDialog({
     title: 'Open as job',
     okText: 'Create job',
     note: noteOf(lead, suggestion),
     fields: fieldsOf(lead, suggestion, crew, project),
-  })
-  if (!entered) return null
-
-  const { name, address, date, start, end, worker, service, as_project } = entered
-  const { data, error } = await supa.rpc('open_lead_as_job', {
-    p_source: lead.source,
-    p_id: lead.id,
-    p: {
-      name: name.trim(),
-      address: address.trim() || null,
-      date: date || null,
-      start: start || null,
-      end: end || null,
-      worker: worker || null,
-      trade_key: byId(service)?.trade_key ?? suggestion?.trade_key ?? lead.trade_key ?? null,
-      service_id: service || null,
-      as_project: Boolean(as_project),
+    async save({ name, address, date, start, end, worker, service, as_project }) {
+      const { data, error } = await supa.rpc('open_lead_as_job', {
+        p_source: lead.source,
+        p_id: lead.id,
+        p: {
+          name: name.trim(),
+          address: address.trim() || null,
+          date: date || null,
+          start: start || null,
+          end: end || null,
+          worker: worker || null,
+          trade_key: byId(service)?.trade_key ?? suggestion?.trade_key ?? lead.trade_key ?? null,
+          service_id: service || null,
+          as_project: Boolean(as_project),
+        },
+      })
+      if (error) return `Couldn't open the job: ${explain(error.message)}`
+      job = firstRow(data)
     },
   })
-  if (error) {
-    toast(`Couldn't open the job: ${explain(error.message)}`)
-    return null
-  }
-  const job: OpenedJob | undefined = firstRow(data)
+  if (!entered) return null
   if (job) toast(`${job.project ? 'Project' : 'Job'} created${job.category ? ` · ${job.category}` : ''}`)
   window.__reloadQuotes?.()
   window.__reloadTeam?.()
@@ -84,18 +82,20 @@ async function suggestionFor({ name, text, trade_key = null, service_id }: Lead)
   return service_id ? { trade_key, service_id } : suggest([name, text].filter(Boolean).join(' '))
 }
 
+/** Who may be chosen to go, beginning with nobody. */
 async function crewOf(business?: string): Promise<{ value: string; label: string }[]> {
   const employer = business ?? window.__effTenant ?? (await supa.auth.getSession()).data.session?.user.id
-  if (!employer) return []
   const { data } = await twice(() =>
     supa
       .from('profiles')
       .select('id, full_name, business')
-      .eq('employer', employer)
+      .eq('employer', employer!)
       .not('active', 'is', false)
       .order('full_name'),
   )
-  return (data ?? []).map(({ id, full_name, business }) => ({ value: id!, label: full_name || business || 'Crew' }))
+  if (!data) return [{ value: '', label: '— Unassigned — your crew could not be loaded' }]
+  const crew = data.map(({ id, full_name, business }) => ({ value: id!, label: full_name || business || 'Crew' }))
+  return [{ value: '', label: '— Unassigned —' }, ...crew]
 }
 
 function noteOf({ customer, text }: Lead, suggestion: Suggestion | null): string {
@@ -123,12 +123,7 @@ function fieldsOf(
     { name: 'date', label: 'Date (leave empty to schedule later)', type: 'date' },
     { name: 'start', label: 'Start time (optional)', type: 'time' },
     { name: 'end', label: 'End time (optional)', type: 'time' },
-    {
-      name: 'worker',
-      label: 'Assign to crew',
-      type: 'select',
-      options: [{ value: '', label: '— Unassigned —' }, ...crew],
-    },
+    { name: 'worker', label: 'Assign to crew', type: 'select', options: crew },
   ]
   if (project) {
     const label = 'Open as a project (starts in the pipeline at Acquisition & Estimate, no date)'

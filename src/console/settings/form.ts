@@ -1,6 +1,6 @@
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
-import { isConnectionLost } from '../../core/failure'
+import { explain, isConnectionLost } from '../../core/failure'
 import { $, say } from '../../core/page'
 import { readSettings, saveSettings } from '../settings-row'
 
@@ -84,9 +84,10 @@ export function settingsForm({ form, message, settings, complete, saved, refused
 
 /** Why something wasn't saved, in the backend's words where it gave any. */
 export function whyUnsaved(reason: string): string {
-  return isConnectionLost(reason)
-    ? "This wasn't saved because the connection dropped. Nothing is lost — try again when there is signal."
-    : reason
+  if (isConnectionLost(reason))
+    return "This wasn't saved because the connection dropped. Nothing is lost — try again when there is signal."
+  const said = explain(reason)
+  return said === reason ? reason : `This wasn't saved: ${said}`
 }
 
 export const trimmed = (text: string) => text.trim()

@@ -1,5 +1,5 @@
+import { readSettingsOf } from '../../business/read-settings'
 import { busy } from '../../core/busy'
-import { supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
@@ -22,16 +22,11 @@ export async function mountReferredBy(business: string, known?: string | null): 
   const panel = $('refby-wrap')
   if (!panel || panel.dataset.mounted) return
   panel.dataset.mounted = '1'
-  panel.querySelector('fieldset')!.disabled = false
   const button = $('refby-save')!
   button.addEventListener('click', () => busy(button, save))
-  const code = known ?? (await storedReferrer(business))
+  const code = known ?? (await readSettingsOf(business)).referred_by_code
   if (code) showReferrer(code)
-}
-
-async function storedReferrer(business: string): Promise<string | null | undefined> {
-  const settings = supa.from('client_settings').select('referred_by_code').eq('client_id', business)
-  return (await settings.maybeSingle()).data?.referred_by_code
+  else panel.querySelector('fieldset')!.disabled = false
 }
 
 async function save(): Promise<void> {

@@ -105,7 +105,7 @@ const setActive = ({ id, active }: Person) =>
 
 async function cancel({ id, email }: Invitation): Promise<boolean> {
   const note = `The link that was sent to ${email} will no longer work.`
-  if (!(await openDialog({ title: 'Cancel this invite?', note, okText: 'Continue' }))) return false
+  if (!(await openDialog({ title: 'Cancel this invite?', note, okText: 'Continue', danger: true }))) return false
   return hasChanged(supa.from('staff_invites').delete().eq('id', id).select('id'))
 }
 
