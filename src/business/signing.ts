@@ -1,4 +1,5 @@
 import { attachSigPad } from '../core/device/signature'
+import { explain } from '../core/failure'
 import { html, type Markup } from '../core/html'
 import { $, say } from '../core/page'
 import { qUpsert } from '../core/sync/write'
@@ -81,5 +82,5 @@ export async function saveSignature({ table, column, id, worker, employer }: Sig
     },
     `${column},worker`,
   )
-  return error && `Couldn't sign: ${error.message}`
+  return error && `Couldn't sign: ${explain(error.message)}`
 }

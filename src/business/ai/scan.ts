@@ -1,5 +1,6 @@
 import { busy } from '../../core/busy'
 import { uuid } from '../../core/device/ids'
+import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
 import { callFunction } from '../../core/functions'
 import { html } from '../../core/html'
@@ -148,7 +149,7 @@ async function makeInvoice(
     tax_name: null,
     status: 'draft',
   })
-  if (error) return say(message, `Couldn't create invoice: ${error.message}`, 'err')
+  if (error) return say(message, `Couldn't create invoice: ${explain(error.message)}`, 'err')
   dialog.close()
   showView('view-invoices')
   window.__reloadInvoices?.()

@@ -2,6 +2,7 @@ import type { User } from '@supabase/supabase-js'
 import { busy } from '../../core/busy'
 import type { Client } from '../../core/client'
 import { copyText } from '../../core/copy'
+import { explain } from '../../core/failure'
 import { draw } from '../../core/html'
 import { $, say } from '../../core/page'
 import { emailProblem, type Profile, passwordProblem, photoPath, photoProblem } from './facts'
@@ -12,8 +13,10 @@ type Outcome = { error: { message: string } | null }
 
 /** What the buttons of the panel do. Each reports in the line beside it. */
 export function actionsOf(client: Client, user: User, profile: Profile | null) {
-  const writeProfile = (fields: Partial<Omit<Profile, 'role' | 'is_agency'>>) =>
-    client.from('profiles').update(fields).eq('id', user.id)
+  async function writeProfile(fields: Partial<Omit<Profile, 'role' | 'is_agency'>>): Promise<Outcome> {
+    const { data, error } = await client.from('profiles').update(fields).eq('id', user.id).select('id')
+    return { error: data?.length === 0 ? { message: 'your account can’t be changed now.' } : error }
+  }
 
   async function keepPhoto(avatar_url: string | null): Promise<Outcome> {
     const outcome = await writeProfile({ avatar_url })
@@ -114,7 +117,7 @@ async function report(
   await busy(button, async () => {
     say(line, doing)
     const { error } = await work()
-    if (error) say(line, error.message, 'err')
+    if (error) say(line, `That didn't work: ${explain(error.message)}`, 'err')
     else say(line, done, 'ok')
   })
 }
