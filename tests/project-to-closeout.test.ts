@@ -48,11 +48,12 @@ test('a project is made, grows by a change order that its customer signs, is dra
   await sign.tap()
   await customer.getByText('Please type your name to sign.').waitFor()
   await customer.fill('#signer', 'Dana Whitford')
-  customer.on('dialog', (question) => question.accept())
+  const approve = customer.getByRole('button', { name: 'Approve', exact: true })
   await customer.route('**/rpc/co_sign', (route) => route.abort(), { times: 1 })
   await sign.tap()
+  await approve.tap()
   await customer.getByText("we couldn't record your signature").waitFor()
-  await sign.tap()
+  await approve.tap()
   await customer.getByText('✓ Approved & signed by Dana Whitford. Thank you!').waitFor()
 
   // The office's page still holds the contract as it was: what it saves mustn't take the customer's signature back.

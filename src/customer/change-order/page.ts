@@ -1,7 +1,7 @@
-import { busy } from '../../core/busy'
 import { invMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { say } from '../../core/page'
+import { ask } from '../ask'
 import type { CustomerClient } from '../backend'
 import { footer } from '../company'
 import { content, openLink } from '../link'
@@ -36,15 +36,14 @@ function show(order: ChangeOrder, client: CustomerClient, token: string): void {
     event.preventDefault()
     const name = form.querySelector('input')!.value.trim()
     if (!name) return say(form.querySelector('.msg'), 'Please type your name to sign.', 'err')
-    if (!window.confirm(`Approve this change order for ${invMoney(order.amount)}?`)) return
-    busy(form.querySelector('button'), () => sign(name), 'Signing…')
+    say(form.querySelector('.msg'))
+    const question = `Approve this change order for ${invMoney(order.amount)}?`
+    ask({ question, verb: 'Approve', record: () => sign(name) })
   })
 
-  async function sign(name: string): Promise<void> {
-    const line = form!.querySelector('.msg')
-    say(line)
+  async function sign(name: string): Promise<string | undefined> {
     const { data } = await client.rpc('co_sign', { tok: token, p_name: name })
-    if (data?.ok !== true) return say(line, "Sorry, we couldn't record your signature. Please try again.", 'err')
+    if (data?.ok !== true) return "Sorry, we couldn't record your signature. Please try again."
     show({ ...order, status: 'approved', signer_name: name }, client, token)
     window.scrollTo(0, 0)
   }

@@ -124,5 +124,6 @@ const acceptBlock = html`<div class="answer no-print">
   <h2>Ready to go ahead?</h2>
   ${signingFields}
   <button type="button" class="btn big full" data-accept>✓ Accept this estimate</button>
+  <p class="msg" id="answer-msg" role="alert"></p>
   <button type="button" class="btn quiet full" data-decline>Decline</button>
 </div>`

@@ -1,12 +1,14 @@
 import { optionLabel } from '../../business/estimate-options'
+import { busy } from '../../core/busy'
 import { invMoney } from '../../core/format'
 import { draw, html } from '../../core/html'
-import { $ } from '../../core/page'
+import { $, say } from '../../core/page'
+import { ask } from '../ask'
 import type { Answer, CustomerClient } from '../backend'
 import { hideBrokenImages, wearAccent } from '../company'
 import { content, openLink } from '../link'
 import { estimateView, type SharedEstimate } from './offer'
-import { askToSign, prepareSigning, readSigned } from './signing'
+import { prepareSigning, readSigned, signingFields } from './signing'
 
 const TEXTS = {
   invalid: 'This estimate link is invalid.',
@@ -28,50 +30,46 @@ export async function openEstimate(): Promise<void> {
   }
   show()
 
-  /** Sends an answer. Once it is recorded the page shows it; until then it stays as it is. */
-  const send = async (
-    button: HTMLButtonElement,
-    answer: () => Promise<Answer<unknown>>,
-    given: Partial<SharedEstimate>,
-    failure: string,
-  ) => {
-    const buttons = [...content.querySelectorAll('button')]
-    const label = button.textContent
-    for (const other of buttons) other.disabled = true
-    button.textContent = 'Saving…'
-    const { data } = await answer()
-    if (data === true) {
-      Object.assign(estimate, given)
-      show()
-      return window.scrollTo(0, 0)
-    }
-    for (const other of buttons) other.disabled = false
-    button.textContent = label
-    window.alert(failure)
+  /** Shows an answer once it is recorded; until then the page stays as it is. Tells what went wrong. */
+  const record = async (answer: Promise<Answer<unknown>>, given: Partial<SharedEstimate>, failure: string) => {
+    const { data } = await answer
+    if (data !== true) return failure
+    Object.assign(estimate, given)
+    show()
+    window.scrollTo(0, 0)
   }
 
-  const choose = async (button: HTMLButtonElement, opt: number) => {
+  const choose = (opt: number) => {
     const option = estimate.options![opt]!
-    const signed = await askToSign(`Confirm your selection: ${optionLabel(option, opt)} (${invMoney(option.amount)})?`)
-    if (!signed) return
-    const answer = () => client.rpc('estimate_choose', { tok: token, opt, ...signed })
-    await send(button, answer, { chosen_option: opt }, "Sorry, we couldn't save your choice. Please try again.")
+    const dialog = ask({
+      question: `Confirm your selection: ${optionLabel(option, opt)} (${invMoney(option.amount)})?`,
+      verb: 'Confirm',
+      fields: signingFields,
+      record(signed) {
+        const answer = client.rpc('estimate_choose', { tok: token, opt, ...readSigned(signed) })
+        return record(answer, { chosen_option: opt }, "Sorry, we couldn't save your choice. Please try again.")
+      },
+    })
+    prepareSigning(dialog)
   }
 
-  const respond = async (button: HTMLButtonElement, action: 'accept' | 'decline') => {
-    if (action === 'decline' && !window.confirm('Decline this estimate?')) return
-    const answer = () => client.rpc('estimate_respond', { tok: token, action, ...readSigned(content) })
+  const respond = (action: 'accept' | 'decline') => {
     const status = action === 'accept' ? 'accepted' : 'declined'
-    await send(button, answer, { status }, "Sorry, we couldn't save that. Please try again.")
+    const answer = client.rpc('estimate_respond', { tok: token, action, ...readSigned(content) })
+    return record(answer, { status }, "Sorry, we couldn't save that. Please try again.")
   }
+
+  const accept = async () => say('answer-msg', (await respond('accept')) ?? '', 'err')
 
   content.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest('button')
     if (!button) return
-    const { choose: place, accept, decline } = button.dataset
-    if (place !== undefined) choose(button, Number(place))
-    else if (accept !== undefined) respond(button, 'accept')
-    else if (decline !== undefined) respond(button, 'decline')
+    const { choose: place, accept: accepts, decline } = button.dataset
+    if (place !== undefined) choose(Number(place))
+    else if (accepts !== undefined) busy(button, accept, 'Saving…')
+    else if (decline !== undefined) {
+      ask({ question: 'Decline this estimate?', verb: 'Decline', danger: true, record: () => respond('decline') })
+    }
   })
 }
 

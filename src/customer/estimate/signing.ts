@@ -1,6 +1,5 @@
 import { attachSigPad } from '../../core/device/signature'
 import { html } from '../../core/html'
-import { showModal } from '../../core/modal'
 
 /** Who answers: the name that they type, and their signature as a picture. */
 export interface Signed {
@@ -25,21 +24,4 @@ export function readSigned(place: ParentNode): Signed {
     p_name: place.querySelector<HTMLInputElement>('#signer')?.value ?? '',
     p_signature: pad?._drawn ? pad.toDataURL('image/png') : null,
   }
-}
-
-/** Asks whether that is the customer's choice, and for their signature. Null when they think better of it. */
-export function askToSign(question: string): Promise<Signed | null> {
-  const dialog = showModal(html`<section class="dlg">
-    <h2>${question}</h2>
-    ${signingFields}
-    <footer><button type="button" class="btn quiet" data-cancel>Cancel</button><button type="button" class="btn" data-sure>Confirm</button></footer>
-  </section>`)
-  prepareSigning(dialog)
-  return new Promise((resolve) => {
-    dialog.querySelector('[data-sure]')!.addEventListener('click', () => {
-      resolve(readSigned(dialog))
-      dialog.close()
-    })
-    dialog.addEventListener('close', () => resolve(null))
-  })
 }
