@@ -15,11 +15,14 @@ test('a start after an older release keeps the rows and leaves nothing of the ol
       union all select 'view', oid::regclass::text from pg_class where relkind = 'v' and relnamespace = 'public'::regnamespace
       order by 1, 2`)
   const rows = () =>
-    sql('select (select count(*) from invoices) as invoices, (select count(*) from profiles) as people')
+    sql(`select (select count(*) from invoices) as invoices, (select count(*) from profiles) as people,
+      (select count(*) from customers) as customers`)
   const [rulesBefore, rowsBefore] = [await rules(), await rows()]
 
   await database.execute(`
     update local.facts set value = 'older' where name = 'schema';
+    drop view customers cascade;
+    alter table private.customers set schema public;
     create policy "Everybody reads customers" on customers using (true);
     create function worker_name(p_id uuid, p_short boolean) returns text language sql return 'a twin';
     create or replace function wf.zone(business uuid, at timestamptz) returns text language sql return 'UTC';
@@ -68,7 +71,7 @@ test.runIf(server)('the schema stands on a hosted service, where its role owns n
   // As SETUP-PORTAL.md says, with what the first release leaves to the second.
   const release = [['renewal', renewal] as const, ...schemaFiles.filter(([name]) => name.startsWith('./schema/'))]
   const older = `
-    create policy "Everybody reads customers" on customers using (true);
+    create policy "Everybody reads customers" on private.customers using (true);
     drop function worker_name;
     create function worker_name(p_id uuid) returns uuid language sql return p_id;`
   for (const [name, sql] of [...release, ['older', older] as const, ...release]) {

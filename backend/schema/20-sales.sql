@@ -1,7 +1,9 @@
 -- Customers, what is sold to them, and the money they owe and pay. Estimates and expenses have files of their own.
 
--- The people and companies a business works for. Documents name them by id, older ones by name.
-create table if not exists customers (
+-- The people and companies a business works for. Documents name them by id, older ones by name. The link to a customer's own
+-- account shows what they were billed, so only those who see money read it.
+alter table if exists public.customers set schema private;
+create table if not exists private.customers (
   id uuid primary key default gen_random_uuid(),
   owner uuid not null references private.profiles on delete cascade,
   name text not null,
@@ -41,19 +43,21 @@ create table if not exists customers (
   portal_token text unique,
   created_at timestamptz not null default now()
 );
-create index if not exists customers_name on customers (owner, lower(name));
+create index if not exists customers_name on private.customers (owner, lower(name));
 -- With this a record can name only customers of its own business.
-create unique index if not exists customers_of_business on customers (id, owner);
+create unique index if not exists customers_of_business on private.customers (id, owner);
 
-alter table customers enable row level security;
-drop policy if exists "The office reads customers" on customers;
-create policy "The office reads customers" on customers for select using (owner = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office adds customers" on customers;
-create policy "The office adds customers" on customers for insert with check (owner = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The office changes customers" on customers;
-create policy "The office changes customers" on customers for update using (owner = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "Who sees money deletes customers" on customers;
-create policy "Who sees money deletes customers" on customers for delete using (owner = any ((select wf.businesses('money'))::uuid[]));
+alter table private.customers enable row level security;
+drop policy if exists "The office reads customers" on private.customers;
+create policy "The office reads customers" on private.customers for select using (owner = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office adds customers" on private.customers;
+create policy "The office adds customers" on private.customers for insert with check (owner = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "The office changes customers" on private.customers;
+create policy "The office changes customers" on private.customers for update using (owner = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "Who sees money deletes customers" on private.customers;
+create policy "Who sees money deletes customers" on private.customers for delete using (owner = any ((select wf.businesses('money'))::uuid[]));
+
+select wf.show('customers', 'portal_token', 'owner = any ((select wf.businesses(''books''))::uuid[])');
 
 -- The moment of a consent is the database's to tell.
 create or replace function stamp_sms_consent() returns trigger language plpgsql as $$
@@ -63,15 +67,21 @@ begin
   end if;
   return new;
 end $$;
-create or replace trigger stamp_sms_consent before update on customers for each row execute function stamp_sms_consent();
+create or replace trigger stamp_sms_consent before update on private.customers for each row execute function stamp_sms_consent();
 
--- A link that a customer already has keeps working until it is turned off.
+-- A link that a customer already has keeps working until it is turned off. Nobody makes one who may not see what it shows.
 create or replace function wf.keep_portal_token() returns trigger language plpgsql as $$
 begin
-  raise exception 'This customer already has an account link. Reload the page to see it.' using errcode = '42501';
+  if tg_op = 'UPDATE' and old.portal_token <> new.portal_token then
+    raise exception 'This customer already has an account link. Reload the page to see it.' using errcode = '42501';
+  end if;
+  perform wf.require(new.owner, 'books');
+  return new;
 end $$;
-create or replace trigger keep_portal_token before update on customers for each row
-  when (old.portal_token <> new.portal_token) execute function wf.keep_portal_token();
+create or replace trigger keep_portal_token before update on private.customers for each row
+  when (old.portal_token is distinct from new.portal_token and auth.uid() is not null) execute function wf.keep_portal_token();
+create or replace trigger claim_portal_token before insert on private.customers for each row
+  when (new.portal_token is not null and auth.uid() is not null) execute function wf.keep_portal_token();
 
 -- All customers of a business as their list needs them, by name: one answer, because a busy one has thousands.
 create or replace function list_customers(p_owner uuid) returns json language sql stable as $$
@@ -123,7 +133,7 @@ create table if not exists invoices (
   id uuid primary key default gen_random_uuid(),
   owner uuid not null references private.profiles on delete cascade,
   number text,
-  customer_id uuid references customers on delete set null,
+  customer_id uuid references private.customers on delete set null,
   customer_name text,
   customer_email text,
   customer_address text,
@@ -244,7 +254,7 @@ create table if not exists sales_receipts (
   id uuid primary key default gen_random_uuid(),
   owner uuid not null references private.profiles on delete cascade,
   number text,
-  customer_id uuid references customers on delete set null,
+  customer_id uuid references private.customers on delete set null,
   customer_name text,
   received_on date,
   method text,

@@ -4,7 +4,7 @@ create table if not exists estimates (
   id uuid primary key default gen_random_uuid(),
   owner uuid not null references private.profiles on delete cascade,
   number text,
-  customer_id uuid references customers on delete set null,
+  customer_id uuid references private.customers on delete set null,
   customer_name text,
   customer_email text,
   customer_address text,

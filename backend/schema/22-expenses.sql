@@ -15,7 +15,7 @@ create table if not exists expenses (
   billable boolean default false,
   billed boolean not null default false,
   billed_invoice uuid references invoices on delete set null,
-  customer_id uuid references customers on delete set null,
+  customer_id uuid references private.customers on delete set null,
   customer_name text,
   -- the order whose cost this is; one expense an order
   purchase_order_id uuid unique,

@@ -24,7 +24,6 @@ end $$;
 
 -- `p_payment` is the page's own id of the payment: sent again after a lost answer, it is recorded once. `p_before` is what the
 -- office saw as paid: two people who enter the same cheque at the same moment don't both have it counted.
-drop function if exists record_invoice_payment(uuid, uuid, numeric, text, date);
 create or replace function record_invoice_payment(p_invoice uuid, p_payment uuid, p_amount numeric, p_method text, p_paid_on date,
   p_before numeric default null) returns void
 language plpgsql security definer set search_path = public as $$

@@ -5,7 +5,7 @@ create table if not exists private.jobs (
   id uuid primary key default gen_random_uuid(),
   employer uuid not null references private.profiles on delete cascade,
   name text not null,
-  customer_id uuid references customers on delete set null,
+  customer_id uuid references private.customers on delete set null,
   customer_name text,
   active boolean not null default true,
   status text,

@@ -22,7 +22,7 @@ create table if not exists private.service_schedules (
   active boolean not null default true,
   created_at timestamptz not null default now(),
   unique (id, employer),
-  foreign key (customer_id, employer) references customers (id, owner) on delete set null (customer_id)
+  foreign key (customer_id, employer) references private.customers (id, owner) on delete set null (customer_id)
 );
 create index if not exists service_schedules_newest on private.service_schedules (employer, created_at desc);
 create index if not exists service_schedules_worker on private.service_schedules (worker) where active;

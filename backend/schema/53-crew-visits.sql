@@ -42,7 +42,7 @@ begin
 end $$;
 
 -- Whom a visit is for: the customer on record, or else the only one of that name.
-create or replace function wf.customer_of(visit private.jobs) returns customers
+create or replace function wf.customer_of(visit private.jobs) returns private.customers
 language plpgsql stable security definer set search_path = public as $$
 declare
   found customers[];

@@ -334,7 +334,7 @@ create table if not exists deliveries (
   unique (id, employer),
   unique (employer, ref),
   foreign key (job_id, employer) references private.jobs (id, employer),
-  foreign key (customer_id, employer) references customers (id, owner) on delete set null (customer_id),
+  foreign key (customer_id, employer) references private.customers (id, owner) on delete set null (customer_id),
   foreign key (source_location_id, employer) references stock_locations (id, employer),
   foreign key (driver_staff_id, employer) references warehouse_staff (id, employer)
 );

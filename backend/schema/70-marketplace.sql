@@ -362,7 +362,7 @@ create table if not exists home_links (
   customer_id uuid,
   created_at timestamptz not null default now(),
   unique (client_id, homeowner_id),
-  foreign key (customer_id, client_id) references customers (id, owner) on delete set null (customer_id)
+  foreign key (customer_id, client_id) references private.customers (id, owner) on delete set null (customer_id)
 );
 create index if not exists home_links_homeowner on home_links (homeowner_id);
 alter table home_links enable row level security;

@@ -85,7 +85,7 @@ create or replace trigger log_activity after insert or update or delete on invoi
   execute function wf.log_activity('owner', 'number', 'Invoice');
 create or replace trigger log_activity after insert or update or delete on expenses for each row when (auth.uid() is not null)
   execute function wf.log_activity('client_id', 'vendor', 'Expense');
-create or replace trigger log_activity after insert or update or delete on customers for each row when (auth.uid() is not null)
+create or replace trigger log_activity after insert or update or delete on private.customers for each row when (auth.uid() is not null)
   execute function wf.log_activity('owner', 'name', 'Customer');
 create or replace trigger log_activity after insert or update or delete on private.jobs for each row when (auth.uid() is not null)
   execute function wf.log_activity('employer', 'name', 'Job');

@@ -90,6 +90,14 @@ test('a plain office member works with customers and sees no money', async () =>
   const { data: customer } = await member.from('customers').insert({ owner: firm, name: 'Adair' }).select('*').single()
   expect(customer?.name).toBe('Adair')
   expect((await member.from('customers').delete().eq('id', customer!.id).select('*')).data).toEqual([])
+  // The customer's own account shows what they were billed.
+  const claimed = await member.from('customers').update({ portal_token: 'chosen' }).eq('id', customer!.id)
+  expect(claimed.error?.code).toBe('42501')
+  await backend.sql(`update customers set portal_token = 'made' where id = $1`, [customer!.id])
+  const link = (who: 'owner' | 'office') =>
+    backend.client(who).from('customers').select('portal_token').eq('id', customer!.id).single()
+  const seen = [await link('member' as 'office'), await link('owner')].map(({ data }) => data!.portal_token)
+  expect(seen).toEqual([null, 'made'])
   for (const table of ['invoices', 'estimates', 'invoice_payments', 'sales_receipts'] as const) {
     expect((await member.from(table).select('id')).data).toEqual([])
   }
