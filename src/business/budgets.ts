@@ -71,6 +71,8 @@ async function store(modal: HTMLDialogElement, saved?: () => unknown): Promise<v
   const fault = error
     ? explain(error.message)
     : !data.length && "the job was deleted meanwhile, or you don't have the right to change it."
+  if (!fault) saved?.()
+  if (opening !== opened) return
   if (fault) return say('jb-msg', `Couldn't save: ${fault}`, 'err')
   say('jb-msg', `Saved ✓ — ${budget.budget_hours ?? 0} h total. Burn shows in the job-costing report.`, 'ok')
   setTimeout(() => opening === opened && modal.close(), 1000)

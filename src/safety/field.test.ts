@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
@@ -109,7 +109,7 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
 })
 
 test('a certificate and a receipt from the phone reach the office, which alone approves', async () => {
-  const phone = await openPage(backend, 'worker.html#view-account', { as: 'crew', ...PHONE })
+  const phone = await openPage(backend, 'worker.html#view-account', { as: 'crew', expectedErrors: FAILING, ...PHONE })
   await phone.getByRole('button', { name: 'Add a certificate' }).click()
   await phone.locator('#dlg-name').fill('Crane signals')
   const soon = new Date(Date.now() + 20 * 86_400_000).toISOString().slice(0, 10)
@@ -123,7 +123,14 @@ test('a certificate and a receipt from the phone reach the office, which alone a
   await phone.locator('.dlg-ok').click()
   await phone.getByText('Enter the amount.').waitFor()
   await phone.locator('#dlg-amount').fill('12.345')
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await phone.route('**/rest/v1/expenses*', loseAnswer, { times: 1 })
   await phone.locator('.dlg-ok').click()
+  await phone.getByText("Couldn't submit: the connection dropped").waitFor()
+  await phone.locator('dialog[open] .dlg-cancel').click()
   await phone.locator('#fx-rc-list li', { hasText: 'Hardware store' }).getByText('pending').waitFor()
   const { data } = await backend
     .client('owner')

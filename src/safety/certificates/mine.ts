@@ -5,6 +5,7 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
+import { hasSent } from '../../core/has-sent'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
@@ -63,7 +64,7 @@ function row({ id, name, number, expires_on, photo }: Certificate): Markup {
 
 async function add(): Promise<void> {
   const id = uuid()
-  const saved = await openDialog({
+  const sent = await hasSent({
     title: 'Add a certificate',
     fields: [
       {
@@ -92,5 +93,5 @@ async function add(): Promise<void> {
       return error && `Couldn't save: ${explain(error.message)}`
     },
   })
-  if (saved) await certificates.load()
+  if (sent) await certificates.load()
 }

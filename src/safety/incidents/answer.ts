@@ -1,13 +1,13 @@
 import { logAdmin } from '../../business/audit'
-import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { hasSent } from '../../core/has-sent'
 import { writeResilient } from '../../core/tolerant-write'
 import type { Incident } from './register'
 
-/** What the office does about an incident. Answers whether that was saved. */
+/** What the office does about an incident. Answers whether there is something new to see. */
 export async function answerIncident({ id, corrective_action, status, description }: Incident): Promise<boolean> {
   const standing = status && status !== 'open' ? 'resolved' : 'open'
-  const answer = await openDialog({
+  return hasSent({
     title: 'Corrective action',
     note: `${description ? `${description}\n` : ''}What's being done so this close call doesn't become a real injury?`,
     fields: [
@@ -49,5 +49,4 @@ export async function answerIncident({ id, corrective_action, status, descriptio
       return null
     },
   })
-  return answer !== null
 }

@@ -1,9 +1,9 @@
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { storePhoto } from '../../core/device/photos'
-import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
+import { hasSent } from '../../core/has-sent'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { saveNew } from '../../core/save-new'
@@ -56,7 +56,7 @@ const KINDS = [
 /** Tells the office what happened. What was typed stays until it has arrived there. */
 async function report(): Promise<void> {
   const id = uuid()
-  const sent = await openDialog({
+  const sent = await hasSent({
     title: '⚠️ Report to the office',
     note: 'Anything that hurt someone, nearly did, or is unsafe on site. Reporting early is what stops the real injury. Photos: no faces, documents or medication.',
     fields: [
@@ -74,9 +74,7 @@ async function report(): Promise<void> {
     okText: 'Send to office',
     save: (entered) => send(id, entered),
   })
-  if (!sent) return
-  toast('✓ Reported — thank you. Your office safety lead will see it now.')
-  await reports.load()
+  if (sent) await reports.load()
 }
 
 async function send(id: string, { kind, what, where, photo }: Record<string, string>): Promise<string | null> {
@@ -95,5 +93,7 @@ async function send(id: string, { kind, what, where, photo }: Record<string, str
   const picture = await storePhoto(photo, 'incidents')
   const row = { ...entered, id, occurred_at: new Date().toISOString(), ...(picture && { photo: picture }) }
   const { error } = await saveNew('incidents', row, entered)
-  return error && `Couldn't send the report: ${explain(error.message)}`
+  if (error) return `Couldn't send the report: ${explain(error.message)}`
+  toast('✓ Reported — thank you. Your office safety lead will see it now.')
+  return null
 }

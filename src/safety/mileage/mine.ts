@@ -4,6 +4,7 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate, money, today10 } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
+import { hasSent } from '../../core/has-sent'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
@@ -69,7 +70,7 @@ function row(drive: Drive): Markup {
 
 async function log(): Promise<void> {
   const id = uuid()
-  const entry = openDialog({
+  const sent = hasSent({
     title: 'Log a drive',
     fields: [
       { name: 'from', label: 'From', placeholder: 'Start address (autocompletes)' },
@@ -107,7 +108,7 @@ async function log(): Promise<void> {
     },
   })
   fillDistance()
-  if (await entry) await mileage.load()
+  if (await sent) await mileage.load()
 }
 
 /** Fills in the way by road once both addresses are known, unless somebody typed the kilometres. */

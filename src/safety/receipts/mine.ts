@@ -1,9 +1,9 @@
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { storePhoto } from '../../core/device/photos'
-import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { firstOf, fmtDate, money, today10 } from '../../core/format'
+import { hasSent } from '../../core/has-sent'
 import { draw, html, type Markup } from '../../core/html'
 import { money2 } from '../../core/money'
 import { WF } from '../../core/namespace'
@@ -47,7 +47,7 @@ function row({ vendor, category, amount, spent_on, approved }: Receipt): Markup 
 
 async function add(): Promise<void> {
   const id = uuid()
-  const sent = await openDialog({
+  const sent = await hasSent({
     title: 'Submit a receipt',
     note: 'Goes to the office as pending — they approve it and add it to your pay.',
     fields: [
@@ -67,9 +67,7 @@ async function add(): Promise<void> {
     validate: ({ amount }) => !(money2(amount) > 0) && 'Enter the amount.',
     save: (entered) => send(id, entered),
   })
-  if (!sent) return
-  toast('✓ Submitted — the office will approve it.')
-  await receipts.load()
+  if (sent) await receipts.load()
 }
 
 async function send(id: string, entered: Record<string, string>): Promise<string | null> {
@@ -89,5 +87,7 @@ async function send(id: string, entered: Record<string, string>): Promise<string
   }
   const picture = await storePhoto(entered.photo, 'receipts')
   const { error } = await saveNew('expenses', { ...receipt, id, ...(picture && { receipt_data: picture }) }, receipt)
-  return error && `Couldn't submit: ${explain(error.message)}`
+  if (error) return `Couldn't submit: ${explain(error.message)}`
+  toast('✓ Submitted — the office will approve it.')
+  return null
 }

@@ -3,6 +3,7 @@ import { uuid } from '../../core/device/ids'
 import { hydratePhotos, storePhoto } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { hasSent } from '../../core/has-sent'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { publish } from '../../core/namespace'
@@ -117,7 +118,7 @@ function row(item: Item, people: Person[], jobs: Job[]): Markup {
 
 async function addOrEdit(item?: Item): Promise<boolean> {
   const id = item?.id ?? uuid()
-  const entered = await openDialog({
+  return hasSent({
     title: item ? '✏️ Edit equipment' : '＋ Add equipment',
     okText: item ? 'Save' : 'Add',
     fields: [
@@ -160,7 +161,6 @@ async function addOrEdit(item?: Item): Promise<boolean> {
       return saveChanges(item, fields, write)
     },
   })
-  return Boolean(entered)
 }
 
 async function add(id: string, fields: Pick<Item, 'name'> & Partial<Item>): Promise<string | null> {
@@ -179,7 +179,7 @@ async function add(id: string, fields: Pick<Item, 'name'> & Partial<Item>): Prom
 }
 
 async function checkOut(item: Item, { people, jobs }: Register): Promise<boolean> {
-  const entered = await openDialog({
+  return hasSent({
     title: `📤 Check out — ${item.name}`,
     note: "Record who's taking this and (optionally) which job.",
     okText: 'Check out',
@@ -207,14 +207,13 @@ async function checkOut(item: Item, { people, jobs }: Register): Promise<boolean
       return error && `Couldn't check out: ${explain(error.message)}`
     },
   })
-  return Boolean(entered)
 }
 
 /** Nobody loses a tool by its service, unless it goes out of use. */
 async function service(item: Item, people: Person[]): Promise<boolean> {
   const { assigned_to: worker, assigned_job: job } = item
   const isOut = item.status === 'in_use'
-  const entered = await openDialog({
+  return hasSent({
     title: `🛠 Service — ${item.name}`,
     note: isOut ? `Once it is back in use it stays ${worker ? `with ${holderOf(item, people)}` : 'on its job'}.` : '',
     okText: 'Save',
@@ -238,7 +237,6 @@ async function service(item: Item, people: Person[]): Promise<boolean> {
       return error && `Couldn't save: ${explain(error.message)}`
     },
   })
-  return Boolean(entered)
 }
 
 async function retire(item: Item): Promise<boolean> {

@@ -9,8 +9,8 @@ export function drawBills(bills: Bill[], billed: number): void {
   const rows = bills.map(
     ({ id, name, visits, total }) => html`<tr data-id="${id}">
       <td class="ac-title" data-no-tr><b>${name}</b></td>
-      <td class="num">${visits.length}</td>
-      <td class="num">${money(total)}</td>
+      <td class="num" data-label="Visits">${visits.length}</td>
+      <td class="num" data-label="Total">${money(total)}</td>
       <td><div class="acts"><button type="button" class="mini" data-do="invoice">Create invoice</button></div></td>
     </tr>`,
   )

@@ -1,6 +1,7 @@
+import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
-import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { hasSent } from '../../core/has-sent'
 import { toast } from '../../core/toast'
 import { type Person, whoGoes } from '../people'
 import type { Plan, Visit } from '../visits/plans'
@@ -21,8 +22,7 @@ interface Standing {
 /** Moves a visit to another day or gives it to somebody else. Answers true when there is something new to see. */
 export async function rescheduleVisit(visit: Standing, people: Person[]): Promise<boolean> {
   const { plan, date, day, worker } = visit
-  let sent = false
-  await openDialog({
+  return hasSent({
     title: 'Reschedule / reassign',
     note: [plan.customer_name, plan.title].filter(Boolean).join(' · '),
     fields: [
@@ -35,12 +35,8 @@ export async function rescheduleVisit(visit: Standing, people: Person[]): Promis
         options: whoGoes(people, 'Worker', worker),
       },
     ],
-    save(entered) {
-      sent = true
-      return placeVisit(visit, entered.date || date, entered.worker || null)
-    },
+    save: (entered) => placeVisit(visit, entered.date || date, entered.worker || null),
   })
-  return sent
 }
 
 /**
@@ -49,12 +45,15 @@ export async function rescheduleVisit(visit: Standing, people: Person[]): Promis
  */
 export async function placeVisit(visit: Standing, day: string, worker: string | null): Promise<string | undefined> {
   const { plan, date, record } = visit
-  const moved_to = day === date ? null : day
+  const movedTo = (to: string) => (to === date ? null : to)
+  const place = { moved_to: movedTo(day), worker }
+  const change = record ? changesTo({ moved_to: movedTo(visit.day), worker: visit.worker }, place) : place
+  if (!Object.keys(change).length) return
   const isPlanned = !record || record.status === 'planned'
   const fault =
-    isPlanned && !moved_to && worker === (plan.worker || null)
+    isPlanned && !place.moved_to && worker === (plan.worker || null)
       ? record && (await remove(record))
-      : await write(visit, { moved_to, worker })
+      : await write(visit, change)
   return fault ? `Couldn't save: ${fault}` : undefined
 }
 

@@ -2,16 +2,17 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { hasChanged } from '../../core/has-changed'
+import { hasSent } from '../../core/has-sent'
 import { toast } from '../../core/toast'
 import { whoGoes } from '../people'
 import type { Booking } from './bookings'
 import { placeJob } from './moving'
 import { readJob, type Schedule } from './reading'
 
-/** Makes a dated job of what a customer asked for and sends somebody. Answers whether it did. */
+/** Makes a dated job of what a customer asked for and sends somebody. Answers whether there is something new to see. */
 export async function assignBooking(booking: Booking, schedule: Schedule, worker?: string | null): Promise<boolean> {
   const { name, service, date, address } = booking
-  const entered = await openDialog({
+  const sent = await hasSent({
     title: '⚡ Assign & schedule',
     note: `${name} · ${service}`,
     okText: 'Schedule job',
@@ -30,8 +31,8 @@ export async function assignBooking(booking: Booking, schedule: Schedule, worker
     ],
     save: (entered) => dispatch(booking, entered),
   })
-  if (entered) window.__reloadQuotes?.()
-  return Boolean(entered)
+  if (sent) window.__reloadQuotes?.()
+  return sent
 }
 
 /** A request has one job, however many people send somebody: one that was taken off the schedule gets its new date. */

@@ -1,25 +1,26 @@
 import { fmtClock } from '../../business/hours'
+import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
-import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
+import { hasSent } from '../../core/has-sent'
 import { WF } from '../../core/namespace'
 import { pointOf } from '../../core/point'
 import { toast } from '../../core/toast'
 import { whoGoes } from '../people'
 import { crewName } from './cards'
 import { readJob, type Schedule, type StoredJob } from './reading'
-import { gapAround, minutesOf } from './times'
+import { gapAround, minutesOf, timeField } from './times'
 
 type Place = Partial<Pick<StoredJob, 'scheduled_date' | 'scheduled_start_time' | 'scheduled_end_time' | 'lead_worker'>>
 
 /** Gives a job another day, time or person, or its first ones. Answers whether it was moved. */
 export async function moveJob(id: string, schedule: Schedule): Promise<boolean> {
   const job = await readJob(id)
-  const { scheduled_date: date, scheduled_start_time: start, scheduled_end_time: end, lead_worker } = job
+  const { scheduled_date: date, lead_worker } = job
+  const [start, end] = [timeField(job.scheduled_start_time), timeField(job.scheduled_end_time)]
   const name = job.customer_name || job.name || ''
-  let place: Place = {}
-  const entered = await openDialog({
+  return hasSent({
     title: date ? '📅 Move visit' : '📅 Schedule visit',
     note: date ? `${name} — currently ${[fmtDate(date), fmtClock(start)].filter(Boolean).join(' · ')}` : name,
     okText: date ? 'Move it' : 'Schedule it',
@@ -35,18 +36,20 @@ export async function moveJob(id: string, schedule: Schedule): Promise<boolean> 
         options: whoGoes(schedule.people, 'Crew', lead_worker),
       },
     ],
-    save(entered) {
-      place = {
+    async save(entered) {
+      const shown: Place = { scheduled_date: date, scheduled_start_time: start, scheduled_end_time: end, lead_worker }
+      const place = changesTo(shown, {
         scheduled_date: entered.date,
         scheduled_start_time: entered.start || null,
         scheduled_end_time: entered.end || null,
         lead_worker: entered.worker || null,
-      }
-      return placeJob(id, place)
+      })
+      if (!Object.keys(place).length) return
+      const fault = await placeJob(id, place)
+      if (!fault) void warnOfOthers({ ...job, ...place }, schedule)
+      return fault
     },
   })
-  if (entered) warnOfOthers({ ...job, ...place }, schedule)
-  return Boolean(entered)
 }
 
 /** Says what went wrong, or nothing. */

@@ -1,9 +1,9 @@
 import { weekdayOf } from '../../business/visits/dates'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
+import { hasSent } from '../../core/has-sent'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pointOf } from '../../core/point'
@@ -68,7 +68,7 @@ export async function newVisit(board: View<Schedule>, prefill: Prefill = {}): Pr
     fill('address', addressOf(chosen))
     fill('phone', phoneOf(chosen))
   }
-  const asking = openDialog({
+  const asking = hasSent({
     title: 'New visit',
     note: prefill.note,
     okText: 'Schedule it',

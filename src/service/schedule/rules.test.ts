@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { dayLabel, parseBooking } from './bookings'
-import { doubleBooked, gapAround, gapBetween, monthFrom } from './times'
+import { doubleBooked, gapAround, gapBetween, monthFrom, timeField } from './times'
 
 const timed = (times: string) => {
   const [scheduled_start_time, scheduled_end_time] = times.split('–')
@@ -49,6 +49,10 @@ test('the time between two stops', () => {
   ] as const) {
     expect([moved, other, gapAround(timed(moved), timed(other))]).toEqual([moved, other, { before, gap }])
   }
+})
+
+test('a field shows a time however it is written', () => {
+  expect(['8:00', '08:30:00', '8', 'soon', null].map(timeField)).toEqual(['08:00', '08:30', '08:00', null, null])
 })
 
 test('a booking carries the day and time that its customer prefers', () => {

@@ -23,6 +23,13 @@ export function minutesOf(time: string | null | undefined): number | null {
   return Number.isNaN(hours) ? null : hours * HOUR + (Number.parseInt(minute, 10) || 0)
 }
 
+/** The time as a field takes it: "8:00" and "08:00:00" are "08:00". */
+export function timeField(time: string | null | undefined): string | null {
+  const minutes = minutesOf(time)
+  if (minutes === null) return null
+  return [Math.floor(minutes / HOUR), minutes % HOUR].map((part) => String(part).padStart(2, '0')).join(':')
+}
+
 /** Puts stops in the order of their times, those without one last. */
 export function byStart(one: string | null | undefined, other: string | null | undefined): number {
   return (minutesOf(one) ?? DAY) - (minutesOf(other) ?? DAY)

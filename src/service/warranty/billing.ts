@@ -2,21 +2,20 @@ import { logAdmin } from '../../business/audit'
 import { custIdFor } from '../../business/customers'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { hasSent } from '../../core/has-sent'
 import { money2 } from '../../core/money'
 import { toast } from '../../core/toast'
 import type { Callback } from './callback'
 
-/** Makes the draft invoice for a callback that isn't covered. Answers whether there is one now. */
+/** Makes the draft invoice for a callback that isn't covered. Answers whether there may be one now. */
 export async function billCallback({ id, employer, title, customer_name, invoice_id }: Callback): Promise<boolean> {
   if (invoice_id) {
     toast('This callback has already been invoiced.')
     return true
   }
   const p_invoice = uuid()
-  let number = ''
-  const entered = await openDialog({
+  return hasSent({
     title: '💵 Bill this callback',
     note: [title, customer_name].filter(Boolean).join(' · '),
     okText: 'Create draft invoice',
@@ -34,12 +33,9 @@ export async function billCallback({ id, employer, title, customer_name, invoice
         p_customer: (await custIdFor(employer, customer_name)) ?? undefined,
       })
       if (error) return `Couldn't create the invoice: ${explain(error.message)}`
-      number = data!
+      logAdmin('bill_callback', 'callback', id, `${title || 'Callback'} → ${data}`, { amount: money2(amount) })
+      toast(`Draft invoice ${data} created ✓ — review & send it from Invoices.`)
+      window.__reloadInvoices?.()
     },
   })
-  if (!entered) return false
-  logAdmin('bill_callback', 'callback', id, `${title || 'Callback'} → ${number}`, { amount: money2(entered.amount) })
-  toast(`Draft invoice ${number} created ✓ — review & send it from Invoices.`)
-  window.__reloadInvoices?.()
-  return true
 }

@@ -1,9 +1,9 @@
 import { custIdFor } from '../../business/customers'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate, today10 } from '../../core/format'
+import { hasSent } from '../../core/has-sent'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { WF } from '../../core/namespace'
@@ -95,7 +95,7 @@ export async function cbForm(
   const warranty = claimed ?? warranties.find((one) => one.id === callback?.warranty_id)
   const claims = callback?.warranty_id ?? claimed?.id
   const job = callback?.job_id || warranty?.job_id
-  const entered = await openDialog({
+  const sent = await hasSent({
     title: callback ? '✏️ Edit callback' : '🔧 Log callback',
     okText: callback ? 'Save' : 'Log it',
     fields: [
@@ -179,12 +179,12 @@ export async function cbForm(
       return error && `Couldn't log: ${explain(error.message)}`
     },
   })
-  if (entered) $('cb-tab')!.click()
-  return Boolean(entered)
+  if (sent) $('cb-tab')!.click()
+  return sent
 }
 
 export async function cbResolve({ id, title, resolution }: Callback): Promise<boolean> {
-  const entered = await openDialog({
+  return hasSent({
     title: '✅ Resolve callback',
     note: title,
     okText: 'Mark resolved',
@@ -212,16 +212,14 @@ export async function cbResolve({ id, title, resolution }: Callback): Promise<bo
       return faultOf("Couldn't update", supa.from('callbacks').update(fields).eq('id', id).select('id'))
     },
   })
-  return Boolean(entered)
 }
 
 export async function cbDelete({ id, title, customer_name }: Callback): Promise<boolean> {
-  const deleted = await openDialog({
+  return hasSent({
     title: 'Delete this callback?',
     note: `${[title, customer_name].filter(Boolean).join(' · ')}\nThis can't be undone.`,
     okText: 'Delete',
     danger: true,
     save: () => faultOf("Couldn't delete", supa.from('callbacks').delete().eq('id', id).select('id')),
   })
-  return Boolean(deleted)
 }

@@ -1,9 +1,9 @@
 import { custIdFor } from '../../business/customers'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
+import { hasSent } from '../../core/has-sent'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
@@ -72,7 +72,7 @@ function warrantyCard(warranty: Warranty, jobs: Job[]): Markup {
 
 export async function warrForm(business: string, jobs: Job[], warranty?: Warranty): Promise<boolean> {
   const id = warranty?.id ?? uuid()
-  const entered = await openDialog({
+  return hasSent({
     title: warranty ? '✏️ Edit warranty' : '＋ Add warranty',
     okText: warranty ? 'Save' : 'Add',
     fields: [
@@ -115,7 +115,6 @@ export async function warrForm(business: string, jobs: Job[], warranty?: Warrant
       return error && `Couldn't add: ${explain(error.message)}`
     },
   })
-  return Boolean(entered)
 }
 
 export function coverageFields(placeholder: string, warranty?: Warranty) {
@@ -132,11 +131,10 @@ export function addWarranty(warranty: NewWarranty) {
 }
 
 export async function warrDelete({ id, item }: Warranty): Promise<boolean> {
-  const deleted = await openDialog({
+  return hasSent({
     title: `Delete the warranty "${item}"? Linked callbacks stay but lose the warranty link.`,
     okText: 'Delete',
     danger: true,
     save: () => faultOf("Couldn't delete", supa.from('warranties').delete().eq('id', id).select('id')),
   })
-  return Boolean(deleted)
 }
