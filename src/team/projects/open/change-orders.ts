@@ -130,12 +130,22 @@ async function setPrice({ id, share_token, ...order }: ChangeOrder, amount: numb
   return true
 }
 
+/** Once it is agreed on, a price stands: work that has none by then can't be billed any more. */
+function goesUnpriced({ title }: ChangeOrder, step: 'send' | 'approve', okText: string) {
+  return openDialog({
+    title: `This change order has no price yet — ${step} it for $0?`,
+    note: `${title}. Enter an amount first to bill for the extra work.`,
+    okText,
+  })
+}
+
 /** The database adds it to the contract in the same step. */
 async function approve(order: ChangeOrder, control: HTMLElement): Promise<boolean> {
-  const decision = { status: 'approved', amount: priceIn(order, control) }
+  const amount = priceIn(order, control)
+  if (amount === 0 && !(await goesUnpriced(order, 'approve', 'Approve'))) return false
   const { data, error } = await supa
     .from('change_orders')
-    .update(decision)
+    .update({ status: 'approved', amount })
     .eq('id', order.id)
     .in('status', PENDING)
     .select('id')
@@ -152,12 +162,7 @@ async function approve(order: ChangeOrder, control: HTMLElement): Promise<boolea
 async function link(order: ChangeOrder, control: HTMLElement): Promise<boolean> {
   const { id, title } = order
   const amount = priceIn(order, control)
-  const unpriced = {
-    title: 'This change order has no price yet — send it for $0?',
-    note: `${title}. Enter an amount first to bill for the extra work.`,
-    okText: 'Continue',
-  }
-  if (amount <= 0 && !(await openDialog(unpriced))) return false
+  if (amount <= 0 && !(await goesUnpriced(order, 'send', 'Continue'))) return false
   const share_token = randToken()
   const { data, error } = await supa
     .from('change_orders')
