@@ -1,5 +1,5 @@
 import { draw, html } from '../../core/html'
-import { showPortion } from '../../core/lists/portion'
+import { isShown, showPortion } from '../../core/lists/portion'
 import { mark, recordRows, redrawRow } from '../../core/lists/rows'
 import { $ } from '../../core/page'
 import { fillWhenNear } from './choices'
@@ -34,8 +34,9 @@ function drawList({ jobs }: Projects): void {
   // After most changes the same projects stay, and somebody is at work in them.
   const ids = jobs.map(({ id }) => id).join()
   if (ids !== listed || !jobs.length) {
-    const none = html`<tr data-nohit><td colspan="6">No jobs yet. Add one below.</td></tr>`
-    draw(body, jobs.length ? html`${jobs.map(({ id }) => html`<tr data-id="${id}"></tr>`)}` : none)
+    const none = jobs.length ? 'No such projects.' : 'No jobs yet. Add one below.'
+    const rows = jobs.map(({ id }) => html`<tr data-id="${id}"></tr>`)
+    draw(body, html`${rows}<tr data-nohit><td colspan="6">${none}</td></tr>`)
     written.clear()
     body.addEventListener('narrowed', writeShown)
   }
@@ -60,9 +61,11 @@ function applyFilter(fresh = false): void {
   const filter = window.__jobFilter ?? 'all'
   const { byId } = projects.data!
   const body = $('jobs-list')!
-  for (const row of recordRows(body)) {
+  const rows = recordRows(body)
+  for (const row of rows) {
     mark(row, 'data-chiphide', filter !== 'all' && standingOf(byId.get(row.dataset.id!)!) !== filter)
   }
+  body.querySelector<HTMLElement>(':scope > [data-nohit]')!.hidden = rows.some(isShown)
   for (const chip of $('jobs-filterbar')!.querySelectorAll('button')) {
     chip.ariaPressed = String(chip.dataset.filter === filter)
   }
