@@ -108,6 +108,28 @@ test('what others did meanwhile stays, and what was typed and not saved is not s
   expect(await page.inputValue('#jd-progress')).toBe(progress)
 })
 
+test('what the trade app offers on a project leads somewhere', async () => {
+  const page = await openPage(await backendForTest(), 'trade-app.html', { as: 'owner', ...PHONE })
+  const row = page.locator('#jobs-list [data-id]', { hasText: known.project.name })
+  for (const [action, heading] of [
+    ['Budgets & margins', `Labour budget — ${known.project.name}`],
+    ['Activity', 'Activity history'],
+  ] as const) {
+    await row.getByRole('button', { name: 'Actions for' }).tap()
+    await page.locator('.sheet').getByText(action).tap()
+    await page.getByRole('heading', { name: heading }).waitFor()
+    await page.keyboard.press('Escape')
+  }
+  await page.locator('#fold-label').tap()
+  await page.fill('#jb-gc', 'Stonegate')
+  await page.getByRole('option', { name: /^Stonegate Custom Homes/ }).waitFor()
+  await page.locator('#jb-worktype option').nth(1).waitFor({ state: 'attached' })
+  await page.locator('#fold-label').tap()
+  await page.locator('.stages button', { hasText: known.project.name }).tap()
+  await page.getByRole('button', { name: 'Email to client' }).waitFor()
+  expect(await page.getByRole('button', { name: /warranty|Equipment/ }).count()).toBe(0)
+})
+
 test('an operator who opens one client after another sees the projects of the latest', async () => {
   const backend = await backendForTest()
   await backend.sql(`insert into private.jobs (employer, name, status) values ($1, 'Front lawn', 'Active')`, [

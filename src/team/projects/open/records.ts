@@ -18,7 +18,7 @@ export function readOf<Name extends keyof Tables>(table: Name, job: string): Pro
       .order('created_at', { ascending: false })
       .order('id')
       .range(from, to),
-  ) as Promise<any>
+  ) as Promise<RecordOf<Name>[]>
 }
 
 /** Does something with a record as it is stored now, such as printing it. One that is gone leaves the list. */
@@ -30,7 +30,7 @@ export function anew<Name extends keyof Tables>(table: Name, act: (record: Recor
       .eq('id', id)
       .maybeSingle()
     if (error) throw new Error(error.message)
-    if (data) return act(data as any)
+    if (data) return act(data as RecordOf<Name>)
     toast('Somebody has deleted this meanwhile.')
     return true
   }

@@ -92,7 +92,9 @@ export function adds<Name extends keyof Tables & string>(
     const job_id = currentId()
     if (draft.job !== job_id) draft = { job: job_id, id: uuid() }
     say(line)
-    const row = { ...fields, id: draft.id, employer: projects.business, job_id } as any
+    const row = { ...fields, id: draft.id, employer: projects.business, job_id } as Tables[Name]['Insert'] & {
+      id: string
+    }
     const { error } = await saveNew(table, row)
     if (error && line) return say(line, failure(error.message), 'err')
     if (error) return toast(failure(error.message))

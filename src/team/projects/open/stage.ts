@@ -57,7 +57,8 @@ function loadProjMeta(project: Project, before = filled?.id === project.id ? sho
     `Contract ${contract} · billed to date ${drawn} · bill up to current progress (${project.progress ?? 0}%): ${draw}`
 }
 
-const entered = () => Object.fromEntries(inputs.map(([field, id]) => [field, inputOf(id).value])) as unknown as Entered
+const entered = () =>
+  Object.fromEntries(inputs.map(([field, id]) => [field, inputOf(id).value])) as Record<keyof Entered, string>
 
 Object.assign(actions, {
   save: () => store('jd-msg', {}, 'Saved ✓'),
