@@ -179,7 +179,7 @@ function itemRow(item?: Partial<Item> & { unit_cost?: number }): Markup {
     <td class="q" data-label="Unit"><input name="unit" placeholder="unit" aria-label="Unit" autocomplete="off" value="${unit}"></td>
     <td class="q" data-label="$/ea"><input name="cost" type="number" step="0.01" inputmode="decimal" placeholder="$/ea" aria-label="Unit cost" value="${cost ?? unit_cost}"></td>
     <td class="ib-amt" data-label="Amount"></td>
-    <td><button type="button" class="mini" data-remove title="Delete" aria-label="Delete"><i data-ic=close></i></button></td></tr>`
+    <td class="d"><button type="button" class="mini" data-remove title="Delete" aria-label="Delete"><i data-ic=close></i></button></td></tr>`
 }
 
 function fillUnit({ target }: Event): void {

@@ -4,7 +4,7 @@ import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
-import { view } from '../../core/view'
+import { type View, view } from '../../core/view'
 import { daysOld, inOrder, isStale, labourRate } from './billing'
 import { answers, openOrder, wireOrder } from './open-order'
 import { COLUMNS, type Order, type Queue } from './order'
@@ -26,7 +26,7 @@ declare module '../../core/namespace' {
 let newestFirst = false
 
 /** The extra work that waits to be priced and billed. */
-const queue = view<Queue>({
+const queue: View<Queue> = view<Queue>({
   id: 'view-team-workorders',
   unread: 'Your work orders could not be loaded.',
   read,
@@ -36,7 +36,7 @@ const queue = view<Queue>({
   respond: {
     sort() {
       newestFirst = !newestFirst
-      return true
+      queue.redraw()
     },
     open: openOrder,
     ...answers,
