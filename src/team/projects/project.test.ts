@@ -108,6 +108,29 @@ test('what others did meanwhile stays, and what was typed and not saved is not s
   expect(await page.inputValue('#jd-progress')).toBe(progress)
 })
 
+test('a price that is being typed stays while the one before it is saved', async () => {
+  const backend = await backendForTest()
+  await backend.sql(
+    `insert into private.change_orders (employer, job_id, title, amount, status)
+     values ($1, $2, 'Hose bib', 0, 'pending_field'), ($1, $2, 'Floor drain', 0, 'pending_field')`,
+    [firm, known.project.id],
+  )
+  const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
+  await page.locator('.stages button', { hasText: known.project.name }).click()
+  await page.fill('[aria-label="Price of Hose bib"]', '100')
+  const later = page.getByLabel('Price of Floor drain')
+  const saved = page.waitForResponse((response) => /change_orders\?select=\*/.test(response.url()))
+  await later.selectText()
+  await later.press('4')
+  await saved
+  await page.getByText('Needs pricing: 3').waitFor()
+  await later.pressSequentially('50')
+  await later.press('Tab')
+  const prices = () =>
+    backend.sql(`select amount::float from private.change_orders where title in ('Hose bib', 'Floor drain') order by 1`)
+  await expect.poll(prices).toEqual([{ amount: 100 }, { amount: 450 }])
+})
+
 test('what the trade app offers on a project leads somewhere', async () => {
   const page = await openPage(await backendForTest(), 'trade-app.html', { as: 'owner', ...PHONE })
   const row = page.locator('#jobs-list [data-id]', { hasText: known.project.name })
