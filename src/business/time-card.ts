@@ -46,7 +46,7 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
     title: isNew ? `➕ Add a shift${workerName ? ` — ${workerName}` : ''}` : '✏️ Edit time card',
     note: isNew
       ? 'Log a completed shift for this crew member — it flows straight into payroll. Recorded with your name for the pay trail.'
-      : 'Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.',
+      : `${workerName ? `${workerName}\n\n` : ''}Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.`,
     okText: isNew ? 'Add shift' : 'Save changes',
     fields: [
       { name: 'in', label: 'Clock in', type: 'datetime-local', value: before.in, required: true },

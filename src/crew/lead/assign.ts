@@ -67,7 +67,7 @@ async function store(): Promise<string | undefined> {
     priority: typed('priority'),
     category: typed('type'),
     description: typed('desc') || null,
-    steps: steps.length ? (steps as any) : null,
+    steps: steps.length ? steps : null,
     doc_path,
     doc_name: file?.name ?? null,
     created_by: crew.user.id,

@@ -5,7 +5,6 @@ import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { crew } from '../context'
-import type { Shift } from '../shift'
 import { nameIn, tierIn } from './board'
 import type { Crew } from './reading'
 
@@ -41,7 +40,7 @@ export async function drFillLabor(job: string, data: Crew): Promise<void> {
     return draw(place, html`<p class="msg err">${text}</p>`)
   }
   const people = data.onJob.get(job) ?? []
-  const present = [...byWorker(read as unknown as Shift[])].filter(([worker]) => people.includes(worker))
+  const present = [...byWorker(read)].filter(([worker]) => people.includes(worker))
   const hours = present.map(([worker, shifts]) => [worker, hoursOf(shifts, crew.lunchCfg).toFixed(2)] as const)
   const rows = hours.length ? hours : [[people[0] ?? '', ''] as const]
   draw(place, html`${rows.map(([worker, worked]) => laborRowHtml(job, data, worker, worked))}`)

@@ -111,7 +111,7 @@ async function fileReport(): Promise<string | undefined> {
     created_by: crew.user.id,
     weather: value('weather'),
     work_done: linesIn(value('work')) || null,
-    labor: labor.length ? (labor as any) : null,
+    labor: labor.length ? labor : null,
     photos: photos.length ? photos : null,
     material_delay: ticked('delay'),
     safety_incident: ticked('incident'),

@@ -131,11 +131,16 @@ async function setApproved(shifts: Shift[]): Promise<void> {
 }
 
 async function edit(id: string): Promise<void> {
-  const { job_id } = shown.shifts.find((one) => one.id === id)!
-  // A shift on somebody else's job keeps it.
-  const jobs = crew.jobs.filter((job) => crew.ledJobs.includes(job) || job.id === job_id)
-  if (await correctShift(id, { actorId: crew.user.id, actorName: crew.profile.full_name, jobs, place: crew.lunchCfg }))
-    await load()
+  const shift = shown.shifts.find((one) => one.id === id)!
+  const changed = await correctShift(id, {
+    actorId: crew.user.id,
+    actorName: crew.profile.full_name,
+    workerName: nameOf(shift),
+    // A shift on somebody else's job keeps it.
+    jobs: crew.jobs.filter((job) => crew.ledJobs.includes(job) || job.id === shift.job_id),
+    place: crew.lunchCfg,
+  })
+  if (changed) await load()
 }
 
 function print(): void {

@@ -137,16 +137,9 @@ function tick(place: number, done: boolean): void {
   steps[place]!.d = done
   const { id } = shown
   const all = structuredClone(steps)
-  shown.steps = all as any
+  shown.steps = all
   // What doesn't arrive is sent again with the completion.
-  ticking = ticking
-    .then(() =>
-      supa
-        .from('worker_tasks')
-        .update({ steps: all as any })
-        .eq('id', id),
-    )
-    .catch(() => {})
+  ticking = ticking.then(() => supa.from('worker_tasks').update({ steps: all }).eq('id', id)).catch(() => {})
 }
 
 async function complete(): Promise<void> {
@@ -188,7 +181,7 @@ async function store(task: Task): Promise<{ signed: boolean } | { failed: string
       completed_at: now,
       completed_signed: crew.canSignOff,
       done_by: window.__auditActor || crew.user.id,
-      steps: steps.length ? (steps as any) : null,
+      steps: steps.length ? steps : null,
       ...(hours && { actual_hours: Number(hours) }),
       ...(photos.after && { photo_after: photos.after }),
       ...(photos.before && { photo_before: photos.before }),

@@ -76,7 +76,7 @@ async function send({ id }: Task, worker: string): Promise<string | undefined> {
     category: typed('cat'),
     budget_hours: typed('budget') ? Number(typed('budget')) : null,
     ...(instructions && { description: instructions }),
-    ...(steps.length > 0 && { steps: steps as any }),
+    ...(steps.length > 0 && { steps: steps }),
     ...(worker && { worker, status: 'open' }),
     ...(due && { due_date: due }),
     ...(ticket && { required_specialty: ticket }),
