@@ -151,6 +151,11 @@ test('what the trade app offers on a project leads somewhere', async () => {
   await page.locator('.stages button', { hasText: known.project.name }).tap()
   await page.getByRole('button', { name: 'Email to client' }).waitFor()
   expect(await page.getByRole('button', { name: /warranty|Equipment/ }).count()).toBe(0)
+
+  await page.getByRole('button', { name: 'Crew', exact: true }).tap()
+  await page.locator('#workers-list [data-id]').first().waitFor()
+  await page.getByRole('button', { name: 'Jobs', exact: true }).tap()
+  await row.getByRole('button', { name: 'Actions for' }).waitFor()
 })
 
 test('an operator who opens one client after another sees the projects of the latest', async () => {
@@ -165,7 +170,7 @@ test('an operator who opens one client after another sees the projects of the la
     [firm, known.project.name],
     [otherFirm, 'Front lawn'],
   ] as const) {
-    await page.evaluate((id) => window.WF.manageTeam!(id, { jobsList: 'jobs-list' }), client)
+    await page.evaluate((id) => window.WF.manageTeam!(id, { jobForm: 'job-form' }), client)
     await page.locator('#jobs-list', { hasText: project }).waitFor()
   }
   expect(await page.innerText('#jobs-list')).not.toContain(known.project.name)
