@@ -1,18 +1,20 @@
+import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { pickPhotos } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { $ } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { crew, today } from '../context'
-import { storePhotos } from '../files'
+import { photosLeft, storePhotos } from '../files'
 
 const MOST_PHOTOS = 12
 
-/** What was typed and couldn't be filed, for the next try. */
-let draft: { job: string; work: string; issues: string; hours: string; photos: string[] } | null = null
+/** What was typed and couldn't be filed, for the next try. `left` tells of photos that stayed behind. */
+let draft: { job: string; work: string; issues: string; hours: string; photos: string[]; left: string } | null = null
 
 /** After a shift, unless the report of the day has been filed. */
 export async function offerDailyReport(job?: string | null): Promise<void> {
@@ -38,10 +40,15 @@ export async function offerDailyReport(job?: string | null): Promise<void> {
 
 export async function _workerDailyReport(job?: string | null): Promise<void> {
   if (!crew.jobs.length) return toast("You're not on a project yet — nothing to report against.")
+  // Photos take minutes on a weak connection, when the questions are long gone.
+  await busy($('wk-dr-btn'), () => fileReport(job))
+}
+
+async function fileReport(job?: string | null): Promise<void> {
   const report = await askForReport(job)
   if (!report) return
-  const photos = draft?.photos.length ? draft.photos : await addPhotos(report.job)
-  draft = { ...report, photos }
+  const { photos, left } = draft?.photos.length ? draft : await addPhotos(report.job)
+  draft = { ...report, photos, left }
   const { error } = await saveNew('site_logs', {
     id: uuid(),
     employer: crew.profile.employer ?? null,
@@ -57,7 +64,7 @@ export async function _workerDailyReport(job?: string | null): Promise<void> {
   if (error) return toast(`Couldn't file the report: ${explain(error.message)}`)
   draft = null
   const count = photos.length && ` with ${photos.length} photo${photos.length === 1 ? '' : 's'}`
-  toast(`✓ Daily report filed${count || ''} — thanks!`)
+  toast(`✓ Daily report filed${count || ''} — thanks!${left}`)
 }
 
 function askForReport(job?: string | null): Promise<any> {
@@ -93,13 +100,14 @@ function askForReport(job?: string | null): Promise<any> {
   })
 }
 
-async function addPhotos(job: string): Promise<string[]> {
+async function addPhotos(job: string): Promise<{ photos: string[]; left: string }> {
   const wanted = await openDialog({
     title: '📷 Add photos?',
     note: 'Attach jobsite photos to this report (optional).',
     okText: 'Take / choose photos',
     cancelText: 'Skip',
   })
-  if (!wanted) return []
-  return storePhotos((await pickPhotos()).slice(0, MOST_PHOTOS), job, 'log')
+  const files = wanted ? (await pickPhotos()).slice(0, MOST_PHOTOS) : []
+  const photos = await storePhotos(files, job, 'log')
+  return { photos, left: photosLeft(files, photos) }
 }

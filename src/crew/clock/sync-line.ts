@@ -38,7 +38,7 @@ function syncState(waiting: number): Markup {
 export function followConnection(): void {
   if (window.__tcSyncWired) return
   window.__tcSyncWired = true
-  window.addEventListener('online', updateSyncHud)
+  window.addEventListener('online', () => (crew.hoursFrom === 'backend' ? updateSyncHud() : crew.refresh()))
   supa.auth.onAuthStateChange((event) => void (event === 'SIGNED_OUT' && updateSyncHud()))
   window.addEventListener('offline', updateSyncHud)
   // What waited here is now at the office, or was refused: either may change which shift is open.

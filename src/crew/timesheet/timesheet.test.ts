@@ -103,6 +103,10 @@ test('without the backend the timesheet says what it doesn’t know', async () =
   await page.reload()
   await page.getByText('Your shifts could not be loaded').waitFor()
   expect([await tile(page, 'Period hours'), await page.locator('#week-hours').textContent()]).toEqual(['—', '—'])
+  await page.unroute('**/rest/v1/**')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await page.getByText('Your shifts could not be loaded').waitFor({ state: 'detached' })
+  expect(await tile(page, 'Period hours')).not.toBe('—')
 })
 
 test('a crew lead corrects the own shift', async () => {

@@ -65,7 +65,8 @@ function rows(shifts: Shift[]): Markup {
 }
 
 function unreadable(): Markup {
-  return html`<tr><td colspan="6">Your shifts could not be loaded, so none are shown and the totals above are blank. Check your connection, then open this page again.</td></tr>`
+  return html`<tr><td colspan="6">Your shifts could not be loaded, so none are shown and the totals above are blank.
+    <button type="button" class="mini" data-do="again">Try again</button></td></tr>`
 }
 
 function row(shift: Shift): Markup {

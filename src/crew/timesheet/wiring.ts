@@ -24,6 +24,7 @@ const timesheet = view<Shift[]>({
     attest: requests.attest,
     fix: requests.openCorrection,
     edit: requests.editOwnShift,
+    again: () => crew.refresh(),
     add: requests.openMissedShift,
     export: exportPeriod,
     record: () => run('_printMyShiftRecord'),
