@@ -32,24 +32,25 @@ create or replace function convert_workorder_to_invoice(
 ) returns jsonb language plpgsql as $$
 declare
   held work_orders;
-  made text;
+  made invoices;
 begin
   perform wf.require(p_owner, 'money');
   select * into held from work_orders where id = p_wo_id and employer = p_owner for update;
   if held.id is null then raise exception 'This work order no longer exists. Go back to the list.'; end if;
-  select number into made from invoices where id = p_invoice and owner = p_owner;
-  if found then return jsonb_build_object('invoice_id', p_invoice, 'number', made); end if;
+  select * into made from invoices where id = p_invoice and owner = p_owner;
+  if found then return jsonb_build_object('invoice_id', made.id, 'number', made.number, 'amount', made.amount); end if;
   if held.lines_version <> p_version or held.status = 'rejected' then
     raise exception 'This work order was changed meanwhile. Reopen it and try again.' using errcode = '42501';
   end if;
 
-  made := allocate_invoice_no(p_owner) ->> 'number';
   insert into invoices (id, owner, number, customer_id, customer_name, job_id, subject, issued_on, line_items, sub_total, amount)
-  values (p_invoice, p_owner, made, p_customer_id, p_customer, p_job_id, p_subject, wf.today(p_owner), p_inv_items, p_subtotal, p_subtotal);
+  values (p_invoice, p_owner, allocate_invoice_no(p_owner) ->> 'number', p_customer_id, p_customer, p_job_id, p_subject, wf.today(p_owner),
+    p_inv_items, p_subtotal, p_subtotal)
+  returning * into made;
   update work_orders set status = p_status, decided_by_name = p_decided_by, decided_at = now(), line_items = (
     select coalesce(jsonb_agg(case when (line ->> 'billed')::boolean and line ->> 'invoice_id' is null
       then line || jsonb_build_object('invoice_id', p_invoice) else line end order by place), '[]')
     from jsonb_array_elements(p_wo_lines) with ordinality l (line, place))
   where id = p_wo_id;
-  return jsonb_build_object('invoice_id', p_invoice, 'number', made);
+  return jsonb_build_object('invoice_id', made.id, 'number', made.number, 'amount', made.amount);
 end $$;

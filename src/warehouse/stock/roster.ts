@@ -193,7 +193,8 @@ async function add(): Promise<void> {
 async function punch(way: 'in' | 'out', call: PromiseLike<{ error: { message: string } | null }>): Promise<void> {
   const { error } = await call
   if (error) toast(`Couldn't clock ${way}: ${explain(error.message)}`)
-  else await roster.load()
+  // They may have been faster on their own phone.
+  await roster.load()
 }
 
 async function change(

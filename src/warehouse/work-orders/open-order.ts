@@ -196,14 +196,12 @@ async function bill(): Promise<boolean> {
     fail(`Couldn't convert: ${explain(error.message)}`)
     return false
   }
-  const number = (data as { number?: string } | null)?.number ?? 'draft'
-  void logAdmin('convert_workorder', 'work_order', id, `${label()} → ${number}`, {
-    amount: made.subtotal,
-    invoice: number,
-  })
+  // Billed again after a lost answer, it is the invoice of the first time.
+  const { number, amount }: { number: string; amount: number } = data
+  void logAdmin('convert_workorder', 'work_order', id, `${label()} → ${number}`, { amount, invoice: number })
   if (made.status === 'fully_invoiced') setTimeout(() => order.id === id && closeOrder(), 1400)
   else await openOrder(id, queue)
-  const done = `✓ Draft invoice ${number} created for ${money(made.subtotal)} by ${by} — finish & send it in Invoices.`
+  const done = `✓ Draft invoice ${number} created for ${money(amount)} by ${by} — finish & send it in Invoices.`
   say('wo-q-msg', done, 'ok')
   return true
 }
