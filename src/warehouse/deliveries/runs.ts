@@ -6,6 +6,7 @@ import { pictured } from '../../core/label'
 import { $, say, setBadge } from '../../core/page'
 import { type View, view } from '../../core/view'
 import { run as runShared } from '../../shell/areas'
+import { refresh } from '../stock/shelves'
 import { ACTIVE, advance, type Delivery, DONE, destination, statusPill } from './delivery'
 import { drawDetail } from './detail'
 import { proofCapture, showProof } from './proof'
@@ -163,5 +164,6 @@ async function step({ id, ref, job, customer, source, dispatched_at }: Delivery,
   const fault = await advance(id, status)
   if (fault) say('del-msg', `Couldn't update: ${explain(fault)}`, 'err')
   else say('del-msg')
+  if (status === 'out_for_delivery') void refresh()
   return true
 }

@@ -232,7 +232,7 @@ async function print(order: Order): Promise<void> {
   const { profile, jobName } = WF.worker!
   await run(
     '_printMaterialDoc',
-    data ?? (order as Row),
+    data ?? order,
     profile.employer!,
     jobName[order.job_id ?? ''],
     profile.full_name || 'field',

@@ -11,7 +11,7 @@ import { say } from '../../core/page'
 import type { Database } from '../../core/tables'
 import { numberIn } from '../lines'
 import { learnMaterial } from '../stock/goods'
-import { placeOptions, readPlaces } from '../stock/shelves'
+import { placeOptions, readPlaces, refresh } from '../stock/shelves'
 import type { Order } from './order'
 import type { Way } from './request'
 
@@ -120,6 +120,7 @@ export async function openReceivePO(order: Order, job: string, saved: () => Prom
     dialog.close()
     const failed = fault && ` Some lines failed: ${fault}`
     say('mo-q-msg', `✓ ${what.filter(Boolean).join(' · ')}${rest}${failed}`, fault ? 'warn' : 'ok')
+    if (done.stock) void refresh()
     await saved()
   }
   const button = dialog.querySelector<HTMLElement>('[data-save]')!

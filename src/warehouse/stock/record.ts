@@ -5,7 +5,7 @@ import { view } from '../../core/view'
 import { type Goods, jobOptions, materialOptions, readGoods } from './goods'
 import { changeOf, moveStock } from './movement'
 import { scan } from './scan'
-import { onHandHere, refresh, shelves, unready } from './shelves'
+import { refresh, shelves, unready } from './shelves'
 
 const DONE: Record<string, string> = {
   receive: 'Received ✓',
@@ -44,7 +44,7 @@ async function save(): Promise<void> {
   if (missing) return refuse(missing)
   if (!p_location) return refuse('Add a location first.')
   if (!p_material) return refuse('Pick a material.')
-  const change = changeOf({ action, quantity: Number(field('qty').value) || 0, onHand: onHandHere(p_material), job })
+  const change = await changeOf({ action, material: p_material, quantity: Number(field('qty').value) || 0, job })
   if (typeof change === 'string') return refuse(change)
   const goods = { p_material, p_location, p_note }
   const fault =

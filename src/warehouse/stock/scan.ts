@@ -48,12 +48,11 @@ async function offerCode(material: Material, code: string): Promise<void> {
 /** One movement of the material in hand, confirmed with one press. */
 function confirmMovement(material: Material, goods: Goods): void {
   const { here } = shelves.data ?? {}
-  const onHand = onHandHere(material.id)
   const before = $<HTMLSelectElement>('wh-action')!.value
   const begun = Object.hasOwn(ACTIONS, before) ? before : 'issue'
   const dialog = showModal(html`<section class="dlg rising">
     <h2>${material.name}</h2>
-    <p class="note">At <b>${here?.name ?? '—'}</b> · on hand: ${onHand} ${material.unit}</p>
+    <p class="note">At <b>${here?.name ?? '—'}</b> · on hand: ${onHandHere(material.id)} ${material.unit}</p>
     <div class="field"><label for="wh-scan-action">Action</label><select id="wh-scan-action">
       ${Object.entries(ACTIONS).map(([action, label]) => html`<option value="${action}"${action === begun && html` selected`}>${label}</option>`)}
     </select></div>
@@ -85,7 +84,7 @@ function confirmMovement(material: Material, goods: Goods): void {
     }
     if (!here) return refuse('No location selected.')
     const action = value('action')
-    const change = changeOf({ action, quantity: Number(value('qty')) || 0, onHand })
+    const change = await changeOf({ action, material: material.id, quantity: Number(value('qty')) || 0 })
     if (typeof change === 'string') return refuse(change)
     say(line, 'Saving…')
     const fault = await moveStock('stock_move', {

@@ -110,9 +110,20 @@ export function unready(): string | false {
   return (here?.location_id ?? '') !== wanted && 'This location is still loading. Try again in a moment.'
 }
 
-/** How much of a material lies where people work. */
-export function onHandHere(material: string): number {
-  return Number(shelves.data?.here?.lines.find(({ material_id }) => material_id === material)?.on_hand) || 0
+/** How much of a material lies where people work, as far as the page knows. */
+export const onHandHere = (material: string) => onHand(material, shelves.data?.here)
+
+/** The same as it is stored. */
+export async function onHandNow(material: string): Promise<number> {
+  const places = await readPlaces(wanted)
+  return onHand(
+    material,
+    places.find(({ location_id }) => location_id === wanted),
+  )
+}
+
+function onHand(material: string, place: Place | undefined): number {
+  return Number(place?.lines.find(({ material_id }) => material_id === material)?.on_hand) || 0
 }
 
 /** Fills a chooser anew. What is chosen stays so. */

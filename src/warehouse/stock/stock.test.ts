@@ -41,6 +41,14 @@ test('goods are received, issued to a job, counted, moved to a van and scanned',
   await page.locator('#wh-job').selectOption(known.project.id)
   await enter('issue', '4')
   await page.getByText('Issued ✓ — cost added to the job; the office reviews it under Costing.').waitFor()
+  // Some arrive before they are counted, and the page doesn't know of them.
+  const arrived = {
+    p_material: idOf(`material ${VALVE}`),
+    p_location: idOf('place shop'),
+    p_delta: 5,
+    p_kind: 'receive',
+  }
+  expect((await backend.client('owner').rpc('stock_move', arrived)).error).toBeNull()
   await enter('adjust', '20')
   await page.getByText('Adjusted ✓').waitFor()
   expect(await held(VALVE)).toEqual({ 'Main warehouse': 20, 'Van 1': 2, 'Van 2': 6 })
