@@ -162,6 +162,8 @@ begin
       if old.edited_at is not null then new.job_id := old.job_id; new.cost_category := old.cost_category; end if;
       new.edited_by := old.edited_by; new.edited_at := old.edited_at;
       new := wf.join_breaks(old, new);
+      -- What the office has to look at stays so until it has.
+      new.flagged_review := old.flagged_review or new.flagged_review;
       -- A device that still shows a shift as open doesn't end it again: the first end stays, with what was said at both.
       if wf.is_ended(old) and new.clock_out is distinct from old.clock_out then
         first := case when new.clock_out < old.clock_out then new else old end;
@@ -169,7 +171,7 @@ begin
           first.task_notes := concat_ws(' · ', old.task_notes, new.task_notes);
         end if;
         first.injured := old.injured or new.injured;
-        first.flagged_review := old.flagged_review or new.flagged_review;
+        first.flagged_review := new.flagged_review;
         new := first;
       end if;
     end if;

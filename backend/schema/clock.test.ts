@@ -150,6 +150,8 @@ test('a phone whose clock is wrong neither adds hours nor loses a shift', async 
     const shift = backend.client(who).from('time_entries').update({ clock_out, flagged_review: true }).eq('id', id)
     expect(await shift.select('id')).toMatchObject({ data: [], error: null })
   }
+  await backend.sql('update time_entries set flagged_review = true where id = $1', [id])
+  expect(await punch('a day ahead', clock_in, soon(0))).toMatchObject({ flagged_review: true })
   const restarted = await punch('after an empty battery', '1970-01-01T00:05Z', soon(-5))
   expect(restarted).toMatchObject({ clock_in: restarted.clock_out, flagged_review: true })
 })

@@ -64,6 +64,7 @@ async function begin(job: string, costCategory: string): Promise<void> {
     geo_distance: check.distance,
     geo_flag: check.offSite,
     note,
+    flagged_review: crew.ahead !== 0,
     ...(crew._breaksCol && { breaks: [], active_break_start: null }),
   })
 }

@@ -200,6 +200,12 @@ test('a phone whose clock is wrong says so, and takes no running shift for a for
   await showClock(page)
   await status(page, 'On the clock since')
   expect(await shifts()).toMatchObject([{ clock_out: null }])
+  await page.locator('#clock-btn').click()
+  await page.getByLabel('Hours logged are 100% accurate?').check()
+  await page.getByRole('button', { name: 'Confirm & clock out' }).click()
+  await status(page, "You're clocked out.")
+  const note = expect.stringContaining("The phone's clock was wrong")
+  expect(await shifts()).toMatchObject([{ clock_out: expect.any(Date), flagged_review: true, task_notes: note }])
 })
 
 test('who opens the app for the first time on a bad connection is told what is missing', async () => {

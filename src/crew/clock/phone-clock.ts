@@ -14,7 +14,10 @@ export async function checkPhoneClock(): Promise<void> {
   crew.ahead = Math.abs(ahead) < TOLERATED ? 0 : ahead
 }
 
-/** What time it really is, as far as the phone knows. Punches carry the phone's own time: it may be set right in between. */
+/**
+ * What time it really is, as far as the phone knows. Punches carry the phone's own time, and the office looks at their hours:
+ * somebody may set the clock right between the first and the last.
+ */
 export function rightNow(): number {
   return Date.now() - crew.ahead
 }

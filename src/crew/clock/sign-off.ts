@@ -22,7 +22,7 @@ import { _fullRow, breakEnded } from './row'
 import { showClock } from './view'
 
 type Task = Database['public']['Tables']['worker_tasks']['Row']
-type Answers = Pick<Shift, 'breaks_taken' | 'injured' | 'hours_accurate'>
+type Answers = Record<'breaks_taken' | 'injured' | 'hours_accurate', boolean>
 
 const NOTES_LENGTH = 600
 /** Phones are ahead of the office by some minutes now and then. */
@@ -119,10 +119,12 @@ async function endOf(shift: Shift, answers: Answers): Promise<Shift> {
   const position = await getLoc()
   const site = crew.jobCoord[shift.job_id ?? '']
   const { offSite, distance } = checkSite(site, position, crew.geoRadius)
+  const isTimedWrong = Boolean(shift.flagged_review || crew.ahead)
   const notes = [
     $<HTMLTextAreaElement>('co-notes')!.value.trim(),
     carriedOver.length > 0 && `⏳ Carried over: ${carriedOver.join(', ')}`,
     offSite && `📍 Clocked out ~${distanceText(distance!)} from site`,
+    isTimedWrong && "⏰ The phone's clock was wrong: check these hours",
   ]
   return _fullRow(shift, {
     ...breakEnded(shift, clock_out),
@@ -131,7 +133,7 @@ async function endOf(shift: Shift, answers: Answers): Promise<Shift> {
     out_lng: position?.lng ?? null,
     ...answers,
     // Without signal nothing ends a forgotten shift at its limit, so the office looks at its hours.
-    flagged_review: Boolean(answers.injured || !answers.hours_accurate || isOverdue(shift, rightNow())),
+    flagged_review: answers.injured || !answers.hours_accurate || isTimedWrong || isOverdue(shift, rightNow()),
     task_notes: firstOf(notes.filter(Boolean).join(' · '), NOTES_LENGTH) || null,
   })
 }

@@ -50,7 +50,7 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
   const { lat = null, lng = null } = position ?? {}
 
   const now = new Date().toISOString()
-  const next: Shift = _fullRow({
+  const start: Shift = {
     id: uuid(),
     clock_in: now,
     job_id: job,
@@ -58,7 +58,8 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
     in_lat: lat,
     in_lng: lng,
     geo_distance: distance,
-  })
+  }
+  const next = _fullRow(start, { flagged_review: crew.ahead !== 0 })
   // Kept first: an app that is closed in the middle opens on the new job and sends what is missing.
   setOpenShift(crew.user.id, next)
   const ended = await savePunch(
@@ -70,7 +71,7 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
       breaks_taken: shift.breaks_taken ?? null,
       injured: false,
       hours_accurate: true,
-      flagged_review: isOverdue(shift, rightNow()),
+      flagged_review: crew.ahead !== 0 || isOverdue(shift, rightNow()),
       task_notes: 'Switched job',
     }),
   )
