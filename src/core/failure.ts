@@ -5,5 +5,6 @@ export function isConnectionLost(message: string): boolean {
 /** What went wrong, in words for people: those of the browser and the database help nobody. */
 export function explain(message: string): string {
   if (/row-level security/i.test(message)) return 'you may look here, but not change anything.'
+  if (/^insert or update .* foreign key/i.test(message)) return 'what this belongs to was deleted meanwhile.'
   return isConnectionLost(message) ? 'the connection dropped. Try again when there is signal.' : message
 }
