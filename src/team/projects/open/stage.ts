@@ -37,12 +37,13 @@ whenShown('jd-customer', () =>
   WF.mountCustomerPicker?.($<HTMLInputElement>('jd-customer'), { owner: () => projects.business }),
 )
 
-/** Fills in the project's fields. What somebody has typed since they held `before` stays. */
-function loadProjMeta(project: Project, before = filled?.id === project.id ? shownOf(filled) : null): void {
+/** Fills in the project's fields. What somebody has typed stays until it was `sent`. */
+function loadProjMeta(project: Project, sent?: Entered): void {
+  const before = filled?.id === project.id ? shownOf(filled) : null
   const shown = shownOf(project)
   for (const [field, id] of inputs) {
     const input = inputOf(id)
-    if (before && input.value !== before[field]) continue
+    if (before && ![before[field], sent?.[field]].includes(input.value)) continue
     input.value = shown[field]
     // Whoever was chosen in it belonged to what it held.
     delete input.dataset.custId
