@@ -13,7 +13,9 @@ export const sendEmail: ServerFunction = async (call) => {
   if (typeof html !== 'string' || !html.trim()) throw new Failure('The email has no text.')
   if (html.length > LONGEST) throw new Failure('The email is too long. Send large files as a link.')
   if (replyTo && !(await mayReplyTo(call, person, String(replyTo).trim()))) {
-    throw new Failure('Replies can only go to your private address or the contact email of your business.')
+    throw new Failure(
+      'Replies can only go to your own or your private address, or to the contact email of your business.',
+    )
   }
   if (spend(call.context, [{ key: `emails of ${person.id}`, most: 300, seconds: 3600 }]) > 0) {
     throw new Failure('You have sent a lot of emails in the last hour. Wait a while, then send the rest.')
@@ -35,11 +37,12 @@ export const sendEmail: ServerFunction = async (call) => {
 
 async function mayReplyTo({ caller, context }: FunctionCall, person: Person, address: string): Promise<boolean> {
   if (!isMailAddress(address)) return false
-  const contact = await context.database.query(
-    'select from client_settings where client_id = any ($1) and lower(trim(contact_email)) = lower($2)',
-    [person.businesses, address],
+  const known = await context.database.query(
+    `select from client_settings where client_id = any ($1) and lower(trim(contact_email)) = lower($2)
+     union all select from auth.users where id = $3 and lower(email) = lower($2) and email_confirmed_at is not null`,
+    [person.businesses, address, person.id],
   )
-  if (contact.count > 0) return true
+  if (known.count > 0) return true
   const { rows } = await context.database.as(caller, (connection) =>
     connection.query<{ alias: string | null }>('select my_alias() as alias'),
   )

@@ -26,6 +26,7 @@ test('only a signed-in, active person sends mail, to one address, with replies t
     ['owner', { replyTo: 'Office@holt.test' }, true],
     ['crew', { replyTo: await alias('owner') }, false],
     ['crew', { replyTo: await alias('crew') }, true],
+    ['crew', { replyTo: 'Crew@demo.test' }, true],
     ['owner', { subject: 'One\r\nBcc: two' }, true],
   ] as const) {
     expect({ who, change, ...(await send(who, change)) }).toMatchObject({ who, change, ok })
@@ -33,6 +34,7 @@ test('only a signed-in, active person sends mail, to one address, with replies t
   expect(await outbox(backend)).toMatchObject([
     { recipient: GOOD.to, reply_to: 'Office@holt.test', body: expect.stringContaining(GOOD.html) },
     { reply_to: await alias('crew') },
+    { reply_to: 'Crew@demo.test' },
     { subject: 'One Bcc: two' },
   ])
   await backend.sql('update profiles set active = false where id = $1', [idOf('owner')])

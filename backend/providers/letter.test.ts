@@ -17,6 +17,12 @@ test('the link with a paragraph to itself becomes the button, and programs witho
   )
 })
 
+test('an address that is written out gets a button, one that words lead to does not', () => {
+  const button = (text: string) => letterFrom(text, head).text.map(String).join('').includes('class="button"')
+  expect(button('<ol><li>Open <a href="https://firm.test/app/?invite=1">firm.test/app</a></li></ol>')).toBe(true)
+  expect(button('<table><tr><td><a href="https://maps.test/?at=1">Map</a></td></tr></table>')).toBe(false)
+})
+
 test.each(['<', '<a ', '<a href="', '<a x>', '<p><a href="http://x">', '<style ', '<body>', '&nbsp;', '</p> '])(
   'a megabyte of %s holds nobody up',
   (tag) => {

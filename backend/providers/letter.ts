@@ -51,16 +51,24 @@ export async function letterheadOf(context: Context, business?: string | null): 
 }
 
 // Mail programs know no stylesheets of ours, so everything stands on its element, in the tokens' colours by day.
-// Those that have a night read the few rules in the head; the others turn the colours themselves.
+// What papers are made of, their tables above all, is dressed in the head, which most programs read. Those that have a night
+// find it there, too; the others turn the colours themselves.
 const RULES = safe(`:root { color-scheme: light dark; supported-color-schemes: light dark }
 .ink a { color: #007168 }
+.ink h2 { margin: 24px 0 8px; font-size: 18px; line-height: 1.3 }
+.ink table { width: 100%; margin: 16px 0; border-collapse: collapse }
+.ink th, .ink td { padding: 8px 12px 8px 0; border-bottom: 1px solid #dbe1e1; text-align: left; vertical-align: top }
+.ink th { width: 130px; color: #4d5b5e; font-weight: normal }
+.ink .r { text-align: right }
+.ink .muted { color: #4d5b5e; font-size: 14px }
 @media (prefers-color-scheme: dark) {
   .ground { background: #0d1415 !important }
   .sheet { background: #151e20 !important; border-left-color: #2b3638 !important; border-right-color: #2b3638 !important; border-bottom-color: #2b3638 !important }
   .ink { color: #e8eeee !important }
   .ink a { color: #7fd6ca !important }
   .ink a.button { color: #fff !important }
-  .quiet, .quiet a { color: #aab5b6 !important; border-color: #2b3638 !important }
+  .quiet, .quiet a, .ink th, .ink .muted { color: #aab5b6 !important; border-color: #2b3638 !important }
+  .ink td { border-color: #2b3638 !important }
 }
 @media (max-width: 480px) { .sheet { padding: 24px 20px !important } .button { display: block !important } }`)
 const FONT = `font-family:system-ui,-apple-system,'Segoe UI',Roboto,'Helvetica Neue',Arial,sans-serif`
@@ -136,12 +144,13 @@ function bodyOf(markup: string): string {
 
 /**
  * A text that a page wrote, as a letter: the link that has a paragraph to itself becomes the button, where it stands.
- * Without one, a text that leads to a single address gets its button at the end, before the small print.
+ * Without one, a text that writes out a single address gets its button at the end, before the small print.
  */
 export function letterFrom(markup: string, head: Letterhead): Letter {
   const text = bodyOf(markup)
   const line = [...text.matchAll(LINE)].find(([, attributes]) => /^https?:/i.test(addressIn(attributes!)))
-  const inText = [...text.matchAll(LINK)].map(([, attributes]) => addressIn(attributes!)).filter(webAddress)
+  const writtenOut = [...text.matchAll(LINK)].filter(([, , words]) => ADDRESS.test(asText(words!)))
+  const inText = writtenOut.map(([, attributes]) => addressIn(attributes!)).filter(webAddress)
   const address = line ? addressIn(line[1]!) : new Set(inText).size === 1 && inText[0]
   const [from, to] = line
     ? [line.index, line.index + line[0].length]
@@ -154,9 +163,12 @@ export function letterFrom(markup: string, head: Letterhead): Letter {
   }
 }
 
+/** Words that are an address. */
+const ADDRESS = /^https?:|^\S+[./]\S+$/i
+
 /** An address is no label: it says nothing to its reader and looks like a fraud. */
 function labelOf(address: string, words: string): string {
-  if (words && !/^https?:|^[^\s/]+\.\S+$/i.test(words)) return words
+  if (words && !ADDRESS.test(words)) return words
   const { hostname, pathname, searchParams } = new URL(address)
   if (searchParams.has('t')) return 'View online'
   return `Open ${pathname.startsWith('/app/') ? 'Wrenfold' : hostname}`

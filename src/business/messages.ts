@@ -125,7 +125,7 @@ ${crew && html`<p>You'll get a mobile <b>time-clock</b> to clock in &amp; out ri
 <li>That's it — your account links to ${business} automatically.</li>
 </ol>
 <p>Welcome aboard!</p>
-<p style="color:#777;font-size:13px">If you weren't expecting this, you can ignore this email.</p>`
+<p class="muted">If you weren't expecting this, you can ignore this email.</p>`
 }
 
 async function send(name: string, body: Record<string, unknown>): Promise<SendResult> {

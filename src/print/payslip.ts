@@ -15,15 +15,21 @@ export async function printPayslip(payment: WorkerPayment, worker: string, busin
   printDocument(`${name} — Pay stub`, body)
 }
 
-/** The same to be shown in the app or mailed. */
-export async function payslipDoc(payment: WorkerPayment, worker: string, business: string): Promise<string> {
-  return (await payslip(payment, worker, business)).body.text
+/** The same to be shown in the app, or mailed. */
+export async function payslipDoc(
+  payment: WorkerPayment,
+  worker: string,
+  business: string,
+  { mailed = false } = {},
+): Promise<string> {
+  return (await payslip(payment, worker, business, mailed)).body.text
 }
 
 async function payslip(
   payment: WorkerPayment,
   worker: string,
   business: string,
+  mailed = false,
 ): Promise<{ name: string; body: Markup }> {
   const [{ name, header }, recordedBy] = await Promise.all([letterhead(business), nameOf(payment.recorded_by)])
   const { id, amount, method, paid_on, period_start: start, period_end: end, note } = payment
@@ -38,6 +44,8 @@ async function payslip(
     ['Recorded by', recordedBy],
     ['Note', note],
   ])
+  // A mail comes on the business's paper already.
+  if (mailed) return { name, body: html`<h2>Pay stub</h2>${facts}` }
   const head = recordHead(header, `Pay stub · ${payRef(id)}`, `Paid ${paid}`)
   return { name, body: html`${head}${facts}${signatureLines('Received by', name)}` }
 }

@@ -64,5 +64,5 @@ function ticketMail({ name, email }: { name: string; email: string | null }, sub
   return html`<p>New support message from <b>${name || email || 'a client'}</b>${email && ` (${email})`}:</p>
 <h3>${subject}</h3>
 <p style="white-space:pre-wrap">${body}</p>
-<p style="color:#777;font-size:13px">Open the admin Support inbox to reply.</p>`
+<p class="muted">Open the admin Support inbox to reply.</p>`
 }

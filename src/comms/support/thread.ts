@@ -112,5 +112,5 @@ function replyMail({ name, subject }: Ticket, body: string): Markup {
   return html`<p>Hi${name && ` ${name}`},</p>
 <p>${US} replied to your support request <b>${subject}</b>:</p>
 <p style="white-space:pre-wrap">${body}</p>
-<p style="color:#777;font-size:13px">Log in to your portal to view the conversation and reply.</p>`
+<p class="muted">Log in to your portal to view the conversation and reply.</p>`
 }

@@ -1,10 +1,9 @@
 import { mapLink } from '../../core/device/position'
 import { fmtDate, fmtTime, money } from '../../core/format'
-import { html, safe } from '../../core/html'
+import { html } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { PHOTOS_OF_MAILS, printDocument } from '../record'
 import { factTable, recordHead, type SeenOf, signatureLines, written } from '../record-parts'
-import styles from './mail.css?inline'
 import { photosOf } from './photos'
 import { timeBetween } from './time'
 
@@ -47,7 +46,8 @@ export async function serviceVisit(visit: Visit, schedule?: Schedule, { email = 
       <table><tbody>${steps.map(({ t, d }) => html`<tr><td>${d ? '✅' : '⬜'} ${t}</td></tr>`)}</tbody></table>`
   const shown = [...before, ...after]
   const heading = before.length ? (after.length ? 'Before → after' : 'Before') : 'Completed photo'
-  const body = html`${recordHead(header, 'Service visit record')}${facts}${checklist}
+  // A mail comes on the business's paper already.
+  const body = html`${email ? html`<h2>Service visit record</h2>` : recordHead(header, 'Service visit record')}${facts}${checklist}
     ${shown.length > 0 && html`<h2>${heading}</h2><div>${shown}</div>`}${!email && signatureLines('Customer signature', biz)}`
   return { title: `${biz} — Service visit ${fmtDate(visit_date)}`, html: body.text, biz }
 }
@@ -56,7 +56,6 @@ export async function serviceVisit(visit: Visit, schedule?: Schedule, { email = 
 export async function serviceVisitMail(visit: Visit, schedule?: Schedule): Promise<{ subject: string; html: string }> {
   const { html: record, biz } = await serviceVisit(visit, schedule, { email: true })
   const date = fmtDate(visit.visit_date || visit.completed_at)
-  const text = html`<style>${safe(styles)}</style>
-    <div class="mail">${safe(record)}<p class="muted">Sent by ${biz} via Wrenfold Book. Reply to this email to reach us.</p></div>`
-  return { subject: `Your service visit — ${schedule?.title || 'visit'} on ${date}`, html: text.text }
+  const end = html`<p class="muted">Sent by ${biz} via Wrenfold Book. Reply to this email to reach us.</p>`
+  return { subject: `Your service visit — ${schedule?.title || 'visit'} on ${date}`, html: `${record}${end}` }
 }

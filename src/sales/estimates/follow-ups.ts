@@ -8,7 +8,6 @@ import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
-import { BUTTON } from '../mail'
 import { type Estimate, isPending, lineFor, priceRange, type WholeEstimate } from './estimate'
 import { wholeEstimate } from './reading'
 
@@ -49,9 +48,9 @@ export function followUpMail(estimate: WholeEstimate, link: string, business: st
   const { customer_name, number } = estimate
   return html`<p>Hi${customer_name && ` ${customer_name}`},</p>
 <p>Just following up on your estimate <b>${number}</b> for <b>${priceRange(estimate as Estimate)}</b>. Whenever you're ready, you can review it and accept online here:</p>
-<p><a href="${link}" style="${BUTTON}">Review &amp; accept your estimate</a></p>
+<p><a href="${link}">Review &amp; accept your estimate</a></p>
 <p>Happy to answer any questions. Thank you!</p>
-${business && html`<p style="color:#777">— ${business}</p>`}`
+${business && html`<p class="muted">— ${business}</p>`}`
 }
 
 const isReachable = ({ customer_email }: Pick<Estimate, 'customer_email'>) => Boolean(customer_email?.trim())

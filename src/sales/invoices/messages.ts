@@ -2,7 +2,6 @@ import { balanceOf, effStatus } from '../../business/owed'
 import { fmtDate, money, today10 } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { webAddress } from '../../core/web-address'
-import { BUTTON } from '../mail'
 import type { Invoice } from './invoice'
 
 type Told = Pick<Invoice, 'number' | 'customer_name' | 'due_on' | 'status' | 'amount' | 'amount_paid' | 'pay_url'>
@@ -13,9 +12,9 @@ export function reminderMail(invoice: Told, business: string, today = today10())
   const link = webAddress(invoice.pay_url)
   return html`<p>Hi${invoice.customer_name && ` ${invoice.customer_name}`},</p>
 <p>This is a friendly reminder that invoice <b>${invoice.number}</b> for <b>${money(balanceOf(invoice))}</b> is ${due}.</p>
-${link && html`<p><a href="${link}" style="${BUTTON}">Pay this invoice</a></p>`}
+${link && html`<p><a href="${link}">Pay this invoice</a></p>`}
 <p>Please arrange payment at your earliest convenience. Thank you!</p>
-${business && html`<p style="color:#777">— ${business}</p>`}`
+${business && html`<p class="muted">— ${business}</p>`}`
 }
 
 export type TextMode = 'send' | 'remind'

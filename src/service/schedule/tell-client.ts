@@ -39,5 +39,5 @@ function letter({ customer_name, address, name, ...job }: StoredJob, sender: str
 <p>Good news — your crew from <b>${sender}</b> is on the way${address && html` to <b>${address}</b>`}${time}.</p>
 ${name && html`<p><b>Job:</b> ${name}</p>`}
 <p>See you soon!</p>
-<p style="color:#777;font-size:13px">— ${sender}</p>`
+<p class="muted">— ${sender}</p>`
 }

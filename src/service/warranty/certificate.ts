@@ -12,17 +12,13 @@ const giverOf = async ({ employer }: Warranty) => (await run('_bizName', employe
 const issued = () => `Issued ${new Date().toLocaleDateString()}`
 
 export async function warrCert(warranty: Warranty): Promise<void> {
-  const { item, customer_name, coverage, terms, trade_key, trade_service_id } = warranty
+  const { item, trade_key, trade_service_id } = warranty
   const giver = await giverOf(warranty)
   const category = warranty.category_line || WF.workType?.line(trade_key, trade_service_id)
-  const text = (title: string, words: string | null) =>
-    words && html`<h2>${title}</h2><p style="white-space:pre-line">${words}</p>`
   const body = html`<div class="hdr"><div><h1>${giver}</h1><p class="muted">Warranty Certificate</p></div>
       <div class="r">${issued()}</div></div>
     <p><b>${item || 'Covered work'}</b>${category && html`<br><span class="muted">${category}</span>`}</p>
-    <table><tbody>${customer_name && html`<tr><th>Customer</th><td>${customer_name}</td></tr>`}
-      <tr><th>Coverage period</th><td>${coveragePeriod(warranty)}</td></tr></tbody></table>
-    ${text('What this warranty covers', coverage)}${text('Terms & exclusions', terms)}
+    ${covered(warranty)}
     <p class="muted">To make a claim under this warranty, contact us and quote the covered item above.</p>
     <div class="sign"><div>Authorized by ${giver}</div><div>Customer acknowledgement</div></div>`
   await run('_printDoc', 'Warranty Certificate', body)
@@ -63,22 +59,20 @@ async function addressOf({ employer, customer_name }: Warranty): Promise<string>
   return data[0]?.email ?? ''
 }
 
-/** Readers of mails know no style sheets. */
 function certEmailHtml(warranty: Warranty, giver: string): Markup {
-  const { item, customer_name, coverage, terms } = warranty
-  const row = (label: string, value: string) =>
-    html`<tr><th style="padding:6px 16px 6px 0;text-align:left;color:#5b6b73">${label}</th><td style="padding:6px 0">${value}</td></tr>`
+  return html`<p>Warranty certificate</p>
+    <h2>${warranty.item || 'Covered work'}</h2>
+    ${covered(warranty)}
+    <p>To make a claim under this warranty, reply to this email or contact us and quote the covered item above.</p>
+    <p class="muted">${issued()} by ${giver}</p>`
+}
+
+/** What the certificate says on paper and in a mail. */
+function covered(warranty: Warranty): Markup {
+  const { customer_name, coverage, terms } = warranty
   const text = (title: string, words: string | null) =>
-    words &&
-    html`<h2 style="margin:20px 0 6px;font-size:15px">${title}</h2><p style="margin:0;white-space:pre-line">${words}</p>`
-  return html`<div style="max-width:640px;margin:0 auto;font-family:sans-serif;font-size:15px;line-height:1.5;color:#1c2a30">
-  <div style="padding:20px 24px;background:#14323c;color:#fff"><b style="font-size:20px">${giver}</b><br>
-    <span style="font-size:12px;letter-spacing:1px">WARRANTY CERTIFICATE</span></div>
-  <div style="padding:20px 24px">
-    <p style="margin:0 0 12px;font-size:18px"><b>${item || 'Covered work'}</b></p>
-    <table style="border-collapse:collapse"><tbody>${customer_name && row('Customer', customer_name)}${row('Coverage period', coveragePeriod(warranty))}</tbody></table>
-    ${text('What this warranty covers', coverage)}${text('Terms & exclusions', terms)}
-    <p style="margin:20px 0 0">To make a claim under this warranty, reply to this email or contact us and quote the covered item above.</p>
-    <p style="margin:12px 0 0;font-size:13px;color:#5b6b73">${issued()} by ${giver}</p>
-  </div></div>`
+    words && html`<h2>${title}</h2><p style="white-space:pre-line">${words}</p>`
+  return html`<table><tbody>${customer_name && html`<tr><th>Customer</th><td>${customer_name}</td></tr>`}
+      <tr><th>Coverage period</th><td>${coveragePeriod(warranty)}</td></tr></tbody></table>
+    ${text('What this warranty covers', coverage)}${text('Terms & exclusions', terms)}`
 }

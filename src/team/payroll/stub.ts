@@ -68,14 +68,14 @@ async function sendPaper(
   })
   if (!values) return
   const address = values.email.trim()
-  const paper = await paperOf(payment, name)
+  const paper = await paperOf(payment, name, { mailed: true })
   if (!paper) return toast("Couldn't email: the pay stub isn't ready. Reload the page, then try again.")
   const { ok, error } = await notifyEmail(address, subject, paper)
   toast(ok ? `${sent} to ${address}.` : `Couldn't email: ${error}`)
 }
 
-async function paperOf(payment: Payment, name: string) {
-  const paper = await run('_payslipDoc', payment, name, manager.business)
+async function paperOf(payment: Payment, name: string, { mailed = false } = {}) {
+  const paper = await run('_payslipDoc', payment, name, manager.business, { mailed })
   return typeof paper === 'string' ? safe(paper) : null
 }
 
