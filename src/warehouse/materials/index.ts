@@ -1,3 +1,2 @@
 import './orders'
 import './catalogue'
-import './low-stock'

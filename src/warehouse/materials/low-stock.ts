@@ -23,9 +23,10 @@ interface Shortage {
   trades: string[]
 }
 
-/** What the business is short of, before the crews are. */
-const lowStock: View<Shortage> = view<Shortage>({
+/** What the business is short of, before the crews are. It stands above the orders, which open it. */
+export const lowStock: View<Shortage> = view<Shortage>({
   id: 'mo-low',
+  ofRecord: true,
   unread:
     'Stock levels could not be checked, so no shortage warning is shown here. This is not an all-clear — reload before relying on it.',
   async read(business) {

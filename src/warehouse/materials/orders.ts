@@ -15,6 +15,7 @@ import { type View, view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { daysOld } from '../work-orders/billing'
 import { openPOBuilder } from './builder'
+import { lowStock } from './low-stock'
 import { calledOf, commitOrder, type Listed, type Queue, readOrder, tellOrdered } from './order'
 import { openReceivePO } from './receiving'
 import { itemsOf, type OrderItem } from './request'
@@ -130,6 +131,8 @@ async function read(business: string): Promise<Queue> {
       .eq('employer', business)
       .eq('active', true)
       .order('name'),
+    // Later it would move the list under somebody's finger.
+    lowStock.business !== business && lowStock.open(business),
   ])
   if (orders.error) throw new Error(orders.error.message)
   if (suppliers.error) throw new Error(suppliers.error.message)
