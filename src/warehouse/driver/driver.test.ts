@@ -14,7 +14,10 @@ test('a driver takes a run from the shelf to the door, and a suspended one is ou
   await backend.sql('update delivery_items set qty = 2, picked_qty = 0 where delivery_id = $1', [id])
   const stored = async () => (await backend.sql('select * from deliveries where id = $1', [id]))[0]!
 
-  const page = await openPage(backend, 'deliveries-app.html', { ...PHONE, expectedErrors: /status of (401|403|500)/ })
+  const page = await openPage(backend, 'deliveries-app.html', {
+    ...PHONE,
+    expectedErrors: /status of (401|403|500)|ERR_FAILED/,
+  })
   await page.route('**/export/embed.html*', (route) => route.fulfill({ body: '' }))
   const reading = '**/rpc/driver_my_deliveries'
   await page.route(reading, (route) => route.fulfill({ status: 500, json: { message: 'Down' } }))
@@ -40,8 +43,21 @@ test('a driver takes a run from the shelf to the door, and a suspended one is ou
   await detail.getByText('⚠ "<b>4711</b>" is not on this manifest.').waitFor()
   await scan('062700010024')
   await elbow.getByText('1 / 2').waitFor()
-  await elbow.getByLabel('Increase').click()
-  await elbow.getByText('2 / 2').waitFor()
+  // Its answer gets lost, and it counts once.
+  await page.route(
+    '**/rpc/pick_scan',
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  await elbow.getByLabel('Reduce').click()
+  await elbow.getByText('0 / 2').waitFor()
+  for (const counted of ['1 / 2', '2 / 2']) {
+    await elbow.getByLabel('Increase').click()
+    await elbow.getByText(counted).waitFor()
+  }
   await scan('062700010024')
   await detail.getByText('is already fully picked').waitFor()
   await elbow.getByText('Packed').click()

@@ -1,5 +1,6 @@
 import { supa } from '../../core/client'
 import { scanBarcode } from '../../core/device/barcode'
+import { isConnectionLost } from '../../core/failure'
 import { draw } from '../../core/html'
 import { $, say } from '../../core/page'
 import type { Delivery, DeliveryItem } from '../deliveries/delivery'
@@ -13,11 +14,16 @@ const rowOf = ({ id }: DeliveryItem) => $('dv-detail')!.querySelector<HTMLElemen
 
 /** Counts one more or one less. The answer has the count as it is stored, whoever else picks for this run. */
 export async function applyPick(item: DeliveryItem, delta: 1 | -1): Promise<void> {
-  const { data, error } = await supa.rpc('pick_scan', { p_item: item.id, p_delta: delta })
-  const stored = data as { picked_qty: number; done: boolean } | null
-  if (!stored) return notSaved('Pick count', error?.message)
-  item.picked_qty = stored.picked_qty
-  item.picked = stored.done
+  const count = (p_delta: number) => supa.rpc('pick_scan', { p_item: item.id, p_delta })
+  const first = await count(delta)
+  // It may be stored though its answer got lost, and must not be counted again.
+  const isLost = first.error !== null && isConnectionLost(first.error.message)
+  const { data, error } = isLost ? await count(0) : first
+  if (!data || (isLost && data.picked_qty === item.picked_qty)) {
+    return notSaved('Pick count', (error ?? first.error)?.message)
+  }
+  item.picked_qty = data.picked_qty
+  item.picked = data.done
   draw(rowOf(item)?.querySelector('.count'), countOf(item))
 }
 
