@@ -3,13 +3,18 @@ import { crew } from '../context'
 import { within } from '../session'
 
 const MINUTE = 60_000
-/** What may as well be a slow answer. */
+/** The hours are shown once this is known, or without it. */
+const PATIENCE = 3000
+/** Phones are a little off now and then. */
 const TOLERATED = 2 * MINUTE
 
 /** Finds out how wrong the phone's clock is. Without an answer it is as wrong as before. */
 export async function checkPhoneClock(): Promise<void> {
-  const { data } = await within<{ data: string | null }>(supa.rpc('office_time').retry(false), { data: null })
-  if (!data) return
+  const asked = Date.now()
+  const answer = supa.rpc('office_time').retry(false)
+  const { data } = await within<{ data: string | null }>(answer, { data: null }, PATIENCE)
+  // The phone may have fallen asleep over it.
+  if (!data || Date.now() - asked > PATIENCE + MINUTE) return
   const ahead = Date.now() - Date.parse(data)
   crew.ahead = Math.abs(ahead) < TOLERATED ? 0 : ahead
 }
