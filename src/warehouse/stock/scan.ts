@@ -6,8 +6,9 @@ import { explain } from '../../core/failure'
 import { html } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
+import { changeOf } from './change'
 import { type Goods, jobOptions, type Material } from './goods'
-import { changeOf, moveStock } from './movement'
+import { moveStock } from './movement'
 import { onHandHere, refresh, shelves, unready } from './shelves'
 
 const ACTIONS = { receive: 'Receive (+)', issue: 'Issue to job (−)', adjust: 'Adjust to…' }
