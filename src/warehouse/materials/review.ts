@@ -18,6 +18,8 @@ const CHANGED =
 /** So many of the latest orders say what materials cost. */
 const PRICED = 200
 
+/** The order that somebody asked for last. One whose answer comes later is not shown over it. */
+let wanted = ''
 let order: Order
 let queue: Queue
 let prices = new Map<string, Price>()
@@ -67,8 +69,11 @@ async function readPrices(business: string): Promise<Map<string, Price>> {
 
 /** Shows one order in place of the list: to price and order it, or to look it up. */
 export async function openMO(id: string, data: Queue): Promise<void> {
+  wanted = id
   const read = await readOrder(id)
-  prices = await readPrices(read.employer)
+  const paid = await readPrices(read.employer)
+  if (wanted !== id) return
+  prices = paid
   order = read
   queue = data
   const { status, expense_id, vendor, items } = order

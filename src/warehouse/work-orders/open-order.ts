@@ -18,6 +18,8 @@ import { type Order, type Queue, readOrder } from './order'
 const CHANGED =
   'somebody else changed this work order meanwhile, or you may only look here. Go back to the list and open it again.'
 
+/** The order that somebody asked for last. One whose answer comes later is not shown over it. */
+let wanted = ''
 let order: Order
 let queue: Queue
 let purchases: Purchase[] = []
@@ -64,12 +66,14 @@ export function wireOrder(): void {
 }
 
 export async function openOrder(id: string, data: Queue): Promise<void> {
+  wanted = id
   const read = await readOrder(id)
   if (!read) return toast("Couldn't load that work order.")
   const { job_id, created_at } = read
   const bought = job_id
     ? (await supa.from('purchase_orders').select('vendor, description, amount, created_at').eq('job_id', job_id)).data
     : null
+  if (wanted !== id) return
   order = read
   queue = data
   purchases = purchasesNear(bought ?? [], created_at)
@@ -98,6 +102,7 @@ function show(): void {
 }
 
 function closeOrder(): void {
+  wanted = ''
   $('wo-q-panel')!.hidden = true
   $('wo-q-main')!.hidden = false
 }
@@ -200,7 +205,7 @@ async function bill(): Promise<boolean> {
   const { number, amount }: { number: string; amount: number } = data
   void logAdmin('convert_workorder', 'work_order', id, `${label()} → ${number}`, { amount, invoice: number })
   if (made.status === 'fully_invoiced') setTimeout(() => order.id === id && closeOrder(), 1400)
-  else await openOrder(id, queue)
+  else if (wanted === id) await openOrder(id, queue)
   const done = `✓ Draft invoice ${number} created for ${money(amount)} by ${by} — finish & send it in Invoices.`
   say('wo-q-msg', done, 'ok')
   return true
