@@ -55,10 +55,16 @@ const card: View<Shift> = view<Shift>({
 const person = personOnDevice()
 if (person) void card.open(person.id)
 
+/** Reads the shift again, unless it is being begun or ended: the office may have done so. */
+export function refreshShift(): void {
+  if (card.data?.me && !$('wh-shift-card')!.querySelector('[aria-busy="true"]')) void card.load()
+}
+
 function cardOf({ on_shift, open_location, open_since, home_location_id }: Me, locations: Location[]): Markup {
+  const chosen = $<HTMLSelectElement>('wh-shift-loc')?.value || home_location_id
   const choices = locations.map(
     ({ id, name, has_geo }) =>
-      html`<option value="${id}"${id === home_location_id && html` selected`}>${name}${!has_geo && ' (no GPS pin)'}</option>`,
+      html`<option value="${id}"${id === chosen && html` selected`}>${name}${!has_geo && ' (no GPS pin)'}</option>`,
   )
   const where = html`<div class="field"><label for="wh-shift-loc">Location</label><select id="wh-shift-loc">
     ${choices.length ? choices : html`<option value="">No locations set up</option>`}</select></div>`

@@ -214,4 +214,7 @@ test('the office puts somebody on the roster, who works a shift and takes stock 
   await member(name).getByText('1 off-site').waitFor()
   await member(name).getByRole('button', { name: 'Clock out' }).click()
   await member(name).getByRole('button', { name: 'Clock in' }).waitFor()
+  // Tomorrow the phone, whose app stayed open, mustn't say that the shift still runs.
+  await phone.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await card.getByText('Not clocked in').waitFor()
 })
