@@ -104,10 +104,15 @@ create or replace function wf.job_costs(business uuid) returns table (
     select job_id, sum(amount) as amount from expenses
     where client_id = business and job_id is not null and purchase_order_id is null and approved is distinct from false group by job_id),
   worked as (
+    -- the hours that are paid: without breaks, or the lunch that comes off by itself
     select job_id, sum(hours) as hours, sum(hours * rate) as cost from (
-      select t.job_id, greatest(extract(epoch from t.clock_out - t.clock_in), 0) / 3600 as hours, coalesce(p.pay_rate, 0) as rate
-      from time_entries t left join private.profiles p on p.id = t.worker
-      where t.employer = job_costs.business and t.job_id is not null and t.clock_out is not null) shift
+      select w.job_id, coalesce(p.pay_rate, 0) as rate,
+        greatest(0, w.seconds / 60 - case when w.has_lunch then coalesce(nullif(rule.auto_lunch_deduct_min, 0), 30) else 0 end)::numeric / 60
+          as hours
+      from (select job_costs.business as id) firm left join client_settings rule on rule.client_id = firm.id
+        cross join wf.worked(firm.id, case when rule.auto_lunch then coalesce(nullif(rule.auto_lunch_threshold_min, 0), 300) end) w
+        left join private.profiles p on p.id = w.worker
+      where w.job_id is not null and w.clock_out is not null and w.counts) shift
     group by job_id)
   select j.id, j.name, coalesce(nullif(j.contract_value, 0), e.amount, 0), coalesce(b.amount, 0), round(coalesce(o.confirmed, 0), 2),
     coalesce(i.amount, 0), coalesce(s.amount, 0), round(coalesce(w.hours, 0), 2), round(coalesce(w.cost, 0), 2),

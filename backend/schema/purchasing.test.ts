@@ -152,6 +152,37 @@ test('of several receipts none is approved when somebody has just rejected one o
   ])
 })
 
+test('a job bears the hours that are paid, without breaks and lunch', async () => {
+  await backend.sql(
+    `update client_settings set auto_lunch = true, auto_lunch_threshold_min = 300, auto_lunch_deduct_min = 45 where client_id = $1`,
+    [firm],
+  )
+  const before = await costs()
+  const shift = (clock_out: string, more = {}) => ({
+    employer: firm,
+    worker: idOf('crew'),
+    job_id: job,
+    clock_in: '2025-03-03T15:00Z',
+    clock_out,
+    approved: true,
+    breaks: [],
+    ...more,
+  })
+  const breaks = [{ start_time: '2025-03-03T17:00Z', end_time: '2025-03-03T17:30Z' }]
+  const shifts = [
+    shift('2025-03-03T19:00Z', { breaks }),
+    shift('2025-03-04T00:00Z'),
+    shift('2025-03-03T20:00Z', { approved: false, worker_added: true }),
+  ]
+  await backend.sql(
+    `insert into time_entries (employer, worker, job_id, clock_in, clock_out, approved, breaks, worker_added)
+     select employer, worker, job_id, clock_in, clock_out, approved, breaks, coalesce(worker_added, false)
+     from jsonb_populate_recordset(null::time_entries, $1)`,
+    [JSON.stringify(shifts)],
+  )
+  expect((await costs()).labour_hours - before.labour_hours).toBeCloseTo(3.5 + 8.25, 2)
+})
+
 test('prices on a receipt are told apart', async () => {
   const lines = [
     { description: 'Ball valve, 1/2 in', unit_price: 12 },
