@@ -95,7 +95,7 @@ function drawList(all: Delivery[]): void {
 function row(run: Delivery): Markup {
   const { id, ref, source, driver, items, status } = run
   return html`<tr data-id="${id}">
-    <td class="ac-title"><b>${ref}</b></td>
+    <td class="ac-title id"><b>${ref}</b></td>
     <td class="ac-lead"><span>${pictured(destination(run))}</span></td>
     <td class="ac-off">${source || '—'}</td>
     <td data-label="Driver">${driver || '—'}</td>
