@@ -313,6 +313,15 @@ test('a new invoice starts today, with link, notes and terms of the business', a
   expect(await values(page, ...texts)).toEqual(own)
 })
 
+test('the first press saves, though the line that is left for it fills itself in', async () => {
+  const page = await openForm()
+  await page.fill('#ib-customer', 'Ann Lee')
+  await page.fill('.ib-d', 'Mowing')
+  await save(page)
+  await page.getByText('Invoice saved ✓').waitFor()
+  expect(await stored()).toMatchObject([{ sub_total: '80' }])
+})
+
 test('files are stored with the invoice, and those that were not are named', async () => {
   const page = await openForm({}, { expectedErrors: /status of 500/ })
   await write(page)
