@@ -4,7 +4,7 @@ import { changesTo } from '../core/changes'
 import { supa } from '../core/client'
 import { uuid } from '../core/device/ids'
 import { openDialog } from '../core/dialog'
-import { explain, isConnectionLost } from '../core/failure'
+import { explain, whyUnsaved } from '../core/failure'
 import { hasChanged } from '../core/has-changed'
 import { draw, html, type Markup, safe } from '../core/html'
 import { $, say } from '../core/page'
@@ -150,7 +150,7 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
     if (!entered.name) return say(messageId, 'Name is required.', 'err')
     const { stored } = about
     const { error, id, dropped } = stored ? await change(stored, entered) : await insert(about.id, entered)
-    if (error) return say(messageId, reasonOf(error, noun), 'err')
+    if (error) return say(messageId, whyUnsaved(noun, error), 'err')
     if (table === 'customers') logAudit('customer', stored ? 'updated' : 'created', id, entered.name)
     // By now the form may be about another record.
     if (subject === about) {
@@ -213,11 +213,4 @@ function noteUnder(found: number, query: string): string {
   }
   // The search says by itself that it found nothing.
   return found > 0 || query ? '' : 'Nothing yet — click “+ Add new”.'
-}
-
-function reasonOf({ message, code }: { message: string; code?: string }, noun: string): string {
-  if (code === '42501') return `You may look at this ${noun}, but not change it.`
-  return isConnectionLost(message)
-    ? `The ${noun} wasn't saved because the connection dropped. Nothing is lost — press the button again.`
-    : message
 }

@@ -8,3 +8,12 @@ export function explain(message: string): string {
   if (/^insert or update .* foreign key/i.test(message)) return 'what this belongs to was deleted meanwhile.'
   return isConnectionLost(message) ? 'the connection dropped. Try again when there is signal.' : message
 }
+
+/** Why a form wasn't saved, in its own message line: what was typed is still there. */
+export function whyUnsaved(what: string, { message }: { message: string }, button = 'the button'): string {
+  if (isConnectionLost(message)) {
+    return `The ${what} wasn't saved because the connection dropped. Nothing is lost — press ${button} again.`
+  }
+  const reason = explain(message)
+  return reason.charAt(0).toUpperCase() + reason.slice(1)
+}

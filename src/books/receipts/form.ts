@@ -5,7 +5,7 @@ import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
-import { isConnectionLost } from '../../core/failure'
+import { whyUnsaved } from '../../core/failure'
 import { money, today10 } from '../../core/format'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
@@ -43,7 +43,7 @@ async function save(receipts: View<Receipt[]>): Promise<void> {
   const receipt = receiptInForm(receipts.business)
   const customer_id = await custIdFor(receipt.owner, receipt.customer_name)
   const { error, id: stored } = await saveNew('sales_receipts', { ...receipt, id, ...(customer_id && { customer_id }) })
-  if (error) return say(MESSAGE, reason(error), 'err')
+  if (error) return say(MESSAGE, whyUnsaved('receipt', error), 'err')
   logAudit('receipt', 'created', stored, `${receipt.customer_name ?? 'Receipt'} · ${money(receipt.amount)}`)
   id = uuid()
   $<HTMLFormElement>('sr-form')!.reset()
@@ -64,10 +64,4 @@ function receiptInForm(owner: string) {
     note: text('note'),
     ...splitOf(amount, textIn('sr-taxclass'), defaultRates(settingsOf(owner))),
   }
-}
-
-function reason({ message }: { message: string }): string {
-  return isConnectionLost(message)
-    ? "The receipt wasn't saved because the connection dropped. Nothing is lost — press the button again."
-    : message
 }

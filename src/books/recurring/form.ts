@@ -5,7 +5,7 @@ import { busy } from '../../core/busy'
 import { changesTo } from '../../core/changes'
 import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
-import { isConnectionLost } from '../../core/failure'
+import { whyUnsaved } from '../../core/failure'
 import { today10 } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
@@ -111,7 +111,7 @@ function templateInForm() {
 
 async function add(id: string, entered: ReturnType<typeof templateInForm>): Promise<string | undefined> {
   const { error } = await saveNew('recurring_invoices', { ...entered, id, owner: templates.business, active: true })
-  return error ? reason(error) : undefined
+  return error ? whyUnsaved('recurring invoice', error) : undefined
 }
 
 /** A run may have moved the next date on since the form was opened, so that only what was changed is sent. */
@@ -119,12 +119,6 @@ async function change(stored: Template, entered: Partial<Template>): Promise<str
   const changes = changesTo(stored, entered)
   if (Object.keys(changes).length === 0) return
   const written = await writeResilient('recurring_invoices', changes, { id: stored.id, attempts: 5 })
-  if (written.error) return reason(written.error)
+  if (written.error) return whyUnsaved('recurring invoice', written.error)
   if (!written.id) return 'Nothing was saved: it has been deleted, or you may not change it.'
-}
-
-function reason({ message }: { message: string }): string {
-  return isConnectionLost(message)
-    ? "The recurring invoice wasn't saved because the connection dropped. Nothing is lost — press the button again."
-    : message
 }

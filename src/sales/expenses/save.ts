@@ -1,7 +1,7 @@
 import { custIdFor } from '../../business/customers'
 import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
-import { explain, isConnectionLost } from '../../core/failure'
+import { explain, whyUnsaved } from '../../core/failure'
 import { $, say } from '../../core/page'
 import { personOnDevice } from '../../core/person'
 import { saveNew } from '../../core/save-new'
@@ -30,7 +30,7 @@ export async function saveExpense(): Promise<void> {
     }
     await reloadExpenses()
   } catch (error) {
-    say(idOf('msg'), reason(error as Error), 'err')
+    say(idOf('msg'), whyUnsaved('expense', error as Error), 'err')
   }
 }
 
@@ -111,11 +111,4 @@ async function store(file: File, owner: string): Promise<string> {
   if (error) throw new Error(`Receipt upload failed: ${explain(error.message)}`)
   stored.set(file, path)
   return path
-}
-
-function reason({ message, code }: Error & { code?: string }): string {
-  if (code === '42501') return 'You may look at these expenses, but not change them.'
-  return isConnectionLost(message)
-    ? "The expense wasn't saved because the connection dropped. Nothing is lost — press the button again."
-    : message
 }

@@ -1,7 +1,7 @@
 import { settingsOf } from '../../business/settings'
 import { changesTo, isSame } from '../../core/changes'
 import { supa } from '../../core/client'
-import { isConnectionLost } from '../../core/failure'
+import { whyUnsaved } from '../../core/failure'
 import { WF } from '../../core/namespace'
 import type { Row } from '../../core/sync/queue'
 import { toast } from '../../core/toast'
@@ -87,11 +87,7 @@ export function isSaving(table: Table, saving: boolean): boolean {
 }
 
 /** Why a document wasn't saved. */
-export function reasonFor(table: Table, { message }: Error): string {
-  return isConnectionLost(message)
-    ? `The ${NAMES[table]} wasn't saved because the connection dropped. Nothing is lost — press Save again.`
-    : message
-}
+export const reasonFor = (table: Table, error: Error) => whyUnsaved(NAMES[table], error, 'Save')
 
 interface Classified {
   trade_service_id: string | null
