@@ -10,6 +10,7 @@ laterAreas([
   () => import('../core/device'),
   () => import('../core/addresses/streets'),
   () => import('../console/later'),
+  () => import('../console/home/charts'),
   () => import('../print'),
   () => import('../books'),
   () => import('../sales'),

@@ -25,6 +25,7 @@ test('a bookkeeper runs the books from the books app, and what is missing is sai
   await signIn('bookkeeper')
   await page.locator('#bk-who', { hasText: 'Tom Achterberg · staff' }).waitFor({ state: 'attached' })
   await page.locator('#balance', { hasText: '$' }).waitFor()
+  await page.locator('#sxe-sales', { hasText: '$' }).waitFor()
   await page.click('#bk-tabs >> text=Get paid')
   await page.locator('#view-recurring h1').waitFor()
   expect(await page.evaluate(() => [window.__effTenant, document.documentElement.scrollWidth])).toEqual([firm, 390])

@@ -1,6 +1,7 @@
 import { supa } from '../../core/client'
 import { money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
+import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { readAll } from './reading'
 import { salesAndExpenses } from './sales-and-expenses'
@@ -59,3 +60,5 @@ function topExpenses({ categories, expenses }: Summary): Markup {
 function note(tone: string, text: string): Markup {
   return html`<tr><td class="${tone}">${text}</td></tr>`
 }
+
+publish({ initOverviewCharts })

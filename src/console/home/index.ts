@@ -1,9 +1,9 @@
 import { publish } from '../../core/namespace'
 import { renderActionNeeded } from './action-needed'
 import { renderBudgetAlerts } from './budget-alerts'
-import { initOverviewCharts } from './charts'
+import './charts'
 import './cockpit'
 import './command-center'
 import { renderOnboarding } from './onboarding'
 
-publish({ renderActionNeeded, renderBudgetAlerts, renderOnboarding, initOverviewCharts })
+publish({ renderActionNeeded, renderBudgetAlerts, renderOnboarding })
