@@ -27,5 +27,9 @@ export async function writeInvoice(template: Template, period: string, issuedOn:
 /** Lets a template wait for its next date, unless somebody has given it another one since it was read. */
 export async function moveOn({ id, next_run }: Template, next: string): Promise<void> {
   const change = { next_run: next, last_created: today10() }
-  await supa.from('recurring_invoices').update(change).eq('id', id).eq('next_run', next_run!)
+  await supa
+    .from('recurring_invoices')
+    .update(change)
+    .eq('id', id)
+    .filter('next_run', next_run ? 'eq' : 'is', next_run)
 }

@@ -17,8 +17,8 @@ export async function runAndSend(template: Template): Promise<boolean> {
   if (!(await openDialog({ title, okText: 'Continue' }))) return false
   const today = today10()
   const period = template.next_run ?? today
-  const { email, ...recipient } = await recipientOf(template)
   try {
+    const { email, ...recipient } = await recipientOf(template)
     const invoice = await writeInvoice(template, period, today, recipient)
     await moveOn(template, periodAfter(period, template.frequency))
     toast(invoice ? `Invoice ${invoice.number} created${await mail(invoice, template, email)} ✓` : BILLED)
@@ -31,11 +31,13 @@ export async function runAndSend(template: Template): Promise<boolean> {
 
 const BILLED = 'This period has been billed by now, so nothing was created or emailed. Its invoice is under Invoices.'
 
-/** How the customer's record says to reach them today. */
+/** How the customer's record says to reach them today. It throws when nobody could look. */
 async function recipientOf({ owner, customer_name }: Template) {
   const customer_id = await custIdFor(owner, customer_name)
   if (!customer_id) return { customer_id }
-  const { data } = await supa.from('customers').select('address, phone, email').eq('id', customer_id).maybeSingle()
+  const record = supa.from('customers').select('address, phone, email').eq('id', customer_id)
+  const { data, error } = await record.maybeSingle()
+  if (error) throw new Error(error.message)
   return {
     customer_id,
     customer_address: data?.address || null,
