@@ -311,6 +311,7 @@ declare
   place constant uuid := case p_status when 'in_use' then p_job end;
 begin
   select * into before from private.equipment where id = p_id for update;
+  if not found then raise exception 'you may only look at it here, or it is gone.' using errcode = '42501'; end if;
   if p_action <> 'service' and (before.status, before.assigned_to, before.assigned_job) is not distinct from (p_status, holder, place) then return; end if;
   if before.status is distinct from p_was then
     raise exception 'somebody else has moved this item meanwhile.' using errcode = '42501';
@@ -318,7 +319,6 @@ begin
   update private.equipment set status = p_status, assigned_to = holder, assigned_job = place,
     next_service = case p_action when 'service' then p_next_service else next_service end
   where id = p_id;
-  if not found then raise exception 'you may only look at it here.' using errcode = '42501'; end if;
   insert into equipment_log (employer, equipment_id, action, by_uid, worker, job_id, note)
   values (before.employer, p_id, p_action, wf.person(), coalesce(holder, before.assigned_to), coalesce(place, before.assigned_job),
     nullif(trim(p_note), ''));

@@ -55,10 +55,9 @@ const claims = view<Claims>({
     const none = html`<tr data-nohit><td colspan="7">No drives logged in the last 90 days. Workers log them from My visits → Mileage.</td></tr>`
     draw($('ox-mi-list'), drives.length ? html`${drives.slice(0, SHOWN).map((drive) => row(drive, data))}` : none)
   },
-  blank(element) {
+  blank() {
     $('ox-mi-list')?.replaceChildren()
     $('ox-mi-sum')?.replaceChildren()
-    element.querySelector('[data-do="csv"]')?.setAttribute('disabled', '')
   },
   respond: {
     settle: (worker, { owing }) => settle(owing.find((entry) => entry.worker === worker)!),

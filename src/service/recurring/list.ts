@@ -52,6 +52,7 @@ const services: View<Services> = view<Services>({
     drawLog(finished, people)
     setBadge('badge-services', upcoming.filter(isOpen).length)
   },
+  blank: () => $('svc-plans')?.replaceChildren(),
   wire() {
     $('svc-tabs')!.addEventListener('click', showTab)
     wireForm(services)

@@ -51,6 +51,7 @@ const board: View<Schedule> = view<Schedule>({
     showOpened(schedule)
     healAddresses(schedule.jobs)
   },
+  blank: () => $('sched-days')?.replaceChildren(),
   wire(element) {
     letDrag(element, async (thing, onto) => {
       if (await dropped(thing, onto, board.data!)) await board.load()

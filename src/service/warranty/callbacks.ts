@@ -95,7 +95,7 @@ export async function cbForm(
   const warranty = claimed ?? warranties.find((one) => one.id === callback?.warranty_id)
   const claims = callback?.warranty_id ?? claimed?.id
   const job = callback?.job_id || warranty?.job_id
-  const sent = await hasSent({
+  return hasSent({
     title: callback ? '✏️ Edit callback' : '🔧 Log callback',
     okText: callback ? 'Save' : 'Log it',
     fields: [
@@ -176,11 +176,11 @@ export async function cbForm(
         reported_on: today10(),
         created_by: window.__auditActor || null,
       })
-      return error && `Couldn't log: ${explain(error.message)}`
+      if (error) return `Couldn't log: ${explain(error.message)}`
+      // It may have been logged from among the warranties.
+      $('cb-tab')!.click()
     },
   })
-  if (sent) $('cb-tab')!.click()
-  return sent
 }
 
 export async function cbResolve({ id, title, resolution }: Callback): Promise<boolean> {

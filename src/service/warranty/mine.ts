@@ -119,10 +119,11 @@ async function start(id: string): Promise<true> {
   return true
 }
 
-async function markFixed(id: string): Promise<true> {
+async function markFixed(id: string, { callbacks }: Given): Promise<true> {
+  const { title, customer_name } = callbacks.find((callback) => callback.id === id)!
   await openDialog({
     title: '✅ Mark fixed',
-    note: "Tell the office what you did — it's saved on the callback record.",
+    note: `${[title, customer_name].filter(Boolean).join(' · ')}\nTell the office what you did — it's saved on the callback record.`,
     okText: 'Mark fixed',
     fields: [
       {
