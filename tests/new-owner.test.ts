@@ -34,6 +34,7 @@ test('a new owner signs up, says what the business does, and writes a first invo
   await phone.fill('#ib-customer', 'Dana Whitford')
   await phone.getByText('＋ Add new client “Dana Whitford”').tap()
   await phone.tap('text=Save client')
+  await phone.locator('dialog[open]').waitFor({ state: 'detached' })
   await phone.fill('.ib-d', 'Kitchen tap replaced')
   await phone.fill('.ib-r', '200')
   await phone.check('.ib-lgst')
