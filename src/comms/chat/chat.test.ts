@@ -14,6 +14,8 @@ test('office and crew write to each other, and only what is stored counts as sen
     await page.locator('#chat-body button', { hasText: other }).click()
     await page.locator('#chat-input').waitFor()
   }
+  const isWithin = (button: HTMLElement) => button.getBoundingClientRect().right <= window.innerWidth
+  expect(await crew.locator('#chat-send').evaluate(isWithin)).toBe(true)
   const mine = (text: string) => office.locator('#chat-body li', { hasText: text })
   const write = async (text: string) => {
     await office.locator('#chat-input').fill(text)
