@@ -62,7 +62,6 @@ export async function openThread(
     busy(status, async () => {
       const next = isClosed ? 'open' : 'closed'
       if (await hasChanged(supa.from('messages').update({ status: next }).eq('id', id).select('id'))) await again()
-      else toast('The status could not be changed — try again.')
     }),
   )
   const form = panel.querySelector('form')!

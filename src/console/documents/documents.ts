@@ -41,14 +41,15 @@ async function readReports(business: string) {
 
 async function linksTo(paths: string[]): Promise<Map<string, string>> {
   if (!paths.length) return new Map()
-  const { data } = await supa.storage.from('documents').createSignedUrls(paths, ONE_HOUR)
-  return new Map(data?.flatMap(({ path, signedUrl }) => (path && signedUrl ? [[path, signedUrl]] : [])))
+  const { data, error } = await supa.storage.from('documents').createSignedUrls(paths, ONE_HOUR)
+  if (error) throw error
+  return new Map(data.flatMap(({ path, signedUrl }) => (path && signedUrl ? [[path, signedUrl]] : [])))
 }
 
 function reportRow({ title, period, created_at, address }: Report): Markup {
   return html`<tr>
-    <td class="ac-title"><b>${title}</b></td>
-    <td data-label="Period">${period}</td>
+    <td class="ac-title long"><b>${title}</b></td>
+    <td data-label="Period" class="date">${period}</td>
     <td data-label="Added" class="date">${fmtDate(created_at)}</td>
-    <td>${address ? html`<a href="${address}" target="_blank" rel="noopener">Download ↓</a>` : '—'}</td></tr>`
+    <td>${address ? html`<a href="${address}" target="_blank" rel="noopener">Download ↓</a>` : '—'}</td></tr>`
 }
