@@ -100,11 +100,9 @@ async function remove({ id, service, customer_name }: QuoteRequest): Promise<boo
   return reached(supa.from('quote_requests').delete().eq('id', id).select('id'))
 }
 
-/** Says so when a write reached nothing. The request is shown as it is stored all the same. */
-async function reached(write: PromiseLike<{ data: { id: string }[] | null; error: { message: string } | null }>) {
-  const answer = await write
-  if (answer.error) throw new Error(answer.error.message)
-  await hasChanged(answer)
+/** Whether a write reached the request or not, it is then shown as it is stored. */
+async function reached(write: Parameters<typeof hasChanged>[0]): Promise<boolean> {
+  await hasChanged(write)
   return true
 }
 

@@ -35,9 +35,12 @@ export function wireModules(businessShown: () => string): void {
 
 async function saveModules(business: string): Promise<void> {
   say('mod-msg', 'Saving…')
-  const hidden = boxes()
-    .filter(({ checked }) => !checked)
-    .map(({ dataset }) => dataset.mod!)
+  // What has no box here stays as it is.
+  const others = (settingsOf(business).hidden_modules ?? []).filter(
+    (view) => !boxes().some(({ dataset }) => dataset.mod === view),
+  )
+  const unticked = boxes().filter(({ checked }) => !checked)
+  const hidden = [...others, ...unticked.map(({ dataset }) => dataset.mod!)]
   const { error } = await saveSettings(business, { hidden_modules: hidden })
   if (error) return say('mod-msg', whyUnsaved(error.message), 'err')
   window.__hideBase = hidden

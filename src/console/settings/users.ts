@@ -101,7 +101,7 @@ function invitationRow({ id, email, staff_role }: Invitation): Markup {
 }
 
 const setActive = ({ id, active }: Person) =>
-  hasChanged(supa.from('profiles').update({ active: !active }).eq('id', id).select('id') as any)
+  hasChanged(supa.from('profiles').update({ active: !active }).eq('id', id).select('id'))
 
 async function cancel({ id, email }: Invitation): Promise<boolean> {
   const note = `The link that was sent to ${email} will no longer work.`

@@ -78,7 +78,9 @@ async function showPhotos(client: CustomerClient, token: string): Promise<void> 
   const list = $('photos')
   if (!list) return
   const { data } = await client.invoke<{ photos?: string[] }>('estimate-photos', { token })
-  const photos = data?.photos ?? []
+  if (!data)
+    return draw(list, html`<li class="muted">The photos could not be loaded. Reload the page to see them.</li>`)
+  const { photos = [] } = data
   draw(
     list,
     html`${photos.map((photo, place) => html`<li><a href="${photo}" target="_blank" rel="noopener"><img src="${photo}" alt="Photo ${place + 1} of ${photos.length}"></a></li>`)}`,
