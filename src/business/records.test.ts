@@ -89,6 +89,9 @@ test('a supervisor’s correction names who made it and why, and keeps the time 
   await backend.sql('delete from time_entries where id = $1', [shift])
   await page.fill('#dlg-reason', 'Left early')
   await page.click('text=Save changes')
+  await message.filter({ hasText: 'right to change' }).waitFor()
+  expect(await page.inputValue('#dlg-reason')).toBe('Left early')
+  await page.click('text=Cancel')
   expect(await page.evaluate(async () => (await (window as any).saved).error.message)).toContain('right to change')
 })
 

@@ -1,6 +1,7 @@
 import { supa } from '../core/client'
 import { uuid } from '../core/device/ids'
-import { openDialog } from '../core/dialog'
+import { type Field, openDialog } from '../core/dialog'
+import { explain } from '../core/failure'
 import { lacksColumn } from '../core/missing-column'
 import { personOnDevice } from '../core/person'
 import { saveNew } from '../core/save-new'
@@ -37,77 +38,11 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
   const { jobs = [], workerId, employer, workerName, actorName } = options
   const actorId = options.actorId || window.__auditActor || personOnDevice()?.id
   const isNew = Boolean(options.isNew || !entry?.id)
-  const unlisted = jobs.some(({ id }) => id === entry?.job_id) ? null : entry?.job_id
   const id = uuid()
   const place = options.place ?? settingsOf(entry?.employer ?? employer ?? '')
   const typed = (at: string | null | undefined) => (at ? localTime(at, place) : '')
   const before = { in: typed(entry?.clock_in), out: typed(entry?.clock_out) }
-  const values = await openDialog({
-    title: isNew ? `➕ Add a shift${workerName ? ` — ${workerName}` : ''}` : '✏️ Edit time card',
-    note: isNew
-      ? 'Log a completed shift for this crew member — it flows straight into payroll. Recorded with your name for the pay trail.'
-      : `${workerName ? `${workerName}\n\n` : ''}Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.`,
-    okText: isNew ? 'Add shift' : 'Save changes',
-    fields: [
-      { name: 'in', label: 'Clock in', type: 'datetime-local', value: before.in, required: true },
-      {
-        name: 'out',
-        label: 'Clock out',
-        type: 'datetime-local',
-        value: before.out,
-        hint: isNew
-          ? "leave blank only if they're still on the clock"
-          : 'leave blank if the worker is still on the clock',
-      },
-      {
-        name: 'job',
-        label: 'Job',
-        type: 'select',
-        value: entry?.job_id,
-        options: [
-          { value: '', label: '— No specific job —' },
-          // A finished job is no longer offered, but its hours stay with it.
-          ...(unlisted ? [{ value: unlisted, label: 'The job it is on now' }] : []),
-          ...jobs.map(({ id, name }) => ({ value: id, label: name ?? '' })),
-        ],
-      },
-      { name: 'cost', label: 'Cost code (optional)', value: entry?.cost_category },
-      {
-        name: 'reason',
-        label: isNew ? 'Note (optional)' : 'Reason for this change',
-        type: 'textarea',
-        required: !isNew,
-        placeholder: isNew
-          ? 'e.g. Paper timesheet from the field for Tuesday'
-          : 'e.g. Worker forgot to clock out — set to the actual finish time confirmed on site',
-      },
-    ],
-    validate: timesFault,
-  })
-  if (!values || (isNew && !workerId)) return null
-
-  // A time left alone stays as it is by now: with its seconds, which the field doesn't show, and with a clock-out that
-  // came while the card was open.
-  const [current, actor] = await Promise.all([
-    isNew ? entry : reread(entry!),
-    actorName ?? nameOf(actorId).catch(() => null),
-  ])
-  const instant = (name: 'in' | 'out', column: 'clock_in' | 'clock_out') => {
-    if (!isNew && values[name] === before[name]) return current![column] ?? null
-    return values[name] ? instantOf(values[name], place).toISOString() : null
-  }
-  const row: Partial<TimeEntry> = {
-    clock_in: instant('in', 'clock_in')!,
-    clock_out: instant('out', 'clock_out'),
-    job_id: values.job || null,
-    cost_category: values.cost.trim() || null,
-    task_notes: stampedNotes(current?.task_notes, { isNew, actorName: actor, reason: values.reason }),
-    flagged_review: false,
-    edited_by: actorId ?? null,
-    edited_at: new Date().toISOString(),
-    ...(isNew && { worker: workerId!, ...(employer && { employer }) }),
-  }
-  const write = async (content: Partial<TimeEntry>) => {
+  const write = async (content: Partial<TimeEntry>, values: Record<string, any>) => {
     if (isNew) return saveNew('time_entries', { id, ...content }, { workerId, ...values })
     const answer = await supa.from('time_entries').update(content).eq('id', entry!.id!).select('attested_at, approved')
     const stored = answer.data?.[0]
@@ -116,10 +51,93 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
     // To the database it is no error when a change reaches nothing.
     return answer.data?.length === 0 ? { ...answer, error: { message: UNREACHED } } : answer
   }
-  const result = await write(row)
-  if (!lacksColumn(result.error)) return result
-  const { task_notes: _unknown, ...rest } = row
-  return write(rest)
+  const store = async (values: Record<string, any>) => {
+    const [current, actor] = await Promise.all([
+      isNew ? entry : reread(entry!.id!),
+      actorName ?? nameOf(actorId).catch(() => null),
+    ])
+    // What was left alone stays as it is by now: a time with its seconds, which the field doesn't show, and a clock-out or a
+    // job that came while the card was open.
+    const touched = (name: string, was: string | null | undefined) => isNew || values[name] !== (was ?? '')
+    const instant = (at: string) => (at ? instantOf(at, place).toISOString() : null)
+    const row: Partial<TimeEntry> = {
+      ...(touched('in', before.in) && { clock_in: instant(values.in)! }),
+      ...(touched('out', before.out) && { clock_out: instant(values.out) }),
+      ...(touched('job', entry?.job_id) && { job_id: values.job || null }),
+      ...(touched('cost', entry?.cost_category) && { cost_category: values.cost.trim() || null }),
+      task_notes: stampedNotes(current?.task_notes, { isNew, actorName: actor, reason: values.reason }),
+      flagged_review: false,
+      edited_by: actorId ?? null,
+      edited_at: new Date().toISOString(),
+      ...(isNew && { worker: workerId!, ...(employer && { employer }) }),
+    }
+    const result = await write(row, values)
+    if (!lacksColumn(result.error)) return result
+    const { task_notes: _unknown, ...rest } = row
+    return write(rest, values)
+  }
+
+  const sent: { answer?: Awaited<ReturnType<typeof store>> } = {}
+  await openDialog({
+    title: isNew ? `➕ Add a shift${workerName ? ` — ${workerName}` : ''}` : '✏️ Edit time card',
+    note: isNew
+      ? 'Log a completed shift for this crew member — it flows straight into payroll. Recorded with your name for the pay trail.'
+      : `${workerName ? `${workerName}\n\n` : ''}Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.`,
+    okText: isNew ? 'Add shift' : 'Save changes',
+    fields: cardFields(entry, { isNew, before, jobs }),
+    validate: timesFault,
+    async save(values) {
+      if (isNew && !workerId) return
+      sent.answer = await store(values)
+      const { error } = sent.answer
+      return error && `Couldn't save this shift: ${explain(error.message)}`
+    },
+  })
+  return sent.answer ?? null
+}
+
+interface Card extends Required<Pick<TimeCardOptions, 'jobs'>> {
+  isNew: boolean
+  /** The times as the fields show them. */
+  before: { in: string; out: string }
+}
+
+function cardFields(entry: Partial<TimeEntry> | null, { isNew, before, jobs }: Card): Field[] {
+  const unlisted = jobs.some(({ id }) => id === entry?.job_id) ? null : entry?.job_id
+  return [
+    { name: 'in', label: 'Clock in', type: 'datetime-local', value: before.in, required: true },
+    {
+      name: 'out',
+      label: 'Clock out',
+      type: 'datetime-local',
+      value: before.out,
+      hint: isNew
+        ? "leave blank only if they're still on the clock"
+        : 'leave blank if the worker is still on the clock',
+    },
+    {
+      name: 'job',
+      label: 'Job',
+      type: 'select',
+      value: entry?.job_id,
+      options: [
+        { value: '', label: '— No specific job —' },
+        // A finished job is no longer offered, but its hours stay with it.
+        ...(unlisted ? [{ value: unlisted, label: 'The job it is on now' }] : []),
+        ...jobs.map(({ id, name }) => ({ value: id, label: name ?? '' })),
+      ],
+    },
+    { name: 'cost', label: 'Cost code (optional)', value: entry?.cost_category },
+    {
+      name: 'reason',
+      label: isNew ? 'Note (optional)' : 'Reason for this change',
+      type: 'textarea',
+      required: !isNew,
+      placeholder: isNew
+        ? 'e.g. Paper timesheet from the field for Tuesday'
+        : 'e.g. Worker forgot to clock out — set to the actual finish time confirmed on site',
+    },
+  ]
 }
 
 /** Opens a stored shift to be corrected and tells what goes wrong. Answers whether something was sent to the backend. */
@@ -131,13 +149,10 @@ export async function correctShift(id: string, options: TimeCardOptions, called 
   return Boolean(result)
 }
 
-async function reread(entry: Partial<TimeEntry>): Promise<Partial<TimeEntry>> {
-  const { data } = await supa
-    .from('time_entries')
-    .select('clock_in, clock_out, task_notes')
-    .eq('id', entry.id!)
-    .maybeSingle()
-  return data ?? entry
+/** Without the notes as they are by now, a correction would take away what was noted meanwhile. */
+async function reread(id: string): Promise<Pick<TimeEntry, 'task_notes'> | null> {
+  const { data } = await supa.from('time_entries').select('task_notes').eq('id', id).maybeSingle().throwOnError()
+  return data
 }
 
 function timesFault(values: Record<string, any>): string | null {
