@@ -15,5 +15,6 @@ export function whyUnsaved(what: string, { message }: { message: string }, butto
     return `The ${what} wasn't saved because the connection dropped. Nothing is lost — press ${button} again.`
   }
   const reason = explain(message)
-  return reason.charAt(0).toUpperCase() + reason.slice(1)
+  // A message that stays as it is may begin with the name of a file.
+  return reason === message ? message : reason.charAt(0).toUpperCase() + reason.slice(1)
 }
