@@ -135,6 +135,20 @@ create or replace function crew_time(p_employer uuid, p_from timestamptz default
     group by worker) c
 $$;
 
+-- The same for each job and person, of closed shifts.
+create or replace function wf.job_work(p_employer uuid, p_lunch_after float) returns table (
+  job_id uuid, worker uuid, seconds float, with_lunch json, running json
+) language sql stable as $$
+  select job_id, worker, coalesce(sum(seconds) filter (where not has_lunch), 0),
+    json_build_object('count', count(*) filter (where has_lunch), 'seconds', coalesce(sum(seconds) filter (where has_lunch), 0)),
+    '[]'::json
+  from wf.worked(p_employer, p_lunch_after) where clock_out is not null and job_id is not null and counts
+  group by job_id, worker
+$$;
+create or replace function job_work(p_employer uuid, p_lunch_after float default null) returns json language sql stable as $$
+  select coalesce(json_agg(w), '[]') from wf.job_work(p_employer, p_lunch_after) w
+$$;
+
 -- The same for what was paid to the crew.
 create or replace function list_worker_payments(p_employer uuid) returns json language sql stable as $$
   select coalesce(json_agg(p order by paid_on desc, id), '[]') from worker_payments p where employer = p_employer

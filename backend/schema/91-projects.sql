@@ -17,14 +17,7 @@ create or replace function list_projects(p_employer uuid, p_lunch_after float de
     'crew', (select coalesce(json_agg(c), '[]') from (select id, job_id, worker from job_crew where employer = p_employer order by id) c),
     'tickets', (select coalesce(json_agg(t), '[]') from (
       select profile_id, type, is_verified, expiry_date from specialist_endorsements where employer_id = p_employer) t),
-    -- What was worked, by project and person, summed up like the crew's time.
-    'work', (select coalesce(json_agg(w), '[]') from (
-      select job_id, worker, coalesce(sum(seconds) filter (where not has_lunch), 0) as seconds,
-        json_build_object('count', count(*) filter (where has_lunch),
-          'seconds', coalesce(sum(seconds) filter (where has_lunch), 0)) as with_lunch, '[]'::json as running
-      from wf.worked(p_employer, p_lunch_after)
-      where clock_out is not null and job_id in (select id from project) and counts
-      group by job_id, worker) w),
+    'work', (select coalesce(json_agg(w), '[]') from wf.job_work(p_employer, p_lunch_after) w where job_id in (select id from project)),
     'clocked', (select coalesce(json_agg(t), '[]') from (
       select distinct job_id, clock_in from time_entries
       where employer = p_employer and clock_in > now() - interval '2 days' and job_id is not null) t),

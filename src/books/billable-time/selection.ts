@@ -10,21 +10,27 @@ export type Work = Unbilled & { labour: Labour[] }
 /** What of it is ticked, with the rate of each person. */
 export function chosen({ labour, materials, markup }: Work) {
   const override = Number(textIn('bt-rate')) || 0
-  const isTicked = (list: string, id: string) =>
-    $(list)!.querySelector<HTMLInputElement>(`[data-id="${CSS.escape(id)}"] input`)?.checked
+  const ticked = (list: string) => {
+    const boxes = $(list)!.querySelectorAll<HTMLInputElement>('[data-id] input:checked')
+    return new Set([...boxes].map((box) => box.closest<HTMLElement>('[data-id]')!.dataset.id))
+  }
+  const [hours, bought] = [ticked('bt-list'), ticked('bt-exp-list')]
   return {
     labour: labour
-      .filter(({ key }) => isTicked('bt-list', key))
+      .filter(({ key }) => hours.has(key))
       .map((row) => ({ ...row, rate: billRate(row.worker, override, markup) })),
-    materials: materials.filter(({ id }) => isTicked('bt-exp-list', id)),
+    materials: materials.filter(({ id }) => bought.has(id)),
   }
 }
 
 /** Writes what each row comes to, and what is ticked altogether. */
 export function recalc(all: Work): void {
   const override = Number(textIn('bt-rate')) || 0
+  const rows = new Map(
+    [...$('bt-list')!.querySelectorAll<HTMLElement>('[data-id]')].map((row) => [row.dataset.id, row]),
+  )
   for (const { key, worker, hours } of all.labour) {
-    const row = $('bt-list')!.querySelector(`[data-id="${CSS.escape(key)}"]`)!
+    const row = rows.get(key)!
     const rate = billRate(worker, override, all.markup)
     const isOwn = Number(worker?.bill_rate) > 0
     row.querySelector('.rate')!.textContent = `@ ${money(rate)}/hr${isOwn ? '' : ' (auto)'}`

@@ -3,7 +3,16 @@ import { type Books, bestAndWorst, cockpitFigures, delta } from './cockpit-figur
 
 /** A Sunday: its week began on the Monday six days earlier. */
 const NOW = new Date(2026, 2, 15, 18)
-const empty: Books = { invoices: [], payments: [], expenses: [], estimates: [], shifts: [], jobs: [], people: [] }
+const empty: Books = {
+  invoices: [],
+  payments: [],
+  expenses: [],
+  estimates: [],
+  shifts: [],
+  work: [],
+  jobs: [],
+  people: [],
+}
 const sam = { id: 'sam', pay_rate: 30, full_name: 'Sam', business: null }
 const plain = { status: 'unpaid', amount: 100, amount_paid: 0, due_on: null, paid_on: null, job_id: null }
 
@@ -58,10 +67,9 @@ test('a job shows what is left after labour and materials, and the worst one bes
     job_id,
   }))
   const expenses = [{ amount: 20, spent_on: null, job_id: 'a' }]
-  const { margins } = cockpitFigures(
-    { ...empty, jobs, invoices, expenses, shifts: [shift(2, 8, 2, 'loss')], people: [sam] },
-    NOW,
-  )
+  const worked = { seconds: 7200, with_lunch: { count: 0, seconds: 0 }, running: [] }
+  const work = [{ ...worked, job_id: 'loss', worker: 'sam' }]
+  const { margins } = cockpitFigures({ ...empty, jobs, invoices, expenses, work, people: [sam] }, NOW)
   expect(margins.map(({ name, margin }) => `${name} ${margin}`)).toEqual([
     'b 99',
     'c 98',

@@ -10,6 +10,7 @@ import {
   totalHours,
 } from '../../business/pay'
 import { isWithin, thisWeek } from '../../business/pay-period'
+import { hoursWorked, type Worked } from '../../business/worked'
 import { today10 } from '../../core/format'
 import { ageOf } from './days'
 import { byMonth, monthsUpTo } from './months'
@@ -30,7 +31,10 @@ export interface Books {
   /** Without receipts from the field that nobody has approved yet. */
   expenses: { amount: number; spent_on: When; job_id: string | null }[]
   estimates: { amount: number | null; status: string | null }[]
+  /** Those that still run, and those of this week. */
   shifts: Shift[]
+  /** What each person ever did for each job. */
+  work: (Worked & { job_id: string; worker: string })[]
   jobs: { id: string; name: string }[]
   people: Person[]
   /** Those of pay: the cockpit shows the hours that payroll will. */
@@ -98,7 +102,7 @@ export function cockpitFigures(books: Books, now = new Date()) {
     pipeline: { total: sum(quotes, amountOf), count: quotes.length },
     week: { hours: sum(lately, hoursOf), cost: sum(lately, costOf) },
     trend: monthsUpTo(now, 6).map((key) => ({ month: key, collected: cash.get(key) ?? 0 })),
-    margins: marginsOf(books, worked),
+    margins: marginsOf(books, rateOf),
     working: shifts
       .filter(({ clock_out }) => !clock_out)
       .map(({ worker, job_id, clock_in, geo_flag }) => ({
@@ -122,7 +126,7 @@ function collectedByMonth({ payments, invoices }: Books): Map<string, number> {
 }
 
 /** Profit of each job that has any money in it, the best first. */
-function marginsOf({ jobs, expenses, invoices }: Books, worked: Work[]) {
+function marginsOf({ jobs, expenses, invoices, work, rules }: Books, rateOf: (worker: string) => number) {
   const margins = new Map(jobs.map(({ id, name }) => [id, { name, invoiced: 0, margin: 0 }]))
   const book = (job: string | null, amount: number, invoiced = 0) => {
     const entry = margins.get(job ?? '')
@@ -130,7 +134,7 @@ function marginsOf({ jobs, expenses, invoices }: Books, worked: Work[]) {
     entry.margin += amount
     entry.invoiced += invoiced
   }
-  for (const work of worked) book(work.shift.job_id, -costOf(work))
+  for (const { job_id, worker, ...worked } of work) book(job_id, -hoursWorked(worked, rules) * rateOf(worker))
   for (const { job_id, amount } of expenses) book(job_id, -(Number(amount) || 0))
   for (const { job_id, amount } of invoices) book(job_id, Number(amount) || 0, Number(amount) || 0)
   return [...margins.values()]

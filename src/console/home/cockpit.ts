@@ -1,4 +1,5 @@
-import { fmtHrs } from '../../business/hours'
+import { fmtHrs, type LunchRule, lunchAfter } from '../../business/hours'
+import { thisWeek } from '../../business/pay-period'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { money } from '../../core/format'
@@ -29,7 +30,10 @@ const commandCenter = view<Books>({
 const initCommand = ({ id }: { id: string }) => commandCenter.open(id)
 
 async function readBooks(business: string): Promise<Books> {
-  const [invoices, payments, expenses, estimates, shifts, jobs, people, rules] = await Promise.all([
+  const rules = await readSettingsOf(business)
+  // A shift of Sunday night has hours on Monday.
+  const lately = new Date(thisWeek(rules).from.getTime() - 86_400_000).toISOString()
+  const [invoices, payments, expenses, estimates, shifts, work, jobs, people] = await Promise.all([
     readAll(() =>
       supa.from('invoices').select('status, amount, amount_paid, due_on, paid_on, job_id').eq('owner', business),
     ),
@@ -47,13 +51,20 @@ async function readBooks(business: string): Promise<Books> {
       supa
         .from('time_entries')
         .select('worker, job_id, clock_in, clock_out, breaks, geo_flag, approved, worker_added')
-        .eq('employer', business),
+        .eq('employer', business)
+        .or(`clock_out.is.null,clock_in.gte.${lately}`),
     ),
+    readWork(business, rules),
     readAll(() => supa.from('jobs').select('id, name').eq('employer', business)),
     readAll(() => supa.from('profiles').select('id, pay_rate, full_name, business, managed').eq('employer', business)),
-    readSettingsOf(business),
   ])
-  return { invoices, payments, expenses, estimates, shifts, jobs, people, rules }
+  return { invoices, payments, expenses, estimates, shifts, work, jobs, people, rules }
+}
+
+async function readWork(business: string, rules: LunchRule): Promise<Books['work']> {
+  const { data, error } = await supa.rpc('job_work', { p_employer: business, p_lunch_after: lunchAfter(rules) })
+  if (error) throw new Error(error.message)
+  return data
 }
 
 function cockpit(figures: Figures): Markup {

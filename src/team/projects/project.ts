@@ -1,5 +1,5 @@
+import type { Worked } from '../../business/worked'
 import type { Database } from '../../core/tables'
-import type { Worked } from '../worked'
 
 type Tables = Database['public']['Tables']
 

@@ -1,6 +1,6 @@
 import { dayAfter, dayOf } from '../../business/calendar'
 import type { SettingsRow } from '../../business/settings'
-import { hoursWorked } from '../worked'
+import { hoursWorked } from '../../business/worked'
 import { type Labour, labourBy } from './labour'
 import type { Answer, Place } from './project'
 

@@ -1,9 +1,9 @@
 import { dayAfter, instantOf, type Place, workDate, workTime } from '../../business/calendar'
 import { fmtHrs, hoursSoFar, type LunchRule } from '../../business/hours'
 import { isAccepted } from '../../business/pay'
+import { hoursWorked, type Worked } from '../../business/worked'
 import type { Cell } from '../../core/lists/csv'
 import type { Range, Shift, Team } from '../team'
-import { hoursWorked, type Worked } from '../worked'
 
 /** A shift with what it comes to. */
 export interface Line {

@@ -1,4 +1,4 @@
-import { applyLunch, hrs, type LunchRule } from '../business/hours'
+import { applyLunch, hrs, type LunchRule } from './hours'
 
 /** Shifts as the database sums them up, for there are tens of thousands. */
 export interface Worked {
