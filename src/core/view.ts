@@ -135,7 +135,12 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     },
     redraw() {
       const element = find()
-      if (element && data !== undefined) keepPlace(element, () => declared.draw(data as Data, element))
+      if (!element || data === undefined) return
+      const field = element.querySelector<HTMLInputElement>('[data-id] input[data-do]:focus')
+      if (field && isUnsaved(field)) {
+        // Somebody is typing in a row. What they enter is saved and then drawn with the others.
+        field.addEventListener('blur', () => isUnsaved(field) || self.redraw(), { once: true })
+      } else keepPlace(element, () => declared.draw(data as Data, element))
     },
     async renew(record) {
       // A load under way may have read the record before it was changed.
@@ -194,7 +199,14 @@ function keepPlace(element: HTMLElement, draw: () => void): void {
   if (!pressed.dataset.do || document.activeElement !== document.body) return
   const control = `[data-do="${pressed.dataset.do}"]`
   const row = record === undefined ? '' : `[data-id="${CSS.escape(record)}"] `
-  element.querySelector<HTMLElement>(row + control)?.focus({ preventScroll: true })
+  const next = element.querySelector<HTMLElement>(row + control)
+  next?.focus({ preventScroll: true })
+  // As it was when they came to it: what they type replaces what stands there.
+  if (next instanceof HTMLInputElement) next.select()
+}
+
+function isUnsaved({ value, defaultValue }: HTMLInputElement): boolean {
+  return value !== defaultValue
 }
 
 /** Presses that a view within another has answered. */

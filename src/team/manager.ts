@@ -71,10 +71,12 @@ export async function manageTeam(business: string, ids: TeamIds): Promise<void> 
 
 function turnTo(business: string, ids: TeamIds): void {
   if (business === manager.business && ids === manager.ids) return
+  const isOther = Boolean(manager.business)
   Object.assign(manager, { business, ids, team: nobody })
   reading = undefined
   if (ids === CLIENT_IDS) window.__reloadTeam = load
-  for (const { list } of views) if (element(list)?.matches('tbody')) draw(element(list), LOADING)
+  // What the lists show belongs to somebody else.
+  if (isOther) for (const { list } of views) if (element(list)?.matches('tbody')) draw(element(list), LOADING)
 }
 
 /** Reads everything that the team's views show. */

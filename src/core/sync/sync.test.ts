@@ -46,7 +46,8 @@ test('a lost answer or a page closed in the middle of sending may repeat a write
   const line = await lineForTest()
   const page = await open(line, false)
   await page.context().setOffline(true)
-  const states = [1, 2, 3, 4].map((count) => shift('monday', { breaks: Array(count).fill({ id: 'b' }) }))
+  const breaks = [16, 17, 18, 19].map((hour) => ({ start_time: `2026-03-02T${hour}:00:00Z` }))
+  const states = [1, 2, 3, 4].map((count) => shift('monday', { breaks: breaks.slice(0, count) }))
   for (const row of states) await save(page, row)
 
   // Browsers repeat a request by themselves, too.

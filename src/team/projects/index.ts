@@ -19,9 +19,8 @@ import './open/purchase-orders'
 import './open/documents'
 import { projects } from './projects'
 
-// Who joins or leaves the team, and what it worked, shows here as well. The team's lists are emptied when the first of its
-// views is opened, by when this one may long have been read: so it joins by its form.
-join('jobForm', {
+// Who joins or leaves the team, and what it worked, shows here as well.
+join('jobsList', {
   load: projects.load,
   open(business) {
     closeProject()

@@ -170,7 +170,7 @@ test('an operator who opens one client after another sees the projects of the la
     [firm, known.project.name],
     [otherFirm, 'Front lawn'],
   ] as const) {
-    await page.evaluate((id) => window.WF.manageTeam!(id, { jobForm: 'job-form' }), client)
+    await page.evaluate((id) => window.WF.manageTeam!(id, { jobsList: 'jobs-list' }), client)
     await page.locator('#jobs-list', { hasText: project }).waitFor()
   }
   expect(await page.innerText('#jobs-list')).not.toContain(known.project.name)

@@ -43,11 +43,6 @@ export function section<Row extends { id: string }>(declared: Section<Row>): Vie
     read,
     draw(all) {
       declared.draw?.(all)
-      const field = $(list)!.querySelector<HTMLInputElement>('input:focus')
-      if (field && isUnsaved(field)) {
-        // Somebody is typing in a row. What they enter is saved and then drawn with the others.
-        return field.addEventListener('blur', () => isUnsaved(field) || records.redraw(), { once: true })
-      }
       if (!all.length) return told(none)
       draw($(list), html`${all.map(row)}`)
       showPortion($(list)!)
@@ -69,8 +64,6 @@ export function section<Row extends { id: string }>(declared: Section<Row>): Vie
   })
   return records
 }
-
-const isUnsaved = ({ value, defaultValue }: HTMLInputElement) => value !== defaultValue
 
 interface Adding<Name extends keyof Tables> {
   table: Name
