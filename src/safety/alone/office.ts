@@ -1,9 +1,9 @@
 import { namesOf } from '../../business/names'
 import { supa } from '../../core/client'
+import { followView } from '../../core/follow-view'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
-import { followView } from '../hub/follow'
 import { clockTime, minutesLeft, moment, type Timer } from './timer'
 
 interface Alone {

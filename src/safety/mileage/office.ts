@@ -2,6 +2,7 @@ import { namesOf } from '../../business/names'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { followView } from '../../core/follow-view'
 import { fmtDate, money, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { type Cell, csvText, downloadCSV } from '../../core/lists/csv'
@@ -11,7 +12,6 @@ import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { midnight } from '../hub/firm'
-import { followView } from '../hub/follow'
 
 type Tables = Database['public']['Tables']
 type Drive = Tables['mileage_logs']['Row']

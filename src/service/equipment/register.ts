@@ -3,6 +3,7 @@ import { uuid } from '../../core/device/ids'
 import { hydratePhotos, storePhoto } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { followView } from '../../core/follow-view'
 import { hasSent } from '../../core/has-sent'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
@@ -45,7 +46,8 @@ const register: View<Register> = view<Register>({
     return { items, people, jobs }
   },
   draw: show,
-  wire() {
+  wire(element) {
+    followView(element, register.load)
     $('equip-find')!.addEventListener('input', register.redraw)
     wireChips('equip-chips', register.redraw)
   },

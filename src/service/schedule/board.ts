@@ -1,4 +1,5 @@
 import { letDrag } from '../../core/dragging'
+import { followView } from '../../core/follow-view'
 import { draw, html } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, showView } from '../../core/page'
@@ -15,6 +16,7 @@ import { moveJob } from './moving'
 import { newVisit } from './new-visit'
 import { editReport, invoiceVisit, mailReport, openRecord, printReport } from './paperwork'
 import { readSchedule, type Schedule } from './reading'
+import { keepInSight } from './sight'
 import { tellClient } from './tell-client'
 import { openPhotos, printVisit } from './visit-record'
 import { drawFigures, drawWeek } from './week'
@@ -47,12 +49,13 @@ const board: View<Schedule> = view<Schedule>({
   draw(schedule) {
     drawFigures(schedule)
     drawWeek(schedule)
-    drawDays(schedule)
+    keepInSight(() => drawDays(schedule))
     showOpened(schedule)
     healAddresses(schedule.jobs)
   },
   blank: () => $('sched-days')?.replaceChildren(),
   wire(element) {
+    followView(element, board.load)
     letDrag(element, async (thing, onto) => {
       if (await dropped(thing, onto, board.data!)) await board.load()
     })

@@ -1,4 +1,5 @@
 import { supa } from '../../core/client'
+import { followView } from '../../core/follow-view'
 import { draw, html } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
@@ -50,7 +51,8 @@ const promises: View<Promises> = view<Promises>({
     drawWarranties(warranties, data.jobs)
     drawCallbacks(callbacks, data)
   },
-  wire() {
+  wire(element) {
+    followView(element, promises.load)
     $('warr-tabs')!.addEventListener('click', showTab)
     $('warr-find')!.addEventListener('input', promises.redraw)
     wireChips('cb-chips', promises.redraw)
