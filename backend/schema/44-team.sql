@@ -1,19 +1,19 @@
 -- What the office does for its crew: people without a login, details, pay, hours and duplicates.
 
 -- A crew member who doesn't use the app. The office keeps the hours.
+drop function if exists employer_add_managed_worker(text, numeric, text, text, text, uuid);
 create or replace function employer_add_managed_worker(
-  p_full_name text, p_pay_rate numeric, p_pay_type text, p_trade text, p_level text, p_employer uuid
+  p_full_name text, p_pay_rate numeric, p_pay_type text, p_trade text, p_level text, p_employer uuid, p_id uuid default gen_random_uuid()
 ) returns uuid language plpgsql security definer set search_path = public as $$
-declare
-  made uuid;
 begin
   perform wf.require(p_employer, 'payroll');
   if coalesce(trim(p_full_name), '') = '' then raise exception 'Enter the person''s full name.' using errcode = '22023'; end if;
   if p_pay_rate < 0 then raise exception 'Pay rate must be a positive number.' using errcode = '22023'; end if;
-  insert into private.profiles (role, employer, managed, full_name, pay_rate, pay_type, trade, level)
-  values ('worker', p_employer, true, trim(p_full_name), p_pay_rate, p_pay_type, nullif(p_trade, ''), nullif(p_level, ''))
-  returning id into made;
-  return made;
+  -- Sent again after a lost answer it is the same person.
+  if exists (select from private.profiles where id = p_id and employer = p_employer and managed) then return p_id; end if;
+  insert into private.profiles (id, role, employer, managed, full_name, pay_rate, pay_type, trade, level)
+  values (p_id, 'worker', p_employer, true, trim(p_full_name), p_pay_rate, p_pay_type, nullif(p_trade, ''), nullif(p_level, ''));
+  return p_id;
 end $$;
 
 -- The business of one of its people, for a caller with the right there.

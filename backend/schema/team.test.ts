@@ -18,8 +18,11 @@ test('the office adds people who don’t sign in', async () => {
   }
   const add = (who: 'office' | 'other' | 'lead', changes = {}) =>
     backend.client(who).rpc('employer_add_managed_worker', { ...person, p_employer: firm, ...changes })
-  const { data, error } = await add('office')
-  expect(error).toBeNull()
+  const p_id = idOf('Ada Moss')
+  // The answer to the first one got lost.
+  await add('office', { p_id })
+  const { data, error } = await add('office', { p_id })
+  expect([data, error]).toEqual([p_id, null])
   expect(await profile(data as string)).toMatchObject({
     role: 'worker',
     employer: firm,
@@ -35,6 +38,7 @@ test('the office adds people who don’t sign in', async () => {
     add('lead'),
     add('office', { p_full_name: ' ' }),
     add('office', { p_pay_rate: -1 }),
+    add('office', { p_id: idOf('crew') }),
   ]) {
     expect((await refused).error).not.toBeNull()
   }

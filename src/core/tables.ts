@@ -1848,7 +1848,7 @@ export interface Database {
       draw_progress: { Args: { p_job: string | null; p_invoice: string | null; p_issued_on: string | null; p_customer_name: string | null; p_customer: string | null }; Returns: Json }
       driver_my_deliveries: { Args: Record<PropertyKey, never>; Returns: Json }
       due_recurring: { Args: { p_owner: string | null; p_today: string | null }; Returns: (Tables['recurring_invoices']['Row'])[] }
-      employer_add_managed_worker: { Args: { p_full_name: string | null; p_pay_rate: number | null; p_pay_type: string | null; p_trade: string | null; p_level: string | null; p_employer: string | null }; Returns: string | null }
+      employer_add_managed_worker: { Args: { p_full_name: string | null; p_pay_rate: number | null; p_pay_type: string | null; p_trade: string | null; p_level: string | null; p_employer: string | null; p_id?: string | null }; Returns: string | null }
       employer_set_worker_details: { Args: { p_worker: string | null; p: Json | null }; Returns: undefined }
       employer_set_worker_lead: { Args: { p_worker: string | null; p_is_lead: boolean | null }; Returns: undefined }
       employer_set_worker_pay: { Args: { p_worker: string | null; p_salary_amount: number | null; p_salary_basis: string | null; p_pay_cadence: string | null }; Returns: undefined }

@@ -1,6 +1,7 @@
 import { logAudit } from '../../business/audit'
 import { dayOf } from '../../business/calendar'
 import { fmtHrs } from '../../business/hours'
+import { METHODS } from '../../business/payment-method'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -12,8 +13,6 @@ import { load, manager } from '../manager'
 import type { Ledger } from '../team'
 import { balances } from './figures'
 import { mayChangePay } from './rights'
-
-const METHODS = ['E-transfer', 'Cash', 'Cheque', 'Direct deposit', 'Credit card', 'Other']
 
 export async function _recordPay(worker: string, team: Ledger): Promise<void> {
   if (!mayChangePay()) return

@@ -1,14 +1,16 @@
 import { LEVELS, TRADES } from '../../business/constants'
 import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { lacksProcedure } from '../../core/missing-column'
 import { say } from '../../core/page'
-import { toast } from '../../core/toast'
 import { element, load, manager } from '../manager'
 
 /** Adds somebody who will never sign in. */
 export async function addManagedWorker(): Promise<void> {
   const { business } = manager
+  const id = uuid()
   const optional = (choices: string[]) => [{ value: '', label: '— optional —' }, ...choices]
   const values = await openDialog({
     title: '➕ Add crew member (no app)',
@@ -21,19 +23,21 @@ export async function addManagedWorker(): Promise<void> {
       { name: 'rate', label: 'Pay rate ($/hr)', placeholder: 'e.g. 30' },
     ],
     validate: ({ rate }) => !(Number(rate) >= 0) && 'Pay rate must be a positive number.',
+    async save({ name, trade, level, rate }) {
+      const { error } = await supa.rpc('employer_add_managed_worker', {
+        p_full_name: name.trim(),
+        p_pay_rate: rate.trim() ? Number(rate) : null,
+        p_pay_type: 'Hourly',
+        p_trade: trade || null,
+        p_level: level || null,
+        p_employer: business,
+        p_id: id,
+      })
+      if (error && lacksProcedure(error)) return 'This needs the latest database update first.'
+      return error && `Couldn't add crew member: ${explain(error.message)}`
+    },
   })
   if (!values) return
-  const { error } = await supa.rpc('employer_add_managed_worker', {
-    p_full_name: values.name.trim(),
-    p_pay_rate: values.rate.trim() ? Number(values.rate) : null,
-    p_pay_type: 'Hourly',
-    p_trade: values.trade || null,
-    p_level: values.level || null,
-    p_employer: business,
-  })
-  if (!error) {
-    say(element('inviteMsg'), `${values.name.trim()} added ✓`, 'ok')
-    load()
-  } else if (lacksProcedure(error)) toast('This needs the latest database update first.')
-  else toast(`Couldn't add crew member: ${error.message}`)
+  say(element('inviteMsg'), `${values.name.trim()} added ✓`, 'ok')
+  await load()
 }

@@ -109,7 +109,7 @@ async function showProof(id: string): Promise<void> {
   if (error) throw new Error(error.message)
   if (!data) return toast('No receipt image stored for this request.')
   showModal(
-    html`<button type="button" class="proof" data-cancel aria-label="Close"><img src="${data}" alt="Receipt"></button>`,
+    html`<button type="button" class="enlarged" data-cancel aria-label="Close"><img src="${data}" alt="Receipt"></button>`,
   )
 }
 

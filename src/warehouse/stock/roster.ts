@@ -133,7 +133,7 @@ function personOptions(people: Person[], unnamed = (_id: string) => 'Unnamed'): 
 
 /** Adds somebody to the team who needs neither the app nor a login. */
 async function hire(): Promise<void> {
-  let hired: string | null = null
+  const id = uuid()
   const entered = await openDialog({
     title: 'Add a Team member',
     note: "Adds this person to Team so their hours can be paid. They don't need the app or a login. Then choose their warehouse role and location.",
@@ -144,22 +144,22 @@ async function hire(): Promise<void> {
     ],
     validate: ({ name }) => !name.trim() && 'Enter a name.',
     async save({ name, pay }) {
-      const { data, error } = await supa.rpc('employer_add_managed_worker', {
+      const { error } = await supa.rpc('employer_add_managed_worker', {
         p_full_name: name.trim(),
         p_pay_rate: pay.trim() ? Number(pay) : null,
         p_pay_type: 'Hourly',
         p_trade: null,
         p_level: null,
         p_employer: roster.business,
+        p_id: id,
       })
-      hired = data
       return error && `Couldn't add to Team: ${explain(error.message)}`
     },
   })
   if (!entered) return
   team = undefined
   await roster.load()
-  $<HTMLSelectElement>('wh-person')!.value = hired ?? ''
+  $<HTMLSelectElement>('wh-person')!.value = id
   say('wh-staff-msg', 'Added to Team ✓ — choose role and location, then Add.', 'ok')
 }
 
