@@ -17,6 +17,13 @@ test('the office sets tiers and mentors, and a certificate that is added again i
   await of('Tier of Sam Okafor').selectOption('journeyman')
   await of('Mentor of Sam Okafor').waitFor({ state: 'detached' })
 
+  // Typed sign by sign, as people do: the year is 0002 on its way.
+  await of('Certificate of Joe Cardinal expires').focus()
+  await page.keyboard.type('03152028', { delay: 100 })
+  await page.getByRole('heading', { name: 'Crew tickets' }).click()
+  const expiry = () => backend.sql('select cert_expiry::text from private.profiles where id = $1', [idOf('lead')])
+  await expect.poll(expiry).toEqual([{ cert_expiry: '2028-03-15' }])
+
   await page.getByRole('button', { name: 'Add endorsement' }).click()
   await page.locator('#comp-end-worker').selectOption(idOf('crew'))
   for (const ticket of ['A-1', 'A-2']) {

@@ -1,4 +1,5 @@
 import { specialtyName } from '../../business/constants'
+import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { fmtDate } from '../../core/format'
@@ -63,13 +64,16 @@ const compliance = view<Compliance>({
     offerCrew(data.crew)
   },
   blank: () => $('comp-list')?.replaceChildren(),
-  wire: () => wireEndorsementForm(compliance),
+  wire(element) {
+    wireEndorsementForm(compliance)
+    followTyping(element)
+  },
   respond: {
     tier: (id, _data, control) => {
       const chosen = (control as HTMLSelectElement).value
       return save(id, Object.fromEntries(TIERS.map((tier) => [`is_${tier}`, tier === chosen])))
     },
-    expiry: (id, _data, control) => save(id, { cert_expiry: (control as HTMLInputElement).value || null }),
+    expiry: (id, _data, control) => control.dataset.typed === undefined && saveExpiry(id, control as HTMLInputElement),
     mentor: (id, _data, control) => save(id, { mentor_id: (control as HTMLSelectElement).value || null }),
     async remove(id, { crew, endorsements }) {
       const { type, profile_id } = endorsements.find((endorsement) => endorsement.id === id)!
@@ -85,6 +89,23 @@ const compliance = view<Compliance>({
 
 async function initCompliance(business?: string | null): Promise<void> {
   if (business) await compliance.open(business)
+}
+
+const saveExpiry = (id: string, { value }: HTMLInputElement) => save(id, { cert_expiry: value || null })
+
+/** A date that is typed goes through years like 0002 on its way: it counts once the person leaves its field. */
+function followTyping(element: HTMLElement): void {
+  element.addEventListener('keydown', ({ target }) => {
+    const field = (target as Element).closest<HTMLElement>('[data-do="expiry"]')
+    if (field) field.dataset.typed = ''
+  })
+  element.addEventListener('focusout', ({ target }) => {
+    const field = (target as Element).closest<HTMLInputElement>('[data-typed]')
+    if (!field) return
+    delete field.dataset.typed
+    if (field.validity.badInput || field.value === field.defaultValue) return
+    void busy(field, () => saveExpiry(field.closest<HTMLElement>('[data-id]')!.dataset.id!, field))
+  })
 }
 
 async function save(id: string, change: Partial<Member>): Promise<void> {
