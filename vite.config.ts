@@ -32,7 +32,7 @@ export default defineConfig({
           // From the smallest pages to the largest, so that none loads what only larger ones need.
           groups: sharedFiles(entries, {
             customers: (needs) => needs('share'),
-            icons: (needs) => needs('quote'),
+            guests: (needs) => needs('quote') || needs('request') || needs('estimate') || needs('co'),
             website: (needs) => needs('website') && (needs('index') || needs('dashboard')),
             staff: (needs) => needs('index') || needs('worker-login') || needs('reset') || needs('missing'),
             consoles: (needs) => needs('dashboard') && needs('worker'),

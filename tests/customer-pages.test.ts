@@ -159,10 +159,18 @@ test('somebody reports a leak with a photo from the phone and follows it', async
   expect(row).toEqual({ status: 'triage', priority: 'critical', photo: 'data:image/jpeg' })
 })
 
-test('a customer’s page has 8 KB of script to wait for', async () => {
-  const markup = await readFile('dist/app/share.html', 'utf8')
+test.each([
+  ['share', 8],
+  ['quote', 13],
+  ['request', 13],
+  ['estimate', 13],
+  ['co', 13],
+  ['progress', 13],
+  ['account', 13],
+])('a customer waits for no more script on the page %s than %i KB', async (name, most) => {
+  const markup = await readFile(`dist/app/${name}.html`, 'utf8')
   const files = [...markup.matchAll(/(?:src|href)="\/app\/(assets\/[^"]+\.js)"/g)].map(([, path]) => path!)
   expect(files.length).toBeGreaterThan(0)
   const scripts = await Promise.all(files.map((path) => readFile(join('dist/app', path))))
-  expect(scripts.reduce((sum, script) => sum + brotliCompressSync(script).length, 0)).toBeLessThan(8_000)
+  expect(scripts.reduce((sum, script) => sum + brotliCompressSync(script).length, 0)).toBeLessThan(most * 1000)
 })
