@@ -55,8 +55,8 @@ function onJob(items: Item[], people: Person[], { id: job }: Site): Markup {
   if (!here.length) return html`<p>No equipment is out on this job yet.</p>`
   return html`<ul class="rows">${here.map(
     ({ id, name, identifier, assigned_to }) => html`<li data-id="${id}">
-      <span><b>${name}</b>${identifier && html` <small>${identifier}</small>`}<br>
-        <i data-ic=user></i> ${assigned_to ? (nameAmong(people, assigned_to, 'Crew') ?? 'Crew') : 'no one (on the job)'}</span>
+      <div><b>${name}</b>${identifier && html`<small>${identifier}</small><br>`}
+        <i data-ic=user></i> ${assigned_to ? (nameAmong(people, assigned_to, 'Crew') ?? 'Crew') : 'no one (on the job)'}</div>
       <button type="button" class="mini" data-do="return"><i data-ic=download></i>Return</button></li>`,
   )}</ul>`
 }

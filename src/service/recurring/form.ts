@@ -69,8 +69,15 @@ const isByWeek = (frequency: string) => frequency === 'weekly' || frequency === 
 
 function fitFrequency(): void {
   const byWeek = isByWeek(textIn('svc-freq'))
-  $('svc-weekday')!.closest<HTMLElement>('.field')!.hidden = !byWeek
-  $('svc-day')!.closest<HTMLElement>('.field')!.hidden = byWeek
+  offer('svc-weekday', byWeek)
+  offer('svc-day', !byWeek)
+}
+
+/** What isn't asked is no fault of the form either: the browser would refuse to send it without a word. */
+function offer(id: string, asked: boolean): void {
+  const field = $<HTMLInputElement>(id)!
+  field.disabled = !asked
+  field.closest<HTMLElement>('.field')!.hidden = !asked
 }
 
 /** Without the address service the public street search helps out. */
