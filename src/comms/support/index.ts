@@ -2,7 +2,7 @@ import { notifyEmail } from '../../business/messages'
 import { busy } from '../../core/busy'
 import { SUPPORT_EMAIL, supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { explain } from '../../core/failure'
+import { whyUnsaved } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
@@ -43,7 +43,7 @@ export async function initSupport(business: { id: string; email?: string }): Pro
       say('support-msg', 'Sending…')
       const ticket = { id, type: 'support', client_id: business.id, ...sender, subject, body, status: 'open' }
       const { error } = await saveNew('messages', ticket)
-      if (error) return say('support-msg', explain(error.message), 'err')
+      if (error) return say('support-msg', whyUnsaved('request', error, 'Send request'), 'err')
       id = uuid()
       say('support-msg', "Sent ✓ — we'll reply here.", 'ok')
       const title = `New support ticket: ${subject || '(no subject)'}`

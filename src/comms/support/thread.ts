@@ -3,7 +3,7 @@ import { notifyEmail } from '../../business/messages'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { explain } from '../../core/failure'
+import { explain, whyUnsaved } from '../../core/failure'
 import { fmtDate, fmtTime } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
@@ -98,7 +98,7 @@ async function answer(
   say(line, 'Sending…')
   const row = { id, message_id: ticket.id, author_id: person.id, from_admin: asOperator, body }
   const { error } = await saveNew('message_replies', row)
-  if (error) return say(line, explain(error.message), 'err')
+  if (error) return say(line, whyUnsaved('reply', error, 'Send reply'), 'err')
   if (asOperator) {
     const { subject, name, email } = ticket
     void logAdmin('support_reply', 'message', ticket.id, subject || name || email || 'support thread')

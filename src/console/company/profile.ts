@@ -1,14 +1,13 @@
 import { mountAliasFill } from '../../business/messages'
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
-import { isConnectionLost } from '../../core/failure'
+import { whyUnsaved } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { whenShown } from '../../core/view'
 import { run } from '../../shell/areas'
 import { ccyForCountry, normalizeCountry, setCurrency, taxLabels } from '../../shell/locale/countries'
-import { whyUnsaved } from '../settings/form'
 import { readSettings, saveSettings } from '../settings-row'
 import { profileOf, TEXTS } from './profile-row'
 import { REGIONS, regionsOf } from './regions'
@@ -20,7 +19,6 @@ declare module '../../core/namespace' {
 }
 
 const UNREADABLE = "Your company profile could not be loaded, so it can't be changed now. Reload to try again."
-const UNSENT = "Your company profile wasn't saved because the connection dropped. Nothing is lost — press Save again."
 const CLOSED = 'The owner, admins and the bookkeeper keep the company profile.'
 
 /** What the form was filled with. */
@@ -59,7 +57,7 @@ async function save(business: string): Promise<void> {
     ...(currency && { currency }),
     updated_at: new Date().toISOString(),
   })
-  if (error) return say('cset-msg', isConnectionLost(error.message) ? UNSENT : whyUnsaved(error.message), 'err')
+  if (error) return say('cset-msg', whyUnsaved('company profile', error, 'Save'), 'err')
   Object.assign(shown, profile)
   showNumbers(profile)
   const change = currency && ` Amounts are in ${currency} from now on; none was converted.`

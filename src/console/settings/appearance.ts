@@ -1,11 +1,11 @@
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
-import { explain } from '../../core/failure'
+import { explain, whyUnsaved } from '../../core/failure'
 import { lacksColumn } from '../../core/missing-column'
 import { $ } from '../../core/page'
 import { setAccent } from '../../shell/accent'
 import { run } from '../../shell/areas'
-import { settingsForm, whyUnsaved } from './form'
+import { settingsForm } from './form'
 
 const LARGEST_LOGO = 3 * 1024 * 1024
 const COLOUR = '#2a9d8f'
@@ -42,7 +42,7 @@ export const branding = settingsForm({
   refused: (message) =>
     lacksColumn({ message }) || message.includes('brand_')
       ? 'Needs the white-label migration first (migration-white-label.sql).'
-      : whyUnsaved(message),
+      : whyUnsaved('branding', { message }),
 })
 
 const logoField = () => $<HTMLInputElement>('brand-logo')!

@@ -1,6 +1,6 @@
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
-import { explain, isConnectionLost } from '../../core/failure'
+import { whyUnsaved } from '../../core/failure'
 import { $, say } from '../../core/page'
 import { readSettings, saveSettings } from '../settings-row'
 
@@ -33,7 +33,7 @@ interface Options {
  * A form that keeps some settings of a business. Only what somebody changed is sent: the rest may have changed elsewhere
  * since the form was filled, and numbers would be given out twice.
  */
-export function settingsForm({ form, message, settings, complete, saved, refused = whyUnsaved }: Options) {
+export function settingsForm({ form, message, settings, complete, saved, refused }: Options) {
   /** What each field was filled with. */
   const shown = new Map<string, string>()
   let business = ''
@@ -60,7 +60,7 @@ export function settingsForm({ form, message, settings, complete, saved, refused
     try {
       Object.assign(changed, await complete?.(changed, business))
       const { error } = await saveSettings(business, { ...changed, updated_at: new Date().toISOString() })
-      if (error) throw new Error(refused(error.message))
+      if (error) throw new Error(refused ? refused(error.message) : whyUnsaved('change', error))
     } catch (error) {
       return say(message, (error as Error).message, 'err')
     }
@@ -80,14 +80,6 @@ export function settingsForm({ form, message, settings, complete, saved, refused
   }
 
   return { wire, fill }
-}
-
-/** Why something wasn't saved, in the backend's words where it gave any. */
-export function whyUnsaved(reason: string): string {
-  if (isConnectionLost(reason))
-    return "This wasn't saved because the connection dropped. Nothing is lost — try again when there is signal."
-  const said = explain(reason)
-  return said === reason ? reason : `This wasn't saved: ${said}`
 }
 
 export const trimmed = (text: string) => text.trim()

@@ -1,4 +1,5 @@
 import { settingsOf } from '../../business/settings'
+import { whyUnsaved } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { lacksColumn } from '../../core/missing-column'
 import { $, say } from '../../core/page'
@@ -6,7 +7,6 @@ import { followIndustry } from '../apply-settings'
 import { defaultPack, offeredPacks, setPack } from '../packs/active'
 import { packNamed } from '../packs/industries'
 import { saveSettings } from '../settings-row'
-import { whyUnsaved } from './form'
 import { withoutPane } from './sections'
 
 const picker = () => $<HTMLSelectElement>('set-industry')
@@ -35,7 +35,7 @@ export async function changeIndustry(business: string): Promise<void> {
     const isOld = lacksColumn(error) || error.message.includes('industry_pack')
     const reason = isOld
       ? 'Needs the industry-pack migration first (migration-industry-pack.sql).'
-      : whyUnsaved(error.message)
+      : whyUnsaved('industry', error)
     return say('set-industry-msg', reason, 'err')
   }
   setPack(code)

@@ -2,6 +2,7 @@ import { DEFAULT_EXP_CATS } from '../../business/constants'
 import type { SettingsRow } from '../../business/settings'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
+import { whyUnsaved } from '../../core/failure'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
@@ -9,7 +10,6 @@ import { inTurn } from '../../core/sync/turns'
 import { currentPack } from '../packs/active'
 import { _packExpCats } from '../packs/offers'
 import { readSettings, saveSettings } from '../settings-row'
-import { whyUnsaved } from './form'
 
 type Entry = any
 
@@ -125,9 +125,9 @@ async function change(list: List, business: string, next: (all: Entry[]) => Entr
   try {
     await inTurn(`settings ${business} ${list.column}`, async () => {
       const { data, error } = await readSettings(business)
-      if (error) throw new Error(whyUnsaved(error.message))
+      if (error) throw new Error(whyUnsaved('list', error))
       const saved = await saveSettings(business, { [list.column]: next(entriesOf(list, data)) })
-      if (saved.error) throw new Error(whyUnsaved(saved.error.message))
+      if (saved.error) throw new Error(whyUnsaved('list', saved.error))
     })
   } catch (error) {
     say(message, (error as Error).message, 'err')

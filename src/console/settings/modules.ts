@@ -1,9 +1,10 @@
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
+import { whyUnsaved } from '../../core/failure'
 import { $, say } from '../../core/page'
 import { followIndustry } from '../apply-settings'
 import { saveSettings } from '../settings-row'
-import { settingsForm, whyUnsaved } from './form'
+import { settingsForm } from './form'
 
 const form = () => $<HTMLFormElement>('mod-form')!
 const boxes = () => [...form().querySelectorAll<HTMLInputElement>('[data-mod]')]
@@ -42,7 +43,7 @@ async function saveModules(business: string): Promise<void> {
   const unticked = boxes().filter(({ checked }) => !checked)
   const hidden = [...others, ...unticked.map(({ dataset }) => dataset.mod!)]
   const { error } = await saveSettings(business, { hidden_modules: hidden })
-  if (error) return say('mod-msg', whyUnsaved(error.message), 'err')
+  if (error) return say('mod-msg', whyUnsaved('choice', error), 'err')
   window.__hideBase = hidden
   await followIndustry()
   say('mod-msg', 'Saved ✓ — refresh to update your menu.', 'ok')

@@ -1,12 +1,12 @@
 import { readSettingsOf } from '../../business/read-settings'
 import { busy } from '../../core/busy'
+import { whyUnsaved } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { attachCode } from '../../shell/referral/attach'
 import { cleanCode } from '../../shell/referral/code'
 import { clearCode } from '../../shell/referral/store'
-import { whyUnsaved } from './form'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -34,7 +34,7 @@ async function save(): Promise<void> {
   say('refby-msg')
   if (!code) return say('refby-msg', 'Enter the referral code first.', 'err')
   const { taken, failure } = await attachCode(code, 'self-serve')
-  if (!taken) return say('refby-msg', failure ? whyUnsaved(failure) : UNKNOWN, 'err')
+  if (!taken) return say('refby-msg', failure ? whyUnsaved('code', { message: failure }) : UNKNOWN, 'err')
   clearCode()
   showReferrer(code)
   const who =

@@ -4,6 +4,7 @@ import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
+import { whyUnsaved } from '../../core/failure'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
@@ -11,7 +12,6 @@ import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import type { Database } from '../../core/tables'
 import { view } from '../../core/view'
-import { whyUnsaved } from './form'
 
 type Tables = Database['public']['Tables']
 type Person = Pick<Tables['profiles']['Row'], 'id' | 'full_name' | 'staff_role' | 'active'>
@@ -121,7 +121,7 @@ async function invite(made: string, form: HTMLFormElement): Promise<boolean> {
   }
   const { error, id } = await saveNew('staff_invites', { id: made, employer: business, email, staff_role: role })
   if (error) {
-    say('users-msg', whyUnsaved(error.message), 'err')
+    say('users-msg', whyUnsaved('invitation', error), 'err')
     return false
   }
   form.reset()
