@@ -69,8 +69,12 @@ const claims = view<Claims>({
 /** Drives to a visit are known by its number. */
 async function readVisits(drives: Drive[]): Promise<Claims['visits']> {
   const ids = [...new Set(drives.flatMap(({ job_id }) => job_id ?? []))]
-  const read = (some: string[]) => supa.from('jobs').select('id, name, visit_no').in('id', some)
-  const visits = (await Promise.all(portions(ids).map(read))).flatMap(({ data }) => data ?? [])
+  const read = async (some: string[]) => {
+    const { data, error } = await supa.from('jobs').select('id, name, visit_no').in('id', some)
+    if (error) throw new Error(error.message)
+    return data
+  }
+  const visits = (await Promise.all(portions(ids).map(read))).flat()
   return new Map(visits.map((visit) => [visit.id, visit]))
 }
 

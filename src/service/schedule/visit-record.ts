@@ -7,7 +7,10 @@ import { plansOf, type Visit } from '../visits/plans'
 /** Phones open windows only in the moment of the tap. */
 export async function openPhotos(key: string): Promise<void> {
   const viewer = window.open('', '_blank')
-  const { photo, photo_before } = await readVisit(key)
+  const { photo, photo_before } = await readVisit(key).catch((error) => {
+    viewer?.close()
+    throw error
+  })
   await openPhoto(photo || photo_before, photo ? 'Visit photo' : 'Before', viewer)
 }
 
