@@ -29,6 +29,23 @@ test('the bell counts, leads to what it is about and marks it read; a link waits
   await expect.poll(unread).toEqual([])
 })
 
+test('from an office app a notification leads to its tab, or on to the console', async () => {
+  const backend = await backendForTest()
+  await backend.sql(
+    `insert into notifications (recipient, title, link) values ($1, 'Payment returned', 'view-invoices'), ($1, 'Gas leak', 'view-team-safety')`,
+    [idOf('owner')],
+  )
+  const page = await openPage(backend, 'books-app.html', { as: 'owner' })
+  const follow = async (title: string) => {
+    await page.locator('#ntf-bell').click()
+    await page.locator('#ntf-list button', { hasText: title }).click()
+  }
+  await follow('Payment returned')
+  await page.locator('#bk-tabs .active', { hasText: 'Invoices' }).waitFor()
+  await follow('Gas leak')
+  await page.waitForURL(/dashboard\.html#view-team-safety/)
+})
+
 test('a device that somebody logged out of gets no more of their notices', async () => {
   const backend = await backendForTest()
   const page = await openPage(backend, 'worker.html', { as: 'crew', ...PHONE })

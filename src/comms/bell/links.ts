@@ -1,7 +1,7 @@
 import { tab } from '../../core/memory'
 import { WF } from '../../core/namespace'
-import { $ } from '../../core/page'
-import { viewLinks } from '../../shell/side-menu'
+import { $, hasView, showView } from '../../core/page'
+import { sideMenu, viewLinks } from '../../shell/side-menu'
 import type {} from '../chat'
 
 const TRIES = 21
@@ -22,8 +22,11 @@ export function navTo(target?: string | null): boolean {
   if (link) {
     link.click()
     window.scrollTo(0, 0)
-  } else if (target.startsWith('view-')) window.location.hash = target
-  return Boolean(link) || target.startsWith('view-')
+  } else if (!target.startsWith('view-')) return false
+  else if (sideMenu()) window.location.hash = target
+  // An office app shows its own views as tabs. The console has the others.
+  else if (!hasView(target) || !showView(target)) window.location.assign(`dashboard.html#${target}`)
+  return true
 }
 
 /** Follows what a notification is about: a view, a page of this site or an address on the web. */
