@@ -37,6 +37,14 @@ test('only a signed-in, active person sends mail, to one address, with replies t
     { reply_to: 'Crew@demo.test' },
     { subject: 'One Bcc: two' },
   ])
+  // Whoever has set up nothing yet writes under the name of their business, not under ours.
+  await backend.sql('delete from client_settings where client_id = $1', [idOf('owner')])
+  await send('owner', {})
+  const [mail] = await backend.sql(
+    'select sent_as = business as own from local.outbox, profiles where profiles.id = $1 order by outbox.id desc limit 1',
+    [idOf('owner')],
+  )
+  expect(mail).toEqual({ own: true })
   await backend.sql('update profiles set active = false where id = $1', [idOf('owner')])
   expect(await send('owner', {})).toEqual({ ok: false, error: 'This account is suspended.' })
 })

@@ -29,12 +29,13 @@ const BRAND = '#007168'
 /** The paper of a business, or the platform's own where there is none. */
 export async function letterheadOf(context: Context, business?: string | null): Promise<Letterhead> {
   const { rows } = await context.database.query<{ own: Record<string, string | null> | null; platform: any }>(
-    `select (select wf.company(client_id) || jsonb_build_object('accent_color', coalesce(accent_color, brand_color))
-       from client_settings where client_id = $1 and coalesce(nullif(business_name, ''), brand_name) <> '') as own,
+    `select (select wf.company(p.id) || jsonb_build_object('accent_color', coalesce(accent_color, brand_color))
+       from private.profiles p left join client_settings on client_id = p.id where p.id = $1 and coalesce(p.role, 'client') = 'client') as own,
        (select to_jsonb(p) from app_settings p where id = 1) as platform`,
     [business ?? null],
   )
-  const { own, platform } = rows[0]!
+  const { platform, ...found } = rows[0]!
+  const own = found.own?.business_name ? found.own : null
   const from = own ?? platform ?? {}
   const logo = webAddress(from.logo_url?.replace(/^\/(?!\/)/, `${context.origin}/`))
   return {

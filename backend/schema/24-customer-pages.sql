@@ -96,13 +96,14 @@ end $$;
 
 revoke execute on function wf.record_payment, wf.issue_receipt, wf.record_card_payment from public, anon, authenticated;
 
--- A business as its customers see it.
+-- A business as its customers see it. One that has set up nothing yet goes by the name that its owner signed up with.
 create or replace function wf.company(business uuid) returns jsonb
 language sql stable security definer set search_path = public as $$
-  select jsonb_build_object('accent_color', accent_color, 'logo_url', coalesce(nullif(brand_logo_url, ''), logo_url),
-    'business_name', coalesce(nullif(business_name, ''), brand_name), 'address', address, 'city', city, 'province', province,
-    'postal_code', postal_code, 'country', country, 'gst_number', gst_number, 'contact_phone', contact_phone, 'contact_email', contact_email)
-  from client_settings where client_id = business
+  select jsonb_build_object('accent_color', s.accent_color, 'logo_url', coalesce(nullif(s.brand_logo_url, ''), s.logo_url),
+    'business_name', coalesce(nullif(s.business_name, ''), nullif(s.brand_name, ''), nullif(p.business, ''), p.full_name),
+    'address', s.address, 'city', s.city, 'province', s.province, 'postal_code', s.postal_code, 'country', s.country,
+    'gst_number', s.gst_number, 'contact_phone', s.contact_phone, 'contact_email', s.contact_email)
+  from private.profiles p left join client_settings s on s.client_id = p.id where p.id = company.business
 $$;
 revoke execute on function wf.company from public, anon, authenticated;
 

@@ -6,6 +6,8 @@ import { html } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { myAlias } from '../messages'
+import { businessName } from '../names'
+import { settingsOf } from '../settings'
 
 export interface Share {
   /** "Invoice INV-000471" */
@@ -86,11 +88,11 @@ async function send(): Promise<void> {
   say('share-msg', 'Sending…')
   try {
     await keepRecipient()
-    const replyTo = await myAlias()
+    const [replyTo, from] = await Promise.all([myAlias(), sender()])
     const { answer, failure } = await callFunction('send-email', {
       to,
-      subject: `${label()} from ${sender()}`,
-      html: message().text,
+      subject: `${label()} from ${from}`,
+      html: message(from).text,
       ...(replyTo && { replyTo }),
     })
     if (answer?.ok !== true) throw new Error(failure || answer?.error || 'check email setup in Settings')
@@ -103,16 +105,16 @@ async function send(): Promise<void> {
   }
 }
 
-function message() {
+function message(from: string) {
   return html`<p>Hi,</p>
-<p>${sender()} has shared your <b>${label()}</b> with you. View it any time here:</p>
+<p>${from} has shared your <b>${label()}</b> with you. View it any time here:</p>
 <p><a href="${link()}">${link()}</a></p>
 <p>Thank you.</p>`
 }
 
-function sender(): string {
+async function sender(): Promise<string> {
   const owner = $('share-modal')!.dataset.owner || window.__shareOwner
-  return (owner && window.__clientSettings?.[owner]?.business_name) || 'Wrenfold'
+  return (owner && (settingsOf(owner).business_name || (await businessName(owner)))) || 'Wrenfold'
 }
 
 /** Notes the address on the share records of this link; the link works without it. */
