@@ -116,11 +116,12 @@ test('what the office plans meanwhile is there when the phone is taken out again
   const page = await openPage(backend, 'worker.html#view-schedule', options)
   await page.locator('#sched-root').getByText('Your job sites').waitFor()
   await page.clock.install()
+  // Before the visit is planned: it may be another day by then.
+  await page.clock.fastForward('10:00')
   await backend.sql(
     `insert into private.jobs (employer, name, lead_worker, scheduled_date) values ($1, 'Burst pipe', $2, $3)`,
     [firm, idOf('crew'), await page.evaluate(() => window.WF._ymd())],
   )
-  await page.clock.fastForward('10:00')
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await page.locator('#sched-root .visit', { hasText: 'Burst pipe' }).getByText('Any time').waitFor()
 })
