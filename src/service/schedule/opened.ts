@@ -1,0 +1,54 @@
+import { draw, html } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { type View, view } from '../../core/view'
+import { dayPanel, type Panel } from './day'
+import { monthName, monthPanel } from './month'
+import type { Schedule } from './reading'
+
+/** What the board has read last. */
+let schedule: Schedule
+
+const isDay = (key: string) => key.includes('-', 1)
+
+/** What lies open under the week: a day, or a month by its distance from this one. Nothing does under the name "". */
+const opened: View<Panel> = view<Panel>({
+  id: 'sched-open',
+  ofRecord: true,
+  unread: 'The day or month that you opened could not be loaded.',
+  async read(key) {
+    if (!key) return { markup: html`` }
+    return isDay(key) ? dayPanel(key, schedule) : monthPanel(Number(key), schedule)
+  },
+  draw({ markup, follow }, place) {
+    draw(place, markup)
+    follow?.(place)
+    WF._applyTerminology?.()
+  },
+  blank: (place) => place.replaceChildren(),
+})
+
+export async function openUnderWeek(key: string): Promise<void> {
+  const place = $('sched-open')!
+  const name = isDay(key) ? key : monthName(Number(key), schedule.today)
+  if (key && !place.hasChildNodes()) {
+    draw(place, html`<section class="panel"><p class="note">Loading ${name}…</p></section>`)
+  }
+  const opening = opened.open(key)
+  markOpened()
+  await opening
+  if (key) place.scrollIntoView({ block: 'start', behavior: 'smooth' })
+}
+
+/** Shows it as it is now, after the board was read again. */
+export function renewOpened(now: Schedule): void {
+  schedule = now
+  markOpened()
+  if (opened.business) void opened.load()
+}
+
+function markOpened(): void {
+  for (const cell of $('sched-week')!.querySelectorAll<HTMLElement>('[data-day]')) {
+    cell.ariaPressed = String(cell.dataset.day === opened.business)
+  }
+}
