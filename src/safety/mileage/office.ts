@@ -60,7 +60,12 @@ const claims = view<Claims>({
     $('ox-mi-sum')?.replaceChildren()
   },
   respond: {
-    settle: (worker, { owing }) => settle(owing.find((entry) => entry.worker === worker)!),
+    async settle(worker) {
+      // All that is owed by now is marked, so that is what has to be paid back.
+      await claims.load()
+      const owed = claims.data!.owing.find((entry) => entry.worker === worker)
+      if (owed) await settle(owed)
+    },
     csv: (_id, data) => downloadCSV(`mileage-${today10()}.csv`, cellsOf(data), withHeads),
   },
   wire: (element) => followView(element, claims.load),
