@@ -14,6 +14,7 @@ import { openViews } from '../core/view'
 import { run } from '../shell/areas'
 import type {} from '../shell/frame'
 import { leaveFor } from '../shell/sign-in/go-home'
+import { askForTime } from './clock/phone-clock'
 import { askBackend, refresh, showKnown, showOthers } from './clock/refresh'
 import { wireClock } from './clock/wiring'
 import { contextOf, crew, type Facts, type Job } from './context'
@@ -53,7 +54,10 @@ export async function initWorker(): Promise<void> {
     learn(user, kept)
     await showKnown()
     reveal()
-  } else askForHours(user.id)
+  } else {
+    askForHours(user.id)
+    askForTime()
+  }
   const answered = kept && askBackend()
   const facts = await readFacts(user, kept)
   const { role, active } = facts.profile

@@ -11,7 +11,7 @@ export default async function core(compare: Compare): Promise<void> {
   })
   await compare('paid hours of 50,000 shifts by day, against reading their times', 5, {
     floor: () => shifts.reduce((sum, { clock_in, clock_out }) => sum + Date.parse(clock_out) - Date.parse(clock_in), 0),
-    measured: () => shifts.map((shift) => netHoursByDay(shift, { auto_lunch: true })),
+    measured: () => shifts.map((shift) => netHoursByDay(shift, { auto_lunch: true, time_zone: 'America/Edmonton' })),
   })
 
   const modules = await moduleServer()
