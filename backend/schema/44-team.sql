@@ -112,9 +112,10 @@ $$;
 -- The shifts of a business with the seconds that were worked, without breaks. Of those that took longer than so many minutes
 -- and had none, lunch comes off. What somebody added for themselves counts once it is approved.
 create or replace function wf.worked(p_employer uuid, p_lunch_after float) returns table (
-  worker uuid, job_id uuid, clock_in timestamptz, clock_out timestamptz, flagged boolean, counts boolean, seconds float, has_lunch boolean
+  worker uuid, job_id uuid, code text, clock_in timestamptz, clock_out timestamptz, flagged boolean, counts boolean, seconds float,
+  has_lunch boolean
 ) language sql stable as $$
-  select worker, job_id, clock_in, clock_out, flagged_review, approved or not worker_added,
+  select worker, job_id, cost_category, clock_in, clock_out, flagged_review, approved or not worker_added,
     greatest(0, extract(epoch from clock_out - clock_in)::float - coalesce(rest, 0)),
     rest is null and clock_out - clock_in > p_lunch_after * interval '1 minute' is true
   from time_entries, wf.rest(breaks) where employer = p_employer
@@ -135,18 +136,20 @@ create or replace function crew_time(p_employer uuid, p_from timestamptz default
     group by worker) c
 $$;
 
--- The same for each job and person, of closed shifts.
+-- The same for each job, person and kind of work, of closed shifts.
+drop function if exists job_work(uuid, float);
+drop function if exists wf.job_work(uuid, float);
 create or replace function wf.job_work(p_employer uuid, p_lunch_after float) returns table (
-  job_id uuid, worker uuid, seconds float, with_lunch json, running json
+  job_id uuid, worker uuid, code text, seconds float, with_lunch json
 ) language sql stable as $$
-  select job_id, worker, coalesce(sum(seconds) filter (where not has_lunch), 0),
-    json_build_object('count', count(*) filter (where has_lunch), 'seconds', coalesce(sum(seconds) filter (where has_lunch), 0)),
-    '[]'::json
+  select job_id, worker, code, coalesce(sum(seconds) filter (where not has_lunch), 0),
+    json_build_object('count', count(*) filter (where has_lunch), 'seconds', coalesce(sum(seconds) filter (where has_lunch), 0))
   from wf.worked(p_employer, p_lunch_after) where clock_out is not null and job_id is not null and counts
-  group by job_id, worker
+  group by job_id, worker, code
 $$;
-create or replace function job_work(p_employer uuid, p_lunch_after float default null) returns json language sql stable as $$
-  select coalesce(json_agg(w), '[]') from wf.job_work(p_employer, p_lunch_after) w
+create or replace function job_work(p_employer uuid, p_lunch_after float default null, p_jobs uuid[] default null)
+returns json language sql stable as $$
+  select coalesce(json_agg(w), '[]') from wf.job_work(p_employer, p_lunch_after) w where p_jobs is null or job_id = any (p_jobs)
 $$;
 
 -- The same for what was paid to the crew.

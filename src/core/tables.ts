@@ -1862,7 +1862,7 @@ export interface Database {
       job_margins: { Args: Record<PropertyKey, never>; Returns: Json }
       job_mileage: { Args: { p_job: string | null }; Returns: ({ km: number | null; amount: number | null })[] }
       job_progress: { Args: { tok: string | null }; Returns: Json }
-      job_work: { Args: { p_employer: string | null; p_lunch_after?: number | null }; Returns: Json }
+      job_work: { Args: { p_employer: string | null; p_lunch_after?: number | null; p_jobs?: string[] | null }; Returns: Json }
       lead_add_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_remove_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_roster: { Args: Record<PropertyKey, never>; Returns: ({ id: string; full_name: string | null; trade: string | null; level: string | null })[] }

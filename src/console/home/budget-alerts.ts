@@ -5,7 +5,7 @@ import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { view } from '../../core/view'
 import { budgetsUsed, hasBudget, type Use } from './budget-use'
-import { readAll, readFor } from './reading'
+import { readAll, readWork } from './reading'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -37,17 +37,9 @@ async function findUses(business: string): Promise<Alerts> {
   const set = Number(settings.budget_alert_threshold_percentage)
   const threshold = set > 0 ? set : 80
   const budgeted = jobs.filter(hasBudget)
-  const shifts = await readFor(
-    budgeted.map(({ id }) => id),
-    (ids) =>
-      supa
-        .from('time_entries')
-        .select('job_id, clock_in, clock_out, breaks, approved, worker_added, cost_category')
-        .eq('employer', business)
-        .not('clock_out', 'is', null)
-        .in('job_id', ids),
-  )
-  return [threshold, budgetsUsed(budgeted, shifts, threshold, rules)]
+  const ids = budgeted.map(({ id }) => id)
+  const work = ids.length ? await readWork(business, rules, ids) : []
+  return [threshold, budgetsUsed(budgeted, work, threshold, rules)]
 }
 
 function alert(uses: Use[], threshold: number): Markup {

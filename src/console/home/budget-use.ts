@@ -1,15 +1,11 @@
-import { hoursOf, type PayableShift, type PayRules } from '../../business/pay'
+import type { LunchRule } from '../../business/hours'
+import { hoursWorked, type JobWork } from '../../business/worked'
 
 interface Job {
   id: string
   name: string
   budget_hours: number | null
   budget_by_code: Record<string, unknown> | null
-}
-
-interface Shift extends PayableShift {
-  job_id: string | null
-  cost_category: string | null
 }
 
 /** A job, or one kind of work on it, that has used up most of its hours. */
@@ -26,14 +22,13 @@ export function hasBudget({ budget_hours, budget_by_code }: Job): boolean {
 }
 
 /** What has reached the threshold, the most used first. */
-export function budgetsUsed(jobs: Job[], shifts: Shift[], threshold: number, rules?: PayRules): Use[] {
+export function budgetsUsed(jobs: Job[], work: JobWork[], threshold: number, rules?: LunchRule): Use[] {
   const used = new Map<string, number>()
   const add = (key: string, hours: number) => used.set(key, (used.get(key) ?? 0) + hours)
-  for (const shift of shifts) {
-    const { job_id, cost_category } = shift
-    const hours = hoursOf([shift], rules)
-    add(`${job_id}`, hours)
-    if (cost_category) add(`${job_id} ${cost_category}`, hours)
+  for (const { job_id, code, ...worked } of work) {
+    const hours = hoursWorked(worked, rules)
+    add(job_id, hours)
+    if (code) add(`${job_id} ${code}`, hours)
   }
   return jobs
     .flatMap(({ id, name, budget_hours, budget_by_code }) => [

@@ -10,7 +10,7 @@ import {
   totalHours,
 } from '../../business/pay'
 import { isWithin, thisWeek } from '../../business/pay-period'
-import { hoursWorked, type Worked } from '../../business/worked'
+import { hoursWorked, type JobWork } from '../../business/worked'
 import { today10 } from '../../core/format'
 import { ageOf } from './days'
 import { byMonth, monthsUpTo } from './months'
@@ -34,7 +34,7 @@ export interface Books {
   /** Those that still run, and those of this week. */
   shifts: Shift[]
   /** What each person ever did for each job. */
-  work: (Worked & { job_id: string; worker: string })[]
+  work: JobWork[]
   jobs: { id: string; name: string }[]
   people: Person[]
   /** Those of pay: the cockpit shows the hours that payroll will. */

@@ -1,4 +1,4 @@
-import { fmtHrs, type LunchRule, lunchAfter } from '../../business/hours'
+import { fmtHrs } from '../../business/hours'
 import { thisWeek } from '../../business/pay-period'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
@@ -9,7 +9,7 @@ import { hasView } from '../../core/page'
 import { view } from '../../core/view'
 import { openView } from '../open-view'
 import { type Books, bestAndWorst, type Change, cockpitFigures, delta, type Figures } from './cockpit-figures'
-import { readAll } from './reading'
+import { readAll, readWork } from './reading'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -59,12 +59,6 @@ async function readBooks(business: string): Promise<Books> {
     readAll(() => supa.from('profiles').select('id, pay_rate, full_name, business, managed').eq('employer', business)),
   ])
   return { invoices, payments, expenses, estimates, shifts, work, jobs, people, rules }
-}
-
-async function readWork(business: string, rules: LunchRule): Promise<Books['work']> {
-  const { data, error } = await supa.rpc('job_work', { p_employer: business, p_lunch_after: lunchAfter(rules) })
-  if (error) throw new Error(error.message)
-  return data
 }
 
 function cockpit(figures: Figures): Markup {

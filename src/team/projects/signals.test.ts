@@ -70,7 +70,6 @@ test('labour is what the paid hours of closed shifts cost and are charged at', (
     worker,
     seconds: hours * 3600,
     with_lunch: long,
-    running: [],
   })
   const { jobLabor } = signalsOf(
     {
