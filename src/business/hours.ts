@@ -88,8 +88,7 @@ export function netHoursByDay(shift: Shift | null | undefined, rule?: LunchRule 
   while (start < end) {
     const { day, end: midnight } = dayAround(start, rule)
     const stop = Math.min(end, midnight)
-    const [year, month, date] = day.split('-').map(Number) as [number, number, number]
-    days[`${year}-${month - 1}-${date}`] = ((stop - start) / HOUR) * factor
+    days[`${day.slice(0, 4)}-${Number(day.slice(5, 7)) - 1}-${Number(day.slice(8))}`] = ((stop - start) / HOUR) * factor
     start = stop
   }
   return days
