@@ -50,5 +50,5 @@ function row({ id, name, email, subject, status, created_at }: Ticket, withSende
     ${withSender && html`<td><b>${name || email || '—'}</b>${email && html`<br><small class="muted">${email}</small>`}</td>`}
     <td class="ac-title"><button type="button" class="btn-pay" data-do="open">${subject || '—'}</button></td>
     <td class="ac-third" data-label="Status">${statusPill(status)}</td>
-    <td class="ac-third date" data-label="Opened">${fmtDate(created_at)}</td></tr>`
+    <td class="ac-lead date">${fmtDate(created_at)}</td></tr>`
 }
