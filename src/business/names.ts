@@ -23,6 +23,15 @@ export async function jobNamesOf(jobs: (string | null | undefined)[]): Promise<M
   return new Map(found.flatMap(({ id, name }) => (name ? [[id, name]] : [])))
 }
 
+/** The names around records that somebody made for a job. */
+export async function namesAround(records: { job_id: string | null; created_by: string | null }[]) {
+  const [jobs, people] = await Promise.all([
+    jobNamesOf(records.map(({ job_id }) => job_id)),
+    namesOf(records.map(({ created_by }) => created_by)),
+  ])
+  return { jobs, people }
+}
+
 /** What a business calls itself. Empty when that can't be read. */
 export async function businessName(business: string | null | undefined): Promise<string> {
   const { data } = await supa.from('profiles').select('business, full_name').eq('id', business!).maybeSingle()

@@ -1,4 +1,4 @@
-import { jobNamesOf, namesOf } from '../../business/names'
+import { namesAround } from '../../business/names'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -137,14 +137,9 @@ async function read(business: string): Promise<Queue> {
   if (orders.error) throw new Error(orders.error.message)
   if (suppliers.error) throw new Error(suppliers.error.message)
   const all = orders.data.map((order) => ({ ...order, items: itemsOf(order.items) }))
-  const [jobs, people] = await Promise.all([
-    jobNamesOf(all.map(({ job_id }) => job_id)),
-    namesOf(all.map(({ created_by }) => created_by)),
-  ])
   return {
     orders: all,
-    jobs,
-    people,
+    ...(await namesAround(all)),
     suppliers: suppliers.data,
   }
 }

@@ -1,4 +1,4 @@
-import { jobNamesOf, namesOf } from '../../business/names'
+import { namesAround } from '../../business/names'
 import { supa } from '../../core/client'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -64,14 +64,9 @@ async function read(business: string): Promise<Queue> {
   if (settings.error) throw new Error(settings.error.message)
   const all = orders.data
   const markup = Number(settings.data?.default_labor_markup) || 1
-  const [jobs, people] = await Promise.all([
-    jobNamesOf(all.map(({ job_id }) => job_id)),
-    namesOf(all.map(({ created_by }) => created_by)),
-  ])
   return {
     orders: all,
-    jobs,
-    people,
+    ...(await namesAround(all)),
     labour: labourRate(rates.data ?? [], markup),
     markup,
   }
