@@ -109,47 +109,39 @@ create or replace function list_paid_time(p_employer uuid) returns json language
     group by worker, approved, worker_added, geo_flag) t
 $$;
 
--- The shifts of a business with the seconds that were worked, without breaks. Of those that took longer than so many minutes
--- and had none, lunch comes off. What somebody added for themselves counts once it is approved.
-create or replace function wf.worked(p_employer uuid, p_lunch_after float) returns table (
-  worker uuid, job_id uuid, code text, clock_in timestamptz, clock_out timestamptz, flagged boolean, counts boolean, seconds float,
-  has_lunch boolean
+-- The shifts of a business with their paid hours: punched breaks come off, or else the lunch of long ones. The pages work out the
+-- hours of single shifts alike in `netHoursOf`. What somebody added for themselves counts once it is approved.
+create or replace function wf.worked(p_employer uuid) returns table (
+  worker uuid, job_id uuid, code text, clock_in timestamptz, clock_out timestamptz, flagged boolean, counts boolean, hours float
 ) language sql stable as $$
   select worker, job_id, cost_category, clock_in, clock_out, flagged_review, approved or not worker_added,
-    greatest(0, extract(epoch from clock_out - clock_in)::float - coalesce(rest, 0)),
-    rest is null and clock_out - clock_in > p_lunch_after * interval '1 minute' is true
-  from time_entries, wf.rest(breaks) where employer = p_employer
+    greatest(0, took / 60 - coalesce(rest / 60, case when auto_lunch and took / 60 > coalesce(nullif(auto_lunch_threshold_min, 0), 300)
+      then coalesce(nullif(auto_lunch_deduct_min, 0), 30) end, 0)) / 60
+  from time_entries left join client_settings on client_id = employer, wf.rest(breaks),
+    lateral (select extract(epoch from clock_out - clock_in)::float as took) length
+  where employer = p_employer
 $$;
 
 -- What each of the crew worked in that time. There are tens of thousands of shifts, so it answers sums.
-drop function if exists crew_time(uuid, timestamptz, timestamptz);
-create or replace function crew_time(p_employer uuid, p_from timestamptz default null, p_until timestamptz default null,
-  p_lunch_after float default null) returns json language sql stable as $$
+create or replace function crew_time(p_employer uuid, p_from timestamptz default null, p_until timestamptz default null)
+returns json language sql stable as $$
   select coalesce(json_agg(c), '[]') from (
     select worker, count(*) as count, count(*) filter (where clock_out is null) as open, count(*) filter (where flagged) as flagged,
-      coalesce(sum(seconds) filter (where counts and not has_lunch), 0) as seconds,
-      json_build_object('count', count(*) filter (where counts and has_lunch),
-        'seconds', coalesce(sum(seconds) filter (where counts and has_lunch), 0)) as with_lunch,
+      coalesce(sum(hours) filter (where counts), 0) as hours,
       coalesce(json_agg(clock_in) filter (where counts and clock_out is null), '[]') as running
-    from wf.worked(p_employer, p_lunch_after)
+    from wf.worked(p_employer)
     where clock_in >= coalesce(p_from, '-infinity') and clock_in < coalesce(p_until, 'infinity')
     group by worker) c
 $$;
 
 -- The same for each job, person and kind of work, of closed shifts.
-drop function if exists job_work(uuid, float);
-drop function if exists wf.job_work(uuid, float);
-create or replace function wf.job_work(p_employer uuid, p_lunch_after float) returns table (
-  job_id uuid, worker uuid, code text, seconds float, with_lunch json
-) language sql stable as $$
-  select job_id, worker, code, coalesce(sum(seconds) filter (where not has_lunch), 0),
-    json_build_object('count', count(*) filter (where has_lunch), 'seconds', coalesce(sum(seconds) filter (where has_lunch), 0))
-  from wf.worked(p_employer, p_lunch_after) where clock_out is not null and job_id is not null and counts
-  group by job_id, worker, code
+create or replace function wf.job_work(p_employer uuid) returns table (job_id uuid, worker uuid, code text, hours float)
+language sql stable as $$
+  select job_id, worker, code, sum(hours) from wf.worked(p_employer)
+  where clock_out is not null and job_id is not null and counts group by job_id, worker, code
 $$;
-create or replace function job_work(p_employer uuid, p_lunch_after float default null, p_jobs uuid[] default null)
-returns json language sql stable as $$
-  select coalesce(json_agg(w), '[]') from wf.job_work(p_employer, p_lunch_after) w where p_jobs is null or job_id = any (p_jobs)
+create or replace function job_work(p_employer uuid, p_jobs uuid[] default null) returns json language sql stable as $$
+  select coalesce(json_agg(w), '[]') from wf.job_work(p_employer) w where p_jobs is null or job_id = any (p_jobs)
 $$;
 
 -- The same for what was paid to the crew.

@@ -104,16 +104,9 @@ create or replace function wf.job_costs(business uuid) returns table (
     select job_id, sum(amount) as amount from expenses
     where client_id = business and job_id is not null and purchase_order_id is null and approved is distinct from false group by job_id),
   worked as (
-    -- the hours that are paid: without breaks, or the lunch that comes off by itself
-    select job_id, sum(hours) as hours, sum(hours * rate) as cost from (
-      select w.job_id, coalesce(p.pay_rate, 0) as rate,
-        greatest(0, w.seconds / 60 - case when w.has_lunch then coalesce(nullif(rule.auto_lunch_deduct_min, 0), 30) else 0 end)::numeric / 60
-          as hours
-      from (select job_costs.business as id) firm left join client_settings rule on rule.client_id = firm.id
-        cross join wf.worked(firm.id, case when rule.auto_lunch then coalesce(nullif(rule.auto_lunch_threshold_min, 0), 300) end) w
-        left join private.profiles p on p.id = w.worker
-      where w.job_id is not null and w.clock_out is not null and w.counts) shift
-    group by job_id)
+    select w.job_id, sum(w.hours::numeric) as hours, sum(w.hours::numeric * coalesce(p.pay_rate, 0)) as cost
+    from wf.job_work(job_costs.business) w left join private.profiles p on p.id = w.worker
+    group by w.job_id)
   select j.id, j.name, coalesce(nullif(j.contract_value, 0), e.amount, 0), coalesce(b.amount, 0), round(coalesce(o.confirmed, 0), 2),
     coalesce(i.amount, 0), coalesce(s.amount, 0), round(coalesce(w.hours, 0), 2), round(coalesce(w.cost, 0), 2),
     round(coalesce(o.committed, 0), 2), coalesce(o.undecided, 0)::integer, coalesce(i.unreviewed, 0)::integer

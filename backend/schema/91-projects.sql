@@ -3,8 +3,7 @@
 
 -- Everything that the board and the list of projects are drawn from, in one answer: a contractor has hundreds of them. A visit,
 -- which has a number and no standing of its own, is no project. Who may not read a part gets none of it.
-drop function if exists list_projects(uuid);
-create or replace function list_projects(p_employer uuid, p_lunch_after float default null) returns json language sql stable as $$
+create or replace function list_projects(p_employer uuid) returns json language sql stable as $$
   with project as materialized (
     select id, name, address, active, lat, lng, lead_worker, phase, progress, contract_value, drawn_amount, customer_name,
       warranty_start, warranty_months, closed, required_specialties, progress_token, budget_hours, status, created_at
@@ -17,7 +16,7 @@ create or replace function list_projects(p_employer uuid, p_lunch_after float de
     'crew', (select coalesce(json_agg(c), '[]') from (select id, job_id, worker from job_crew where employer = p_employer order by id) c),
     'tickets', (select coalesce(json_agg(t), '[]') from (
       select profile_id, type, is_verified, expiry_date from specialist_endorsements where employer_id = p_employer) t),
-    'work', (select coalesce(json_agg(w), '[]') from wf.job_work(p_employer, p_lunch_after) w where job_id in (select id from project)),
+    'work', (select coalesce(json_agg(w), '[]') from wf.job_work(p_employer) w where job_id in (select id from project)),
     'clocked', (select coalesce(json_agg(t), '[]') from (
       select distinct job_id, clock_in from time_entries
       where employer = p_employer and clock_in > now() - interval '2 days' and job_id is not null) t),

@@ -1,8 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { lunchAfter } from '../../src/business/hours'
 import { hoursOf } from '../../src/business/pay'
 import { isWithin } from '../../src/business/pay-period'
-import { hoursWorked } from '../../src/business/worked'
 import { signalsOf } from '../../src/team/projects/signals'
 import { type PaidTime, paidShiftsOf } from '../../src/team/team'
 import { type Client, startBackend, type TestBackend } from '../../tests/backend'
@@ -170,17 +168,17 @@ test('what the database sums up is what the shifts come to', async () => {
   )
   const rules = { auto_lunch: true }
   const whole = hoursOf(shifts, rules)
-  const business = { p_employer: firm, p_lunch_after: lunchAfter(rules) }
-  const projects = await office.rpc('list_projects', business)
+  await backend.sql('update client_settings set auto_lunch = true where client_id = $1', [firm])
+  const projects = await office.rpc('list_projects', { p_employer: firm })
   expect(signalsOf(projects.data, rules).jobLabor.get(job_id)!.h).toBeCloseTo(whole, 6)
   const march = { from: new Date('2026-03-02T00:00Z'), to: new Date('2026-03-06T00:00Z') }
   const crew = await office.rpc('crew_time', {
-    ...business,
+    p_employer: firm,
     p_from: march.from.toISOString(),
     p_until: march.to.toISOString(),
   })
   const own = crew.data.find(({ worker }: { worker: string }) => worker === idOf('ravi'))
-  expect(hoursWorked(own, rules)).toBeCloseTo(whole, 6)
+  expect(own.hours).toBeCloseTo(whole, 6)
   const paid = await office.rpc('list_paid_time', { p_employer: firm })
   const ofRavi = (paid.data as PaidTime[]).filter(({ worker }) => worker === idOf('ravi')).flatMap(paidShiftsOf)
   const inMarch = ofRavi.filter((shift) => isWithin(march, shift))

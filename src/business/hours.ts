@@ -37,15 +37,9 @@ export function fmtHrs(hours: number): string {
   return (Math.round(hours * 100) / 100).toFixed(2)
 }
 
-/** Minutes that somebody works before lunch comes off; nothing where it never does. */
-export function lunchAfter(rule?: LunchRule | null): number | null {
-  return rule?.auto_lunch ? rule.auto_lunch_threshold_min || 300 : null
-}
-
 /** Takes the unpaid lunch off a shift that is longer than the threshold. */
 export function applyLunch(hours: number, rule?: LunchRule | null): number {
-  const threshold = lunchAfter(rule)
-  if (!rule || threshold === null || hours * 60 <= threshold) return hours
+  if (!rule?.auto_lunch || hours * 60 <= (rule.auto_lunch_threshold_min || 300)) return hours
   return Math.max(0, hours - (rule.auto_lunch_deduct_min || 30) / 60)
 }
 
@@ -54,7 +48,10 @@ export function breakMin(shift: Shift | null | undefined): number {
   return (shift?.breaks ?? []).reduce((sum, { start_time, end_time }) => sum + hrs(start_time, end_time) * 60, 0)
 }
 
-/** Paid hours of a shift. Punched breaks win over the automatic lunch, so a break is never taken off twice. */
+/**
+ * Paid hours of a shift. Punched breaks win over the automatic lunch, so a break is never taken off twice. The database
+ * adds up tens of thousands of shifts alike in `wf.worked`.
+ */
 export function netHoursOf(shift: Shift, rule?: LunchRule | null): number {
   return paidOf(hrs(shift.clock_in, shift.clock_out), shift, rule)
 }

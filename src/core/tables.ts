@@ -1841,7 +1841,7 @@ export interface Database {
       create_stock_location: { Args: { p_name: string | null; p_kind: string | null; p_job?: string | null }; Returns: string | null }
       crew_members: { Args: { p_job_ids: string[] | null }; Returns: ({ id: string; full_name: string | null; business: string | null; trade: string | null; level: string | null })[] }
       crew_start: { Args: Record<PropertyKey, never>; Returns: Json }
-      crew_time: { Args: { p_employer: string | null; p_from?: string | null; p_until?: string | null; p_lunch_after?: number | null }; Returns: Json }
+      crew_time: { Args: { p_employer: string | null; p_from?: string | null; p_until?: string | null }; Returns: Json }
       customer_account_public: { Args: { tok: string | null }; Returns: Json }
       decide_cost_request: { Args: { p_id: string | null; p_approve: boolean | null }; Returns: undefined }
       delivery_proof: { Args: { p_id: string | null }; Returns: Json }
@@ -1862,7 +1862,7 @@ export interface Database {
       job_margins: { Args: Record<PropertyKey, never>; Returns: Json }
       job_mileage: { Args: { p_job: string | null }; Returns: ({ km: number | null; amount: number | null })[] }
       job_progress: { Args: { tok: string | null }; Returns: Json }
-      job_work: { Args: { p_employer: string | null; p_lunch_after?: number | null; p_jobs?: string[] | null }; Returns: Json }
+      job_work: { Args: { p_employer: string | null; p_jobs?: string[] | null }; Returns: Json }
       lead_add_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_remove_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_roster: { Args: Record<PropertyKey, never>; Returns: ({ id: string; full_name: string | null; trade: string | null; level: string | null })[] }
@@ -1874,7 +1874,7 @@ export interface Database {
       list_invoices: { Args: { p_owner: string | null }; Returns: Json }
       list_items: { Args: { p_owner: string | null }; Returns: Json }
       list_paid_time: { Args: { p_employer: string | null }; Returns: Json }
-      list_projects: { Args: { p_employer: string | null; p_lunch_after?: number | null }; Returns: Json }
+      list_projects: { Args: { p_employer: string | null }; Returns: Json }
       list_time_entries: { Args: { p_employer: string | null; p_from?: string | null; p_until?: string | null; p_worker?: string | null }; Returns: Json }
       list_unreviewed_movements: { Args: Record<PropertyKey, never>; Returns: Json }
       list_worker_payments: { Args: { p_employer: string | null }; Returns: Json }

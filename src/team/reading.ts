@@ -1,7 +1,5 @@
-import { lunchAfter } from '../business/hours'
 import { namesOf } from '../business/names'
 import { readSettingsOf } from '../business/read-settings'
-import { settingsOf } from '../business/settings'
 import { supa } from '../core/client'
 import { pageAll } from '../core/reading'
 import { readRates } from './rates/cards'
@@ -101,7 +99,6 @@ export async function readCrewTime(business: string, { from, until }: Range): Pr
     p_employer: business,
     p_from: from?.toISOString(),
     p_until: until?.toISOString(),
-    p_lunch_after: lunchAfter(settingsOf(business)),
   })
   if (error) throw new Error(error.message)
   return data

@@ -1,6 +1,5 @@
 import { fmtHrs } from '../../business/hours'
 import { appSettings } from '../../business/platform-settings'
-import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { view } from '../../core/view'
@@ -27,19 +26,18 @@ const budgetAlerts = view<Alerts>({
 export const renderBudgetAlerts = budgetAlerts.open
 
 async function findUses(business: string): Promise<Alerts> {
-  const [settings, jobs, rules] = await Promise.all([
+  const [settings, jobs] = await Promise.all([
     appSettings(),
     readAll(() =>
       supa.from('jobs').select('id, name, budget_hours, budget_by_code').eq('employer', business).eq('active', true),
     ),
-    readSettingsOf(business),
   ])
   const set = Number(settings.budget_alert_threshold_percentage)
   const threshold = set > 0 ? set : 80
   const budgeted = jobs.filter(hasBudget)
   const ids = budgeted.map(({ id }) => id)
-  const work = ids.length ? await readWork(business, rules, ids) : []
-  return [threshold, budgetsUsed(budgeted, work, threshold, rules)]
+  const work = ids.length ? await readWork(business, ids) : []
+  return [threshold, budgetsUsed(budgeted, work, threshold)]
 }
 
 function alert(uses: Use[], threshold: number): Markup {

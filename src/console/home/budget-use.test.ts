@@ -6,8 +6,7 @@ const worked = (hours: number, code: string | null = null) => ({
   job_id: 'kitchen',
   worker: 'sam',
   code,
-  seconds: hours * 3600,
-  with_lunch: { count: 0, seconds: 0 },
+  hours,
 })
 
 test.each([

@@ -1,5 +1,4 @@
-import type { LunchRule } from '../../business/hours'
-import { hoursWorked, type JobWork } from '../../business/worked'
+import type { JobWork } from './reading'
 
 interface Job {
   id: string
@@ -22,11 +21,10 @@ export function hasBudget({ budget_hours, budget_by_code }: Job): boolean {
 }
 
 /** What has reached the threshold, the most used first. */
-export function budgetsUsed(jobs: Job[], work: JobWork[], threshold: number, rules?: LunchRule): Use[] {
+export function budgetsUsed(jobs: Job[], work: JobWork[], threshold: number): Use[] {
   const used = new Map<string, number>()
   const add = (key: string, hours: number) => used.set(key, (used.get(key) ?? 0) + hours)
-  for (const { job_id, code, ...worked } of work) {
-    const hours = hoursWorked(worked, rules)
+  for (const { job_id, code, hours } of work) {
     add(job_id, hours)
     if (code) add(`${job_id} ${code}`, hours)
   }

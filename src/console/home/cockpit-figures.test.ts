@@ -67,8 +67,7 @@ test('a job shows what is left after labour and materials, and the worst one bes
     job_id,
   }))
   const expenses = [{ amount: 20, spent_on: null, job_id: 'a' }]
-  const worked = { seconds: 7200, with_lunch: { count: 0, seconds: 0 }, code: null }
-  const work = [{ ...worked, job_id: 'loss', worker: 'sam' }]
+  const work = [{ job_id: 'loss', worker: 'sam', code: null, hours: 2 }]
   const { margins } = cockpitFigures({ ...empty, jobs, invoices, expenses, work, people: [sam] }, NOW)
   expect(margins.map(({ name, margin }) => `${name} ${margin}`)).toEqual([
     'b 99',

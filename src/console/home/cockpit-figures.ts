@@ -10,10 +10,10 @@ import {
   totalHours,
 } from '../../business/pay'
 import { isWithin, thisWeek } from '../../business/pay-period'
-import { hoursWorked, type JobWork } from '../../business/worked'
 import { today10 } from '../../core/format'
 import { ageOf } from './days'
 import { byMonth, monthsUpTo } from './months'
+import type { JobWork } from './reading'
 
 type When = string | null
 
@@ -126,7 +126,7 @@ function collectedByMonth({ payments, invoices }: Books): Map<string, number> {
 }
 
 /** Profit of each job that has any money in it, the best first. */
-function marginsOf({ jobs, expenses, invoices, work, rules }: Books, rateOf: (worker: string) => number) {
+function marginsOf({ jobs, expenses, invoices, work }: Books, rateOf: (worker: string) => number) {
   const margins = new Map(jobs.map(({ id, name }) => [id, { name, invoiced: 0, margin: 0 }]))
   const book = (job: string | null, amount: number, invoiced = 0) => {
     const entry = margins.get(job ?? '')
@@ -134,7 +134,7 @@ function marginsOf({ jobs, expenses, invoices, work, rules }: Books, rateOf: (wo
     entry.margin += amount
     entry.invoiced += invoiced
   }
-  for (const { job_id, worker, ...worked } of work) book(job_id, -hoursWorked(worked, rules) * rateOf(worker))
+  for (const { job_id, worker, hours } of work) book(job_id, -hours * rateOf(worker))
   for (const { job_id, amount } of expenses) book(job_id, -(Number(amount) || 0))
   for (const { job_id, amount } of invoices) book(job_id, Number(amount) || 0, Number(amount) || 0)
   return [...margins.values()]

@@ -54,7 +54,7 @@ async function readBooks(business: string): Promise<Books> {
         .eq('employer', business)
         .or(`clock_out.is.null,clock_in.gte.${lately}`),
     ),
-    readWork(business, rules),
+    readWork(business),
     readAll(() => supa.from('jobs').select('id, name').eq('employer', business)),
     readAll(() => supa.from('profiles').select('id, pay_rate, full_name, business, managed').eq('employer', business)),
   ])

@@ -1,5 +1,3 @@
-import { type LunchRule, lunchAfter } from '../../business/hours'
-import type { JobWork } from '../../business/worked'
 import { supa } from '../../core/client'
 import { pageAll, portions } from '../../core/reading'
 import { inTime } from '../reading'
@@ -20,10 +18,17 @@ export async function readFor<Row>(ids: string[], query: (ids: string[]) => Quer
   return (await Promise.all(portions(ids).map((some) => readAll(() => query(some))))).flat()
 }
 
+/** What one person did for a job, by the kind of work. */
+export interface JobWork {
+  job_id: string
+  worker: string
+  code: string | null
+  hours: number
+}
+
 /** What was ever worked on the jobs of a business, or on some of them. */
-export async function readWork(business: string, rules: LunchRule, jobs?: string[]): Promise<JobWork[]> {
-  const asked = { p_employer: business, p_lunch_after: lunchAfter(rules), p_jobs: jobs }
-  const { data, error } = await inTime(supa.rpc('job_work', asked))
+export async function readWork(business: string, jobs?: string[]): Promise<JobWork[]> {
+  const { data, error } = await inTime(supa.rpc('job_work', { p_employer: business, p_jobs: jobs }))
   if (error) throw new Error(error.message)
   return data
 }

@@ -1,4 +1,3 @@
-import type { Worked } from '../../business/worked'
 import type { Database } from '../../core/tables'
 
 type Tables = Database['public']['Tables']
@@ -63,7 +62,7 @@ export interface Answer {
   crew: Place[]
   tickets: Ticket[]
   /** The closed shifts of each person on each project. */
-  work: (OfJob<Worked> & { worker: string })[]
+  work: OfJob<{ worker: string; hours: number }>[]
   clocked: OfJob<{ clock_in: string }>[]
   logs: OfJob<{ log_date: string }>[]
   assessments: SafetyRecord[]

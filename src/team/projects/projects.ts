@@ -1,5 +1,4 @@
 import { dayOf } from '../../business/calendar'
-import { lunchAfter } from '../../business/hours'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { type Declared, view } from '../../core/view'
@@ -47,8 +46,10 @@ export const projects = view<Projects>({
 })
 
 async function readProjects(business: string): Promise<Projects> {
-  const rules = await readSettingsOf(business)
-  const { data, error } = await supa.rpc('list_projects', { p_employer: business, p_lunch_after: lunchAfter(rules) })
+  const [{ data, error }, rules] = await Promise.all([
+    supa.rpc('list_projects', { p_employer: business }),
+    readSettingsOf(business),
+  ])
   if (error) throw new Error(error.message)
   const read: Answer = data
   const now = new Date()

@@ -65,12 +65,7 @@ test('today is the day where the business works', () => {
 })
 
 test('labour is what the paid hours of closed shifts cost and are charged at', () => {
-  const worked = (worker: string, hours: number, long = { count: 0, seconds: 0 }) => ({
-    job_id: 'p',
-    worker,
-    seconds: hours * 3600,
-    with_lunch: long,
-  })
+  const worked = (worker: string, hours: number) => ({ job_id: 'p', worker, hours })
   const { jobLabor } = signalsOf(
     {
       ...nothing,
@@ -79,14 +74,9 @@ test('labour is what the paid hours of closed shifts cost and are charged at', (
         person('never charged', { pay_rate: 30, bill_rate: 0 }),
         person('markup', { pay_rate: 20 }),
       ],
-      work: [
-        worked('own rate', 9, { count: 1, seconds: 8.5 * 3600 }),
-        worked('never charged', 1),
-        worked('markup', 1),
-        worked('left long ago', 1),
-      ],
+      work: [worked('own rate', 17), worked('never charged', 1), worked('markup', 1), worked('left long ago', 1)],
     },
-    { default_labor_markup: 1.5, auto_lunch: true },
+    { default_labor_markup: 1.5 },
     now,
   )
   expect(jobLabor.get('p')).toEqual({ h: 20, cost: 560, rev: 1560 })

@@ -1,6 +1,5 @@
 import { dayAfter, dayOf } from '../../business/calendar'
 import type { SettingsRow } from '../../business/settings'
-import { hoursWorked } from '../../business/worked'
 import { type Labour, labourBy } from './labour'
 import type { Answer, Place } from './project'
 
@@ -36,7 +35,7 @@ export function signalsOf(read: Answer, rules: Partial<SettingsRow>, now = new D
   const people = new Map(read.people.map((person) => [person.id, person]))
   return {
     jobLabor: labourBy(
-      read.work.map((worked) => ({ key: worked.job_id, worker: worked.worker, hours: hoursWorked(worked, rules) })),
+      read.work.map(({ job_id, worker, hours }) => ({ key: job_id, worker, hours })),
       people,
       rules,
     ),

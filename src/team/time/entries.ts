@@ -155,7 +155,7 @@ function offerPrint(): void {
 }
 
 function showCrew(crew: CrewTime[], team: Team): void {
-  const members = _teAgg(crew, team, settingsOf(manager.business))
+  const members = _teAgg(crew, team)
   showSums(total(members.map(({ sum }) => sum)))
   drawCrew(members)
 }

@@ -62,20 +62,18 @@ test('the crew begins with who is on the clock, then who has something to review
     count: 1,
     open: 0,
     flagged: 0,
-    seconds: 0,
-    with_lunch: { count: 1, seconds: 8 * 3600 },
+    hours: 7.5,
     running: [],
     ...more,
   })
   const crew = _teAgg(
     [
-      time('gone', { seconds: 4 * 3600, with_lunch: { count: 0, seconds: 0 } }),
+      time('gone', { hours: 4 }),
       time('ada'),
       time('lena', { flagged: 1 }),
-      time('sam', { count: 3, open: 1, seconds: 7 * 3600, running: [at(11, 7)] }),
+      time('sam', { count: 3, open: 1, hours: 7.5 + 7, running: [at(11, 7)] }),
     ],
     team,
-    { auto_lunch: true },
     new Date(2026, 2, 11, 13),
   )
   expect(crew.map(({ name, sum }) => [name, sum.hours, sum.cost])).toEqual([

@@ -1,7 +1,6 @@
 import { dayAfter, instantOf, type Place, workDate, workTime } from '../../business/calendar'
-import { fmtHrs, hoursSoFar, type LunchRule } from '../../business/hours'
+import { fmtHrs, hoursSoFar, hrs, type LunchRule } from '../../business/hours'
 import { isAccepted } from '../../business/pay'
-import { hoursWorked, type Worked } from '../../business/worked'
 import type { Cell } from '../../core/lists/csv'
 import type { Range, Shift, Team } from '../team'
 
@@ -65,11 +64,15 @@ export function total(sums: Sum[]): Sum {
 }
 
 /** What the database answers of each person's shifts in a range. */
-export interface CrewTime extends Worked {
+export interface CrewTime {
   worker: string
   count: number
   open: number
   flagged: number
+  /** Of the shifts that ended. */
+  hours: number
+  /** When those began that still run. */
+  running: string[]
 }
 
 /** What somebody's time comes to. */
@@ -80,11 +83,11 @@ export interface Member {
 }
 
 /** What each person comes to: first who is on the clock, then who has something to review, then by name. */
-export function _teAgg(crew: CrewTime[], { nameOf, rateOf }: Team, rules?: LunchRule, now = new Date()): Member[] {
+export function _teAgg(crew: CrewTime[], { nameOf, rateOf }: Team, now = new Date()): Member[] {
   const urgency = ({ open, flagged }: Sum) => (open ? 2 : 0) + (flagged ? 1 : 0)
   return crew
-    .map(({ worker, count, open, flagged, ...worked }) => {
-      const hours = hoursWorked(worked, rules, now)
+    .map(({ worker, count, open, flagged, hours: closed, running }) => {
+      const hours = running.reduce((sum, began) => sum + hrs(began, now.getTime()), closed)
       const cost = hours * (rateOf.get(worker) ?? 0)
       return { worker, name: nameOf.get(worker) ?? 'Worker', sum: { shifts: count, hours, cost, open, flagged } }
     })
