@@ -13,10 +13,16 @@ declare global {
   }
 }
 
+const LOOK_AGAIN = 2000
+let looking: ReturnType<typeof setTimeout> | undefined
+
 /** Whether the office has the punches yet. */
 export async function updateSyncHud(): Promise<void> {
   const waiting = (await ownPunches()).filter(({ rejected }) => !rejected).length
   draw($('sync-hud'), html`${clockNote()}${syncState(waiting)}`)
+  clearTimeout(looking)
+  // Another page of this phone may be the one that sends them, and says nothing here when it has.
+  if (waiting && !isOffline()) looking = setTimeout(updateSyncHud, LOOK_AGAIN)
 }
 
 /** The database keeps punches out of the future, but not hours that begin by one time and end by another. */
