@@ -1,6 +1,7 @@
 // Everything that has to hold before a change lands: types, lint, build and every test.
 import { spawnSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
+import { relative } from 'node:path'
 import { startPostgres } from './postgres.mjs'
 import { build, install, run } from './ready.mjs'
 import { installTools } from './tools.mjs'
@@ -19,6 +20,8 @@ try {
 } finally {
   postgres.stop()
 }
+// Last, so that it's still there when only the end of a long log was kept.
+for (const fault of results.flatMap((result) => result.faults)) console.log(`\n${fault}`)
 const sum = (key) => results.reduce((total, result) => total + result[key], 0)
 console.log(`\n${sum('passed')} passed, ${sum('failed')} failed`)
 process.exit(results.every((result) => result.ok) ? 0 : 1)
@@ -30,6 +33,20 @@ function test(name, filters, environment = {}) {
     stdio: ['ignore', 'inherit', 'inherit'],
     env: { ...process.env, ...environment },
   })
-  const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
-  return { passed: numPassedTests, failed: numFailedTests, ok: status === 0 }
+  const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'))
+  return {
+    passed: numPassedTests,
+    failed: numFailedTests,
+    faults: testResults.flatMap(faultsOf),
+    ok: status === 0,
+  }
+}
+
+function faultsOf(file) {
+  const failed = file.assertionResults.filter((result) => result.status === 'failed')
+  const faults = failed.map((result) => `${result.fullName}\n${result.failureMessages.join('\n')}`)
+  if (file.message) faults.push(file.message)
+  // The steps inside the libraries say nothing of the fault.
+  const lines = faults.map((fault) => fault.replace(/\n +at .*node_modules.*/g, ''))
+  return lines.map((fault) => `FAILED ${relative('.', file.name)}: ${fault}`)
 }
