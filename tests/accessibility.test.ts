@@ -39,7 +39,12 @@ test('every view of every page is accessible by day and by night, and as wide as
     await expect.poll(() => waiting.count()).toBe(0)
     const wide = await page.evaluate(() => {
       const parts = [document.documentElement, ...document.querySelectorAll('.view')]
-      return parts.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth).map(({ id }) => id || 'page')
+      return parts.flatMap((part) => {
+        if (part.scrollWidth <= part.clientWidth) return []
+        const edge = part.getBoundingClientRect().right + 0.5
+        const beyond = [...part.querySelectorAll('*')].filter((inner) => inner.getBoundingClientRect().right > edge)
+        return `${part.id || 'page'}: ${beyond.at(-1)?.outerHTML.slice(0, 200)}`
+      })
     })
     expect(wide, path).toEqual([])
     // What the browser leaves out for now gets no new colours, and the checker would see the old ones.
