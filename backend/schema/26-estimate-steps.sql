@@ -192,13 +192,18 @@ create or replace function wf.has_lapsed(offer estimates) returns boolean langua
   select coalesce(offer.valid_until < wf.today(offer.owner), false)
 $$;
 
+-- What a customer agrees to. The office may go on writing while the customer reads.
+create or replace function wf.version_of(offer estimates) returns text language sql stable as $$
+  select md5(jsonb_build_array(offer.options, offer.line_items, offer.amount, offer.deposit_pct, offer.terms_conditions)::text)
+$$;
+
 -- An estimate as its customer compares and answers it, without what things cost the business.
 create or replace function estimate_public(tok text) returns jsonb
 language sql stable security definer set search_path = public as $$
   select jsonb_build_object('id', id, 'company', wf.company(owner), 'number', number, 'valid_until', valid_until, 'lapsed', wf.has_lapsed(e),
     'customer_name', customer_name, 'subject', subject, 'chosen_option', chosen_option, 'status', status,
     'customer_notes', customer_notes, 'terms_conditions', terms_conditions, 'photos', jsonb_array_length(photos),
-    'deposit', round(amount * deposit_pct / 100, 2),
+    'deposit', round(amount * deposit_pct / 100, 2), 'version', wf.version_of(e),
     'options', (
       select jsonb_agg(jsonb_build_object('label', option -> 'label', 'line_items', wf.shown_lines(option -> 'line_items'),
         'sub_total', option -> 'sub_total', 'discount_amount', option -> 'discount_amount', 'gst_amount', option -> 'gst_amount',
@@ -220,24 +225,28 @@ create or replace function wf.drawn(signature text) returns text language sql im
   select case when length(signature) < 200000 and signature ~ '^data:image/png;base64,[A-Za-z0-9+/]+=*$' then signature end
 $$;
 
--- Takes the option that the customer picked. Answers whether it has been recorded.
-create or replace function estimate_choose(tok text, opt integer, p_name text default '', p_signature text default null) returns boolean
+-- Takes the option that the customer picked. Answers whether it has been recorded: `p_version` is what the customer has read, and
+-- nobody agrees to anything else.
+create or replace function estimate_choose(tok text, opt integer, p_name text default '', p_signature text default null,
+  p_version text default null) returns boolean
 language plpgsql security definer set search_path = public as $$
 begin
   update estimates e set chosen_option = opt, status = 'accepted', response_name = left(trim(p_name), 200),
     response_signature = wf.drawn(p_signature), responded_at = now()
-  where share_token = tok and wf.awaits_answer(e) and not wf.has_lapsed(e)
+  where share_token = tok and wf.awaits_answer(e) and not wf.has_lapsed(e) and wf.version_of(e) = coalesce(p_version, wf.version_of(e))
     and opt >= 0 and opt < greatest(1, case jsonb_typeof(options) when 'array' then jsonb_array_length(options) end);
   return found;
 end $$;
 
 -- Takes a yes or no. Where there is something to choose, a yes names it and comes by the procedure above.
-create or replace function estimate_respond(tok text, action text, p_name text default '', p_signature text default null) returns boolean
+create or replace function estimate_respond(tok text, action text, p_name text default '', p_signature text default null,
+  p_version text default null) returns boolean
 language plpgsql security definer set search_path = public as $$
 begin
   update estimates e set status = case action when 'accept' then 'accepted' else 'declined' end,
     response_name = left(trim(p_name), 200), response_signature = wf.drawn(p_signature), responded_at = now()
   where share_token = tok and wf.awaits_answer(e)
-    and (action = 'decline' or action = 'accept' and not wf.has_lapsed(e) and coalesce(jsonb_array_length(options), 0) <= 1);
+    and (action = 'decline' or action = 'accept' and not wf.has_lapsed(e) and coalesce(jsonb_array_length(options), 0) <= 1
+      and wf.version_of(e) = coalesce(p_version, wf.version_of(e)));
   return found;
 end $$;

@@ -154,3 +154,16 @@ test('a customer sees the options without what they cost, and answers once', asy
   expect(await respond('decline', late.tok)).toBe(true)
   expect(await choose(0, (await estimate({ valid_until: day!.last })).tok)).toBe(true)
 })
+
+test('nobody agrees to what the office has written since they read it', async () => {
+  const customer = backend.client()
+  const { id, tok } = await estimate()
+  const read = async () => (await customer.rpc('estimate_public', { tok })).data.version
+  const choose = async (p_version: string) => (await customer.rpc('estimate_choose', { tok, opt: 1, p_version })).data
+  const before = await read()
+  await office
+    .from('estimates')
+    .update({ options: [option('Good', 1000), option('Better', 2500)] })
+    .eq('id', id)
+  expect([await choose(before), await choose(await read())]).toEqual([false, true])
+})

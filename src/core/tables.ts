@@ -1852,9 +1852,9 @@ export interface Database {
       employer_set_worker_details: { Args: { p_worker: string | null; p: Json | null }; Returns: undefined }
       employer_set_worker_lead: { Args: { p_worker: string | null; p_is_lead: boolean | null }; Returns: undefined }
       employer_set_worker_pay: { Args: { p_worker: string | null; p_salary_amount: number | null; p_salary_basis: string | null; p_pay_cadence: string | null }; Returns: undefined }
-      estimate_choose: { Args: { tok: string | null; opt: number | null; p_name?: string | null; p_signature?: string | null }; Returns: boolean | null }
+      estimate_choose: { Args: { tok: string | null; opt: number | null; p_name?: string | null; p_signature?: string | null; p_version?: string | null }; Returns: boolean | null }
       estimate_public: { Args: { tok: string | null }; Returns: Json }
-      estimate_respond: { Args: { tok: string | null; action: string | null; p_name?: string | null; p_signature?: string | null }; Returns: boolean | null }
+      estimate_respond: { Args: { tok: string | null; action: string | null; p_name?: string | null; p_signature?: string | null; p_version?: string | null }; Returns: boolean | null }
       estimate_to_work_order: { Args: { p_estimate: string | null; p_option: number | null; p_order: string | null }; Returns: undefined }
       hours_worked: { Args: { p_employer: string | null; p_since: string | null }; Returns: number | null }
       inventory_valuation: { Args: Record<PropertyKey, never>; Returns: Json }

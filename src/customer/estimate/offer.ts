@@ -24,6 +24,8 @@ export interface SharedEstimate {
   deposit?: number | null
   /** How many there are. */
   photos?: number | null
+  /** Tells what the customer agrees to from what the office has made of it since. */
+  version?: string | null
 }
 
 /** Once the customer has answered, or the work has been billed, nothing is asked any more. */
@@ -33,13 +35,13 @@ function isUnanswered({ status, chosen_option }: SharedEstimate): boolean {
 
 const isOpen = (estimate: SharedEstimate) => isUnanswered(estimate) && !estimate.lapsed
 
-/** An estimate as its customer compares and answers it. */
-export function estimateView(estimate: SharedEstimate): Markup {
+/** An estimate as its customer compares and answers it. `isRewritten`: it says something else than a moment ago. */
+export function estimateView(estimate: SharedEstimate, isRewritten = false): Markup {
   const { number, valid_until, customer_name, subject, customer_notes, terms_conditions, deposit, photos } = estimate
   const company = estimate.company ?? {}
   const options = estimate.options ?? []
   const open = isOpen(estimate)
-  return html`${answerGiven(estimate)}
+  return html`${answerGiven(estimate)}${open && isRewritten && rewritten}
     <article class="inv-doc fold">
       <header>
         ${companyBlock(company)}
@@ -64,6 +66,8 @@ export function estimateView(estimate: SharedEstimate): Markup {
     </article>
     ${footer}`
 }
+
+const rewritten = html`<p class="msg warn returned" role="alert">This estimate was changed while you were reading it. Please look at it again before you answer.</p>`
 
 function answerGiven(estimate: SharedEstimate): Markup | false {
   const { status, chosen_option: chosen, options } = estimate

@@ -1,5 +1,6 @@
 import { optionLabel } from '../../business/estimate-options'
 import { busy } from '../../core/busy'
+import { isSame } from '../../core/changes'
 import { invMoney } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
@@ -23,8 +24,8 @@ export async function openEstimate(): Promise<void> {
   const { client, token, found: estimate } = opened
   void client.rpc('shared_doc_viewed', { tok: token })
   wearAccent(estimate.company ?? {})
-  const show = () => {
-    draw(content, estimateView(estimate))
+  const show = (isRewritten = false) => {
+    draw(content, estimateView(estimate, isRewritten))
     prepareSigning(content)
     showPhotos(client, token)
   }
@@ -32,10 +33,12 @@ export async function openEstimate(): Promise<void> {
 
   /** Shows an answer once it is recorded; until then the page stays as it is. Tells what went wrong. */
   const record = async (answer: Promise<Answer<unknown>>, given: Partial<SharedEstimate>, failure: string) => {
-    const { data } = await answer
-    if (data !== true) return failure
-    Object.assign(estimate, given)
-    show()
+    const isRecorded = (await answer).data === true
+    // An earlier try whose answer got lost may have arrived, or the office has written something else meanwhile.
+    const now = isRecorded ? given : (await client.rpc('estimate_public', { tok: token })).data
+    if (!now || isSame({ ...estimate, ...now }, estimate)) return failure
+    Object.assign(estimate, now)
+    show(!isRecorded)
     window.scrollTo(0, 0)
   }
 
@@ -46,7 +49,8 @@ export async function openEstimate(): Promise<void> {
       verb: 'Confirm',
       fields: signingFields,
       record(signed) {
-        const answer = client.rpc('estimate_choose', { tok: token, opt, ...readSigned(signed) })
+        const agreed = { tok: token, opt, p_version: estimate.version, ...readSigned(signed) }
+        const answer = client.rpc('estimate_choose', agreed)
         return record(answer, { chosen_option: opt }, "Sorry, we couldn't save your choice. Please try again.")
       },
     })
@@ -55,7 +59,8 @@ export async function openEstimate(): Promise<void> {
 
   const respond = (action: 'accept' | 'decline') => {
     const status = action === 'accept' ? 'accepted' : 'declined'
-    const answer = client.rpc('estimate_respond', { tok: token, action, ...readSigned(content) })
+    const agreed = { tok: token, action, p_version: estimate.version, ...readSigned(content) }
+    const answer = client.rpc('estimate_respond', agreed)
     return record(answer, { status }, "Sorry, we couldn't save that. Please try again.")
   }
 

@@ -147,3 +147,29 @@ test('a customer accepts a single offer, or declines, and finds that when they r
   await late.getByText('This estimate was valid until 2026-01-31.').waitFor()
   expect(await late.locator('[data-choose], [data-accept], [data-decline]').count()).toBe(0)
 })
+
+test('a customer signs what they have read, and finds an answer recorded though the phone lost the reply', async () => {
+  const id = idOf('estimate 206')
+  await backend.sql(
+    `update estimates set status = 'sent', valid_until = null, chosen_option = null, share_token = 'reading',
+      options = jsonb_build_array(options -> 0, options -> 0 || '{"label": "Better"}') where id = $1`,
+    [id],
+  )
+  const page = await openPage(backend, 'estimate.html?t=reading', { ...PHONE, expectedErrors: /ERR_FAILED/ })
+  const choose = async () => {
+    await page.getByRole('button', { name: 'Choose Better' }).tap()
+    await page.getByRole('button', { name: 'Confirm' }).tap()
+  }
+  await page.getByRole('button', { name: 'Choose Better' }).waitFor()
+  await backend.sql(`update estimates set options = jsonb_set(options, '{1,amount}', '777') where id = $1`, [id])
+  await choose()
+  await page.getByText('This estimate was changed while you were reading it.').waitFor()
+  await page.getByText('Total $777.00').waitFor()
+
+  await page.route('**/rpc/estimate_choose', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await choose()
+  await page.getByText('You selected Better.').waitFor()
+})
