@@ -107,13 +107,16 @@ test('a customer asks for something, the office sends an apprentice, and the wor
      values ($1, 'No hot water', 'triage', 'client', 'critical', 'Joanne Fitch', 'Since Monday', $2)`,
     [firm, `data:image/gif;base64,${PICTURE.buffer.toString('base64')}`],
   )
-  const office = await openPage(backend, 'dashboard.html#view-team-tasks', { as: 'office' })
+  const office = await openPage(backend, 'trade-app.html', { as: 'office' })
+  const openTasks = () => office.getByRole('button', { name: 'Tasks', exact: true }).click()
+  await openTasks()
   await office.getByAltText('Reported photo').first().waitFor()
   await office.getByRole('button', { name: 'Triage & dispatch' }).click()
   const dispatch = office.getByRole('button', { name: 'Dispatch to worker phone' })
   await dispatch.click()
   await office.getByText('Assign a crew member, or at least a project for the foreman.').waitFor()
   await office.locator('#ct-job').selectOption(known.project.id)
+  await office.locator('#ct-budget').fill('2.5')
   await expectAccessible(office, '#ct-modal')
   await dispatch.click()
   await office.getByText('Routed to project — foreman can dispatch ✓').waitFor()
@@ -136,8 +139,9 @@ test('a customer asks for something, the office sends an apprentice, and the wor
   await phone.getByText('Submitted for sign-off ✓').waitFor()
 
   await office.reload()
+  await openTasks()
   await office.locator('#clt-list').getByText('awaiting sign-off').waitFor()
-  expect(await backend.sql('select job_id, completed_signed, category from worker_tasks')).toEqual([
-    { job_id: known.project.id, completed_signed: false, category: 'Service / Repair' },
+  expect(await backend.sql('select job_id, budget_hours, completed_signed, category from worker_tasks')).toEqual([
+    { job_id: known.project.id, budget_hours: '2.5', completed_signed: false, category: 'Service / Repair' },
   ])
 })

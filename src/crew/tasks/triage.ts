@@ -26,7 +26,7 @@ export function wireTriage(changed: () => unknown): void {
 
 export function openCltForm(task: Task, { people, jobs }: Office): void {
   request = task
-  const { title, location, client_name, client_email, client_notes, job_id } = task
+  const { title, location, client_name, client_email, client_notes } = task
   const from = client_name && `From ${client_name}${client_email ? ` · ${client_email}` : ''}`
   $<HTMLFormElement>('ct-form')!.reset()
   draw(
@@ -38,10 +38,13 @@ export function openCltForm(task: Task, { people, jobs }: Office): void {
   const options = (first: string, rows: { id: string; name: string }[]) =>
     html`<option value="">${first}</option>${rows.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`
   draw($('ct-worker'), options('— Route to project only —', people))
-  const active = jobs.filter((job) => job.active !== false)
-  draw($('ct-job'), options('— No project —', active))
+  const offered = jobs.filter(({ id, active }) => active !== false || id === task.job_id)
+  draw($('ct-job'), options('— No project —', offered))
   // It may have been routed before and still wait for its crew lead.
-  if (active.some(({ id }) => id === job_id)) $<HTMLSelectElement>('ct-job')!.value = job_id!
+  const { job_id: job, category: cat, budget_hours: budget, due_date: due, required_specialty: spec } = task
+  for (const [name, known] of Object.entries({ job, cat, budget, due, spec })) {
+    if (known != null) $<HTMLInputElement>(`ct-${name}`)!.value = String(known)
+  }
   say('ct-msg')
   showModal($<HTMLDialogElement>('ct-modal')!)
 }
@@ -69,7 +72,7 @@ async function dispatch(event: SubmitEvent): Promise<void> {
 
 /** Answers what went wrong, an empty text when nothing did, and nothing when the person thought better of it. */
 async function send({ id }: Task, worker: string): Promise<string | undefined> {
-  const [ticket, instructions, due] = [typed('spec'), typed('instr'), typed('due')]
+  const [ticket, instructions] = [typed('spec'), typed('instr')]
   const steps = stepsIn(typed('steps'))
   const columns = {
     job_id: typed('job') || null,
@@ -78,8 +81,8 @@ async function send({ id }: Task, worker: string): Promise<string | undefined> {
     ...(instructions && { description: instructions }),
     ...(steps.length > 0 && { steps: steps }),
     ...(worker && { worker, status: 'open' }),
-    ...(due && { due_date: due }),
-    ...(ticket && { required_specialty: ticket }),
+    due_date: typed('due') || null,
+    required_specialty: ticket || null,
   }
   if (worker && ticket && !(await mayDo(worker, ticket))) return
   // A crew lead may have sent somebody meanwhile.
