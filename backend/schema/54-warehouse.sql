@@ -181,7 +181,7 @@ create policy "The crew edits a request until the office acts on it" on purchase
     and status = 'pending_office' and expense_id is null);
 
 -- The device repeats a write until it hears back. What it sent last is known, so that a repeated one leaves the order as the
--- office has it, and a change that comes too late is refused.
+-- office has it, be it only priced by now, and a change that comes after the office's decision is refused.
 alter table purchase_orders add column if not exists last_sent text;
 create or replace function wf.settle_request() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -192,8 +192,8 @@ begin
   new.last_sent := md5(jsonb_build_array(new.job_id, new.vendor, new.items, new.amount, new.description)::text);
   if tg_op = 'UPDATE' then return new; end if;
   select * into stored from purchase_orders where id = new.id and created_by = any (wf.selves()) for update;
-  if stored.status is null or stored.status = 'pending_office' then return new; end if;
   if stored.last_sent = new.last_sent then return null; end if;
+  if stored.status is null or stored.status = 'pending_office' then return new; end if;
   raise exception 'The office has already acted on this order, so it can''t be changed any more. Reorder it, or call the office.'
     using errcode = '42501';
 end $$;

@@ -141,13 +141,15 @@ test('a work order sent twice lands once, and its prices stay in the office', as
 test('a request for materials can be changed until the office acts on it', async () => {
   const request = { id: idOf('request'), employer: firm, created_by: idOf('crew'), status: 'pending_office' }
   expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Noble' }))).toBe(null)
-  expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Emco' }))).toBe(null)
+  expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Emco', amount: 0 }))).toBe(null)
   expect(await result(crew.from('purchase_orders').upsert({ ...request, status: 'ordered' }))).toBe('42501')
-  await result(office.from('purchase_orders').update({ status: 'ordered' }).eq('id', request.id))
-  // Sent again because the answer got lost.
-  expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Emco' }))).toBe(null)
+  for (const decided of [{ amount: 40 }, { status: 'ordered' }]) {
+    await result(office.from('purchase_orders').update(decided).eq('id', request.id))
+    // Sent again because the answer got lost.
+    expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Emco', amount: 0 }))).toBe(null)
+  }
   expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Noble' }))).toBe('42501')
-  expect(await result(crew.from('purchase_orders').select('vendor, status').eq('id', request.id))).toEqual([
-    { vendor: 'Emco', status: 'ordered' },
+  expect(await result(crew.from('purchase_orders').select('vendor, amount, status').eq('id', request.id))).toEqual([
+    { vendor: 'Emco', amount: 40, status: 'ordered' },
   ])
 })
