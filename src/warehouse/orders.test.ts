@@ -108,9 +108,16 @@ test('extra work is logged and approved on site, priced by the office, and bille
     client_signed_at: expect.anything(),
   })
 
+  // However much is billed since, it stays in the queue.
+  await backend.sql(
+    `insert into work_orders (employer, title, status, created_at)
+     select $1, 'Billed since', 'fully_invoiced', now() + interval '1 hour' from generate_series(1, 100)`,
+    [firm],
+  )
   const office = await openPage(backend, 'dashboard.html#view-team-workorders', { as: 'owner', expectedErrors: /403/ })
   const message = office.locator('#wo-q-msg')
   await office.getByRole('button', { name: 'Review Unit 4B' }).click()
+  await backend.sql(`delete from work_orders where title = 'Billed since'`)
   const [drain, trap] = [office.locator('#wo-q-items tr').first(), office.locator('#wo-q-items tr').last()]
   await drain.locator('[name=rate]').fill('95')
   await drain.getByLabel('Bill this line').check()

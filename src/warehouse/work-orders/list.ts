@@ -4,13 +4,15 @@ import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
+import { pageAll } from '../../core/reading'
 import { type View, view } from '../../core/view'
 import { daysOld, inOrder, isStale, labourRate } from './billing'
 import { answers, openOrder, wireOrder } from './open-order'
 import { COLUMNS, type Order, type Queue } from './order'
 
-const MOST = 100
-const LISTED = ['pending_review', 'partially_invoiced', 'fully_invoiced']
+/** So many of the orders that are billed to the last line are still listed. */
+const RECENT = 100
+const UNBILLED = ['pending_review', 'partially_invoiced']
 const STATES: Record<string, [pill: string, text: string]> = {
   pending_review: ['unpaid', 'pending'],
   partially_invoiced: ['sent', '◐ part-invoiced'],
@@ -48,21 +50,25 @@ function initTeamWorkOrders(business: string): Promise<void> {
 }
 
 async function read(business: string): Promise<Queue> {
-  const [orders, settings, rates] = await Promise.all([
+  const listed = (...states: string[]) =>
     supa
       .from('work_orders')
       .select(COLUMNS)
       .eq('employer', business)
-      .in('status', LISTED)
+      .in('status', states)
       .order('created_at', { ascending: false })
-      .limit(MOST),
+      .order('id')
+  const [unbilled, billed, settings, rates] = await Promise.all([
+    // However much has been logged since: who forgets them works for nothing.
+    pageAll((from, to) => listed(...UNBILLED).range(from, to)),
+    listed('fully_invoiced').limit(RECENT),
     supa.from('client_settings').select('default_labor_markup').eq('client_id', business).maybeSingle(),
     supa.from('profiles').select('bill_rate, pay_rate').eq('employer', business),
   ])
-  if (orders.error) throw new Error(orders.error.message)
+  if (billed.error) throw new Error(billed.error.message)
   // Without the markup the prices that it suggests would be too low.
   if (settings.error) throw new Error(settings.error.message)
-  const all = orders.data
+  const all = [...unbilled, ...billed.data]
   const markup = Number(settings.data?.default_labor_markup) || 1
   return {
     orders: all,
