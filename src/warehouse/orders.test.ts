@@ -83,6 +83,9 @@ test('extra work is logged and approved on site, priced by the office, and bille
   await page.locator('#wo-title').fill('Unit 4B')
   await page.locator('#wo-customer').fill('Stonegate')
   await page.locator('#wo-items [name=description]').fill('Moved the drain')
+  // It can't be changed once it is sent.
+  await page.keyboard.press('Enter')
+  expect(await page.locator('#wo-msg').textContent()).toBe('')
   await page.locator('#wo-add-item').click()
   await page.locator('#wo-items [name=description]').last().fill('Trap')
   await page.locator('#wo-items [name=kind]').last().selectOption('material')

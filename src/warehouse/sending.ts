@@ -14,25 +14,31 @@ type Form = 'mo' | 'wo'
 const SIGNS = { mo: '📦', wo: '🧾' }
 
 /** The page that the form of a view becomes, with the way to it and back. */
-export function orderForm(form: Form, label: string, open: () => void): FormPage {
+export function orderForm(form: Form, label: string, open: () => void, send: () => unknown): FormPage {
   const page = formPage({ formId: `${form}-form`, label, backLabel: 'Back to list' })!
   page.addBtn.id = `${form}-new-btn`
   page.addBtn.addEventListener('click', () => open())
   $(`${form}-cancel`)!.addEventListener('click', page.close)
+  // No button of the kind that Enter presses: it would send an order with its first line.
+  $(`${form}-submit`)!.addEventListener('click', send)
   return page
 }
 
-/** Offers the projects that are going on, the person's own first. `none` comes before them where an order needs none. */
+/**
+ * Offers the projects that are going on, the person's own first, and the one that an order is for, though it may have ended.
+ * `none` comes before them where an order needs none.
+ */
 export function offerProjects(form: Form, chosen?: string | null, none?: string): void {
   const { myJobs, myJobIds, ...worker } = WF.worker!
   const jobs = [...myJobs, ...worker.jobs.filter(({ id }) => !myJobIds.has(id))]
   const select = $<HTMLSelectElement>(`${form}-project-sel`)!
   const first = none ?? (jobs.length ? undefined : '(no projects)')
+  const hasEnded = chosen && !jobs.some(({ id }) => id === chosen)
   draw(
     select,
-    html`${first && html`<option value="">${first}</option>`}${jobs.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`,
+    html`${first && html`<option value="">${first}</option>`}${jobs.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}${hasEnded && html`<option value="${chosen}">As before</option>`}`,
   )
-  if (chosen && jobs.some(({ id }) => id === chosen)) select.value = chosen
+  if (chosen) select.value = chosen
 }
 
 /** Offers names that were used before; others can be typed. */

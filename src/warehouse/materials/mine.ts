@@ -94,13 +94,9 @@ async function readOrders(person: string): Promise<Order[]> {
 
 function wire(): void {
   lines = formLines($('mo-items')!, itemRow, moRecalc)
-  page = orderForm('mo', 'New material order', openForm)
+  page = orderForm('mo', 'New material order', openForm, submit)
   $('mo-add-item')!.addEventListener('click', () => lines.add().querySelector('input')!.focus())
   $('mo-items')!.addEventListener('input', fillUnit)
-  $('mo-form')!.addEventListener('submit', (event) => {
-    event.preventDefault()
-    void submit()
-  })
   void offerMaterials()
 }
 

@@ -73,7 +73,7 @@ async function readOrders(person: string): Promise<Order[]> {
 
 function wire(): void {
   lines = formLines($('wo-items')!, itemRow)
-  page = orderForm('wo', 'New work order', openForm)
+  page = orderForm('wo', 'New work order', openForm, submit)
   $('wo-add-item')!.addEventListener('click', () => lines.add().querySelector('input')!.focus())
   $('wo-add-hours')!.addEventListener('click', ({ currentTarget }) => busy(currentTarget as HTMLElement, addHours))
   $('wo-photo')!.addEventListener('change', ({ target }) => {
@@ -82,10 +82,6 @@ function wire(): void {
     // The same picture can be taken again.
     field.value = ''
     if (file) taking = takePhoto(file)
-  })
-  $('wo-form')!.addEventListener('submit', (event) => {
-    event.preventDefault()
-    void submit()
   })
 }
 
@@ -179,7 +175,7 @@ async function submit(): Promise<void> {
   const job = typed('project-sel')
   if (!job) return say('wo-msg', 'Pick a project.', 'err')
   if (!line_items.length) return say('wo-msg', 'Add at least one work line.', 'err')
-  const { user, profile, jobs } = WF.worker!
+  const { user, profile, jobs, ahead } = WF.worker!
   const sent = id
   const pad = $<HTMLCanvasElement>('wo-sig-pad')!
   const name = typed('client-name')
@@ -193,7 +189,11 @@ async function submit(): Promise<void> {
     line_items,
     note: typed('note') || null,
     status: 'pending_review',
-    ...(pad._drawn && { client_signature: pad.toDataURL('image/png'), client_signed_at: new Date().toISOString() }),
+    ...(pad._drawn && {
+      client_signature: pad.toDataURL('image/png'),
+      // The paper is worth nothing with the date of a phone whose clock is wrong.
+      client_signed_at: new Date(Date.now() - ahead).toISOString(),
+    }),
     ...((pad._drawn || name) && { client_name: name || null }),
   }
   const compose = async () => {
@@ -205,12 +205,14 @@ async function submit(): Promise<void> {
   await orders.load()
 }
 
-/** Puts the photos among the files of the business. What can't be stored now travels inside the order. */
+/** Puts the photos among the files of the business. From the first that can't be stored now they travel inside the order. */
 async function storePhotos(order: string): Promise<string[]> {
   await taking
   for (const photo of photos) {
+    if (photo.path) continue
     const path = `${WF.worker!.profile.employer ?? 'anon'}/wo_${order}_${Date.now()}_${Math.floor(Math.random() * 10_000)}.jpg`
-    if (!photo.path && (await uploadPhoto(photo.picture, path))) photo.path = path
+    if (!(await uploadPhoto(photo.picture, path))) break
+    photo.path = path
   }
   return photos.map(({ path, picture }) => path ?? picture)
 }
