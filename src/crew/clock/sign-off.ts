@@ -150,7 +150,7 @@ function finishTasks(): string[] {
 }
 
 async function finish(task: Task): Promise<void> {
-  const done = { status: 'done', done_at: new Date().toISOString() }
+  const done = { status: 'done', done_at: new Date(rightNow()).toISOString(), done_by: crew.user.id }
   const { data } = await supa.from('worker_tasks').update(done).eq('id', task.id).select('id')
   if (!data?.length) return toast(`“${task.title}” couldn't be marked as done. Look at it in My tasks.`)
   if (task.recurrence_rule) await run('_spawnTaskRecurrence', task)

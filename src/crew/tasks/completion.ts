@@ -13,6 +13,7 @@ import { $, say } from '../../core/page'
 import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
+import { rightNow } from '../clock/phone-clock'
 import { crew } from '../context'
 import { within } from '../session'
 import { _spawnTaskRecurrence } from './recurrence'
@@ -151,7 +152,11 @@ async function complete(): Promise<void> {
   }
   say('wtc-msg')
   const task = shown
+  const close = $<HTMLButtonElement>('wtc-close')!
+  // What goes wrong is said in the dialog, where everything entered still stands.
+  close.disabled = true
   const answer = (await busy(button, () => store(task), canSignOff ? 'Completing…' : 'Submitting…'))!
+  close.disabled = false
   if ('failed' in answer) {
     const couldNot = canSignOff ? "Couldn't complete" : "Couldn't submit"
     return say('wtc-msg', isOffline() ? OFFLINE : `${couldNot}: ${explain(answer.failed)}`, 'err')
@@ -170,7 +175,8 @@ async function complete(): Promise<void> {
 /** Answers whether the work counts as signed off, which the database decides, or what went wrong. */
 async function store(task: Task): Promise<{ signed: boolean } | { failed: string }> {
   await Promise.all([within(ticking, undefined), taking])
-  const now = new Date().toISOString()
+  // The customer reads it, too, and the phone's clock may be wrong.
+  const now = new Date(rightNow()).toISOString()
   const hours = typed('hours')
   const notes = typed('notes')
   const { data, error } = await supa
