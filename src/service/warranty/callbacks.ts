@@ -183,7 +183,7 @@ export async function cbForm(
   })
 }
 
-export async function cbResolve({ id, title, resolution }: Callback): Promise<boolean> {
+export async function cbResolve({ id, title, status: was, resolution }: Callback): Promise<boolean> {
   return hasSent({
     title: '✅ Resolve callback',
     note: title,
@@ -209,7 +209,9 @@ export async function cbResolve({ id, title, resolution }: Callback): Promise<bo
     ],
     save({ status, resolution: done, date }) {
       const fields = { status, resolution: done.trim() || null, resolved_on: date || today10() }
-      return faultOf("Couldn't update", supa.from('callbacks').update(fields).eq('id', id).select('id'))
+      // What the crew wrote when it fixed it meanwhile stays.
+      const write = supa.from('callbacks').update(fields).eq('id', id).eq('status', was).select('id')
+      return faultOf("Couldn't update", write)
     },
   })
 }
