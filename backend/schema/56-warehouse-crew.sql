@@ -45,6 +45,15 @@ begin
   insert into warehouse_shifts (employer, staff_id, person_id, location_id) values (member.employer, p_staff, member.user_id, p_location);
 end $$;
 
+-- Nobody can end the shift of somebody who has left the roster, so it ends with their place there.
+create or replace function wf.end_last_shift() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update warehouse_shifts set clock_out = now() where staff_id = new.id and clock_out is null;
+  return null;
+end $$;
+create or replace trigger end_last_shift after update of active on warehouse_staff for each row
+  when (old.active and not new.active) execute function wf.end_last_shift();
+
 create or replace function clock_out_staff(p_staff uuid) returns void language plpgsql security definer set search_path = public as $$
 begin
   perform wf.require((select employer from warehouse_staff where id = p_staff), 'work');

@@ -1,14 +1,17 @@
 -- Goods on their way to a job site or a customer. Pages never touch a delivery themselves: every step is here, for the office and for
 -- the run's own driver. Stock leaves when the truck does, once.
 
--- The run, held for a step, if the caller may take it.
+-- The run, held for a step, if the caller may take it. Drivers keep their runs when they leave the roster and come back.
 create or replace function wf.hold_delivery(run uuid, by_driver boolean default true) returns deliveries
 language plpgsql security definer set search_path = public as $$
 declare
   held deliveries;
 begin
   select * into held from deliveries where id = run for update;
-  if not (by_driver and coalesce(held.driver_staff_id = (wf.roster()).id, false)) then perform wf.require(held.employer, 'work'); end if;
+  if not (by_driver and exists (
+    select from warehouse_staff s join wf.roster() me on me.user_id = s.user_id and me.employer = s.employer
+    where s.id = held.driver_staff_id))
+  then perform wf.require(held.employer, 'work'); end if;
   return held;
 end $$;
 
@@ -47,7 +50,7 @@ language sql stable security definer set search_path = public as $$
       from delivery_items i join private.materials m on m.id = i.material_id where i.delivery_id = d.id)) order by d.created_at desc), '[]')
   from deliveries d join stock_locations l on l.id = d.source_location_id left join private.jobs j on j.id = d.job_id
     left join customers c on c.id = d.customer_id left join warehouse_staff s on s.id = d.driver_staff_id
-  where d.employer = business and (driver is null or d.driver_staff_id = driver and d.status <> 'cancelled')
+  where d.employer = business and (driver is null or s.user_id = driver and d.status <> 'cancelled')
 $$;
 
 create or replace function list_deliveries() returns jsonb language plpgsql stable as $$
@@ -59,7 +62,7 @@ begin
 end $$;
 
 create or replace function driver_my_deliveries() returns jsonb language sql stable security definer set search_path = public as $$
-  select coalesce((select wf.deliveries_of(me.employer, me.id) from wf.roster() me where me.id is not null), '[]')
+  select coalesce((select wf.deliveries_of(me.employer, me.user_id) from wf.roster() me where me.id is not null), '[]')
 $$;
 
 create or replace function create_delivery(

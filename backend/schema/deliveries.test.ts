@@ -102,3 +102,21 @@ test('the warehouse crew clocks in at its places, and far away it is flagged', a
   expect(await said(driver.rpc('wh_clock_out'))).toBe("You aren't on shift.")
   expect(await said(backend.client('other').rpc('clock_in_staff', { p_staff: idOf('roster crew') }))).toMatch('right')
 })
+
+test('whoever leaves the roster ends their shift there, and finds their runs again after coming back', async () => {
+  const { id } = await run('a kept run', 'none', 1)
+  const mine = async () => (await said(driver.rpc('driver_my_deliveries'))).some((one: any) => one.id === id)
+  await said(driver.rpc('wh_clock_in', { p_location: idOf('place shop') }))
+  const [member] = await said(
+    office
+      .from('warehouse_staff')
+      .update({ active: false })
+      .eq('id', idOf('roster crew'))
+      .select('employer, name, role, user_id'),
+  )
+  expect(await backend.sql('select from warehouse_shifts where clock_out is null')).toEqual([])
+  expect(await mine()).toBe(false)
+  await said(office.from('warehouse_staff').insert(member))
+  expect(await mine()).toBe(true)
+  expect(await said(driver.rpc('set_delivery_status', { p_id: id, p_status: 'picking' }))).toBe(null)
+})

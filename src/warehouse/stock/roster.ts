@@ -78,10 +78,12 @@ export const roster: View<Roster> = view<Roster>({
       })
       if (confirmed) await change(id, { user_id: null }, "Couldn't unlink")
     },
-    async remove(id, all) {
+    async remove(id, { crew }) {
+      const { name, on_shift } = crew.find((member) => member.id === id)!
+      const running = on_shift ? ' The one that is running ends now.' : ''
       const confirmed = await openDialog({
         title: 'Remove this person from the warehouse roster?',
-        note: `${nameOf(id, all)}\nTheir past shifts stay on record.`,
+        note: `${name}\nTheir past shifts stay on record.${running}`,
         okText: 'Remove',
         danger: true,
       })
