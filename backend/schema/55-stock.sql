@@ -29,9 +29,9 @@ begin
   end if;
   if exists (select from stock_movements where id = movement and employer = business) then return; end if;
   if why = 'return' then
-    -- what the job still has went to it at this cost
-    select sum(delta * unit_cost) / nullif(sum(delta), 0) into cost from stock_movements
-    where job_id = job and material_id = material and unit_cost is not null
+    -- what the job still has went to it at this cost, or at none while nobody knew one
+    select sum(delta * coalesce(unit_cost, 0)) / sum(delta) into cost from stock_movements
+    where job_id = job and material_id = material
     having sum(delta) < 0;
   end if;
 
@@ -147,7 +147,8 @@ begin
   -- two pages that open at once both ask for the first warehouse
   perform pg_advisory_xact_lock(hashtextextended('stock location ' || business, 0));
   select id into place from stock_locations
-  where employer = business and kind = p_kind and (lower(name) = lower(trim(p_name)) or job_id = p_job) limit 1;
+  where employer = business and kind = p_kind
+    and (job_id = p_job or lower(name) = lower(trim(p_name)) and coalesce(job_id = p_job, true)) limit 1;
   if place is null then
     insert into stock_locations (employer, name, kind, job_id)
     values (business, trim(p_name), p_kind, case p_kind when 'jobsite' then p_job end) returning id into place;

@@ -53,6 +53,20 @@ test('goods keep their cost from the receipt to the job and back', async () => {
   ])
 })
 
+test('goods that went to a job before anybody knew their cost take none off it when they come back', async () => {
+  const p_material = await stocked('Nipple, 1 in')
+  const at = { p_material, p_location: shop }
+  const p_job = (await backend.sql('select id from private.jobs where employer = $1 limit 1', [firm]))[0]!.id
+  await said(office.rpc('stock_move', { ...at, p_delta: -4, p_kind: 'issue', p_job }))
+  await said(office.rpc('stock_move', { ...at, p_delta: 9, p_kind: 'receive', p_unit_cost: 3 }))
+  await said(office.rpc('stock_return', { ...at, p_job, p_qty: 4 }))
+  const [cost] = await backend.sql(
+    'select sum(wf.cost_of(m))::int as cost from stock_movements m where job_id = $1 and material_id = $2',
+    [p_job, p_material],
+  )
+  expect(cost).toEqual({ cost: 0 })
+})
+
 test('a movement that is sent twice counts once, and two at once add up', async () => {
   const p_material = await stocked('Bushing, 1 in')
   const receive = (p_delta: number, p_id?: string) =>
