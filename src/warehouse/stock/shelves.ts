@@ -52,9 +52,12 @@ export const shelves = view<Shelves>({
   draw({ places, here, value }) {
     wanted = here?.location_id ?? ''
     const choices = placeOptions(places)
-    for (const id of ['wh-loc', 'wh-from', 'wh-to']) draw($(id), choices)
+    draw($('wh-loc'), choices)
     $<HTMLSelectElement>('wh-loc')!.value = wanted
-    if (places[1]) $<HTMLSelectElement>('wh-to')!.value = places[1].location_id
+    // Somebody may be filling the transfer in.
+    for (const id of ['wh-from', 'wh-to']) offer(id, choices)
+    const [from, to] = [$<HTMLSelectElement>('wh-from')!, $<HTMLSelectElement>('wh-to')!]
+    if (from.value === to.value && places[1]) to.value = places[1].location_id
     offer('wh-home', html`<option value="">—</option>${choices}`)
     $('wh-at')!.textContent = here ? `at ${here.name}` : ''
     $('wh-value')!.textContent = value > 0 ? `· value ${money(value)}` : ''

@@ -107,6 +107,9 @@ test('what is short comes from another place or goes to its supplier as one draf
   await short.filter({ hasText: 'Black iron pipe' }).getByRole('button', { name: 'Prep transfer' }).click()
   await page.getByText('Transfer prepared from the suggestion').waitFor()
   expect(await page.locator('#wh-move-qty').inputValue()).toBe('16')
+  // A look at what lies elsewhere leaves the form as it is.
+  await page.locator('#wh-loc').selectOption({ label: 'Van 1 (vehicle)' })
+  await page.locator('#wh-at', { hasText: 'at Van 1' }).waitFor({ state: 'attached' })
   await page.locator('#wh-move-form').getByRole('button', { name: 'Transfer' }).click()
   await page.getByText('Transferred ✓').waitFor()
   expect((await held('Black iron pipe, 1 in'))['Main warehouse']).toBe(100)

@@ -44,5 +44,7 @@ async function save(): Promise<void> {
   if (fault) return refuse(`Couldn't transfer: ${fault}`)
   say('wh-move-msg', 'Transferred ✓', 'ok')
   $<HTMLInputElement>('wh-move-qty')!.value = ''
+  $<HTMLSelectElement>('wh-from')!.selectedIndex = 0
+  $<HTMLSelectElement>('wh-to')!.selectedIndex = 1
   await refresh()
 }
