@@ -500,10 +500,13 @@ begin
     return new;
   end if;
   if (new.employer, new.worker, new.amount, new.worker_confirmed_at)
-      is distinct from (old.employer, old.worker, old.amount, old.worker_confirmed_at)
-    or new.return_confirmed_at is distinct from old.return_confirmed_at and new.return_confirmed_at is not null
+    is distinct from (old.employer, old.worker, old.amount, old.worker_confirmed_at)
   then
     raise exception 'A recorded payment can''t be rewritten. Void it and record the right one.' using errcode = '42501';
+  end if;
+  -- Somebody may take a request back, or ask again, who hasn't heard that the money came.
+  if new.return_confirmed_at is distinct from old.return_confirmed_at then
+    raise exception 'Only the worker can say that this payment went back. Reload the page to see their answer.' using errcode = '42501';
   end if;
   if new.voided and not old.voided then new.voided_by := auth.uid(); end if;
   return new;

@@ -305,8 +305,12 @@ test('people see and confirm what they were paid, and nobody else’s', async ()
   expect(await confirm('return', 'paid')).toMatch(/asked for this payment back/)
 
   const office = backend.client('office').from('worker_payments')
-  const rewrite = async (columns: object) => (await office.update(columns).eq('id', idOf('paid'))).error?.message
+  const rewrite = async (columns: object, name = 'paid') =>
+    (await office.update(columns).eq('id', idOf(name))).error?.message
   expect(await rewrite({ amount: 10 })).toMatch(/can't be rewritten/)
   expect(await rewrite({ worker_confirmed_at: null })).toMatch(/can't be rewritten/)
   expect(await rewrite({ voided: true, void_reason: 'Typed twice' })).toBeUndefined()
+  // Their page still shows the request as open.
+  const withdrawn = { return_requested_at: null, return_confirmed_at: null }
+  expect(await rewrite(withdrawn, 'asked back')).toMatch(/Only the worker can say/)
 })
