@@ -70,6 +70,24 @@ test('two people in the office don’t pay the same hours twice without knowing'
   expect(await backend.sql('select amount from worker_payments')).toHaveLength(1)
 })
 
+test('who pays again before the page knows of the first payment is told of it', async () => {
+  await backend.sql('delete from worker_payments')
+  const page = await openPage(backend, 'dashboard.html#view-team-payroll', { as: 'owner' })
+  const pay = async () => {
+    await page.locator('#payroll-list tr', { hasText: 'Sam Okafor' }).getByText('Actions').click()
+    await page.locator('.sheet').getByText('Record payment').click()
+    await page.getByRole('button', { name: 'Save payment' }).click()
+  }
+  await page.locator('#payroll-list td.owed', { hasText: '$160.00' }).waitFor()
+  const slow = page.waitForRequest('**/rpc/list_paid_time')
+  await page.route('**/rpc/list_paid_time', () => {})
+  await pay()
+  await slow
+  await pay()
+  await page.getByText('A payment of $160.00 was recorded after you opened this page.').waitFor()
+  await page.unrouteAll({ behavior: 'ignoreErrors' })
+})
+
 test('who may not run payroll only looks at payments', async () => {
   await backend.sql(`insert into worker_payments (employer, worker, amount) values ($1, $2, 5)`, [
     firm,

@@ -65,7 +65,7 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
     ...(values.paid_on && { paid_on: values.paid_on }),
   }
   const id = sentBefore('worker_payments', payment) ?? uuid()
-  const other = await paidMeanwhile(worker, id)
+  const other = await paidMeanwhile(worker, [id, ...team.pays.map((known) => known.id)])
   if (other && !(await askWhetherBoth(other, money(values.amount)))) return load()
   const { error } = await saveNew('worker_payments', { id, ...payment })
   if (error) return toast(`Couldn't save the payment: ${error.message}`)
@@ -73,12 +73,11 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
   void load()
 }
 
-/** What somebody else in the office, or this person in another tab, paid since this page was read. */
-async function paidMeanwhile(worker: string, own: string): Promise<{ amount: number } | undefined> {
-  const known = new Set([own, ...manager.team.pays.map(({ id }) => id)])
+/** What somebody else in the office, or this person a moment ago, paid that the proposed amount doesn't know of. */
+async function paidMeanwhile(worker: string, known: string[]): Promise<{ amount: number } | undefined> {
   const payments = supa.from('worker_payments').select('id, amount').eq('employer', manager.business)
   const { data } = await payments.eq('worker', worker).eq('voided', false)
-  return data?.find(({ id }) => !known.has(id))
+  return data?.find(({ id }) => !known.includes(id))
 }
 
 async function askWhetherBoth({ amount }: { amount: number }, entered: string): Promise<boolean> {
