@@ -63,6 +63,8 @@ create table if not exists private.profiles (
   mentor_id uuid references private.profiles on delete set null,
   supervisor uuid references private.profiles on delete set null
 );
+-- The day on which the office archived somebody: from then on no salary accrues.
+alter table private.profiles add column if not exists left_on date;
 create index if not exists profiles_employer on private.profiles (employer, role);
 create index if not exists profiles_email on private.profiles (lower(email));
 

@@ -31,7 +31,7 @@ create policy "The office changes the profiles of its people" on private.profile
 
 select wf.show('profiles',
   'email, phone, dob, sms_consent, country, address, emergency_name, emergency_phone, employment_type, employment_status,
-   hire_date, certifications, license_no, license_expiry, resume_path, capacity_hours, overtime_eligible, review_status, reviewed_at',
+   hire_date, left_on, certifications, license_no, license_expiry, resume_path, capacity_hours, overtime_eligible, review_status, reviewed_at',
   'id = (select auth.uid()) or coalesce(employer, id) = any ((select wf.businesses(''read''))::uuid[])',
   'pay_rate, bill_rate, pay_type, salary_amount, salary_basis, pay_cadence, pay_adjustments',
   'id = (select auth.uid()) or coalesce(employer, id) = any ((select wf.businesses(''books''))::uuid[])',
@@ -71,6 +71,14 @@ begin
 end $$;
 create or replace trigger guard before update on private.profiles for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_profile();
+
+create or replace function wf.note_leaving() returns trigger language plpgsql as $$
+begin
+  new.left_on := case when not new.active then wf.today(new.employer) end;
+  return new;
+end $$;
+create or replace trigger leaving before update of active on private.profiles for each row
+  when (new.employer is not null and new.active is distinct from old.active) execute function wf.note_leaving();
 
 alter table owner_accounts enable row level security;
 drop policy if exists "Owners read their further businesses" on owner_accounts;

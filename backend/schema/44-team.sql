@@ -200,6 +200,7 @@ begin
     get diagnostics found = row_count;
     moved := moved || jsonb_build_object(place.held_in::text, found);
   end loop;
-  update private.profiles set active = false where id = p_from and employer = firm;
+  -- a salary would go on being owed to both
+  update private.profiles set active = false, salary_amount = null where id = p_from and employer = firm;
   return jsonb_build_object('payments', moved -> 'worker_payments', 'time_entries', moved -> 'time_entries');
 end $$;

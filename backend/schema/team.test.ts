@@ -75,6 +75,18 @@ test('details are kept as given, terms only by who sets pay, and nobody sets the
   expect(await profile(idOf('office'))).toMatchObject({ salary_amount: '9000', pay_cadence: 'monthly' })
 })
 
+test('a salary ends when the office archives somebody, and goes on when they come back', async () => {
+  const leftOn = async (active: boolean) => {
+    await backend.client('office').from('profiles').update({ active }).eq('id', idOf('ravi'))
+    return (
+      await backend.sql('select left_on = wf.today(employer) as today from private.profiles where id = $1', [
+        idOf('ravi'),
+      ])
+    )[0]
+  }
+  expect([await leftOn(false), await leftOn(true)]).toEqual([{ today: true }, { today: null }])
+})
+
 test('a period is approved at once, but for what needs a look of its own', async () => {
   const shift = async (name: string, hours: number | null, employer = firm, worker = idOf('ravi')) => {
     await backend.sql(

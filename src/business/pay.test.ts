@@ -169,6 +169,13 @@ test('what was voided or given back is not paid', () => {
   expect(pay.paidToDate([payment, { ...payment, voided: true }, returned])).toBe(100)
 })
 
+test('a salary ends with the day on which somebody leaves', () => {
+  const person = { pay_type: 'Salary', salary_amount: 4000, pay_cadence: 'monthly', hire_date: '2024-01-15' }
+  const none = pay.paidHours([])
+  expect(pay.earnedToDate({ ...person, left_on: '2024-03-01' }, none, null, null)).toBe(12000)
+  expect(pay.earnedToDate({ ...person, hire_date: null, left_on: '2024-03-01' }, none, null, null)).toBe(4000)
+})
+
 test('pay is rounded once, over all shifts', () => {
   // A third of an hour at 10.00 is 3.33; three of them are ten dollars.
   const days = ['06', '07', '08'].map((day) => shift(`2024-05-${day}T08:00`, `2024-05-${day}T08:20`))

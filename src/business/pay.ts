@@ -1,5 +1,5 @@
 import { money2 } from '../core/money'
-import { type Instant, type Place, timeOf } from './calendar'
+import { type Instant, instantOf, type Place, timeOf } from './calendar'
 import { hoursSoFar, type LunchRule, netHoursByDay, type Shift } from './hours'
 import { isWithin, type Period, periodsAccrued } from './pay-period'
 
@@ -180,15 +180,19 @@ export function periodPay(person: PayTerms, hours: PaidHours): number {
   return isSalary(person) ? perPeriodPay(person) : grossPay(hours, person.pay_rate)
 }
 
-/** What somebody has earned since they came. A salary accrues whatever the hours, from the day of hire or the first shift. */
+/**
+ * What somebody has earned since they came. A salary accrues whatever the hours, from the day of hire or the first shift
+ * until the person left.
+ */
 export function earnedToDate(
-  person: PayTerms & { hire_date?: string | null },
+  person: PayTerms & { hire_date?: string | null; left_on?: string | null },
   hours: PaidHours,
   firstShift: Instant | null | undefined,
   place: Place | null | undefined,
 ): number {
   if (!isSalary(person)) return grossPay(hours, person.pay_rate)
-  return money2(perPeriodPay(person) * periodsAccrued(person.hire_date ?? firstShift, cadenceOf(person), place))
+  const end = person.left_on ? instantOf(person.left_on, place) : new Date()
+  return money2(perPeriodPay(person) * periodsAccrued(person.hire_date ?? firstShift, cadenceOf(person), place, end))
 }
 
 /** When somebody first worked, in whatever order the shifts come. */
