@@ -6,6 +6,7 @@ import { draw, html } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
+import { toast } from '../../core/toast'
 import { crew } from '../context'
 import { storeFile } from '../files'
 import { stepsIn } from '../tasks/task'
@@ -40,25 +41,23 @@ async function dispatch(event: SubmitEvent): Promise<void> {
   event.preventDefault()
   const button = $<HTMLButtonElement>('qt-send')!
   if (isBusy(button)) return
-  const fault = typed('title') ? await busy(button, store, 'Dispatching…') : 'Enter a task name.'
-  if (fault) return say('qt-msg', fault, 'err')
   const task = id
-  say('qt-msg', `Task dispatched to ${qtTarget.label} ✓`, 'ok')
-  void load()
+  const { label } = qtTarget
+  const fault = typed('title') ? await busy(button, store, 'Dispatching…') : 'Enter a task name.'
+  if (!fault) void load()
+  const sent = fault || `Task dispatched to ${label} ✓`
   // The form may be open for somebody else by then.
-  setTimeout(() => task === id && $<HTMLDialogElement>('qt-modal')!.close(), 900)
+  if (task !== id) return toast(sent)
+  say('qt-msg', sent, fault ? 'err' : 'ok')
+  if (!fault) setTimeout(() => task === id && $<HTMLDialogElement>('qt-modal')!.close(), 900)
 }
 
 /** Answers what went wrong. */
 async function store(): Promise<string | undefined> {
   const { worker, job } = qtTarget
-  const file = $<HTMLInputElement>('qt-file')!.files?.[0]
-  if (file && file.size > LARGEST_DRAWING) return 'Blueprint is too large (max 20 MB).'
-  const doc_path = file ? await storeFile(file, job, 'task') : null
-  if (file && !doc_path)
-    return "The blueprint couldn't be sent. Try again, or take it out and dispatch the task without it."
   const steps = stepsIn(typed('steps'))
-  const { error } = await saveNew('worker_tasks', {
+  // A drawing takes its time, and the form may be for another task by then.
+  const task = {
     id,
     employer: crew.profile.employer!,
     worker,
@@ -68,12 +67,16 @@ async function store(): Promise<string | undefined> {
     category: typed('type'),
     description: typed('desc') || null,
     steps: steps.length ? steps : null,
-    doc_path,
-    doc_name: file?.name ?? null,
     created_by: crew.user.id,
     assigned_by: crew.user.id,
     recurrence_rule: typed('repeat') || null,
     status: 'open',
-  })
+  }
+  const file = $<HTMLInputElement>('qt-file')!.files?.[0]
+  if (file && file.size > LARGEST_DRAWING) return 'Blueprint is too large (max 20 MB).'
+  const doc_path = file ? await storeFile(file, job, 'task') : null
+  if (file && !doc_path)
+    return "The blueprint couldn't be sent. Try again, or take it out and dispatch the task without it."
+  const { error } = await saveNew('worker_tasks', { ...task, doc_path, doc_name: file?.name ?? null })
   return error ? `Couldn't dispatch: ${explain(error.message)}` : undefined
 }

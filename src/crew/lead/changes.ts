@@ -6,6 +6,7 @@ import { html, type Markup } from '../../core/html'
 import type { FormPage } from '../../core/lists/form-page'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
+import { toast } from '../../core/toast'
 import { crew } from '../context'
 import { photosLeft, storePhotos } from '../files'
 import { leadView, load, offerLedJobs } from './board'
@@ -73,32 +74,33 @@ async function submit(): Promise<void> {
     )
   }
   if (!typed('scope')) return refuse('Describe the extra work first.', 'scope')
-  const request = id
-  const job = typed('project-sel')
+  // Photos take their time, and the form may be for another request by then.
+  const request = {
+    id,
+    employer: crew.profile.employer!,
+    job_id: typed('project-sel'),
+    created_by: crew.user.id,
+    status: 'pending_field',
+    title: firstOf(typed('scope'), LONGEST_TITLE),
+    description: typed('scope'),
+    requested_by: typed('by'),
+    est_hours: Number(typed('hours')) || null,
+    est_materials: typed('materials') || null,
+    work_stalled: typed('stalled') === 'stalled',
+  }
   const files = photosOf('cr')
   say('cr-msg')
   const store = async () => {
-    const photos = await storePhotos(files, job, 'cr')
-    const { error } = await saveNew('change_orders', {
-      id: request,
-      employer: crew.profile.employer!,
-      job_id: job,
-      created_by: crew.user.id,
-      status: 'pending_field',
-      title: firstOf(typed('scope'), LONGEST_TITLE),
-      description: typed('scope'),
-      requested_by: typed('by'),
-      est_hours: Number(typed('hours')) || null,
-      est_materials: typed('materials') || null,
-      work_stalled: typed('stalled') === 'stalled',
-      photos: photos.length ? photos : null,
-    })
+    const photos = await storePhotos(files, request.job_id, 'cr')
+    const { error } = await saveNew('change_orders', { ...request, photos: photos.length ? photos : null })
     return { error, left: photosLeft(files, photos) }
   }
   const { error, left } = (await busy(button, store, 'Submitting…'))!
-  if (error) return say('cr-msg', `Couldn't submit: ${explain(error.message)}`, 'err')
+  const tell = (text: string, kind: 'ok' | 'warn' | 'err') =>
+    request.id === id ? say('cr-msg', text, kind) : toast(text)
+  if (error) return tell(`Couldn't submit: ${explain(error.message)}`, 'err')
   const sent = "Sent to the office for pricing & client sign-off ✓ You'll see it turn green here once approved."
-  say('cr-msg', sent + left, left ? 'warn' : 'ok')
+  tell(sent + left, left ? 'warn' : 'ok')
   void load()
-  setTimeout(() => request === id && page.close(), left ? 5000 : 1100)
+  setTimeout(() => request.id === id && page.close(), left ? 5000 : 1100)
 }

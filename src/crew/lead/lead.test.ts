@@ -1,3 +1,4 @@
+import type { Route } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { crewWithoutLogin, firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
@@ -108,6 +109,32 @@ test('a daily report is filed once, though its change request took a second try'
   ])
   expect(await backend.sql('select title, status, created_by from change_orders')).toEqual([
     { title: 'Move the sink', status: 'pending_field', created_by: idOf('lead') },
+  ])
+})
+
+test('a report whose photos take their time stays what it was when it was sent', async () => {
+  await backend.sql('delete from site_logs')
+  const page = await openPage(backend, 'worker.html#view-logs', { as: 'lead', ...PHONE })
+  const write = async (work: string) => {
+    await page.getByRole('button', { name: 'New daily log', exact: true }).click()
+    await page.locator('#dr-work').fill(work)
+  }
+  await write('Poured the slab')
+  const photo = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64')
+  await page.setInputFiles('#dr-photos', { name: 'slab.gif', mimeType: 'image/gif', buffer: photo })
+  const held = new Promise<Route>((resolve) => page.route('**/storage/v1/object/project-docs/**', resolve))
+  await page.getByRole('button', { name: 'Submit report' }).click()
+  const upload = await held
+  await page.locator('#dr-cancel').click()
+  await write('Framed the walls')
+  await upload.continue()
+  await page.locator('.toast', { hasText: 'Report submitted ✓' }).waitFor()
+  await page.getByRole('button', { name: 'Submit report' }).click()
+  await page.locator('#logs-list [data-of]', { hasText: 'Framed the walls' }).waitFor()
+  const reports = await backend.sql('select work_done, cardinality(photos) as photos from site_logs order by work_done')
+  expect(reports).toEqual([
+    { work_done: 'Framed the walls', photos: null },
+    { work_done: 'Poured the slab', photos: 1 },
   ])
 })
 

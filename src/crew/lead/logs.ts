@@ -6,6 +6,7 @@ import { html, type Markup } from '../../core/html'
 import type { FormPage } from '../../core/lists/form-page'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
+import { toast } from '../../core/toast'
 import { crew, today } from '../context'
 import { photosLeft, storePhotos } from '../files'
 import { leadView, load, offerLedJobs } from './board'
@@ -82,37 +83,36 @@ async function submit(): Promise<void> {
   const button = $('dr-send')!
   if (isBusy(button)) return
   const current = report
+  // Photos take their time, and the form may be for another report by then.
+  const [entered, change] = [reportIn(), changeIn()]
   say('dr-msg')
-  const fault = await busy(button, async () => (await fileReport()) ?? (await fileChange()), 'Submitting…')
-  if (report.filed) void load()
-  if (fault && report.filed) {
+  const file = async () => (await fileReport(current, entered)) ?? (change && (await fileChange(change)))
+  const fault = await busy(button, file, 'Submitting…')
+  if (current.filed) void load()
+  if (current !== report) return toast(fault || `Report submitted ✓ — sent to the office.${current.left}`)
+  if (fault && current.filed) {
     // Only the other part is still to be sent.
     $<HTMLFieldSetElement>('dr-report')!.disabled = true
     button.textContent = 'Send the change request again'
   }
   if (fault) return say('dr-msg', fault, 'err')
-  say('dr-msg', `Report submitted ✓ — sent to the office.${report.left}`, report.left ? 'warn' : 'ok')
-  setTimeout(() => current === report && page.close(), report.left ? 5000 : 900)
+  say('dr-msg', `Report submitted ✓ — sent to the office.${current.left}`, current.left ? 'warn' : 'ok')
+  setTimeout(() => current === report && page.close(), current.left ? 5000 : 900)
 }
 
-/** Answers what went wrong. A report that has been filed isn't filed again. */
-async function fileReport(): Promise<string | undefined> {
-  if (report.filed) return
-  const job = value('project-sel')
-  const files = photosOf('dr')
-  const photos = await storePhotos(files, job, 'log')
+/** What the form says of the day. */
+function reportIn() {
   const labor = laborIn(data)
   const delay = ticked('delay') ? value('delay-detail') || null : null
   const incident = ticked('incident') ? value('incident-detail') || null : null
-  const { error } = await saveNew('site_logs', {
+  return {
     id: report.id,
     employer: crew.profile.employer ?? null,
-    job_id: job,
+    job_id: value('project-sel'),
     created_by: crew.user.id,
     weather: value('weather'),
     work_done: linesIn(value('work')) || null,
     labor: labor.length ? labor : null,
-    photos: photos.length ? photos : null,
     material_delay: ticked('delay'),
     safety_incident: ticked('incident'),
     inspection_passed: ticked('inspection'),
@@ -121,22 +121,36 @@ async function fileReport(): Promise<string | undefined> {
     delays: delay,
     incident_detail: incident,
     hazards: incident,
-  })
-  if (error) return `Couldn't submit: ${explain(error.message)}`
-  report.filed = true
-  report.left = photosLeft(files, photos)
+  }
 }
 
-async function fileChange(): Promise<string | undefined> {
-  if (!ticked('change')) return
-  const { error } = await saveNew('change_orders', {
-    id: report.change,
-    employer: crew.profile.employer!,
-    job_id: value('project-sel'),
-    created_by: crew.user.id,
-    status: 'pending_field',
-    title: value('change-detail') || 'Client change request (from daily report)',
-  })
+/** The extra work that was asked for that day. */
+function changeIn() {
+  return (
+    ticked('change') && {
+      id: report.change,
+      employer: crew.profile.employer!,
+      job_id: value('project-sel'),
+      created_by: crew.user.id,
+      status: 'pending_field',
+      title: value('change-detail') || 'Client change request (from daily report)',
+    }
+  )
+}
+
+/** Answers what went wrong. A report that has been filed isn't filed again. */
+async function fileReport(current: typeof report, entered: ReturnType<typeof reportIn>): Promise<string | undefined> {
+  if (current.filed) return
+  const files = photosOf('dr')
+  const photos = await storePhotos(files, entered.job_id, 'log')
+  const { error } = await saveNew('site_logs', { ...entered, photos: photos.length ? photos : null })
+  if (error) return `Couldn't submit: ${explain(error.message)}`
+  current.filed = true
+  current.left = photosLeft(files, photos)
+}
+
+async function fileChange(change: Exclude<ReturnType<typeof changeIn>, false>): Promise<string | undefined> {
+  const { error } = await saveNew('change_orders', change)
   if (!error) return
   return `Report submitted, but the change request didn't file (${explain(error.message)}) — send it again so the extra work still gets billed.`
 }
