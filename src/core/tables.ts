@@ -1200,6 +1200,7 @@ export interface Database {
         is_master: boolean | null
         job_title: string | null
         last_name: string | null
+        left_on: string | null
         level: string | null
         license_expiry: string | null
         license_no: string | null

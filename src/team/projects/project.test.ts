@@ -131,6 +131,26 @@ test('a price that is being typed stays while the one before it is saved', async
   await expect.poll(prices).toEqual([{ amount: 100 }, { amount: 450 }])
 })
 
+test('nobody approves extra work at a price that a colleague has changed meanwhile', async () => {
+  const backend = await backendForTest()
+  await backend.sql(
+    `insert into private.change_orders (employer, job_id, title, amount, status) values ($1, $2, 'Hose bib', 100, 'pending_field')`,
+    [firm, known.project.id],
+  )
+  const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
+  await page.locator('.stages button', { hasText: known.project.name }).click()
+  const approve = page.locator('#co-list tr', { hasText: 'Hose bib' }).getByRole('button', { name: 'Approve' })
+  await approve.waitFor()
+  await backend.sql(`update private.change_orders set amount = 900 where title = 'Hose bib'`)
+  await approve.click()
+  await page.getByText('somebody else was faster').waitFor()
+  await expect.poll(() => page.inputValue('[aria-label="Price of Hose bib"]')).toBe('900')
+  await page.fill('[aria-label="Price of Hose bib"]', '950')
+  await approve.click()
+  const stored = () => backend.sql(`select amount::float, status from private.change_orders where title = 'Hose bib'`)
+  await expect.poll(stored).toEqual([{ amount: 950, status: 'approved' }])
+})
+
 test('what the trade app offers on a project leads somewhere', async () => {
   const page = await openPage(await backendForTest(), 'trade-app.html', { as: 'owner', ...PHONE })
   const row = page.locator('#jobs-list [data-id]', { hasText: known.project.name })

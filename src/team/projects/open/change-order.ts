@@ -1,5 +1,6 @@
 import { money2 } from '../../../core/money'
 import type { RateCards } from '../../rates/cards'
+import type { Project } from '../project'
 import type { RecordOf } from './records'
 
 export type ChangeOrder = RecordOf<'change_orders'>
@@ -24,6 +25,14 @@ export function isAgreed({ status, signer_name }: Priced): boolean {
 
 export function isReadyToBill(order: Priced): boolean {
   return isAgreed(order) && order.status !== 'invoiced' && Number(order.amount) > 0
+}
+
+/** Whether the draws reach so far into the contract, which holds the agreed extra work, that they have billed this too. */
+export function isDrawn(
+  { amount }: Pick<Priced, 'amount'>,
+  { contract_value, drawn_amount }: Pick<Project, 'contract_value' | 'drawn_amount'>,
+): boolean {
+  return money2(Number(drawn_amount) + Number(amount)) > money2(contract_value)
 }
 
 /** What can be done with a change order besides opening it. */

@@ -12,7 +12,17 @@ import { toast } from '../../../core/toast'
 import { run } from '../../../shell/areas'
 import { readRates } from '../../rates/cards'
 import { projects } from '../projects'
-import { type ChangeOrder, COSTAT, floorOf, floorRateOf, isAgreed, offersOf, PENDING, pipelineOf } from './change-order'
+import {
+  type ChangeOrder,
+  COSTAT,
+  floorOf,
+  floorRateOf,
+  isAgreed,
+  isDrawn,
+  offersOf,
+  PENDING,
+  pipelineOf,
+} from './change-order'
 import { current } from './current'
 import { openFile } from './files'
 import { anew, asksToDelete, readOf } from './records'
@@ -139,16 +149,17 @@ function goesUnpriced({ title }: ChangeOrder, step: 'send' | 'approve', okText: 
   })
 }
 
+/** Takes an order further while it still waits for a decision, and while nobody else has given it another price. */
+function decide({ id, amount: shown }: ChangeOrder, columns: Partial<ChangeOrder> & { amount: number }) {
+  const write = supa.from('change_orders').update(columns).eq('id', id).in('status', PENDING)
+  return (shown === null ? write : write.in('amount', [shown, columns.amount])).select('id')
+}
+
 /** The database adds it to the contract in the same step. */
 async function approve(order: ChangeOrder, control: HTMLElement): Promise<boolean> {
   const amount = priceIn(order, control)
   if (amount === 0 && !(await goesUnpriced(order, 'approve', 'Approve'))) return false
-  const { data, error } = await supa
-    .from('change_orders')
-    .update({ status: 'approved', amount })
-    .eq('id', order.id)
-    .in('status', PENDING)
-    .select('id')
+  const { data, error } = await decide(order, { status: 'approved', amount })
   if (error) {
     toast(`Couldn't approve the change order: ${explain(error.message)}`)
     return false
@@ -160,16 +171,11 @@ async function approve(order: ChangeOrder, control: HTMLElement): Promise<boolea
 
 /** Whoever has an older link can't sign any more. */
 async function link(order: ChangeOrder, control: HTMLElement): Promise<boolean> {
-  const { id, title } = order
+  const { title } = order
   const amount = priceIn(order, control)
   if (amount <= 0 && !(await goesUnpriced(order, 'send', 'Continue'))) return false
   const share_token = randToken()
-  const { data, error } = await supa
-    .from('change_orders')
-    .update({ share_token, amount, status: 'pending_client' })
-    .eq('id', id)
-    .in('status', PENDING)
-    .select('id')
+  const { data, error } = await decide(order, { share_token, amount, status: 'pending_client' })
   if (error) {
     toast(`Couldn't create link: ${explain(error.message)}`)
     return false
@@ -188,6 +194,16 @@ async function link(order: ChangeOrder, control: HTMLElement): Promise<boolean> 
 }
 
 async function bill(order: ChangeOrder): Promise<boolean> {
+  const project = current()
+  if (project && isDrawn(order, project)) {
+    const { drawn_amount: drawn, contract_value: contract } = project
+    const sure = await openDialog({
+      title: 'Has a progress draw billed this already?',
+      note: `${order.title}. The draws come to ${money(drawn)} of the ${money(contract)} contract, which includes this change order. Bill it on its own only if no draw held it.`,
+      okText: 'Bill it on its own',
+    })
+    if (!sure) return false
+  }
   const billed = await run('billChangeOrder', order, projects.business)
   if (billed?.ok) await projects.load()
   return Boolean(billed?.ok)

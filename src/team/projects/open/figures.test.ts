@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Person } from '../project'
-import { floorOf, floorRateOf, offersOf, pipelineOf } from './change-order'
+import { floorOf, floorRateOf, isDrawn, offersOf, pipelineOf } from './change-order'
 import { type Books, pnlOf } from './pnl-figures'
 import { changesTo, drawOf, shownOf } from './stage-fields'
 
@@ -87,6 +87,12 @@ test.each([
   ['invoiced', 'Matt', 900, []],
 ])('a change order that is %s, signed by %s, at %d offers %j', (status, signer_name, amount, offers) => {
   expect(offersOf({ status, signer_name, amount })).toEqual(offers)
+})
+
+test('extra work is drawn once the draws reach into its share of the contract', () => {
+  const project = { contract_value: 11000, drawn_amount: 10000 }
+  expect(isDrawn({ amount: 1000 }, project)).toBe(false)
+  expect(isDrawn({ amount: 1000 }, { ...project, drawn_amount: 10450 })).toBe(true)
 })
 
 test('the pipeline tells what waits for whom', () => {
