@@ -12,6 +12,8 @@ export type KnownItem = Pick<
 /** What each business sells, by name in small letters. Missing while it can't be told. */
 const catalogues = new Map<string, Map<string, KnownItem>>()
 const readings = new Map<string, Promise<void>>()
+/** What came along with a package, or joined the catalogue on this page. It stays known when the catalogue is read again. */
+const learned = new Map<string, Map<string, KnownItem>>()
 
 /** Reads the catalogue of a business. While it can't be read, no name counts as new. */
 export function readCatalogue(business: string): Promise<void> {
@@ -31,7 +33,8 @@ async function read(business: string): Promise<void> {
       supa.from('items').select('*').eq('owner', business).order('id').range(from, to),
     )
     const sold = rows.filter((item) => item.is_active !== false)
-    catalogues.set(business, new Map(sold.map((item) => [keyOf(item.name), item])))
+    const listed = sold.map((item): [string, KnownItem] => [keyOf(item.name), item])
+    catalogues.set(business, new Map([...(learned.get(business) ?? []), ...listed]))
   } catch {
     // Lines are typed by hand then.
   }
@@ -53,7 +56,9 @@ export function knownItem(business: string, name: string): KnownItem | undefined
 }
 
 export function learnItem(business: string, item: KnownItem): void {
-  if (item.name) catalogues.get(business)?.set(keyOf(item.name), item)
+  if (!item.name) return
+  if (!learned.has(business)) learned.set(business, new Map())
+  for (const known of [learned, catalogues]) known.get(business)?.set(keyOf(item.name), item)
 }
 
 interface Component {
