@@ -24,12 +24,20 @@ async function act(page: Page, number: string, name: string): Promise<void> {
   await page.locator('.sheet').getByRole('button', { name }).click()
 }
 
-test('an estimate quotes only what the catalogue has, also what it learned a moment ago, and keeps its link', async () => {
+test('an estimate quotes only what the catalogue and its packages have, also what it learned a moment ago, and keeps its link', async () => {
   const before = await now('205')
+  await backend.sql(
+    `insert into items (owner, name, item_type, bundle_items) values ($1, 'Floor set', 'package', '[{"name": "Floor mat"}]')`,
+    [firm],
+  )
   const page = await openEstimates()
   await act(page, '205', 'Edit')
   await page.click('.dlg-ok')
   const item = page.locator('.eb-opt').last().locator('.ib-d').last()
+  await item.fill('Floor set')
+  await page.locator('.suggestions [data-at]').first().click()
+  expect(await item.inputValue()).toBe('Floor mat')
+  await page.locator('.eb-add-line').last().click()
   await item.fill('Heated floor')
   await page.fill('#eb-subject', 'Bathroom, with a warm floor')
   await page.click('#eb-save')
@@ -92,6 +100,21 @@ test('what a customer accepts while the office rewrites it stays what they accep
   await page.click('#eb-save')
   await page.getByText('this estimate has been changed, billed or answered meanwhile').waitFor()
   expect(await now('202')).toMatchObject({ status: 'accepted', amount })
+})
+
+test('what the customer chose stays chosen when the office takes out an option before it', async () => {
+  await backend.sql(
+    `update estimates set status = 'accepted', chosen_option = 2, options = (select jsonb_agg(options -> 0 || jsonb_build_object('label', label))
+      from unnest('{Good,Better,Best}'::text[]) label) where id = $1`,
+    [idOf('estimate 207')],
+  )
+  const page = await openEstimates()
+  await act(page, '207', 'Edit')
+  await page.click('.dlg-ok')
+  await page.locator('.eb-opt-del').first().click()
+  await page.click('#eb-save')
+  await page.getByText('Estimate updated ✓').waitFor()
+  expect(await now('207')).toMatchObject({ chosen_option: 1, options: [{ label: 'Better' }, { label: 'Best' }] })
 })
 
 test('follow-ups go to those who can still answer, and to nobody without a link that works', async () => {

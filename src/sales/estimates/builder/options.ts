@@ -36,7 +36,13 @@ function readOption(card: HTMLElement): DraftOption {
 
 export function fillOptions(options: Partial<DraftOption>[]): void {
   place().replaceChildren()
-  for (const option of options.length ? options : [{}]) addOption(option)
+  for (const [at, option] of (options.length ? options : [{}]).entries()) addOption(option).dataset.before = String(at)
+}
+
+/** Where the option stands that had this place when the form was filled. Null when it is gone. */
+export function placeNow(before: number | null): number | null {
+  const at = cards().findIndex((card) => card.dataset.before === String(before))
+  return at < 0 ? null : at
 }
 
 /** Adds an option, with the tax rates of the business and a blank line where it says nothing else. */

@@ -13,7 +13,7 @@ import { storeDraft } from './autosave'
 import type { Draft } from './draft'
 import { readForm } from './fields'
 import { clearFault, say, showFault } from './messages'
-import { markUnlisted } from './options'
+import { markUnlisted, placeNow } from './options'
 import { photosAdded } from './photos'
 import { faultIn, namesIn, rowOf } from './row'
 import { writing } from './writing'
@@ -73,8 +73,11 @@ async function write(business: string, draft: Draft): Promise<{ isNew: boolean }
     owner: business,
     customer_id: draft.custId || (await custIdFor(business, draft.customer)),
   }
-  if (estimate) await changeDocument('estimates', estimate.id, await changesSince('estimates', estimate, row))
-  else await add(newId, row)
+  if (estimate) {
+    // What the customer has chosen stays chosen, also when an option before it was taken out.
+    const changed = { ...row, chosen_option: placeNow(estimate.chosen_option) }
+    await changeDocument('estimates', estimate.id, await changesSince('estimates', estimate, changed))
+  } else await add(newId, row)
   if (!estimate) await readCounter(business, 'next_estimate_no')
   const lines = row.options.flatMap(({ line_items }) => line_items)
   registerItems(
