@@ -9,3 +9,9 @@ export function offerEmail(id: string, email: string | null): void {
   field.value = email
   field.dataset.cpAuto = email
 }
+
+/** Takes the address of the customer picked away again, but never one that was typed. */
+export function forgetEmail(id: string): void {
+  const field = $<HTMLInputElement>(id)!
+  if (field.value === field.dataset.cpAuto) field.value = ''
+}

@@ -6,7 +6,7 @@ import { today10 } from '../../core/format'
 import { draw, safe } from '../../core/html'
 import { $ } from '../../core/page'
 import { lazyView } from '../../core/views'
-import { offerEmail, put, textIn } from '../fields'
+import { forgetEmail, offerEmail, put, textIn } from '../fields'
 import { readCatalogue } from '../form/catalogue'
 import { offerJobs } from '../form/jobs'
 import { isSaving } from '../form/store'
@@ -16,7 +16,7 @@ import { draftOf } from './builder/draft'
 import { fillForm } from './builder/fields'
 import { clearFault, say } from './builder/messages'
 import { answerOptions, changeBusiness, markUnlisted } from './builder/options'
-import { answerPhotos } from './builder/photos'
+import { answerPhotos, fillPhotos, readPhotos } from './builder/photos'
 import { saveForm } from './builder/save'
 import { begin, writing } from './builder/writing'
 import type { WholeEstimate } from './estimate'
@@ -82,7 +82,9 @@ function offerBusinesses(options: string): void {
     entitle('New estimate', 'Save estimate')
     // What was picked belongs to the business before. The customer's name stays and is linked again when it is saved.
     $('eb-customer')!.dataset.custId = ''
+    forgetEmail('eb-custemail')
     put('eb-job', '')
+    fillPhotos(readPhotos().filter((photo) => photo.startsWith('data:')))
     changeBusiness()
     readSuggestions()
     applyDefaults()

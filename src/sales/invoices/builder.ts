@@ -6,7 +6,7 @@ import { today10 } from '../../core/format'
 import { draw, safe } from '../../core/html'
 import { $ } from '../../core/page'
 import { lazyView } from '../../core/views'
-import { offerEmail, put, textIn } from '../fields'
+import { forgetEmail, offerEmail, put, textIn } from '../fields'
 import { readCatalogue } from '../form/catalogue'
 import { lineRows } from '../form/lines'
 import { isSaving } from '../form/store'
@@ -80,8 +80,7 @@ function offerBusinesses(options: string): void {
 
 /** What was picked belongs to the business before. The customer's name stays and is linked again when it is saved. */
 function forgetRecords(): void {
-  const email = $<HTMLInputElement>('ib-custemail')!
-  if (email.value === email.dataset.cpAuto) email.value = ''
+  forgetEmail('ib-custemail')
   $('ib-customer')!.dataset.custId = ''
   put('ib-job', '')
   put('ib-salesperson', '')
