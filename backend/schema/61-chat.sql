@@ -28,29 +28,41 @@ begin
   return channel;
 end $$;
 
--- The office and whoever is on the job. Crew members who left it leave its channel too.
+-- Brings the members of a job's channel up to date: the office, and whoever is on the job by now. Jobs may name people by
+-- records from before they had a login.
+create or replace function wf.gather_crew(channel uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  job private.jobs;
+  crew uuid[];
+begin
+  select j.* into job from private.jobs j join chat_channels c on c.job_id = j.id where c.id = channel;
+  crew := array[job.lead_worker, job.assigned_to] || array(select worker from job_crew where job_id = job.id);
+  crew := crew || array(
+    select u.id from private.profiles p join auth.users u on lower(u.email) = lower(trim(p.email)) and u.email_confirmed_at is not null
+    where p.id = any (crew) and p.managed and p.employer = job.employer);
+  insert into chat_members (channel_id, user_id)
+  select channel, p.id from private.profiles p join auth.users using (id)
+  where p.id = job.employer or p.id in (select owner_user from owner_accounts where client_id = job.employer)
+    or (p.employer = job.employer and p.active is not false and (p.role = 'staff' or p.id = any (crew)))
+  on conflict do nothing;
+  delete from chat_members m using private.profiles p
+  where m.channel_id = channel and p.id = m.user_id and p.role = 'worker' and p.id <> all (array_remove(crew, null));
+end $$;
+
 create or replace function chat_ensure_job_channel(p_job uuid) returns uuid
 language plpgsql security definer set search_path = public as $$
 declare
-  me uuid := wf.person();
-  job private.jobs;
+  business uuid := (select employer from private.jobs where id = p_job);
   channel uuid;
-  people uuid[];
 begin
-  select * into job from private.jobs where id = p_job;
-  if not (wf.may(job.employer, 'read') or coalesce(p_job = any (wf.crew_jobs()), false)) then
+  if not (wf.may(business, 'read') or coalesce(p_job = any (wf.crew_jobs()), false)) then
     raise exception 'You are not on this job.' using errcode = '42501';
   end if;
-  insert into chat_channels (type, employer, job_id) values ('job', job.employer, p_job) on conflict do nothing;
+  insert into chat_channels (type, employer, job_id) values ('job', business, p_job) on conflict do nothing;
   select id into channel from chat_channels where job_id = p_job;
-  people := array[me, job.lead_worker, job.assigned_to] || array(select worker from job_crew where job_id = p_job);
-  insert into chat_members (channel_id, user_id)
-  select channel, p.id from private.profiles p join auth.users using (id)
-  where p.id = any (people) or p.id = job.employer or (p.employer = job.employer and p.role = 'staff' and p.active is not false)
-    or p.id in (select owner_user from owner_accounts where client_id = job.employer)
-  on conflict do nothing;
-  delete from chat_members m using private.profiles p
-  where m.channel_id = channel and p.id = m.user_id and p.role = 'worker' and p.id <> all (array_remove(people, null));
+  perform wf.gather_crew(channel);
+  insert into chat_members (channel_id, user_id) values (channel, wf.person()) on conflict do nothing;
   return channel;
 end $$;
 
@@ -147,18 +159,20 @@ begin
   where recipient = me and read_at is null and link = 'view-messages/' || p_channel;
 end $$;
 
--- Pages make the id, so that a message sent again after a lost answer is stored once.
+-- Pages make the id, so that a message sent again after a lost answer is stored once. It rings for members who still belong
+-- to the business.
 create or replace function chat_send(p_channel uuid, p_body text, p_media_url text default null, p_id uuid default null) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   me uuid := wf.person();
   said constant text := trim(coalesce(p_body, ''));
+  channel chat_channels;
   stored uuid;
 begin
+  select * into channel from chat_channels where id = p_channel;
+  if channel.type = 'job' then perform wf.gather_crew(p_channel); end if;
   perform wf.require_chat(p_channel);
-  if coalesce(wf.role(), '') <> all ('{client, staff, super_admin}')
-    and exists (select from chat_channels where id = p_channel and type = 'announce')
-  then
+  if channel.type = 'announce' and coalesce(wf.role(), '') <> all ('{client, staff, super_admin}') then
     raise exception 'Only the office can post announcements.' using errcode = '42501';
   end if;
   if p_media_url !~ '^data:image/(jpeg|png|webp);base64,[A-Za-z0-9+/=]+$' then
@@ -172,7 +186,8 @@ begin
   if stored is null then return; end if;
   insert into notifications (recipient, title, body, link)
   select user_id, wf.chat_name(me), coalesce(nullif(left(said, 200), ''), '📷 Photo'), 'view-messages/' || p_channel
-  from chat_members where channel_id = p_channel and user_id <> me;
+  from chat_members where channel_id = p_channel and user_id <> me
+    and (channel.employer is null or wf.known_to(user_id, channel.employer));
 end $$;
 
 create or replace function chat_edit_message(p_id uuid, p_body text) returns void
@@ -192,4 +207,4 @@ begin
   if not found then raise exception 'You can only delete your own messages.' using errcode = '42501'; end if;
 end $$;
 
-revoke execute on function wf.chat_name from public, anon, authenticated;
+revoke execute on function wf.chat_name, wf.gather_crew from public, anon, authenticated;

@@ -57,7 +57,26 @@ test('a conversation is for its members, and a message sent twice is one', async
   expect((await crew!.rpc('chat_send', { p_channel: announcements.id, p_body: 'Hi' })).error?.message).toContain(
     'office',
   )
-  // Whoever left the business reads no more of it.
+  // Whoever left the business reads no more of it, and no notice tells them of it.
   await backend.sql('update private.profiles set employer = null where id = $1', [idOf('office')])
   expect(await read()).toEqual([])
+  const told = () => backend.sql(`select from notifications where recipient = $1 and body = 'Twice'`, [idOf('office')])
+  expect((await crew!.rpc('chat_send', { p_channel: channel, p_body: 'Twice' })).error).toBeNull()
+  expect(await told()).toEqual([])
+})
+
+test('a message to a job reaches who is on it by now', async () => {
+  const backend = await backendForTest()
+  const message = { p_channel: idOf('channel Kensington'), p_body: 'Gate code is 4411' }
+  const onJob = (who: string) =>
+    backend.sql('update private.jobs set lead_worker = $1 where name = $2', [idOf(who), 'Kensington Row townhouses'])
+  const hears = async (who: 'lead' | 'crew') => {
+    await backend.client('office').rpc('chat_send', message)
+    const { data } = await backend.client(who).rpc('chat_thread', { p_channel: message.p_channel, p_limit: 1 })
+    return data?.[0]?.body === message.p_body
+  }
+  await backend.sql('delete from job_crew')
+  expect(await hears('crew')).toBe(false)
+  await onJob('crew')
+  expect([await hears('crew'), await hears('lead')]).toEqual([true, false])
 })
