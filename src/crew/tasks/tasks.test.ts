@@ -31,6 +31,8 @@ test('a task goes from the office to a phone and back, and the next of a repeati
   await office.getByRole('button', { name: 'Assign', exact: true }).click()
   const given = office.locator('#wt-list tr', { hasText: 'Change the filters' })
   await given.getByText('to do').waitFor()
+  const bell = 'select link from notifications where recipient = $1 and body = $2'
+  expect(await backend.sql(bell, [idOf('crew'), 'Change the filters'])).toEqual([{ link: 'view-tasks' }])
   await expectAccessible(office, '#view-team-tasks')
   await given.getByRole('button', { name: 'Edit' }).click()
   await office.locator('#dlg-priority').selectOption('high')
