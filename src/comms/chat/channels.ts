@@ -9,12 +9,15 @@ export const chat = {
   /** The crew reads announcements, the office writes them. */
   mayAnnounce: false,
   channels: [] as Channel[],
+  /** Settled when all of this has been read for the first time. */
+  started: undefined as Promise<void> | undefined,
   /** Whether the channels are known. */
   state: 'loading' as 'loading' | 'ready' | 'unread',
 }
 
 const listeners: (() => void)[] = []
 let begun = 0
+let newest: Promise<void>
 let coming: ReturnType<typeof setTimeout> | undefined
 
 /** Runs whenever the channels or their counts may have changed. */
@@ -27,12 +30,17 @@ export function tellOfChannels(): void {
 }
 
 /** Reads the person's channels. What was known stays when that fails. */
-export async function loadChannels(): Promise<void> {
+export function loadChannels(): Promise<void> {
+  newest = readChannels()
+  return newest
+}
+
+async function readChannels(): Promise<void> {
   clearTimeout(coming)
   coming = undefined
   const turn = ++begun
   const { data } = await supa.rpc('chat_my_overview')
-  if (turn !== begun) return
+  if (turn !== begun) return newest
   if (data) Object.assign(chat, { channels: data, state: 'ready' })
   else if (chat.state === 'loading') chat.state = 'unread'
   tellOfChannels()

@@ -2,7 +2,7 @@ import { busy } from '../../core/busy'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { channelWith, loadPeople, people } from './begin'
-import { channelOf, loadChannels, onChannels } from './channels'
+import { channelOf, chat, loadChannels, onChannels } from './channels'
 import { conversation, leaveConversation, onConversation, openConversation } from './conversation'
 import { list } from './list'
 import { thread } from './thread'
@@ -43,6 +43,12 @@ export function toggle(): Promise<void> | void {
 
 export async function openChannel(channel: string): Promise<void> {
   slide(true)
+  if (!channelOf(channel)) {
+    redraw()
+    // A push message leads here before the page knows anything of the chat.
+    await chat.started
+    if (!channelOf(channel)) await loadChannels()
+  }
   const read = openConversation(channel)
   show(thread)
   await read
@@ -56,9 +62,7 @@ export async function openWith(other: { person: string } | { job: string }): Pro
 }
 
 async function enter(channel: unknown): Promise<void> {
-  if (typeof channel !== 'string') return
-  if (!channelOf(channel)) await loadChannels()
-  await openChannel(channel)
+  if (typeof channel === 'string') await openChannel(channel)
 }
 
 function close(): void {

@@ -25,16 +25,21 @@ if (supa) {
 }
 
 /** Starts the chat for whoever is signed in. Its drawer is fetched when somebody opens it. */
-export async function initChat(person?: { id: string } | null): Promise<void> {
+export function initChat(person?: { id: string } | null): Promise<void> | undefined {
   if (!supa || !person?.id) return
   chat.me = person.id
   addLauncher(
     () => withDrawer(({ toggle }) => toggle()),
     () => withDrawer(({ open }) => open()),
   )
-  const { data: profile } = await supa.from('profiles').select('employer, role').eq('id', person.id).maybeSingle()
+  chat.started = start(person.id)
+  return chat.started
+}
+
+async function start(me: string): Promise<void> {
+  const { data: profile } = await supa.from('profiles').select('employer, role').eq('id', me).maybeSingle()
   chat.mayAnnounce = ['client', 'staff', 'super_admin'].includes(profile?.role ?? '')
-  await supa.rpc('chat_ensure_announce', { p_emp: profile?.employer ?? person.id })
+  await supa.rpc('chat_ensure_announce', { p_emp: profile?.employer ?? me })
   await loadChannels()
   listen()
   clearInterval(checks)
