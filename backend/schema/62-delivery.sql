@@ -15,11 +15,12 @@ begin
     set user_id = excluded.user_id, p256dh = excluded.p256dh, auth = excluded.auth, user_agent = excluded.user_agent;
 end $$;
 
--- Rings the bell of those who own a business.
+-- Rings the bell of those who own a business. Whoever has it beside another is led to this one.
 create or replace function wf.tell_owners(business uuid, title text, body text, link text) returns void
 language sql security definer set search_path = public as $$
   insert into notifications (recipient, title, body, link)
-  select id, title, body, link from auth.users
+  select id, title, body, case when id = tell_owners.business then link else '/app/dashboard.html?as=' || business || '#' || link end
+  from auth.users
   where id = tell_owners.business or id in (select owner_user from owner_accounts where client_id = tell_owners.business)
 $$;
 
@@ -32,7 +33,7 @@ language sql security definer set search_path = public as $$
   where p.employer = tell_office.business and p.role = 'staff' and p.active
 $$;
 
--- What the bell shows also goes to the person's devices; a tap there leads to the view it is about.
+-- What the bell shows also goes to the person's devices, unless they are suspended; a tap there leads to the view it is about.
 create or replace function wf.push_notification() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -41,7 +42,7 @@ begin
     case when new.link ~ '^(/|https?://)' then new.link else '/app/' || case p.role
       when 'worker' then 'worker' when 'super_admin' then 'boss' when 'admin' then 'admin' when 'worker_admin' then 'admin'
       else 'dashboard' end || '.html' || coalesce('?goto=' || new.link, '') end)::text, 'waiting', now()
-  from push_subscriptions join private.profiles p on p.id = user_id where user_id = new.recipient;
+  from push_subscriptions join private.profiles p on p.id = user_id where user_id = new.recipient and p.active is not false;
   return null;
 exception when others then
   return null; -- what was filed stays filed, whatever becomes of its push message

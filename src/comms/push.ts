@@ -1,6 +1,8 @@
 import { supa } from '../core/client'
 import { publish, WF } from '../core/namespace'
+import { pause } from '../core/pause'
 import { personOnDevice } from '../core/person'
+import { toast } from '../core/toast'
 import type {} from './bell'
 
 declare module '../core/client' {
@@ -16,6 +18,8 @@ declare module '../core/namespace' {
 }
 
 const SAVE_AFTER = 1500
+/** The first visit fetches the whole app before its worker is ready; some browsers never get there. */
+const LONGEST_WAIT = 20_000
 
 publish({ pushState, enablePush })
 // Whoever is signed in here now takes the device over from whoever was before.
@@ -38,17 +42,15 @@ async function enablePush(): Promise<{ ok: boolean; reason: string }> {
   if (answer !== 'granted') return { ok: false, reason: answer }
   const ok = await subscribe()
   WF.refreshPushUI?.()
+  if (!ok) toast("Notifications couldn't be turned on just now. Wrenfold tries again when you next open it.")
   return { ok, reason: ok ? 'enabled' : 'subscribe_failed' }
 }
 
 async function subscribe(): Promise<boolean> {
   try {
-    const { pushManager } = await navigator.serviceWorker.ready
-    const applicationServerKey = window.WRENFOLD_CONFIG?.VAPID_PUBLIC_KEY
-    const subscription =
-      (await pushManager.getSubscription()) ??
-      (await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey }))
-    const { endpoint, keys } = subscription.toJSON()
+    const registration = await Promise.race([navigator.serviceWorker.ready, pause(LONGEST_WAIT)])
+    if (!registration) return false
+    const { endpoint, keys } = (await subscriptionOf(registration.pushManager)).toJSON()
     if (!endpoint || !keys?.p256dh || !keys.auth) return false
     const { error } = await supa.rpc('save_push_subscription', {
       p_endpoint: endpoint,
@@ -59,6 +61,18 @@ async function subscribe(): Promise<boolean> {
     return !error
   } catch {
     return false
+  }
+}
+
+/** The device's subscription. One that was made for an earlier key of the server gets nothing any more. */
+async function subscriptionOf(pushManager: PushManager): Promise<PushSubscription> {
+  const options = { userVisibleOnly: true, applicationServerKey: window.WRENFOLD_CONFIG?.VAPID_PUBLIC_KEY }
+  try {
+    return await pushManager.subscribe(options)
+  } catch (error) {
+    if ((error as Error).name !== 'InvalidStateError') throw error
+    await (await pushManager.getSubscription())?.unsubscribe()
+    return pushManager.subscribe(options)
   }
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { secondFirm } from '../../../backend/seed/world'
 import { backendForTest, idOf } from '../../../tests/backend'
 import { openPage, PHONE } from '../../../tests/browser'
 
@@ -20,6 +21,10 @@ test('the bell counts, leads to what it is about and marks it read; a link waits
   await page.locator('#chat-title', { hasText: 'Priya Nair' }).waitFor()
   const unread = () => backend.sql('select from notifications where recipient = $1 and read_at is null', [idOf('crew')])
   await expect.poll(unread).toHaveLength(2)
+  // What is read in the chat is read in the bell.
+  await office.rpc('chat_send', { p_channel: channel, p_body: 'Before noon' })
+  await page.locator('#ntf-list', { hasText: 'Before noon' }).waitFor({ state: 'attached' })
+  await page.locator('#ntf-badge', { hasText: '2' }).waitFor({ state: 'attached' })
   await page.locator('#chat-x').click()
   await page.locator('#ntf-bell').click()
   await page.locator('#ntf-list button', { hasText: 'New task' }).click()
@@ -27,9 +32,13 @@ test('the bell counts, leads to what it is about and marks it read; a link waits
   await page.locator('#ntf-bell').click()
   await page.locator('#ntf-allread').click()
   await expect.poll(unread).toEqual([])
+
+  await page.goto(`${backend.url}/app/worker.html?goto=view-messages/${idOf('channel everybody')}`)
+  await page.locator('#chat-title', { hasText: 'Announcements' }).waitFor()
+  await page.locator('#chat-foot', { hasText: 'Only the office' }).waitFor()
 })
 
-test('from an office app a notification leads to its tab, or on to the console', async () => {
+test('from an office app a notification leads to its tab, or on to the console of the business it is about', async () => {
   const backend = await backendForTest()
   await backend.sql(
     `insert into notifications (recipient, title, link) values ($1, 'Payment returned', 'view-invoices'), ($1, 'Gas leak', 'view-team-safety')`,
@@ -44,19 +53,38 @@ test('from an office app a notification leads to its tab, or on to the console',
   await page.locator('#bk-tabs .active', { hasText: 'Invoices' }).waitFor()
   await follow('Gas leak')
   await page.waitForURL(/dashboard\.html#view-team-safety/)
+  await backend.sql(`select wf.tell_owners($1, 'Missed check-in', null, 'view-team-safety')`, [secondFirm])
+  await follow('Missed check-in')
+  await page.waitForURL(`**/dashboard.html?as=${secondFirm}#view-team-safety`)
 })
 
-test('a device that somebody logged out of gets no more of their notices', async () => {
+test('a device gets its person’s notices, also after the server has changed its key, until they log out', async () => {
   const backend = await backendForTest()
   const page = await openPage(backend, 'worker.html', { as: 'crew', ...PHONE })
   await page.waitForFunction(() => window.WF.enablePush)
-  const left = await page.evaluate(async () => {
-    let subscribed = true
-    const subscription = { unsubscribe: async () => (subscribed = false) }
-    const registration = { pushManager: { getSubscription: async () => subscription } }
-    Object.defineProperty(navigator, 'serviceWorker', { value: { getRegistration: async () => registration } })
-    await window.WF.supa!.auth.signOut({ scope: 'local' })
-    return subscribed
+  const answer = await page.evaluate(() => {
+    const made = (endpoint: string) => ({
+      toJSON: () => ({ endpoint, keys: { p256dh: 'key', auth: 'secret' } }),
+      unsubscribe: async () => void Object.assign(window, { subscription: null }),
+    })
+    Object.assign(window, { subscription: made('https://push.example/old') })
+    const pushManager = {
+      getSubscription: async () => (window as any).subscription,
+      async subscribe() {
+        if ((window as any).subscription) throw new DOMException('Another key', 'InvalidStateError')
+        return ((window as any).subscription = made('https://push.example/new'))
+      },
+    }
+    const registration = { pushManager }
+    const serviceWorker = { ready: Promise.resolve(registration), getRegistration: async () => registration }
+    Object.defineProperty(navigator, 'serviceWorker', { value: serviceWorker })
+    Object.defineProperty(Notification, 'permission', { value: 'granted' })
+    return window.WF.enablePush!()
   })
-  expect(left).toBe(false)
+  expect(answer).toEqual({ ok: true, reason: 'enabled' })
+  expect(await backend.sql('select endpoint, user_id from push_subscriptions')).toEqual([
+    { endpoint: 'https://push.example/new', user_id: idOf('crew') },
+  ])
+  await page.evaluate(() => window.WF.supa!.auth.signOut({ scope: 'local' }))
+  expect(await page.evaluate(() => (window as any).subscription)).toBe(null)
 })

@@ -39,20 +39,26 @@ export async function initNotifications(person?: { id: string } | null): Promise
   checks = setInterval(load, CHECK_EVERY)
   if (isListening) return
   isListening = true
-  const filter = `recipient=eq.${person.id}`
+  const mine = { schema: 'public', table: 'notifications', filter: `recipient=eq.${person.id}` }
   supa
     .channel(`ntf-${person.id}`)
-    .on<Notification>(
-      'postgres_changes',
-      { event: 'INSERT', schema: 'public', table: 'notifications', filter },
-      ({ new: item }) => {
-        if (items?.some(({ id }) => id === item.id)) return
-        items = [item, ...(items ?? [])]
-        redraw()
-        announce(item)
-      },
-    )
+    .on<Notification>('postgres_changes', { event: 'INSERT', ...mine }, ({ new: item }) => {
+      if (items?.some(({ id }) => id === item.id)) return
+      items = [item, ...(items ?? [])]
+      redraw()
+      announce(item)
+    })
+    .on<Notification>('postgres_changes', { event: 'UPDATE', ...mine }, ({ new: item }) => readElsewhere(item))
     .subscribe()
+}
+
+/** In the chat that it came from, in another tab or on the phone. */
+function readElsewhere({ id, read_at }: Notification): void {
+  const known = items?.find((item) => item.id === id)
+  if (!known || known.read_at || !read_at) return
+  known.read_at = read_at
+  redraw()
+  if ($('ntf-toast')?.dataset.id === id) $('ntf-toast')!.remove()
 }
 
 async function load(): Promise<void> {
@@ -145,6 +151,7 @@ function announce(item: Notification): void {
   $('ntf-toast')?.remove()
   const notice = document.createElement('button')
   Object.assign(notice, { type: 'button', id: 'ntf-toast' })
+  notice.dataset.id = item.id
   draw(notice, html`<b>${item.title}</b>${item.body && html`<span>${item.body}</span>`}`)
   notice.addEventListener('click', () => {
     notice.remove()

@@ -1,3 +1,4 @@
+import { actingFor } from '../../core/client'
 import { tab } from '../../core/memory'
 import { WF } from '../../core/namespace'
 import { $, hasView, showView } from '../../core/page'
@@ -50,6 +51,10 @@ export function followLinks(): void {
   }
   if (target) setTimeout(attempt)
   navigator.serviceWorker?.addEventListener('message', ({ data }) => {
-    if (data?.type === 'wf-push-nav') navTo(new URL(data.url, window.location.origin).searchParams.get('goto'))
+    if (data?.type !== 'wf-push-nav') return
+    const { pathname, search, hash, searchParams } = new URL(data.url, window.location.origin)
+    // What is about another business of the person's names no view of this page.
+    if (actingFor(search)) follow(pathname + search + hash)
+    else navTo(searchParams.get('goto'))
   })
 }
