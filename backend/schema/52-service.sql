@@ -128,6 +128,12 @@ end $$;
 create or replace trigger plan_again before delete on service_visits
   for each row when (current_user = 'authenticated') execute function wf.plan_again();
 
+-- Finished visits that are on no invoice yet, for whoever may write their invoices.
+create or replace function visits_to_bill(p_business uuid) returns setof service_visits language sql stable as $$
+  select * from service_visits
+  where employer = p_business and status = 'done' and not invoiced and wf.may(p_business, 'money') order by visit_date, id
+$$;
+
 -- The draft invoice for finished visits, and the marks on them: one step, which takes only those that nobody has billed by now.
 -- Each line of `p_invoice` is for the visit at its place in `p_visits`. The page's own id keeps it the only one when it is sent
 -- again after a lost answer. Answers nothing when no visit is left.
@@ -193,12 +199,13 @@ create or replace function month_load(p_business uuid, p_from date, p_to date, p
     group by day, worker order by day, worker) load
 $$;
 
--- Puts the next visits on the task lists of those who go, each once, however many pages say so. Answers how many are new.
+-- Puts the next visits on the task lists of those who go, each once, however many pages say so. Answers how many are new. The
+-- page of somebody who may only look asks, too: there are none then.
 create or replace function add_visit_tasks(p_business uuid, p_tasks jsonb) returns integer language plpgsql as $$
 declare
   added integer;
 begin
-  perform wf.require(p_business, 'work');
+  if not wf.may(p_business, 'work') then return 0; end if;
   perform pg_advisory_xact_lock(hashtextextended('visit tasks ' || p_business, 0));
   with told as (
     insert into worker_tasks (employer, worker, title, due_date, category, description, status, created_by, origin)

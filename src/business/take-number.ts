@@ -10,28 +10,29 @@ export function takeInvoiceNumber(
   business: string,
   fallback = nextInvoiceNumber(settingsOf(business)),
 ): Promise<string> {
-  return take('allocate_invoice_no', business, invoiceNumber, fallback)
+  return givenInvoiceNumber(business).catch(() => fallback)
 }
 
-/** The same for a new estimate. */
+/** The same where only a given number will do. Without one it fails and says why. */
+export function givenInvoiceNumber(business: string): Promise<string> {
+  return take('allocate_invoice_no', business, invoiceNumber)
+}
+
+/** As `takeInvoiceNumber`, for a new estimate. */
 export function takeEstimateNumber(
   business: string,
   fallback = nextEstimateNumber(settingsOf(business)),
 ): Promise<string> {
-  return take('allocate_estimate_no', business, estimateNumber, fallback)
+  return take('allocate_estimate_no', business, estimateNumber).catch(() => fallback)
 }
 
 async function take(
   procedure: 'allocate_invoice_no' | 'allocate_estimate_no',
   business: string,
   numbered: typeof invoiceNumber,
-  fallback: string,
 ): Promise<string> {
-  try {
-    const { data } = await supa.rpc(procedure, { p_owner: business })
-    if (typeof data?.n !== 'number') return fallback
-    return data.number || numbered(settingsOf(business), data.n)
-  } catch {
-    return fallback
-  }
+  const { data, error } = await supa.rpc(procedure, { p_owner: business })
+  if (error) throw error
+  if (typeof data?.n !== 'number') throw new Error('no number could be had. Try again in a moment.')
+  return data.number || numbered(settingsOf(business), data.n)
 }

@@ -3,7 +3,7 @@ import { likeLiterally, withName } from '../../business/name-match'
 import { readSettingsOf } from '../../business/read-settings'
 import { defaultRates, taxName } from '../../business/sales-tax'
 import type { SettingsRow } from '../../business/settings'
-import { takeInvoiceNumber } from '../../business/take-number'
+import { givenInvoiceNumber } from '../../business/take-number'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { fmtDate, today10 } from '../../core/format'
@@ -28,7 +28,7 @@ const begun = new Map<string, { id: string; number: string }>()
  * one of these can't be read, as the customer would be asked for too little.
  */
 export async function invoiceVisitJob(job: Job, owner = job.employer) {
-  if (!begun.has(job.id)) await refuseBilled(job)
+  await refuseBilled(job, begun.get(job.id)?.id)
   const [settings, item, drives] = await Promise.all([
     readSettingsOf(owner),
     itemNamed(owner, job.name),
@@ -36,8 +36,7 @@ export async function invoiceVisitJob(job: Job, owner = job.employer) {
   ])
   if (drives.error) throw drives.error
   const draft = draftOf(job, settings, item, drives.data)
-  const { id, number } = begun.get(job.id) ?? { id: uuid(), number: await takeInvoiceNumber(owner, '') }
-  if (!number) throw new Error('no invoice number could be had. Check your connection, then try again.')
+  const { id, number } = begun.get(job.id) ?? { id: uuid(), number: await givenInvoiceNumber(owner) }
   begun.set(job.id, { id, number })
   const { error } = await saveNew('invoices', { ...draft, id, owner, number })
   if (error) throw error
@@ -46,12 +45,13 @@ export async function invoiceVisitJob(job: Job, owner = job.employer) {
   return { id, number, amount: draft.amount }
 }
 
-/** The crew or another page may have billed it meanwhile. */
-async function refuseBilled({ id }: Job): Promise<void> {
-  const bills = supa.from('invoices').select('number').eq('job_id', id).not('status', 'in', '(void,cancelled)')
-  const { data, error } = await bills.order('created_at').limit(1)
+/** The crew or another page may have billed it meanwhile, also since a first try from here. */
+async function refuseBilled({ id }: Job, own?: string): Promise<void> {
+  const bills = supa.from('invoices').select('id, number').eq('job_id', id).not('status', 'in', '(void,cancelled)')
+  const { data, error } = await bills.order('created_at')
   if (error) throw error
-  if (data[0]) throw new Error(`this visit is on invoice ${data[0].number ?? ''} already. Reload the page to see it.`)
+  const other = data.find((bill) => bill.id !== own)
+  if (other) throw new Error(`this visit is on invoice ${other.number ?? ''} already. Reload the page to see it.`)
 }
 
 async function itemNamed(owner: string, name: string): Promise<Item | null> {
