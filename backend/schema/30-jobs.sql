@@ -142,12 +142,21 @@ begin
 end $$;
 create or replace trigger number_job_visit before insert or update on private.jobs for each row execute function wf.mark_job();
 
--- Whoever is sent to a visit hears of it, and again when it is moved: what they had seen of it holds no longer.
+-- Whoever is sent to a visit hears of it, and again when it is moved: what they had seen of it holds no longer. Nobody is on
+-- the way to another day's visit or to a colleague's, and the customer has agreed to the day that it was on.
 create or replace function wf.tell_crew() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   if tg_op = 'UPDATE' then
     new.schedule_ack_at := null;
     new.schedule_ack_by := null;
+    if new.arrived_at is null and (old.scheduled_date, old.lead_worker) is distinct from (new.scheduled_date, new.lead_worker) then
+      new.en_route_at := null;
+      new.en_route_eta_min := null;
+    end if;
+    if new.arrived_at is null and old.scheduled_date is distinct from new.scheduled_date then
+      new.client_confirmed_at := null;
+      new.client_confirmed_by := null;
+    end if;
   end if;
   if new.lead_worker <> auth.uid() and new.active and new.work_done_at is null and new.scheduled_date >= current_date - 1 then
     insert into notifications (recipient, title, body, link)

@@ -170,7 +170,8 @@ create or replace function schedule_between(p_business uuid, p_from date, p_to d
       select id, name, customer_name, address, lat, lng, lead_worker, scheduled_date, scheduled_start_time, scheduled_end_time,
         schedule_ack_at, schedule_ack_by, client_confirmed_at, en_route_at, en_route_eta_min, arrived_at, work_done_at, report_at,
         coalesce(report ->> 'notes', '') <> '' or coalesce(report ->> 'materials', '') <> '' as reported, visit_no,
-        (select coalesce(number, 'invoiced') from invoices where job_id = j.id order by created_at desc limit 1) as invoice
+        (select coalesce(number, 'invoiced') from invoices where job_id = j.id and status not in ('void', 'cancelled')
+          order by created_at desc limit 1) as invoice
       from jobs j where employer = p_business and active and scheduled_date between p_from and coalesce(p_to, 'infinity')
       order by scheduled_date, scheduled_start_time, id) job),
     'visits', (select coalesce(json_agg(visit), '[]') from (

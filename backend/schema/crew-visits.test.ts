@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { defaultRates, taxName } from '../../src/business/sales-tax'
 import { type Client, startBackend, type TestBackend } from '../../tests/backend'
-import { firm, idOf, known } from '../seed/world'
+import { day, firm, idOf, known } from '../seed/world'
 
 let backend: TestBackend
 let crew: Client
@@ -48,6 +48,33 @@ test('a visit goes on stage by stage, never back, and its customer is told on th
   expect(await backend.sql('select schedule_ack_by from private.jobs where id = $1', [job])).toEqual([
     { schedule_ack_by: idOf('crew') },
   ])
+})
+
+test('a visit on another day or with a colleague begins anew, unless somebody is there', async () => {
+  const moved = idOf('job Basin faucets, two bathrooms')
+  const move = async (change: object) =>
+    (
+      await backend
+        .client('office')
+        .from('jobs')
+        .update(change)
+        .eq('id', moved)
+        .select('client_confirmed_at, en_route_at')
+    ).data![0]
+  const told = expect.any(String)
+  const go = async () => {
+    await step('confirmed', { p_job: moved })
+    await step('en_route', { p_job: moved })
+  }
+  await go()
+  expect(await move({ scheduled_start_time: '10:00' })).toEqual({ client_confirmed_at: told, en_route_at: told })
+  expect(await move({ scheduled_date: day(3) })).toEqual({ client_confirmed_at: null, en_route_at: null })
+  await go()
+  expect(await move({ lead_worker: idOf('lead') })).toEqual({ client_confirmed_at: told, en_route_at: null })
+  await move({ lead_worker: idOf('crew') })
+  await go()
+  await step('arrived', { p_job: moved })
+  expect(await move({ scheduled_date: day(4) })).toEqual({ client_confirmed_at: told, en_route_at: told })
 })
 
 test('the two steps of a report add up, and the second one finishes the visit', async () => {
@@ -103,6 +130,16 @@ test('the crew raises one draft of a finished visit, where it may, and learns no
       ],
     },
   ])
+
+  const shown = async () => {
+    const { data } = await backend
+      .client('owner')
+      .rpc('schedule_between', { p_business: firm, p_from: day(0), p_to: day(0) })
+    return (data as any).jobs.find(({ id }: any) => id === job).invoice
+  }
+  expect(await shown()).toBe(number)
+  await backend.sql(`update invoices set status = 'void' where job_id = $1`, [job])
+  expect(await shown(), 'a visit whose invoice was voided').toBeUndefined()
 })
 
 test('pages and database charge the same first tax', async () => {
