@@ -60,6 +60,8 @@ export function offerPeople(people: Person[]): void {
 function begin(form: HTMLFormElement): void {
   id = uuid()
   form.reset()
+  // Emptied by the page, the field would keep the place of the last address.
+  notePoint($<HTMLInputElement>('svc-addr')!, {})
   $<HTMLInputElement>('svc-start')!.value = today10()
   say(MESSAGE)
   fitFrequency()

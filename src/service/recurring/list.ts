@@ -3,6 +3,7 @@ import { groupVisits } from '../../business/visits/billing'
 import { plannedVisits } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { followView } from '../../core/follow-view'
 import { today10 } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { publish } from '../../core/namespace'
@@ -53,7 +54,8 @@ const services: View<Services> = view<Services>({
     setBadge('badge-services', upcoming.filter(isOpen).length)
   },
   blank: () => $('svc-plans')?.replaceChildren(),
-  wire() {
+  wire(element) {
+    followView(element, services.load)
     $('svc-tabs')!.addEventListener('click', showTab)
     wireForm(services)
   },
@@ -78,6 +80,7 @@ const named = (key: string, upcoming: Upcoming[]) => upcoming.find((visit) => vi
 async function read(business: string): Promise<Services> {
   // Who keeps no books has no such panel.
   const billed = $('svc-billing') ? await billDueVisits(business) : 0
+  if (billed) window.__reloadInvoices?.()
   giveVisitTasks(business)
   const [people, plans, records, unbilled, finished] = await Promise.all([
     readPeople(business),

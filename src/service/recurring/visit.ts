@@ -8,7 +8,7 @@ import type { Plan, Visit } from '../visits/plans'
 import { isSureToUndo } from '../visits/undo'
 import type { Upcoming } from './upcoming'
 
-const CHANGED = 'somebody has changed this visit meanwhile. Look at it again first.'
+const CHANGED = 'somebody has changed this visit meanwhile, or you may only look at it here.'
 
 /** A visit where it stands now. */
 interface Standing {
@@ -16,7 +16,7 @@ interface Standing {
   date: string
   day: string
   worker: string | null
-  record?: Pick<Visit, 'id' | 'status'>
+  record?: Pick<Visit, 'id' | 'status'> & Partial<Pick<Visit, 'invoiced'>>
 }
 
 /** Moves a visit to another day or gives it to somebody else. Answers true when there is something new to see. */
@@ -88,8 +88,9 @@ async function write({ plan, date, record }: Standing, change: Partial<Visit>): 
   return data.length ? undefined : CHANGED
 }
 
-async function remove({ id, status }: Pick<Visit, 'id' | 'status'>): Promise<string | undefined> {
-  const { data, error } = await supa.from('service_visits').delete().eq('id', id).eq('status', status).select('id')
+/** Not one that was billed since: done again, it would be billed again. */
+async function remove({ id, status, invoiced = false }: NonNullable<Standing['record']>): Promise<string | undefined> {
+  const { data, error } = await supa.from('service_visits').delete().match({ id, status, invoiced }).select('id')
   if (error) return explain(error.message)
   return data.length ? undefined : CHANGED
 }
