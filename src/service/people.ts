@@ -7,6 +7,8 @@ export interface Person {
   full_name: string | null
   business: string | null
   role: string | null
+  /** False for those who were archived: they are known by name, and sent nowhere. */
+  active: boolean | null
 }
 
 /** Everybody who works for a business, in the order of their names. */
@@ -14,7 +16,7 @@ export function readPeople(business: string): Promise<Person[]> {
   return pageAll((from, to) =>
     supa
       .from('profiles')
-      .select('id, full_name, business, role')
+      .select('id, full_name, business, role, active')
       .eq('employer', business)
       .order('full_name')
       .order('id')
@@ -32,6 +34,8 @@ export function nameAmong(people: Person[], id: string | null | undefined, namel
 export function whoGoes(people: Person[], nameless: string, now?: string | null) {
   return keeping(now, [
     { value: '', label: '— Unassigned —' },
-    ...people.map(({ id }) => ({ value: id, label: nameAmong(people, id, nameless)! })),
+    ...people
+      .filter(({ id, active }) => active !== false || id === now)
+      .map(({ id }) => ({ value: id, label: nameAmong(people, id, nameless)! })),
   ])
 }

@@ -25,7 +25,7 @@ export function roundsOf(
   const stops = [...jobs.map(jobStop), ...visits.map(visitStop)]
   if (stops.length === 0) return false
   const rounds = grouped(stops, ({ worker }) => worker)
-  const free = who.people.filter(({ id, role }) => role === 'worker' && !rounds.has(id))
+  const free = who.people.filter(({ id, role, active }) => role === 'worker' && active !== false && !rounds.has(id))
   const known = [...rounds].sort(
     ([one], [other]) =>
       Number(Boolean(one)) - Number(Boolean(other)) || crewName(who, one).localeCompare(crewName(who, other)),
