@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { day, firm, idOf } from '../../backend/seed/world'
+import { day, firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
 import { openPage, PHONE } from '../../tests/browser'
@@ -57,11 +57,16 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
     await somebody.getByRole('tab', { name: 'Ready to bill' }).click()
     await somebody.locator('#svc-bills', { hasText: '$161.00' }).waitFor()
   }
+  const late = await openPage(backend, 'dashboard.html#view-services', { as: 'office' })
+  await late.getByRole('tab', { name: 'Upcoming visits' }).click()
+  await late.locator('#svc-visits tr', { hasText: '✓ done' }).first().waitFor()
   const bill = (somebody: Page) => somebody.getByRole('button', { name: 'Create invoice' }).click()
   await bill(page)
   await page.getByText(/Draft invoice INV-\d{6} for \$161.00 created/).waitFor()
   await bill(colleague)
   await colleague.getByText('These visits have been billed by now').waitFor()
+  await late.getByRole('button', { name: 'Undo' }).first().click()
+  await late.getByText("Couldn't undo: somebody has changed this visit").waitFor()
   const tasks = await backend.sql(
     `select worker, due_date::text from worker_tasks where title = 'Weekly cleaning — Reyes'`,
   )
@@ -70,6 +75,46 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
     `select amount::float, jsonb_array_length(line_items) as lines, status from invoices where customer_name = 'Reyes'`,
   )
   expect(invoices).toEqual([{ amount: 161, lines: 2, status: 'draft' }])
+})
+
+test('whoever may only look bills nothing by opening the plans, and hears why they can’t write an invoice', async () => {
+  await backend.sql(
+    `with looker as (insert into agency_staff (agency_user_id, user_id, email, role, status)
+       values ($1, $2, 'looks@demo.test', 'viewer', 'active') returning id)
+     insert into agency_staff_clients (staff_id, client_id) select id, $3 from looker`,
+    [idOf('agent'), idOf('affiliate'), firm],
+  )
+  await backend.sql('update service_visits set invoiced = false')
+  await backend.sql(`update private.service_schedules set auto_invoice = true, bill_period = 'per_visit'`)
+  await backend.sql('update private.jobs set scheduled_date = $1 where id = $2', [day(0), known.visit.id])
+  const page = await openPage(backend, `dashboard.html?as=${firm}#view-services`, {
+    as: 'affiliate',
+    expectedErrors: /allocate_invoice_no/,
+  })
+  await page.getByRole('tab', { name: 'Ready to bill' }).click()
+  await page.locator('#svc-bills', { hasText: '$161.00' }).waitFor()
+  await page.evaluate(() => window.__showView!('view-schedule'))
+  const job = page.locator(`#sched-days [data-id="${known.visit.id}"]`)
+  await job.getByRole('button', { name: 'Invoice' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Continue' }).click()
+  await page.getByText("Couldn't invoice: You don't have the right").waitFor()
+})
+
+test('another client replaces what the one before had brought into the form of a visit', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-schedule', { as: 'owner' })
+  await page.getByRole('button', { name: 'New visit' }).click()
+  const [phone, address] = [page.getByLabel('Client phone'), page.locator('#dlg-address')]
+  const choose = async (name: string, street: string) => {
+    await page.locator('#dlg-customer').fill(name)
+    await page.getByRole('option', { name }).first().click()
+    await expect.poll(() => address.inputValue()).toContain(street)
+  }
+  await choose('Dana Whitford', '2139 7 Avenue')
+  await choose('Yvonne Leclerc', '1129 Colborne')
+  expect(await phone.inputValue()).toBe('(587) 555-0120')
+  await phone.fill('403 555 0199')
+  await choose('Dana Whitford', '2139 7 Avenue')
+  expect(await phone.inputValue()).toBe('403 555 0199')
 })
 
 test('the dispatcher puts work on days and people, by hand and by dialog', async () => {

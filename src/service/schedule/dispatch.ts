@@ -57,6 +57,8 @@ async function dispatch(
       scheduled_start_time: start || null,
       scheduled_end_time: end || null,
       lead_worker: worker || null,
+      // Elsewhere than the customer wrote: the job's old place on the map is another one.
+      ...(place !== (address || null) && { address: place, lat: null, lng: null }),
     })
     if (!fault) await supa.from('quote_requests').update({ status: 'quoted' }).eq('id', id)
     return fault

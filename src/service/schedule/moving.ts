@@ -12,7 +12,12 @@ import { crewName } from './cards'
 import { readJob, type Schedule, type StoredJob } from './reading'
 import { gapAround, minutesOf, timeField } from './times'
 
-type Place = Partial<Pick<StoredJob, 'scheduled_date' | 'scheduled_start_time' | 'scheduled_end_time' | 'lead_worker'>>
+type Place = Partial<
+  Pick<
+    StoredJob,
+    'scheduled_date' | 'scheduled_start_time' | 'scheduled_end_time' | 'lead_worker' | 'address' | 'lat' | 'lng'
+  >
+>
 
 /** Gives a job another day, time or person, or its first ones. Answers whether it was moved. */
 export async function moveJob(id: string, schedule: Schedule): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { withName } from '../../business/name-match'
 import { weekdayOf } from '../../business/visits/dates'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -59,11 +60,15 @@ export async function newVisit(board: View<Schedule>, prefill: Prefill = {}): Pr
   let customer: Pick<Customer, 'id' | 'name' | 'phone' | 'mobile'> | null = prefill.custId
     ? { id: prefill.custId, name: prefill.name ?? '', phone: prefill.phone }
     : null
+  // What a customer brought into the form goes with them when another one is chosen.
+  const brought = { address: prefill.address ?? '', phone: prefill.phone ?? '' }
   const remember = (chosen: Customer) => {
     customer = chosen
-    const fill = (name: string, text: string) => {
+    const fill = (name: keyof typeof brought, text: string) => {
       const field = $<HTMLInputElement>(`dlg-${name}`)
-      if (field && !field.value) field.value = text
+      if (!field || (field.value && field.value !== brought[name])) return
+      field.value = text
+      brought[name] = text
     }
     fill('address', addressOf(chosen))
     fill('phone', phoneOf(chosen))
@@ -121,7 +126,8 @@ export async function newVisit(board: View<Schedule>, prefill: Prefill = {}): Pr
     ],
     async save(entered) {
       const name = entered.customer.trim()
-      const meant = customer?.name === name ? customer : await customerNamed(business, name)
+      // Under another name than the chosen one's stand the wrong details, until the picker has looked it up.
+      const meant = customer ? withName([customer], name) : await customerNamed(business, name)
       if (!meant) return 'Pick a client from your list — or use ＋ Add new client in the dropdown.'
       const fault = await store(id, business, { ...entered, name, customer: meant.id }, prefill.sourceEstimateId)
       if (fault) return fault
