@@ -1949,6 +1949,7 @@ export interface Database {
       submit_quote_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       submit_service_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       suggest_classification: { Args: { p_text: string | null }; Returns: Json }
+      visits_to_bill: { Args: { p_business: string | null }; Returns: (Tables['service_visits']['Row'])[] }
       warehouse_crew: { Args: Record<PropertyKey, never>; Returns: Json }
       wh_clock_in: { Args: { p_location: string | null; p_lat?: number | null; p_lng?: number | null }; Returns: undefined }
       wh_clock_out: { Args: { p_lat?: number | null; p_lng?: number | null }; Returns: undefined }

@@ -113,6 +113,7 @@ async function file(
   let failure: Error | null = null
   const draft = `wf_report_${job.id}_${p_stage}`
   const unsent: Entered = recallData(draft) ?? {}
+  const shown = Object.fromEntries(dialog.fields!.map(({ name, value }) => [name, value]))
   const stored = new Map<string, string>()
   const store = async (photo?: string) => {
     if (photo && !stored.has(photo)) stored.set(photo, await storePhoto(photo, 'visits'))
@@ -136,7 +137,7 @@ async function file(
         .retry(false)
       failure = error
       if (error) {
-        keep(draft, JSON.stringify({ ...entered, before: undefined, after: undefined }))
+        keep(draft, JSON.stringify(changesTo(shown, { ...entered, before: null, after: null })))
         return `Couldn't save: ${explain(error.message)} What you wrote is kept on this phone.`
       }
       forget(draft)

@@ -44,7 +44,7 @@ export async function moveOn(id: string, stage: Stage, redraw: () => void): Prom
 }
 
 export function failed(what: string, { message }: { message: string }): string {
-  const reason = isConnectionLost(message) ? '' : `: ${message}`
+  const reason = isConnectionLost(message) ? '' : `: ${message.replace(/\.$/, '')}`
   return `${what}${reason}. If you're offline, try again when you have signal.`
 }
 
