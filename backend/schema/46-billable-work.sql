@@ -1,28 +1,50 @@
+-- What each of the crew did for each project and nobody has billed yet, breaks included. There are tens of thousands of shifts, so it
+-- answers sums. `newest` is the last of the shifts to begin: with it `bill_work` finds the same ones again.
+create or replace function unbilled_time(p_employer uuid) returns json language sql stable as $$
+  select coalesce(json_agg(t order by newest desc, worker, job_id), '[]') from (
+    select worker, job_id, max(clock_in) as newest, count(*) as shifts,
+      extract(epoch from sum(greatest(clock_out - clock_in, '0')))::float / 3600 as hours
+    from time_entries where employer = p_employer and not billed and clock_out is not null group by worker, job_id) t
+$$;
+
 -- The invoice for hours and materials, and the marks on what it bills: one step, so that nothing is billed twice and nothing is
 -- marked without an invoice. `p_invoice` is the draft under the page's own id: sent again after a lost answer, it is written once.
--- Answers false, and writes nothing, when some of it has been billed or deleted meanwhile.
-create or replace function bill_work(p_invoice jsonb, p_shifts uuid[], p_expenses uuid[]) returns boolean language plpgsql as $$
+-- `p_time` are the rows of `unbilled_time` that it bills, `p_expenses` the ids and amounts of the expenses. Answers false, and writes
+-- nothing, when some of it has been billed, changed or deleted meanwhile. Shifts that have ended since wait for the next invoice.
+drop function if exists bill_work(jsonb, uuid[], uuid[]);
+create or replace function bill_work(p_invoice jsonb, p_time jsonb, p_expenses jsonb) returns boolean language plpgsql as $$
 declare
   draft invoices := jsonb_populate_record(null::invoices, p_invoice);
-  free integer;
+  billed_shifts uuid[];
+  billed_expenses uuid[];
+  changed boolean;
 begin
   perform wf.require(draft.owner, 'money');
   if exists (select from invoices where id = draft.id) then return true; end if;
-  select count(*) into free from (
-    select from time_entries where id = any (p_shifts) and employer = draft.owner and not billed and clock_out is not null
-    order by id for update) held;
-  if free < cardinality(p_shifts) then return false; end if;
-  select count(*) into free from (
-    select from expenses where id = any (p_expenses) and client_id = draft.owner and billable and not billed and approved is not false
-    order by id for update) held;
-  if free < cardinality(p_expenses) then return false; end if;
+  with shown as (
+    select * from jsonb_to_recordset(p_time) as (worker uuid, job_id uuid, newest timestamptz, shifts bigint, hours float)
+  ), held as (
+    select t.* from time_entries t join shown on t.worker = shown.worker and t.job_id is not distinct from shown.job_id
+    where employer = draft.owner and clock_in <= newest and not billed and clock_out is not null order by t.id for update of t
+  )
+  select array(select id from held), exists (
+    select worker, job_id, shifts, hours from shown except
+    select worker, job_id, count(*), extract(epoch from sum(greatest(clock_out - clock_in, '0')))::float / 3600
+    from held group by worker, job_id)
+  into billed_shifts, changed;
+  if changed then return false; end if;
+  billed_expenses := array(
+    select e.id from expenses e join jsonb_to_recordset(p_expenses) as shown(id uuid, amount numeric) on e.id = shown.id
+    where client_id = draft.owner and e.amount = shown.amount and billable and not billed and approved is not false
+    order by e.id for update of e);
+  if cardinality(billed_expenses) < jsonb_array_length(p_expenses) then return false; end if;
 
   insert into invoices (id, owner, number, customer_id, customer_name, issued_on, due_on, subject, line_items, customer_notes,
     sub_total, gst_pct, gst_amount, tax_name, tax_2_pct, tax_2_amount, tax_2_name, tax_total, amount)
   values (draft.id, draft.owner, draft.number, draft.customer_id, draft.customer_name, draft.issued_on, draft.due_on, draft.subject,
     draft.line_items, draft.customer_notes, draft.sub_total, draft.gst_pct, draft.gst_amount, draft.tax_name, draft.tax_2_pct,
     draft.tax_2_amount, draft.tax_2_name, draft.tax_total, draft.amount);
-  update time_entries set billed = true, billed_invoice = draft.id where id = any (p_shifts);
-  update expenses set billed = true, billed_invoice = draft.id where id = any (p_expenses);
+  update time_entries set billed = true, billed_invoice = draft.id where id = any (billed_shifts);
+  update expenses set billed = true, billed_invoice = draft.id where id = any (billed_expenses);
   return true;
 end $$;

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Time } from '../../src/books/billable-time/work'
 import { type Client, idOf, startBackend, type TestBackend } from '../../tests/backend'
 import { firm } from '../seed/world'
 
@@ -20,45 +21,76 @@ const draft = (fields = {}) => ({
   ...fields,
 })
 
-async function addWork(): Promise<{ shift: string; expense: string }> {
-  const [shift] = await backend.sql(
-    `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, now() - interval '9 hours', now()) returning id`,
-    [firm, idOf('crew')],
-  )
-  const [expense] = await backend.sql(
-    `insert into expenses (client_id, vendor, amount, spent_on, billable) values ($1, 'Pipe', 20, '2026-03-01', true) returning id`,
-    [firm],
-  )
-  return { shift: shift!.id, expense: expense!.id }
+interface Bought {
+  id: string
+  amount: number
 }
 
-const bill = (p_invoice: object, p_shifts: string[], p_expenses: string[], client = office) =>
-  client.rpc('bill_work', { p_invoice, p_shifts, p_expenses })
+/** Each has a job of its own, so that its hours are a row of their own. */
+async function addWork(): Promise<{ shift: string; expense: Bought; time: Time[] }> {
+  const [job] = await backend.sql(`insert into private.jobs (employer, name) values ($1, 'Pump') returning id`, [firm])
+  const shift = await addShift(job!.id, '08:00', '11:20')
+  await addShift(job!.id, '12:00', '16:10')
+  const [expense] = await backend.sql(
+    `insert into expenses (client_id, vendor, amount, spent_on, billable) values ($1, 'Pipe', 20, '2026-03-01', true) returning id, amount::float`,
+    [firm],
+  )
+  return { shift, expense: expense as Bought, time: await unbilled(job!.id) }
+}
+
+async function addShift(job: string, from: string, to: string | null): Promise<string> {
+  const [shift] = await backend.sql(
+    `insert into time_entries (employer, worker, job_id, clock_in, clock_out)
+     values ($1, $2, $3, ('2026-03-02 ' || $4)::timestamptz, ('2026-03-02 ' || $5)::timestamptz) returning id`,
+    [firm, idOf('crew'), job, from, to],
+  )
+  return shift!.id
+}
+
+async function unbilled(job: string): Promise<Time[]> {
+  const { data } = await office.rpc('unbilled_time', { p_employer: firm })
+  return data.filter(({ job_id }: Time) => job_id === job)
+}
+
+const bill = (p_invoice: object, p_time: Time[], p_expenses: Bought[], client = office) =>
+  client.rpc('bill_work', { p_invoice, p_time, p_expenses })
 
 test('hours and materials are billed once, whoever is faster, and an answer that got lost bills nothing again', async () => {
-  const { shift, expense } = await addWork()
+  const { time, expense } = await addWork()
+  expect(time).toMatchObject([{ worker: idOf('crew'), shifts: 2, hours: 7.5 }])
   const [one, other] = [draft(), draft()]
-  const answers = await Promise.all([bill(one, [shift], [expense]), bill(other, [shift], [])])
+  const answers = await Promise.all([bill(one, time, [expense]), bill(other, time, [])])
   expect(answers.map(({ data }) => data).sort()).toEqual([false, true])
   const written = answers[0].data ? one : other
   expect(await backend.sql('select id, status from invoices where id = any ($1)', [[one.id, other.id]])).toEqual([
     { id: written.id, status: 'draft' },
   ])
-  expect((await bill(written, [shift], [expense])).data).toBe(true)
-  expect(await backend.sql('select billed, billed_invoice from time_entries where id = $1', [shift])).toEqual([
-    { billed: true, billed_invoice: written.id },
-  ])
+  expect((await bill(written, time, [expense])).data).toBe(true)
+  expect(
+    await backend.sql('select distinct billed, billed_invoice from time_entries where job_id = $1', [time[0]!.job_id]),
+  ).toEqual([{ billed: true, billed_invoice: written.id }])
 })
 
-test('when some of it is gone, nothing is written', async () => {
-  const { shift, expense } = await addWork()
+test('when some of it is gone or was corrected, nothing is written', async () => {
+  const { shift, expense, time } = await addWork()
   const invoice = draft()
-  expect((await bill(invoice, [shift], [expense, crypto.randomUUID()])).data).toBe(false)
+  expect((await bill(invoice, time, [expense, { ...expense, id: crypto.randomUUID() }])).data).toBe(false)
+  expect((await bill(invoice, time, [{ ...expense, amount: 19 }])).data).toBe(false)
+  await backend.sql(`update time_entries set clock_out = clock_out - interval '1 hour' where id = $1`, [shift])
+  expect((await bill(invoice, time, [expense])).data).toBe(false)
   expect(await backend.sql('select id from invoices where id = $1', [invoice.id])).toEqual([])
-  expect(await backend.sql('select billed from time_entries where id = $1', [shift])).toEqual([{ billed: false }])
+  expect(await unbilled(time[0]!.job_id!)).toMatchObject([{ shifts: 2, hours: 6.5 }])
   for (const who of ['crew', 'other'] as const) {
-    expect((await bill(draft(), [shift], [], backend.client(who))).error?.message, who).toContain('right to do this')
+    expect((await bill(draft(), time, [], backend.client(who))).error?.message, who).toContain('right to do this')
   }
+})
+
+test('a shift that ended after the hours were read waits for the next invoice', async () => {
+  const { time } = await addWork()
+  const job = time[0]!.job_id!
+  await addShift(job, '17:00', '18:00')
+  expect((await bill(draft(), time, [])).data).toBe(true)
+  expect(await unbilled(job)).toMatchObject([{ shifts: 1, hours: 1 }])
 })
 
 test('finished visits are billed once, by whoever comes first, and the other invoice holds what is left', async () => {

@@ -31,6 +31,13 @@ export default async function team(compare: Compare): Promise<void> {
     floor: () => stage.context.database.query(shifts, [otherFirm]),
     measured: () => large.evaluate(() => window.__reloadTeam?.()),
   })
+  await large.evaluate(() => window.__showView?.('view-billtime'))
+  await large.locator('#bt-list [data-id]').first().waitFor()
+  const client = { id: otherFirm }
+  await compare('50,000 unbilled shifts of 50 people until they are drawn, against the bare query for those', 1, {
+    floor: () => stage.context.database.query(shifts, [otherFirm]),
+    measured: () => large.evaluate(async (user) => void (await window.WF.initBillTime!(user)), client),
+  })
   await stage.close()
 }
 

@@ -8,7 +8,7 @@ import { today10 } from '../../core/format'
 import { $, say } from '../../core/page'
 import type { View } from '../../core/view'
 import { chosen, type Work } from './selection'
-import { invoiceOf, type Tax } from './work'
+import { invoiceOf, type Material, type Tax, type Time } from './work'
 
 const MESSAGE = 'bt-msg'
 const GONE =
@@ -35,9 +35,9 @@ export async function createInvoice(work: View<Work>): Promise<void> {
     return say(MESSAGE, text, 'err')
   }
   const invoice = { ...details(work.business), ...invoiceOf(labour, materials, taxIn('bt-tax'), taxIn('bt-tax2')) }
-  const shifts = labour.flatMap((row) => row.shifts)
-  const expenses = materials.map(({ id }) => id)
-  await busy($('bt-create'), () => bill(work, invoice, shifts, expenses), 'Creating invoice…')
+  const worked = labour.map(({ time }) => time)
+  const expenses = materials.map(({ id, amount }) => ({ id, amount }))
+  await busy($('bt-create'), () => bill(work, invoice, worked, expenses), 'Creating invoice…')
 }
 
 function details(owner: string) {
@@ -59,13 +59,18 @@ function taxIn(field: string): Tax {
 
 type Draft = ReturnType<typeof details> & ReturnType<typeof invoiceOf>
 
-async function bill(work: View<Work>, draft: Draft, shifts: string[], expenses: string[]): Promise<void> {
-  const content = JSON.stringify([draft, shifts, expenses])
+async function bill(
+  work: View<Work>,
+  draft: Draft,
+  worked: Time[],
+  expenses: Pick<Material, 'id' | 'amount'>[],
+): Promise<void> {
+  const content = JSON.stringify([draft, worked, expenses])
   if (unanswered.content !== content) unanswered = { content, id: uuid() }
   const customer_id = $('bt-customer')!.dataset.custId || (await custIdFor(draft.owner, draft.customer_name))
   const { data: billed, error } = await supa.rpc('bill_work', {
     p_invoice: { ...draft, customer_id, id: unanswered.id },
-    p_shifts: shifts,
+    p_time: worked,
     p_expenses: expenses,
   })
   if (error) return say(MESSAGE, isConnectionLost(error.message) ? LOST : error.message, 'err')
@@ -76,7 +81,8 @@ async function bill(work: View<Work>, draft: Draft, shifts: string[], expenses: 
   }
   await work.load()
   if (!billed) return say(MESSAGE, GONE, 'err')
-  const [time, material] = [counted(shifts.length, 'time entry', 'time entries'), counted(expenses.length, 'material')]
+  const shifts = worked.reduce((sum, time) => sum + time.shifts, 0)
+  const [time, material] = [counted(shifts, 'time entry', 'time entries'), counted(expenses.length, 'material')]
   say(MESSAGE, `Invoice ${draft.number} created — ${time} + ${material} billed ✓`, 'ok')
 }
 

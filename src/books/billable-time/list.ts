@@ -35,7 +35,7 @@ const work = view<Work>({
     return { ...unbilled, labour: labourIn(unbilled) }
   },
   draw(all) {
-    draw($('bt-list'), html`${[...grouped(all.labour, ({ job }) => job)].map(([, rows]) => project(rows))}`)
+    draw($('bt-list'), html`${[...grouped(all.labour, ({ time }) => time.job_id)].map(([, rows]) => project(rows))}`)
     draw($('bt-exp-list'), html`${byCustomer(all.materials).map(([name, materials]) => customer(name, materials))}`)
     $('bt-empty')!.hidden = all.labour.length > 0
     $('bt-exp-empty')!.hidden = all.materials.length > 0
@@ -68,14 +68,14 @@ const work = view<Work>({
 const initBillTime = ({ id }: { id: string }) => work.open(id)
 
 function project(rows: Labour[]): Markup {
-  const { job, jobName } = rows[0]!
-  const hours = rows.reduce((sum, row) => sum + row.hours, 0)
-  return html`<tr class="bt-grp"><td colspan="4"><i data-ic=doc></i> <b data-no-tr>${job ? jobName || 'Project' : '(No project)'}</b> · ${fmtHrs(hours)} h</td></tr>
+  const { time, jobName } = rows[0]!
+  const hours = rows.reduce((sum, row) => sum + row.time.hours, 0)
+  return html`<tr class="bt-grp"><td colspan="4"><i data-ic=doc></i> <b data-no-tr>${time.job_id ? jobName || 'Project' : '(No project)'}</b> · ${fmtHrs(hours)} h</td></tr>
     ${rows.map(
-      ({ key, name, hours }) => html`<tr data-id="${key}">
+      ({ key, name, time }) => html`<tr data-id="${key}">
         <td><label class="tick"><input type="checkbox" checked aria-label="Bill ${name}"></label></td>
         <td class="ac-title"><b data-no-tr>${name}</b><small class="rate"></small></td>
-        <td class="num" data-label="Unbilled hrs">${fmtHrs(hours)}</td>
+        <td class="num" data-label="Unbilled hrs">${fmtHrs(time.hours)}</td>
         <td class="num amount" data-label="At bill rate">—</td>
       </tr>`,
     )}`

@@ -1,24 +1,14 @@
 import { supa } from '../../core/client'
 import { lacksColumn } from '../../core/missing-column'
 import { pageAll } from '../../core/reading'
-import type { Unbilled, Worker } from './work'
+import type { Time, Unbilled, Worker } from './work'
 
 /** All of it or a failure: what is missing here would never be billed, or at a wrong rate. */
 export async function readUnbilled(business: string): Promise<Unbilled> {
-  const [crew, markup, shifts, materials, jobs] = await Promise.all([
+  const [crew, markup, time, materials, jobs] = await Promise.all([
     readCrew(business),
     readMarkup(business),
-    pageAll((from, to) =>
-      supa
-        .from('time_entries')
-        .select('id, worker, job_id, clock_in, clock_out')
-        .eq('employer', business)
-        .eq('billed', false)
-        .not('clock_out', 'is', null)
-        .order('clock_in', { ascending: false })
-        .order('id')
-        .range(from, to),
-    ),
+    readTime(business),
     pageAll((from, to) =>
       supa
         .from('expenses')
@@ -33,7 +23,13 @@ export async function readUnbilled(business: string): Promise<Unbilled> {
     ),
     pageAll((from, to) => supa.from('jobs').select('id, name').eq('employer', business).order('id').range(from, to)),
   ])
-  return { crew, markup, shifts, materials, jobs }
+  return { crew, markup, time, materials, jobs }
+}
+
+async function readTime(business: string): Promise<Time[]> {
+  const { data, error } = await supa.rpc('unbilled_time', { p_employer: business })
+  if (error) throw new Error(error.message)
+  return data
 }
 
 /** Databases from before people had a bill rate of their own go by their pay. */

@@ -29,15 +29,15 @@ export function recalc(all: Work): void {
   const rows = new Map(
     [...$('bt-list')!.querySelectorAll<HTMLElement>('[data-id]')].map((row) => [row.dataset.id, row]),
   )
-  for (const { key, worker, hours } of all.labour) {
+  for (const { key, worker, time } of all.labour) {
     const row = rows.get(key)!
     const rate = billRate(worker, override, all.markup)
     const isOwn = Number(worker?.bill_rate) > 0
     row.querySelector('.rate')!.textContent = `@ ${money(rate)}/hr${isOwn ? '' : ' (auto)'}`
-    row.querySelector('.amount')!.textContent = money(hours * rate)
+    row.querySelector('.amount')!.textContent = money(time.hours * rate)
   }
   const { labour, materials } = chosen(all)
-  $('bt-sel-hours')!.textContent = fmtHrs(labour.reduce((sum, { hours }) => sum + hours, 0))
-  $('bt-sel-amt')!.textContent = money(cents(labour.reduce((sum, { hours, rate }) => sum + hours * rate, 0)))
+  $('bt-sel-hours')!.textContent = fmtHrs(labour.reduce((sum, { time }) => sum + time.hours, 0))
+  $('bt-sel-amt')!.textContent = money(cents(labour.reduce((sum, { time, rate }) => sum + time.hours * rate, 0)))
   $('bt-sel-mat')!.textContent = money(materials.reduce((sum, { amount }) => sum + amount, 0))
 }

@@ -13,39 +13,27 @@ test.each([
   expect(billRate(person('Sam', fields), override, markup)).toBe(rate)
 })
 
-const shift = (id: string, worker: string, job_id: string | null, from: string, to: string) => ({
-  id,
-  worker,
-  job_id,
-  clock_in: `2026-03-02T${from}:00Z`,
-  clock_out: `2026-03-02T${to}:00Z`,
-})
+const time = (worker: string, job_id: string | null, hours = 1) => ({ worker, job_id, hours, newest: '', shifts: 1 })
 
-test('what somebody did for a project is one row, and time without a project comes last', () => {
+test('projects come by name with their people, and time without a project last', () => {
   const rows = labourIn({
     crew: [person('Sam'), person('Ann')],
     markup: 1,
     materials: [],
     jobs: [{ id: 'b', name: 'Barn' }],
-    shifts: [
-      shift('1', 'Sam', null, '06:00', '07:00'),
-      shift('2', 'Sam', 'b', '08:00', '11:20'),
-      shift('3', 'Ann', 'b', '08:00', '09:00'),
-      shift('4', 'Sam', 'b', '12:00', '16:10'),
-      shift('5', 'gone', 'old', '12:00', '13:00'),
-    ],
+    time: [time('Sam', null), time('Sam', 'b'), time('Ann', 'b'), time('gone', 'old')],
   })
-  expect(rows.map(({ name, jobName, shifts, hours }) => [name, jobName, shifts.join(), hours])).toEqual([
-    ['Worker', undefined, '5', 1],
-    ['Ann', 'Barn', '3', 1],
-    ['Sam', 'Barn', '2,4', 7.5],
-    ['Sam', undefined, '1', 1],
+  expect(rows.map(({ name, jobName }) => [name, jobName])).toEqual([
+    ['Worker', undefined],
+    ['Ann', 'Barn'],
+    ['Sam', 'Barn'],
+    ['Sam', undefined],
   ])
 })
 
 test('both taxes are charged on hours and materials before tax', () => {
   vi.stubGlobal('window', {})
-  const labour = { key: '', name: 'Sam', job: 'b', jobName: 'Barn', shifts: [], hours: 9.5801, rate: 100 }
+  const labour = { key: '', name: 'Sam', jobName: 'Barn', time: time('Sam', 'b', 9.5801), rate: 100 }
   const material = { vendor: '', category: 'Fuel', amount: 42.5 } as Material
   const pst = { pct: 7, name: 'PST BC (7%)' }
   expect(invoiceOf([labour], [material], { pct: 5, name: 'GST (5%)' }, pst)).toMatchObject({

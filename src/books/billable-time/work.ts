@@ -1,4 +1,4 @@
-import { fmtHrs, hrs } from '../../business/hours'
+import { fmtHrs } from '../../business/hours'
 import type { StoredLine } from '../../business/lines'
 import { money } from '../../core/format'
 import { grouped } from '../../core/lists/grouped'
@@ -7,16 +7,26 @@ import type { Database } from '../../core/tables'
 
 type Tables = Database['public']['Tables']
 export type Worker = Pick<Tables['profiles']['Row'], 'id' | 'full_name' | 'business' | 'pay_rate' | 'bill_rate'>
-export type Shift = Pick<Tables['time_entries']['Row'], 'id' | 'worker' | 'job_id' | 'clock_in' | 'clock_out'>
 export type Material = Pick<Tables['expenses']['Row'], 'id' | 'amount' | 'vendor' | 'customer_name' | 'category'>
 export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'>
+
+/** The shifts of one person for one project, as the database adds them up. */
+export interface Time {
+  worker: string
+  job_id: string | null
+  /** When the last of them began. */
+  newest: string
+  shifts: number
+  /** The whole span from clocking in to clocking out. */
+  hours: number
+}
 
 /** What the crew has done and the business has bought for customers, and nobody has billed yet. */
 export interface Unbilled {
   crew: Worker[]
   /** What an hour is charged at, by what it costs. */
   markup: number
-  shifts: Shift[]
+  time: Time[]
   materials: Material[]
   jobs: Job[]
 }
@@ -26,39 +36,29 @@ export interface Labour {
   key: string
   worker?: Worker
   name: string
-  job: string | null
   jobName?: string
-  shifts: string[]
-  /** The whole span from clocking in to clocking out. */
-  hours: number
+  time: Time
 }
 
 /** Projects by name, time without one last; within each its people by name. */
-export function labourIn({ crew, shifts, jobs }: Unbilled): Labour[] {
+export function labourIn({ crew, time, jobs }: Unbilled): Labour[] {
   const people = new Map(crew.map((worker) => [worker.id, worker]))
   const names = new Map(jobs.map(({ id, name }) => [id, name]))
-  const rows = new Map<string, Labour>()
-  for (const { id, worker, job_id, clock_in, clock_out } of shifts) {
-    const key = `${job_id ?? ''} ${worker}`
-    const person = people.get(worker)
-    const row = rows.get(key) ?? {
-      key,
-      worker: person,
-      name: person?.full_name || person?.business || 'Worker',
-      job: job_id,
-      jobName: names.get(job_id ?? ''),
-      shifts: [],
-      hours: 0,
+  const rows = time.map((own) => {
+    const worker = people.get(own.worker)
+    return {
+      key: `${own.job_id ?? ''} ${own.worker}`,
+      worker,
+      name: worker?.full_name || worker?.business || 'Worker',
+      jobName: names.get(own.job_id ?? ''),
+      time: own,
     }
-    row.shifts.push(id)
-    row.hours += hrs(clock_in, clock_out)
-    rows.set(key, row)
-  }
-  return [...rows.values()].sort(
-    (one, other) =>
-      Number(!one.job) - Number(!other.job) ||
+  })
+  return rows.sort(
+    ({ time: { job_id: job }, ...one }, { time: { job_id: otherJob }, ...other }) =>
+      Number(!job) - Number(!otherJob) ||
       (one.jobName ?? '').localeCompare(other.jobName ?? '') ||
-      (one.job ?? '').localeCompare(other.job ?? '') ||
+      (job ?? '').localeCompare(otherJob ?? '') ||
       one.name.localeCompare(other.name),
   )
 }
@@ -84,8 +84,8 @@ export interface Tax {
 /** The lines and sums of an invoice for hours and materials. Both taxes are charged on all of it. */
 export function invoiceOf(labour: (Labour & { rate: number })[], materials: Material[], tax: Tax, second: Tax) {
   const lines: StoredLine[] = [
-    ...labour.map(({ name, jobName, rate, ...row }) => {
-      const hours = cents(row.hours)
+    ...labour.map(({ name, jobName, rate, time }) => {
+      const hours = cents(time.hours)
       const whose = ['Labor — ', name, jobName && ` · ${jobName}`].filter(Boolean).join('')
       const desc = `${whose} (${fmtHrs(hours)} h @ ${money(rate)}/hr)`
       return { desc, qty: hours, rate, tax: 0, amount: money2(hours * rate) }
