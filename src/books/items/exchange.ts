@@ -5,6 +5,7 @@ import { openDialog } from '../../core/dialog'
 import { explain, isConnectionLost } from '../../core/failure'
 import { html } from '../../core/html'
 import { downloadCSV, plainCsvText } from '../../core/lists/csv'
+import { grouped } from '../../core/lists/grouped'
 import { showModal } from '../../core/modal'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
@@ -82,8 +83,9 @@ async function write(business: string, writes: Write[], remarks: Remark[]): Prom
     outcome.added += Number(isNew)
     outcome.updated += lines.length - Number(isNew)
   }
-  // The rows of one request have the same columns.
-  for (const part of [writes.filter(({ isNew }) => isNew), writes.filter(({ isNew }) => !isNew)]) {
+  // The rows of one request have the same columns: what one of them lacked would be emptied.
+  const columnsOf = ({ isNew, fields }: Write) => [isNew, ...Object.keys(fields).sort()].join()
+  for (const part of grouped(writes, columnsOf).values()) {
     for (let from = 0; from < part.length; from += AT_ONCE) {
       const portion = part.slice(from, from + AT_ONCE)
       const rows = portion.map(({ id, fields }) => ({ ...fields, id, owner: business }))

@@ -89,6 +89,7 @@ test('a file of two thousand items is taken but for its bad lines, and comes bac
   const lines = Array.from({ length: 2000 }, (_, at) => `Part ${at},${at}.5,"a ""b"", c"`)
   lines[10] = ',9,no name'
   lines[20] = 'service CALL,n/a,Kept'
+  lines[25] = 'Basin faucet,260,In chrome'
   lines[30] = 'Broken\u0000,9,refused by the database'
   const file = {
     name: 'items.csv',
@@ -101,7 +102,7 @@ test('a file of two thousand items is taken but for its bad lines, and comes bac
   await page.getByText('Import complete ✓').waitFor()
   const report = page.getByRole('dialog')
   expect(await report.innerText()).toMatch(
-    /1997 added · 1 updated · 2 failed[\s\S]*12\s+—\s+Refused: it has no name\.[\s\S]*22\s+service CALL\s+Its price “n\/a” is no number[\s\S]*32\s+Broken.*\s+Refused: /,
+    /1996 added · 2 updated · 2 failed[\s\S]*12\s+—\s+Refused: it has no name\.[\s\S]*22\s+service CALL\s+Its price “n\/a” is no number[\s\S]*32\s+Broken.*\s+Refused: /,
   )
   await expectAccessible(page, 'dialog')
   await report.getByRole('button', { name: 'Done' }).click()
@@ -111,6 +112,7 @@ test('a file of two thousand items is taken but for its bad lines, and comes bac
     sku: 'CALL',
     cost_price: '46',
   })
+  expect(await stored('Basin faucet')).toMatchObject({ rate: '260', description: 'In chrome' })
   expect(await stored('Part 1999')).toMatchObject({
     rate: '1999.5',
     description: 'a "b", c',
