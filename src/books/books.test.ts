@@ -61,14 +61,15 @@ test('a monthly invoice is written once a period, though two consoles open at on
     await console.reload()
     await row(console, 'Pump watch').waitFor()
   }
-  // The second console still shows the period that the first one bills.
+  // The second console still shows the period that the first one bills, and both an older price.
+  await backend.sql(`update recurring_invoices set amount = 200 where subject = 'Pump watch'`)
   for (const [at, told] of ['and emailed to fern@example.com', 'This period has been billed by now'].entries()) {
     await row(consoles[at]!, 'Pump watch').getByRole('button', { name: 'Run & send' }).click()
     await press(consoles[at]!, 'Continue')
     await consoles[at]!.getByText(told).waitFor()
   }
   expect(await invoices()).toHaveLength(3)
-  expect((await invoices())[2]).toMatchObject({ issued: today(), period: next })
+  expect((await invoices())[2]).toMatchObject({ issued: today(), period: next, amount: 210 })
   const mails = await backend.sql(`select body from local.outbox where recipient = 'fern@example.com'`)
   expect(mails).toHaveLength(1)
   expect(mails[0]!.body).toContain('Hi Fern &amp; &lt;b&gt;Sons&lt;/b&gt;,')

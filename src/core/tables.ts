@@ -1810,7 +1810,7 @@ export interface Database {
       bill_change_order: { Args: { p_change_order: string | null; p_invoice: string | null }; Returns: Json }
       bill_estimate_deposit: { Args: { p_estimate: string | null; p_pct: number | null; p_invoice?: string | null }; Returns: Json }
       bill_visits: { Args: { p_invoice: Json | null; p_visits: string[] | null }; Returns: Json }
-      bill_work: { Args: { p_invoice: Json | null; p_shifts: string[] | null; p_expenses: string[] | null }; Returns: boolean | null }
+      bill_work: { Args: { p_invoice: Json | null; p_time: Json | null; p_expenses: Json | null }; Returns: boolean | null }
       business_report: { Args: { p_owner: string | null; p_from: string | null; p_to: string | null; p_today: string | null }; Returns: Json }
       business_setup_bypass: { Args: { p_note: string | null }; Returns: undefined }
       business_setup_start: { Args: { p_lang: string | null }; Returns: undefined }
@@ -1949,6 +1949,7 @@ export interface Database {
       submit_quote_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       submit_service_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       suggest_classification: { Args: { p_text: string | null }; Returns: Json }
+      unbilled_time: { Args: { p_employer: string | null }; Returns: Json }
       visits_to_bill: { Args: { p_business: string | null }; Returns: (Tables['service_visits']['Row'])[] }
       warehouse_crew: { Args: Record<PropertyKey, never>; Returns: Json }
       wh_clock_in: { Args: { p_location: string | null; p_lat?: number | null; p_lng?: number | null }; Returns: undefined }

@@ -45,9 +45,10 @@ const templates = view<Template[]>({
   blank: () => $('rec-list')?.replaceChildren(),
   wire: () => wireForm(templates),
   respond: {
-    edit: (id, all) => editTemplate(named(id, all)),
+    edit: async (id) => editTemplate(await stored(id)),
     preview: (id, all) => preview(named(id, all)),
-    run: (id, all) => runAndSend(named(id, all)),
+    // The period stays the one that is shown: whoever has billed it meanwhile has done what is asked here.
+    run: async (id, all) => runAndSend({ ...(await stored(id)), next_run: named(id, all).next_run }),
     pause: (id, all) => turn(named(id, all)),
     delete: (id, all) => remove(named(id, all)),
   },
@@ -55,6 +56,14 @@ const templates = view<Template[]>({
 
 const initRecurring = ({ id }: { id: string }) => templates.open(id)
 const named = (id: string, all: Template[]) => all.find((template) => template.id === id)!
+
+/** As it is now: somebody else may have changed what it charges since the list was read. */
+async function stored(id: string): Promise<Template> {
+  const { data, error } = await supa.from('recurring_invoices').select('*').eq('id', id).maybeSingle()
+  if (error) throw new Error(error.message)
+  if (!data) throw new Error('this recurring invoice has been deleted meanwhile.')
+  return data
+}
 
 function templateRow(template: Template): Markup {
   const { id, customer_name, subject, category, frequency, next_run, active } = template
