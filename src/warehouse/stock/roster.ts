@@ -179,7 +179,7 @@ async function add(): Promise<void> {
     pay_rate: Number(person.pay_rate) || 0,
     user_id: person.id,
   })
-  if (error?.message?.includes('one_active_row_per_login')) {
+  if (isTaken(error)) {
     return say('wh-staff-msg', `${name} is already on the warehouse crew.`, 'err')
   }
   if (error) return say('wh-staff-msg', `Couldn't add: ${explain(error.message ?? '')}`, 'err')
@@ -191,6 +191,9 @@ async function add(): Promise<void> {
   $<HTMLSelectElement>('wh-person')!.value = ''
   await roster.load()
 }
+
+/** Everybody has one place on the roster. */
+const isTaken = (error: { message?: string } | null) => error?.message?.includes('one_active_row_per_login')
 
 async function punch(way: 'in' | 'out', call: PromiseLike<{ error: { message: string } | null }>): Promise<void> {
   const { error } = await call
@@ -205,7 +208,10 @@ async function change(
   failed: string,
 ): Promise<void> {
   const answer = await supa.from('warehouse_staff').update(fields).eq('id', id).select('id')
-  if (answer.error) return toast(`${failed}: ${explain(answer.error.message)}`)
+  if (answer.error) {
+    const taken = isTaken(answer.error) && 'this person is already on the warehouse crew.'
+    return toast(`${failed}: ${taken || explain(answer.error.message)}`)
+  }
   if (await hasChanged(answer)) await roster.load()
 }
 
