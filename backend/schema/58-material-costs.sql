@@ -92,11 +92,13 @@ create or replace function wf.job_costs(business uuid) returns table (
     select job_id, sum(amount) as amount from invoices
     where owner = business and job_id is not null and status not in ('draft', 'void', 'cancelled') group by job_id),
   ordered as (
+    -- what has come stays with the job, also when the rest of its order is rejected
     select o.job_id, sum(l.confirmed_qty * l.confirmed_unit_cost) as confirmed,
-      sum(l.qty * l.unit_cost) filter (where l.fulfilment = 'direct' and l.confirmed_at is null) as committed,
-      count(*) filter (where l.fulfilment is null) as undecided
+      sum(l.qty * l.unit_cost) filter (where coming and l.fulfilment = 'direct' and l.confirmed_at is null) as committed,
+      count(*) filter (where coming and l.fulfilment is null) as undecided
     from purchase_orders o join purchase_order_lines l on l.po_id = o.id
-    where o.employer = business and o.job_id is not null and o.status in ('ordered', 'partial', 'received') group by o.job_id),
+      cross join lateral (select o.status in ('ordered', 'partial', 'received') as coming) state
+    where o.employer = business and o.job_id is not null group by o.job_id),
   issued as (
     select s.job_id, sum(wf.cost_of(s)) as amount, count(*) filter (where s.reviewed_at is null) as unreviewed
     from stock_movements s where s.employer = business and s.job_id is not null group by s.job_id),
