@@ -72,6 +72,8 @@ begin
     raise exception 'Somebody changed this order meanwhile. Go back to the list and open it again.' using errcode = '42501';
   end if;
   kind := case po.status when 'draft' then 'Purchase order' else 'Material order' end;
+  -- where the saving of a draft was interrupted, its lines are older than its items
+  if po.status = 'draft' and po.items <> '[]' then delete from purchase_order_lines where po_id = p_po; end if;
 
   update purchase_orders set
     status = 'ordered',

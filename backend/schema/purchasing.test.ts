@@ -85,6 +85,8 @@ test('two offices order one request once, and its goods are costed as they arriv
   const after = await costs()
   expect([after.direct_materials - before.direct_materials, after.other_costs - before.other_costs]).toEqual([200, 0])
   expect(after.margin).toBeCloseTo(before.margin - 200)
+  await said(office.from('purchase_orders').update({ status: 'rejected' }).eq('id', po))
+  expect(await costs()).toEqual(after)
 })
 
 test('an order that was sent keeps its lines, and numbers are never given twice', async () => {
@@ -103,6 +105,17 @@ test('an order that was sent keeps its lines, and numbers are never given twice'
   expect(await linesOf(id)).toMatchObject([{ fulfilment: 'stock' }])
   await said(office.rpc('order_purchase', { p_po: id }))
   expect(await write('Tee')).toMatch('sent meanwhile')
+})
+
+test('what was ordered is what is received, also when the draft was saved in part only', async () => {
+  const id = idOf('a changed draft')
+  const items = [{ name: 'Tee', qty: 100, unit: 'ea', cost: 2, fulfilment: 'stock' }]
+  await said(office.from('purchase_orders').insert({ id, employer: firm, status: 'draft', items, amount: 200 }))
+  await said(office.rpc('replace_po_lines', { p_po: id, p_lines: [{ name: 'Tee', qty: 10, unit_cost: 2 }] }))
+  await said(office.rpc('order_purchase', { p_po: id }))
+  expect(await said(office.from('purchase_order_lines').select('qty, unit_cost').eq('po_id', id))).toEqual([
+    { qty: 100, unit_cost: 2 },
+  ])
 })
 
 test('an order from before there were lines gets them once, and somebody decides where they go', async () => {

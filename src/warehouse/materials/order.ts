@@ -28,6 +28,7 @@ export type Listed = Pick<
   | 'description'
   | 'decided_by_name'
   | 'decided_at'
+  | 'version'
 >
 
 export interface Queue {
@@ -58,9 +59,9 @@ export async function readOrder(id: string): Promise<Order> {
   return { ...data, items: itemsOf(data.items) }
 }
 
-/** Orders a draft as it stands, and posts its cost. */
-export async function commitOrder(id: string): Promise<Outcome> {
-  const { data, error } = await supa.rpc('order_purchase', { p_po: id })
+/** Orders a draft as it stands, and posts its cost. One that somebody has changed since `version` stays a draft. */
+export async function commitOrder(id: string, version?: number): Promise<Outcome> {
+  const { data, error } = await supa.rpc('order_purchase', { p_po: id, p_version: version })
   if (error) throw new Error(error.message)
   const outcome = data as Outcome
   void logAdmin('order_po', 'purchase_order', id, `${outcome.vendor} ${money(outcome.amount)}`)

@@ -29,6 +29,7 @@ test('a request is priced with what was paid last and ordered; what comes too la
   })
   const wanted = await request('', [{ name: 'copper pipe', qty: 10, unit: 'ft', cost: null }])
   const doomed = await request('Rona', [{ name: 'Saw', qty: 1 }])
+  const draft = await request('Kohler', [{ name: 'Sink', qty: 1, cost: 90 }], { status: 'draft', amount: 90 })
   const page = await openPage(backend, 'dashboard.html#view-team-materials', { as: 'office', expectedErrors: /403/ })
   const list = page.locator('#mo-q-list')
   await list.locator(`[data-id="${wanted}"]`).getByText('Review →').click()
@@ -55,9 +56,13 @@ test('a request is priced with what was paid last and ordered; what comes too la
   await list.getByRole('button', { name: 'Delete: Rona' }).click()
   await page.getByRole('button', { name: 'Continue' }).click()
   await page.getByText('Nothing was changed').waitFor()
-  expect(await backend.sql('select status from purchase_orders where id = $1', [doomed])).toEqual([
-    { status: 'ordered' },
-  ])
+  const tenfold = { items: [{ name: 'Sink', qty: 10, cost: 90 }], amount: 900 }
+  await backend.client('owner').from('purchase_orders').update(tenfold).eq('id', draft)
+  await list.getByRole('button', { name: 'Send: Kohler' }).click()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.locator('#mo-q-msg').getByText("Couldn't send: Somebody changed this order meanwhile.").waitFor()
+  const states = 'select status from purchase_orders where id = any ($1) order by status'
+  expect(await backend.sql(states, [[doomed, draft]])).toEqual([{ status: 'draft' }, { status: 'ordered' }])
 })
 
 test('pipe is ordered from a supplier, received in two loads and straight to the job, and costed once', async () => {

@@ -27,7 +27,7 @@ const MOST = 100
 const STALE = 3
 const LISTED = ['draft', 'pending_office', 'ordered', 'partial', 'received']
 const COLUMNS =
-  'id, employer, status, job_id, created_by, created_at, vendor, supplier_id, po_number, items, amount, description, decided_by_name, decided_at'
+  'id, employer, status, job_id, created_by, created_at, vendor, supplier_id, po_number, items, amount, description, decided_by_name, decided_at, version'
 const STATES: Record<string, [pill: string, text: string, chip: string]> = {
   draft: ['draft', 'draft', 'Draft'],
   pending_office: ['unpaid', 'pending', 'Field request'],
@@ -146,11 +146,12 @@ async function read(business: string): Promise<Queue> {
 
 async function send(id: string, all: Queue): Promise<boolean> {
   const title = 'Send this purchase order?'
-  const note = `${calledOf(find(all, id), all.jobs)}\nIt will be marked ordered and its cost posted to expenses / job costing.`
+  const order = find(all, id)
+  const note = `${calledOf(order, all.jobs)}\nIt will be marked ordered and its cost posted to expenses / job costing.`
   if (!(await openDialog({ title, note, okText: 'Continue' }))) return false
   say('mo-q-msg', 'Sending…')
   try {
-    tellOrdered(await commitOrder(id))
+    tellOrdered(await commitOrder(id, order.version))
   } catch (error) {
     say('mo-q-msg', `Couldn't send: ${explain((error as Error).message)}`, 'err')
   }
