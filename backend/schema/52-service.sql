@@ -307,11 +307,12 @@ drop policy if exists "The crew logs what it takes and returns" on equipment_log
 create policy "The crew logs what it takes and returns" on equipment_log for insert
   with check (employer = (select wf.crew_of()) and by_uid = (select wf.person()) and worker = any ((select wf.selves())::uuid[]));
 
--- Moves an item on and notes it, as long as it is what the page saw: two people never take one tool. Only what is out has a
--- holder or a job. Asked for again after a lost answer, it is done already.
+-- Moves an item on and notes it, as long as it is what the page saw, in the hands of `p_held_by`: two people never take one tool.
+-- Only what is out has a holder or a job. Asked for again after a lost answer, it is done already.
+drop function if exists move_equipment(uuid, text, text, text, uuid, uuid, text, date);
 create or replace function move_equipment(
   p_id uuid, p_was text, p_status text, p_action text, p_worker uuid default null, p_job uuid default null, p_note text default null,
-  p_next_service date default null
+  p_next_service date default null, p_held_by uuid default null
 ) returns void language plpgsql as $$
 declare
   before private.equipment;
@@ -321,7 +322,7 @@ begin
   select * into before from private.equipment where id = p_id for update;
   if not found then raise exception 'you may only look at it here, or it is gone.' using errcode = '42501'; end if;
   if p_action <> 'service' and (before.status, before.assigned_to, before.assigned_job) is not distinct from (p_status, holder, place) then return; end if;
-  if before.status is distinct from p_was then
+  if before.status is distinct from p_was or before.assigned_to is distinct from coalesce(p_held_by, before.assigned_to) then
     raise exception 'somebody else has moved this item meanwhile.' using errcode = '42501';
   end if;
   update private.equipment set status = p_status, assigned_to = holder, assigned_job = place,

@@ -61,7 +61,10 @@ interface Move {
 }
 
 /** Moves an item on, as long as it is what the page shows. Answers what kept it from that. */
-export async function move({ id, status: was }: Item, { action, status, worker, job, note, nextService }: Move) {
+export async function move(
+  { id, status: was, assigned_to: holder }: Item,
+  { action, status, worker, job, note, nextService }: Move,
+) {
   const { error } = await supa.rpc('move_equipment', {
     p_id: id,
     p_was: was,
@@ -71,6 +74,7 @@ export async function move({ id, status: was }: Item, { action, status, worker, 
     p_job: job || undefined,
     p_note: note,
     p_next_service: nextService || undefined,
+    p_held_by: holder ?? undefined,
   })
   return error
 }
