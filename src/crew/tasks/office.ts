@@ -71,28 +71,31 @@ function initTeamTasks(business: string): Promise<void> {
 const named = (id: string, { tasks, requests }: Office) => [...tasks, ...requests].find((task) => task.id === id)!
 
 async function read(business: string): Promise<Office> {
-  const [people, jobs, tasks] = await Promise.all([
+  const newest = () =>
+    supa.from('listed_tasks').select('*').eq('employer', business).order('created_at', { ascending: false }).limit(MOST)
+  // Recurring services make a thousand tasks within weeks: no customer's request is lost behind them.
+  const [people, jobs, requests, tasks] = await Promise.all([
     supa.from('profiles').select('id, full_name, business').eq('employer', business).order('full_name'),
     supa.from('jobs').select('id, name, active').eq('employer', business).order('created_at'),
-    supa
-      .from('listed_tasks')
-      .select('*')
-      .eq('employer', business)
-      .order('created_at', { ascending: false })
-      .limit(MOST),
+    newest().eq('origin', 'client'),
+    newest().or('origin.is.null,origin.neq.client'),
   ])
-  const failure = people.error ?? jobs.error ?? tasks.error
+  const failure = people.error ?? jobs.error ?? requests.error ?? tasks.error
   if (failure) throw new Error(failure.message)
-  const all = tasks.data as Task[]
+  const [asked, given] = [requests.data as Task[], tasks.data as Task[]]
   const names = new Map(people.data!.map((person) => [person.id, displayName(person)]))
-  const strangers = all.flatMap(({ assigned_by, done_by, reviewed_by }) => [assigned_by, done_by, reviewed_by])
+  const strangers = [...asked, ...given].flatMap(({ assigned_by, done_by, reviewed_by }) => [
+    assigned_by,
+    done_by,
+    reviewed_by,
+  ])
   const others = await namesOf(strangers.filter((id) => id && !names.has(id))).catch(() => new Map<string, string>())
   return {
     people: [...names].map(([id, name]) => ({ id, name })),
     names: new Map([...names, ...others]),
     jobs: jobs.data!,
-    requests: all.filter(({ origin }) => origin === 'client'),
-    tasks: all.filter(({ origin }) => origin !== 'client'),
+    requests: asked,
+    tasks: given,
   }
 }
 
