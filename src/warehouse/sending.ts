@@ -8,6 +8,7 @@ import type { Row } from '../core/sync/queue'
 import { mergeQueuedAcks, readOrRecall } from '../core/sync/reads'
 import { isOffline } from '../core/sync/replay'
 import { qUpsert } from '../core/sync/write'
+import { toast } from '../core/toast'
 
 /** What the crew asks the office for: materials, or the billing of extra work. Their forms go by these letters. */
 type Form = 'mo' | 'wo'
@@ -65,7 +66,10 @@ export async function sendOrder(
     return qUpsert(table, await compose(), 'id')
   })
   if (!saved || saved.error) {
-    say(message, `Couldn't send: ${saved?.error?.message}`, 'err')
+    const reason = `Couldn't send: ${saved?.error?.message}`
+    say(message, reason, 'err')
+    // Somebody may have gone back to the list, where they wouldn't hear of it.
+    if (!$(message)!.checkVisibility()) toast(reason)
     return false
   }
   say(message, pictured(`${SIGNS[form]} ${saved.queued ? 'Saved — syncing when online ✓' : sent}`), 'ok')

@@ -207,14 +207,16 @@ async function submit(): Promise<void> {
 
 /** Puts the photos among the files of the business. From the first that can't be stored now they travel inside the order. */
 async function storePhotos(order: string): Promise<string[]> {
+  // Somebody may begin the next order before this one is sent.
+  const own = photos
   await taking
-  for (const photo of photos) {
+  for (const photo of own) {
     if (photo.path) continue
     const path = `${WF.worker!.profile.employer ?? 'anon'}/wo_${order}_${Date.now()}_${Math.floor(Math.random() * 10_000)}.jpg`
     if (!(await uploadPhoto(photo.picture, path))) break
     photo.path = path
   }
-  return photos.map(({ path, picture }) => path ?? picture)
+  return own.map(({ path, picture }) => path ?? picture)
 }
 
 async function print(order: string): Promise<void> {
