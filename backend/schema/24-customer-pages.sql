@@ -138,22 +138,28 @@ begin
     from (select found_receipt.*) r) doc));
 end $$;
 
--- What a business has with one of its customers, the latest first. Only papers that name the customer's own record are shown:
--- somebody else may have the same name.
+-- What a business has with one of its customers, the latest first. Only what names the customer's own record is shown: somebody
+-- else may have the same name. Each opens from there, so that an invoice which was never shared gets its token now.
 create or replace function customer_account_public(tok text) returns jsonb
-language plpgsql stable security definer set search_path = public as $$
+language plpgsql security definer set search_path = public as $$
 declare
   holder customers;
 begin
   select * into holder from customers where portal_token = tok;
   if not found then return null; end if;
+  update invoices set share_token = replace(gen_random_uuid()::text, '-', '')
+  where customer_id = holder.id and share_token is null and status not in ('draft', 'void', 'cancelled');
   return jsonb_build_object('company', wf.company(holder.owner), 'customer', jsonb_build_object('name', holder.name, 'email', holder.email),
     'invoices', (select coalesce(jsonb_agg(listed), '[]') from (
       select number, subject, issued_on, due_on, amount, amount_paid, status, share_token as pay_token, pay_url from invoices
       where customer_id = holder.id and status not in ('draft', 'void', 'cancelled') order by issued_on desc, created_at desc) listed),
     'estimates', (select coalesce(jsonb_agg(listed), '[]') from (
       select number, issued_on, amount, status, share_token from estimates
-      where customer_id = holder.id and status <> 'draft' order by issued_on desc, created_at desc) listed));
+      where customer_id = holder.id and status <> 'draft' order by issued_on desc, created_at desc) listed),
+    'projects', (select coalesce(jsonb_agg(listed), '[]') from (
+      select name, start_date, phase, progress, progress_token from private.jobs
+      where customer_id = holder.id and scheduled_date is null and (active or closed) order by created_at desc) listed),
+    'visits', wf.visits_to(holder.id));
 end $$;
 
 create or replace function shared_doc_viewed(tok text) returns void

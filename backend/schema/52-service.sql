@@ -224,6 +224,24 @@ begin
   return added;
 end $$;
 
+-- The visits to a customer, the latest first, with what was done there as they would get it by mail. For the page of their account.
+create or replace function wf.visits_to(customer uuid) returns jsonb
+language sql stable security definer set search_path = public as $$
+  select coalesce(jsonb_agg(listed), '[]') from (
+    select scheduled_date as day, name as title, report ->> 'notes' as notes,
+      concat_ws(' – ', nullif(scheduled_start_time, ''), nullif(scheduled_end_time, '')) as hours,
+      case when work_done_at is not null then 'done' when coalesce(arrived_at, en_route_at) is not null then 'started'
+        else 'planned' end as status
+    from private.jobs
+    where customer_id = visits_to.customer and scheduled_date is not null and (active or work_done_at is not null)
+    union all
+    select coalesce(v.moved_to, v.visit_date), s.title, v.notes, '', v.status
+    from service_visits v join private.service_schedules s on s.id = v.schedule_id
+    where s.customer_id = visits_to.customer and v.status <> 'skipped'
+    order by day desc, hours desc limit 200) listed
+$$;
+revoke execute on function wf.visits_to from public, anon, authenticated;
+
 -- Tools and machines, and who holds them. They are retired, never deleted.
 create table if not exists private.equipment (
   id uuid primary key default gen_random_uuid(),

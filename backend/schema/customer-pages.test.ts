@@ -191,16 +191,37 @@ test('an account shows what names its customer, and nothing of a namesake or a d
     ).data!.id
   const [ann, other] = [await add({ portal_token: 'ann' }), await add({})]
   await invoice({ customer_id: ann, number: 'HERS' })
+  await invoice({ customer_id: ann, number: 'UNSHARED', share_token: null })
   for (const fields of [{ customer_id: ann, status: 'draft' }, { customer_id: other }, { customer_name: 'Ann Lee' }]) {
     await invoice(fields)
   }
   await owner.from('estimates').insert({ owner: firm, customer_id: ann, number: 'EST-A', status: 'sent', amount: 5 })
+  const report = { notes: 'New tap', followup_note: 'Charge more next time' }
+  const done = { scheduled_date: '2026-02-03', work_done_at: '2026-02-03T17:00:00Z', report }
+  for (const job of [
+    { name: 'Bathroom', customer_id: ann },
+    { name: 'Leaking tap', customer_id: ann, ...done },
+    { name: 'Called off', customer_id: ann, scheduled_date: '2026-02-04', active: false },
+    { name: 'Kitchen', customer_id: other },
+  ]) {
+    await owner.from('jobs').insert({ employer: firm, ...job })
+  }
   const read = (tok: string) => backend.client().rpc('customer_account_public', { tok })
   const { data } = await read('ann')
   expect(data).toMatchObject({
     customer: { name: 'Ann Lee' },
-    invoices: [{ number: 'HERS' }],
+    invoices: [{ number: 'UNSHARED' }, { number: 'HERS' }],
     estimates: [{ number: 'EST-A' }],
+    projects: [{ name: 'Bathroom' }],
+    visits: [{ day: '2026-02-03', title: 'Leaking tap', status: 'done', notes: 'New tap', hours: '' }],
   })
+  // Each opens from there, also what the office has never shared.
+  const [unshared] = data.invoices
+  expect((await backend.client().rpc('shared_doc_public', { tok: unshared.pay_token })).data.doc.number).toBe(
+    'UNSHARED',
+  )
+  expect((await backend.client().rpc('job_progress', { tok: data.projects[0].progress_token })).data.name).toBe(
+    'Bathroom',
+  )
   expect([(await read('')).data, (await read('bob')).data]).toEqual([null, null])
 })

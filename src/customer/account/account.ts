@@ -3,6 +3,7 @@ import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { webAddress } from '../../core/web-address'
 import { type Company, companyBlock, dayText } from '../company'
+import { STAGES, standOf } from '../progress/progress'
 
 interface Invoice {
   number?: string | null
@@ -25,11 +26,32 @@ interface Estimate {
   share_token?: string | null
 }
 
+interface Project {
+  name?: string | null
+  start_date?: string | null
+  phase?: number | null
+  progress?: number | null
+  /** Opens the page on which the project is followed. */
+  progress_token?: string | null
+}
+
+interface Visit {
+  day?: string | null
+  /** "09:00 – 11:00" */
+  hours?: string | null
+  title?: string | null
+  status?: string | null
+  /** What was done. */
+  notes?: string | null
+}
+
 export interface Account {
   company: Company | null
   customer: { name?: string | null; email?: string | null }
   invoices: Invoice[]
   estimates: Estimate[]
+  projects?: Project[]
+  visits?: Visit[]
 }
 
 const isPaid = (invoice: Invoice) => invoice.status === 'paid' || !isOwed(invoice)
@@ -37,7 +59,7 @@ const statusOf = (invoice: Invoice) => (isPaid(invoice) ? 'paid' : effStatus({ .
 const sum = (invoices: Invoice[], part: (invoice: Invoice) => number) =>
   invoices.reduce((total, invoice) => total + part(invoice), 0)
 
-export function accountView({ company, customer, invoices, estimates }: Account): Markup {
+export function accountView({ company, customer, invoices, estimates, projects = [], visits = [] }: Account): Markup {
   const email = company?.contact_email
   return html`<p class="acts no-print">
       <button type="button" class="btn quiet" data-print><i data-ic=print></i>Print</button>
@@ -57,24 +79,37 @@ export function accountView({ company, customer, invoices, estimates }: Account)
       </dl>
     </article>
     <section class="panel"><header><h2>Invoices</h2></header>
-      ${table('Invoice', ['Issued', 'Due'], invoices.map(invoiceRow), 'No invoices yet.')}</section>
+      ${table(['Invoice', 'Issued', 'Due', '#Amount', 'Status'], invoices.map(invoiceRow), 'No invoices yet.')}</section>
     <section class="panel"><header><h2>Estimates &amp; quotes</h2></header>
-      ${table('Estimate', ['Date'], estimates.map(estimateRow), 'No estimates yet.')}</section>
+      ${table(['Estimate', 'Date', '#Amount', 'Status'], estimates.map(estimateRow), 'No estimates yet.')}</section>
+    ${
+      projects.length > 0 &&
+      html`<section class="panel"><header><h2>Projects</h2></header>
+        ${table(['Project', 'Started', '#Done', 'Stage'], projects.map(projectRow))}</section>`
+    }
+    ${
+      visits.length > 0 &&
+      html`<section class="panel"><header><h2>Visits</h2></header>
+        ${table(['Visit', 'Day', 'Time', 'Status'], visits.map(visitRow))}</section>`
+    }
     <footer>Secure account view${email && html` · Questions? <a href="mailto:${email}">${email}</a>`}<br>Powered by Wrenfold</footer>`
 }
 
-function table(what: string, dates: string[], rows: Markup[], none: string): Markup {
+/** A head that begins with "#" stands over figures. The last column leads on. */
+function table(heads: string[], rows: Markup[], none = ''): Markup {
+  const head = (text: string) => html`<th${text.startsWith('#') && html` class="num"`}>${text.replace('#', '')}</th>`
   return html`<table class="ac">
-    <thead><tr><th>${what}</th>${dates.map((date) => html`<th>${date}</th>`)}<th class="num">Amount</th><th>Status</th><td class="no-print"></td></tr></thead>
-    <tbody>${rows.length ? rows : html`<tr><td colspan="${dates.length + 4}">${none}</td></tr>`}</tbody>
+    <thead><tr>${heads.map(head)}<td class="no-print"></td></tr></thead>
+    <tbody>${rows.length ? rows : html`<tr><td colspan="${heads.length + 1}">${none}</td></tr>`}</tbody>
   </table>`
 }
 
 function invoiceRow(invoice: Invoice): Markup {
-  const { number, subject, issued_on, due_on, amount } = invoice
+  const { number, subject, issued_on, due_on, amount, pay_token } = invoice
   const status = statusOf(invoice)
+  const name = html`<b>${number || '—'}</b>`
   return html`<tr>
-    <td class="ac-title"><b>${number || '—'}</b>${subject && html`<small>${subject}</small>`}</td>
+    <td class="ac-title">${pay_token ? html`<a href="${shareLink(pay_token)}" target="_blank" rel="noopener">${name}</a>` : name}${subject && html`<small>${subject}</small>`}</td>
     <td class="date ac-third" data-label="Issued">${dayText(issued_on) || '—'}</td>
     <td class="date ac-third" data-label="Due">${dayText(due_on) || '—'}</td>
     <td class="num ac-third" data-label="Amount">${invMoney(amount)}</td>
@@ -83,10 +118,12 @@ function invoiceRow(invoice: Invoice): Markup {
   </tr>`
 }
 
+const shareLink = (token: string) => `share.html?t=${encodeURIComponent(token)}`
+
 function wayToPay(invoice: Invoice): Markup {
   if (isPaid(invoice)) return html`<span class="muted">—</span>`
   const { pay_token, pay_url } = invoice
-  const address = pay_token ? `share.html?t=${encodeURIComponent(pay_token)}` : webAddress(pay_url)
+  const address = pay_token ? shareLink(pay_token) : webAddress(pay_url)
   if (!address) return html`<span class="muted">contact us</span>`
   return html`<a class="btn" href="${address}" target="_blank" rel="noopener">Pay ${invMoney(balanceOf(invoice))}</a>`
 }
@@ -100,5 +137,33 @@ function estimateRow({ number, issued_on, amount, status, share_token }: Estimat
     <td class="num ac-third" data-label="Amount">${invMoney(amount)}</td>
     <td><span class="pill ${TONES[status ?? ''] ?? 'unpaid'}">${status || 'sent'}</span></td>
     <td class="no-print">${share_token ? html`<a class="btn quiet" href="estimate.html?t=${encodeURIComponent(share_token)}">Review &amp; approve →</a>` : html`<span class="muted">—</span>`}</td>
+  </tr>`
+}
+
+function projectRow(project: Project): Markup {
+  const { name, start_date, progress_token } = project
+  const { stage, done } = standOf(project)
+  return html`<tr>
+    <td class="ac-title"><b>${name}</b></td>
+    <td class="date ac-third" data-label="Started">${dayText(start_date) || '—'}</td>
+    <td class="num ac-third" data-label="Done">${done}%</td>
+    <td><span class="pill plain sent">${STAGES[stage - 1]}</span></td>
+    <td class="no-print">${progress_token && html`<a class="btn quiet" href="progress.html?t=${encodeURIComponent(progress_token)}">See progress →</a>`}</td>
+  </tr>`
+}
+
+const VISITS: Record<string, [word: string, tone: string]> = { done: ['done', 'paid'], started: ['under way', 'sent'] }
+
+/** One that is over opens to what was done. */
+function visitRow({ day, hours, title, status, notes }: Visit): Markup {
+  const [word, tone] = VISITS[status ?? ''] ?? ['planned', 'unpaid']
+  const name = html`<b>${title || 'Visit'}</b>`
+  const told = status === 'done' && notes?.trim()
+  return html`<tr>
+    <td class="ac-title">${told ? html`<details><summary>${name}</summary><small>${told}</small></details>` : name}</td>
+    <td class="date ac-third" data-label="Day">${dayText(day)}</td>
+    <td class="date ac-third" data-label="Time">${hours || '—'}</td>
+    <td><span class="pill ${tone}">${word}</span></td>
+    <td class="no-print"></td>
   </tr>`
 }
