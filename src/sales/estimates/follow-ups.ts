@@ -88,7 +88,7 @@ async function followUpEach(pending: Estimate[]): Promise<void> {
     const estimate = await wholeEstimate(id).catch(() => null)
     if (estimate && !isPending(estimate)) continue
     if (estimate) business ??= await businessName(estimate.owner)
-    const result = estimate && (await send(estimate, estimate.customer_email!.trim(), business))
+    const result = estimate && (await send(estimate, estimate.customer_email?.trim() ?? '', business))
     if (result?.ok) sent++
     else failed++
   }

@@ -32,12 +32,13 @@ export const ACTIONS: Record<string, (id: string, listed: Listed) => unknown> = 
   reject: async (id, listed) => {
     const note = `${called(id, listed)}\nIt is removed and will not be reimbursed.`
     const question = { title: 'Reject this submitted receipt?', note, okText: 'Remove', danger: true }
-    return (await openDialog(question)) !== null && remove('reject', id)
+    // What somebody else has approved meanwhile stays.
+    return (await openDialog(question)) !== null && remove('reject', id, gone(id).eq('approved', false).select('id'))
   },
   delete: async (id, listed) => {
     const note = `${called(id, listed)}\nIts attached receipt is removed too. This can't be undone.`
     const question = { title: 'Delete this expense permanently?', note, okText: 'Delete', danger: true }
-    return (await openDialog(question)) !== null && remove('delete', id)
+    return (await openDialog(question)) !== null && remove('delete', id, gone(id).select('id'))
   },
 }
 
@@ -47,8 +48,10 @@ function called(id: string, { all }: Listed): string {
   return [vendor, money(amount), fmtDate(spent_on)].filter(Boolean).join(' · ')
 }
 
-async function remove(what: string, id: string): Promise<boolean> {
-  const isAnswered = await decide(what, supa.from('expenses').delete().eq('id', id).select('id'))
+const gone = (id: string) => supa.from('expenses').delete().eq('id', id)
+
+async function remove(what: string, id: string, decision: Decision): Promise<boolean> {
+  const isAnswered = await decide(what, decision)
   // The form can't change an expense that is gone.
   if (isAnswered && writing.edited?.id === id) cancelEdit()
   return isAnswered

@@ -109,6 +109,7 @@ test('a receipt from the field counts once the office agrees', async () => {
     .insert([
       { ...fields, vendor: 'Ferry ticket', receipt_data: photo },
       { ...fields, vendor: 'Lunch for two' },
+      { ...fields, vendor: 'Taxi' },
     ])
   expect(error).toBeNull()
   const page = await openExpenses()
@@ -121,10 +122,18 @@ test('a receipt from the field counts once the office agrees', async () => {
   await ticket.getByRole('button', { name: 'Approve' }).click()
   await expect.poll(() => figure(page, 'exp-total')).toBeCloseTo(spent + 20)
   expect(await ticket.getByRole('button', { name: 'Approve' }).count()).toBe(0)
-  await rowOf(page, 'Lunch for two').getByRole('button', { name: 'Reject' }).click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
+  const reject = async (vendor: string) => {
+    await rowOf(page, vendor).getByRole('button', { name: 'Reject' }).click()
+    await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
+  }
+  await reject('Lunch for two')
   await expect.poll(() => rowOf(page, 'Lunch for two').count()).toBe(0)
   expect(await stored('Lunch for two')).toBeUndefined()
+  // A colleague has agreed to it meanwhile.
+  await backend.sql(`update expenses set approved = true where vendor = 'Taxi'`)
+  await reject('Taxi')
+  await page.getByText('somebody else was faster').waitFor()
+  expect(await stored('Taxi')).toMatchObject({ approved: true })
 })
 
 test('whoever may only look is told that approving changed nothing', async () => {
