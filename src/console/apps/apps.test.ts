@@ -5,6 +5,7 @@ import { openPage, PHONE } from '../../../tests/browser'
 
 test('a bookkeeper runs the books from the books app, and what is missing is said', async () => {
   const backend = await backendForTest()
+  await backend.sql(`update client_settings set currency = 'GBP' where client_id = $1`, [firm])
   const page = await openPage(backend, 'books-app.html', { ...PHONE, expectedErrors: /status of (400|500)/ })
   const said = page.locator('#bk-auth-msg')
   const signIn = async (who: string, password = PASSWORD) => {
@@ -24,8 +25,8 @@ test('a bookkeeper runs the books from the books app, and what is missing is sai
 
   await signIn('bookkeeper')
   await page.locator('#bk-who', { hasText: 'Tom Achterberg · staff' }).waitFor({ state: 'attached' })
-  await page.locator('#balance', { hasText: '$' }).waitFor()
-  await page.locator('#sxe-sales', { hasText: '$' }).waitFor()
+  await page.locator('#balance', { hasText: '£' }).waitFor()
+  await page.locator('#sxe-sales', { hasText: '£' }).waitFor()
   await page.click('#bk-tabs >> text=Get paid')
   await page.locator('#view-recurring h1').waitFor()
   expect(await page.evaluate(() => [window.__effTenant, document.documentElement.scrollWidth])).toEqual([firm, 390])

@@ -3,6 +3,7 @@ import { supa } from '../../core/client'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { fetchLaterAreas } from '../../shell/areas'
+import { setCurrency } from '../../shell/locale/countries'
 import { showCard, watchSession, wireCard, wireLogOut } from '../../shell/sign-in/card'
 import { describe, onLink } from '../../shell/sign-in/form'
 import { leaveFor } from '../../shell/sign-in/go-home'
@@ -81,6 +82,7 @@ async function enter(app: OfficeApp, part: Part): Promise<void> {
   const settings = await readSettings(business)
   if (settings.error)
     return showCard(app.prefix, 'Your settings could not be loaded. Check your connection, then sign in again.')
+  setCurrency(settings.data?.currency)
 
   part('who').textContent = staff ? `${name} · staff` : name
   const scope = { user: { id: business, email: user.email }, perm }
