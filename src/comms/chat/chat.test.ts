@@ -38,6 +38,13 @@ test('office and crew write to each other, and only what is stored counts as sen
   await office.unroute('**/rpc/chat_send')
   await mine('Gate code').getByText('Try again').click()
   await crew.locator('#chat-body', { hasText: 'Gate code' }).waitFor()
+
+  await office.route('**/rpc/chat_thread', (route) => route.fulfill({ status: 500, json: { message: 'Down' } }))
+  await office.locator('#chat-back').click()
+  await office.locator('#chat-body button', { hasText: 'Sam Okafor' }).click()
+  await office.locator('#chat-body', { hasText: 'could not be loaded' }).waitFor()
+  await write('On my way')
+  await mine('On my way').getByText('✓').waitFor()
 })
 
 test('a conversation is for its members, and a message sent twice is one', async () => {

@@ -174,6 +174,7 @@ onFeed({
   again: loadConversation,
 })
 document.addEventListener('visibilitychange', markRead)
+window.addEventListener('online', () => conversation.state === 'unread' && loadConversation())
 
 /** Rows of the live feed name people by their ids. */
 function nameOf(sender: string): string {

@@ -32,12 +32,12 @@ export const thread: Screen = {
   isSearched: true,
   body(query) {
     if (conversation.state === 'loading') return html`<p class="empty">Loading…</p>`
-    if (conversation.state === 'unread') return unread('This conversation')
+    const lack = conversation.state === 'unread' && unread('This conversation')
     const all = messages()
-    if (!all.length) return html`<p class="empty">No messages yet — say hello</p>`
+    if (!all.length) return lack || html`<p class="empty">No messages yet — say hello</p>`
     const found = query ? all.filter(({ body }) => holds(body, query)) : all
     return found.length
-      ? html`<ol>${found.map((message) => bubble(message, query))}</ol>`
+      ? html`${lack}<ol>${found.map((message) => bubble(message, query))}</ol>`
       : noneFound('messages', query)
   },
   foot() {
