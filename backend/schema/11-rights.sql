@@ -151,6 +151,17 @@ begin
     where me.id = wf.person());
 end $$;
 
+-- The other way round: who signs in as the person of a profile. Notices go there.
+create or replace function wf.login_of(person uuid) returns uuid
+language sql stable security definer set search_path = public as $$
+  select coalesce((
+    select me.id
+    from private.profiles p
+    join auth.users u on lower(u.email) = lower(trim(p.email)) and u.email_confirmed_at is not null
+    join private.profiles me on me.id = u.id and me.employer = p.employer
+    where p.id = login_of.person and p.managed), person)
+$$;
+
 -- Whether somebody belongs to a business: its owner or one of its people.
 create or replace function wf.works_for(person uuid, business uuid) returns boolean
 language sql stable security definer set search_path = public as $$

@@ -145,6 +145,8 @@ create or replace trigger number_job_visit before insert or update on private.jo
 -- Whoever is sent to a visit hears of it, and again when it is moved: what they had seen of it holds no longer. Nobody is on
 -- the way to another day's visit or to a colleague's, and the customer has agreed to the day that it was on.
 create or replace function wf.tell_crew() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  lead uuid := wf.login_of(new.lead_worker);
 begin
   if tg_op = 'UPDATE' then
     new.schedule_ack_at := null;
@@ -158,9 +160,9 @@ begin
       new.client_confirmed_by := null;
     end if;
   end if;
-  if new.lead_worker <> auth.uid() and new.active and new.work_done_at is null and new.scheduled_date >= current_date - 1 then
+  if lead <> auth.uid() and new.active and new.work_done_at is null and new.scheduled_date >= current_date - 1 then
     insert into notifications (recipient, title, body, link)
-    values (new.lead_worker,
+    values (lead,
       concat_ws(' · ', 'Visit on ' || to_char(new.scheduled_date, 'FMDay, Mon FMDD'), new.scheduled_start_time),
       concat_ws(' · ', new.name, new.customer_name, new.address), 'view-schedule');
   end if;

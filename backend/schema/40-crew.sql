@@ -337,14 +337,18 @@ create or replace trigger guard before update on worker_tasks for each row
 
 -- Whoever is given a task hears of it.
 create or replace function wf.tell_worker() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  worker uuid := wf.login_of(new.worker);
 begin
-  insert into notifications (recipient, title, body, link) values (new.worker, 'New task', new.title, 'view-tasks');
+  if worker <> auth.uid() then
+    insert into notifications (recipient, title, body, link) values (worker, 'New task', new.title, 'view-tasks');
+  end if;
   return null;
 end $$;
 create or replace trigger tell_worker after insert on worker_tasks for each row
-  when (new.worker <> auth.uid() and new.status in ('open', 'in_progress')) execute function wf.tell_worker();
+  when (new.status in ('open', 'in_progress')) execute function wf.tell_worker();
 create or replace trigger tell_next_worker after update on worker_tasks for each row
-  when (new.worker <> auth.uid() and new.worker is distinct from old.worker and new.status in ('open', 'in_progress'))
+  when (new.worker is distinct from old.worker and new.status in ('open', 'in_progress'))
   execute function wf.tell_worker();
 
 -- Certificates that crew members keep of themselves.

@@ -28,8 +28,7 @@ begin
   return channel;
 end $$;
 
--- Brings the members of a job's channel up to date: the office, and whoever is on the job by now. Jobs may name people by
--- records from before they had a login.
+-- Brings the members of a job's channel up to date: the office, and whoever is on the job by now.
 create or replace function wf.gather_crew(channel uuid) returns void
 language plpgsql security definer set search_path = public as $$
 declare
@@ -37,17 +36,17 @@ declare
   crew uuid[];
 begin
   select j.* into job from private.jobs j join chat_channels c on c.job_id = j.id where c.id = channel;
-  crew := array[job.lead_worker, job.assigned_to] || array(select worker from job_crew where job_id = job.id);
-  crew := crew || array(
-    select u.id from private.profiles p join auth.users u on lower(u.email) = lower(trim(p.email)) and u.email_confirmed_at is not null
-    where p.id = any (crew) and p.managed and p.employer = job.employer);
+  crew := array(
+    select wf.login_of(person)
+    from unnest(array[job.lead_worker, job.assigned_to] || array(select worker from job_crew where job_id = job.id)) person
+    where person is not null);
   insert into chat_members (channel_id, user_id)
   select channel, p.id from private.profiles p join auth.users using (id)
   where p.id = job.employer or p.id in (select owner_user from owner_accounts where client_id = job.employer)
     or (p.employer = job.employer and p.active is not false and (p.role = 'staff' or p.id = any (crew)))
   on conflict do nothing;
   delete from chat_members m using private.profiles p
-  where m.channel_id = channel and p.id = m.user_id and p.role = 'worker' and p.id <> all (array_remove(crew, null));
+  where m.channel_id = channel and p.id = m.user_id and p.role = 'worker' and p.id <> all (crew);
 end $$;
 
 create or replace function chat_ensure_job_channel(p_job uuid) returns uuid

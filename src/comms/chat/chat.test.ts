@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { firm, known } from '../../../backend/seed/world'
 import { backendForTest, idOf } from '../../../tests/backend'
 import { openPage, PHONE } from '../../../tests/browser'
 
@@ -75,8 +76,6 @@ test('a conversation is for its members, and a message sent twice is one', async
 test('a message to a job reaches who is on it by now', async () => {
   const backend = await backendForTest()
   const message = { p_channel: idOf('channel Kensington'), p_body: 'Gate code is 4411' }
-  const onJob = (who: string) =>
-    backend.sql('update private.jobs set lead_worker = $1 where name = $2', [idOf(who), 'Kensington Row townhouses'])
   const hears = async (who: 'lead' | 'crew') => {
     await backend.client('office').rpc('chat_send', message)
     const { data } = await backend.client(who).rpc('chat_thread', { p_channel: message.p_channel, p_limit: 1 })
@@ -84,6 +83,11 @@ test('a message to a job reaches who is on it by now', async () => {
   }
   await backend.sql('delete from job_crew')
   expect(await hears('crew')).toBe(false)
-  await onJob('crew')
+  // The office may name people by records from before they had a login.
+  await backend.sql(
+    `insert into private.profiles (id, role, employer, managed, email) values ($1, 'worker', $2, true, 'crew@demo.test')`,
+    [idOf('older record'), firm],
+  )
+  await backend.sql('update private.jobs set lead_worker = $1 where id = $2', [idOf('older record'), known.project.id])
   expect([await hears('crew'), await hears('lead')]).toEqual([true, false])
 })
