@@ -137,8 +137,8 @@ begin
   return (select employer from private.profiles where id = wf.person() and role = 'worker');
 end $$;
 
--- The signed-in person under every profile the employer keeps of them: the login, and records made before
--- there was one, which the office tied to it by its confirmed address.
+-- The signed-in person under every profile the employer keeps of them: the login, and records made before there was one or
+-- for an earlier one, which the office tied to it by its confirmed address.
 create or replace function wf.selves() returns uuid[]
 language plpgsql stable security definer set search_path = public as $$
 begin
@@ -147,7 +147,7 @@ begin
     from private.profiles me
     join auth.users u on u.id = me.id
     join private.profiles p on p.id = me.id
-      or (p.managed and p.employer = me.employer and u.email_confirmed_at is not null and lower(trim(p.email)) = lower(u.email))
+      or (p.employer = me.employer and u.email_confirmed_at is not null and lower(trim(p.email)) = lower(u.email))
     where me.id = wf.person());
 end $$;
 

@@ -24,17 +24,19 @@ const shifts = async (asked = {}) =>
 const stored = async (id: string) => (await backend.sql('select * from time_entries where id = $1', [id]))[0]!
 
 test('a person’s hours are those of every profile that the employer keeps of them', async () => {
-  const made = idOf('Sam before the app')
+  const [made, former] = ['Sam before the app', 'Sam’s lost login'].map(idOf)
   await backend.sql(
-    `insert into private.profiles (id, role, employer, managed, email) values ($1, 'worker', $2, true, ' Crew@demo.test')`,
-    [made, firm],
+    `insert into private.profiles (id, role, employer, managed, email)
+     values ($1, 'worker', $3, true, ' Crew@demo.test'), ($2, 'worker', $3, false, 'crew@demo.test')`,
+    [made, former, firm],
   )
-  await shift('on paper', '2026-02-02T15:00Z', '2026-02-02T23:00Z', { worker: made })
+  await shift('lost login', '2026-02-01T15:00Z', '2026-02-01T23:00Z', { worker: former! })
+  await shift('on paper', '2026-02-02T15:00Z', '2026-02-02T23:00Z', { worker: made! })
   await shift('by phone', '2026-02-03T15:00Z', '2026-02-03T23:00Z')
   await shift('forgotten', '2026-01-05T15:00Z', null)
-  const names = ['by phone', 'on paper', 'forgotten'].map(idOf)
+  const names = ['by phone', 'on paper', 'lost login', 'forgotten'].map(idOf)
   expect((await shifts()).map(({ id }) => id)).toEqual(names)
-  expect((await shifts({ p_since: '2026-02-03' })).map(({ id }) => id)).toEqual([names[0], names[2]])
+  expect((await shifts({ p_since: '2026-02-03' })).map(({ id }) => id)).toEqual([names[0], names[3]])
   expect((await backend.client('other').rpc('my_time_entries')).data).toEqual([])
 })
 
