@@ -21,6 +21,7 @@ interface Field {
   terms?: boolean
   /** Of the terms, those that are stored another way. */
   pay?: boolean
+  hint?: string
 }
 
 const same = (...choices: string[]) => Object.fromEntries(choices.map((choice) => [choice, choice]))
@@ -61,7 +62,14 @@ const FIELDS: Field[] = [
       monthly: 'Monthly',
     },
   },
-  { terms: true, pay: true, name: 'salary_amount', label: 'Salary amount', kind: 'number' },
+  {
+    terms: true,
+    pay: true,
+    name: 'salary_amount',
+    label: 'Salary amount',
+    kind: 'number',
+    hint: 'Counts for every pay period since they were hired, also for those that you have paid.',
+  },
   {
     terms: true,
     pay: true,
@@ -113,7 +121,7 @@ export function openWorkerDetails(person: Person): void {
   $('wd-panel')!.scrollIntoView({ behavior: 'smooth' })
 }
 
-function fieldMarkup({ name, label, kind, choices, usual, terms }: Field, values: object): Markup {
+function fieldMarkup({ name, label, kind, choices, usual, terms, hint }: Field, values: object): Markup {
   const value = (values as Record<string, unknown>)[name] ?? usual ?? ''
   const id = `wd-${name}`
   const barred = terms && !mayPay() && html` disabled`
@@ -128,7 +136,7 @@ function fieldMarkup({ name, label, kind, choices, usual, terms }: Field, values
   if (kind === 'textarea') {
     return html`<div class="field all"><label for="${id}">${label}</label><textarea id="${id}" rows="3">${value}</textarea></div>`
   }
-  return html`<div class="field"><label for="${id}">${label}</label><input id="${id}" type="${kind ?? 'text'}"${kind === 'number' && html` step="0.01" min="0"`}${barred} value="${value}"></div>`
+  return html`<div class="field"><label for="${id}">${label}</label><input id="${id}" type="${kind ?? 'text'}"${kind === 'number' && html` step="0.01" min="0"`}${barred} value="${value}">${hint && html`<span class="hint">${hint}</span>`}</div>`
 }
 
 function showSalary(): void {
