@@ -35,9 +35,10 @@ export async function bulkApprove(range: Range, listed?: string): Promise<void> 
     okText: 'Approve',
   })
   if (!sure) return
-  const { error } = await supa.rpc('approve_time_entries', { p_ids: fine.map(({ id }) => id) })
+  const { data: approved, error } = await supa.rpc('approve_time_entries', { p_ids: fine.map(({ id }) => id) })
   if (error) return toast(`Couldn't approve: ${error.message}`)
-  toast(`${fine.length} time ${fine.length === 1 ? 'entry' : 'entries'} approved ✓`)
+  // Some may have been approved, reopened or made longer while the question was open.
+  toast(`${approved} time ${approved === 1 ? 'entry' : 'entries'} approved ✓`)
   load()
 }
 
