@@ -51,7 +51,7 @@ function show(order: ChangeOrder, client: CustomerClient, token: string): void {
 
 function orderView(order: ChangeOrder): Markup {
   const { business, job_name, title, description, requested_by, status, signer_name, signed_at } = order
-  const isSigned = status === 'approved' || Boolean(signed_at)
+  const isSigned = status === 'approved' || status === 'invoiced' || Boolean(signed_at)
   const amount = invMoney(order.amount)
   return html`<section class="panel change">
       ${isSigned && html`<p class="msg ok" role="status"><b>✓ Approved &amp; signed</b>${signer_name && ` by ${signer_name}`}. Thank you!</p>`}

@@ -1,5 +1,6 @@
 import { fmtHrs, hrs } from '../../business/hours'
 import { notifyEmail } from '../../business/messages'
+import { isAccepted } from '../../business/pay'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -43,7 +44,7 @@ export async function clientUpdate(
   const { progress, phase, customer_name } = project
   const jobName = name || project.name || 'Project'
   const done = Math.min(100, Math.max(0, Number(progress) || 0))
-  const hours = shifts.reduce((sum, { clock_in, clock_out }) => sum + hrs(clock_in, clock_out), 0)
+  const hours = shifts.filter(isAccepted).reduce((sum, { clock_in, clock_out }) => sum + hrs(clock_in, clock_out), 0)
   const facts = [
     ['Progress', html`${bar(done)}<b>${done}%</b>${phase && ` · Phase ${phase}`}`],
     ['Hours on site this week', `${fmtHrs(hours)} h`],
@@ -133,7 +134,7 @@ function readShifts(job: string, business: string, since: Date) {
   return pageAll((from, to) =>
     supa
       .from('time_entries')
-      .select('clock_in, clock_out')
+      .select('clock_in, clock_out, worker_added, approved')
       .eq('employer', business)
       .eq('job_id', job)
       .not('clock_out', 'is', null)
