@@ -2,6 +2,7 @@ import { publish } from '../../core/namespace'
 import { lazyView } from '../../core/views'
 import { crew } from './crew'
 import { renderSchedule, schedule } from './schedule'
+import { sendLeftPhotos } from './stop-actions'
 import { renderVisits, visits as stops } from './stops'
 
 /** Where a crew member goes: the jobs of the day, and the round of recurring services. */
@@ -17,6 +18,7 @@ const person = crew().user?.id
 if (person) {
   lazyView('view-schedule', () => schedule.open(person))
   lazyView('view-visits', () => stops.open(person))
+  sendLeftPhotos()
 }
 // A phone lies in a pocket for hours, and what waited on it is sent without anybody touching it.
 document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && renderVisits())

@@ -6,6 +6,7 @@ import { downscalePhoto, storePhoto } from '../../core/device/photos'
 import { getLoc } from '../../core/device/position'
 import { explain } from '../../core/failure'
 import { draw, html } from '../../core/html'
+import { forget, keep, recallData } from '../../core/memory'
 import { pause } from '../../core/pause'
 import { sendWaiting, tellSettled } from '../../core/sync/replay'
 import { qUpsert } from '../../core/sync/write'
@@ -21,6 +22,14 @@ export interface Proof {
   before?: string
   photo?: string
   notes?: string
+}
+
+/** A photo that is being added to a visit. */
+interface Sending {
+  key: string
+  employer: string
+  column: 'photo_before' | 'photo'
+  photo: string
 }
 
 const proofs = new Map<string, Proof>()
@@ -39,7 +48,7 @@ export async function startVisit(stop: Stop, button: HTMLElement): Promise<void>
     start_lat: position?.lat ?? null,
     start_lng: position?.lng ?? null,
   })
-  if (saved) void addPhoto(stop, 'before')
+  if (saved) void addPhoto(stop, 'photo_before', proofOf(stop.key).before)
 }
 
 export async function finishVisit(stop: Stop, button: HTMLElement): Promise<void> {
@@ -52,16 +61,36 @@ export async function finishVisit(stop: Stop, button: HTMLElement): Promise<void
     lng: position?.lng ?? null,
     ...(notes && { notes }),
   })
-  if (saved) void addPhoto(stop, 'photo').then(() => proofs.delete(stop.key))
+  if (saved) void addPhoto(stop, 'photo', proofOf(stop.key).photo).then(() => proofs.delete(stop.key))
 }
 
-/** Over a weak connection a photo takes its time. The visit is safe by then, and nobody waits for it. */
-async function addPhoto(stop: Stop, which: 'before' | 'photo'): Promise<void> {
-  const photo = proofOf(stop.key)[which]
+/**
+ * Over a weak connection a photo takes its time. The visit is safe by then, and nobody waits for it: should the app be closed
+ * meanwhile, it is sent when it opens again.
+ */
+async function addPhoto({ key, plan }: Stop, column: Sending['column'], photo?: string): Promise<void> {
   if (!photo) return
-  const column = which === 'before' ? 'photo_before' : 'photo'
-  await save(stop, "Couldn't save the photo", { [column]: await storePhoto(photo, 'visits') })
+  const sending = { key, employer: plan.employer!, column, photo }
+  keepSending([...photosUnderWay(), sending])
+  await sendPhoto(sending)
+}
+
+async function sendPhoto({ key, employer, column, photo }: Sending): Promise<void> {
+  await save({ key, plan: { employer } }, "Couldn't save the photo", { [column]: await storePhoto(photo, 'visits') })
+  keepSending(photosUnderWay().filter((sending) => sending.photo !== photo))
   tellSettled()
+}
+
+export function sendLeftPhotos(): void {
+  photosUnderWay().forEach(sendPhoto)
+}
+
+const sendingAt = () => `wf_visit_photos_${crew().user.id}`
+const photosUnderWay = (): Sending[] => recallData(sendingAt()) ?? []
+
+function keepSending(photos: Sending[]): void {
+  if (photos.length) keep(sendingAt(), JSON.stringify(photos))
+  else forget(sendingAt())
 }
 
 export async function skipVisit(stop: Stop): Promise<void> {
@@ -77,8 +106,9 @@ export async function undoVisit({ key, plan, record }: Stop): Promise<void> {
   if (await waits()) return toast("This can't be undone without signal. Try again when you have some.")
   const visit = visitOf(key)
   const { error } = await supa.from(VISITS).delete().match(visit)
-  if (error) toast(`Couldn't undo: ${explain(error.message)}`)
-  else dropVisit(visit)
+  if (error) return toast(`Couldn't undo: ${explain(error.message)}`)
+  dropVisit(visit)
+  keepSending(photosUnderWay().filter((sending) => sending.key !== key))
 }
 
 export async function printVisit({ key, plan }: Stop): Promise<void> {
@@ -121,8 +151,10 @@ async function locate(button: HTMLElement) {
   return position
 }
 
+type Saving = Pick<Stop, 'key'> & { plan: Pick<Stop['plan'], 'employer'> }
+
 /** Without signal it waits on the phone, which counts as saved. */
-async function save({ key, plan }: Stop, failure: string, change: Omit<Visit, 'schedule_id' | 'visit_date'>) {
+async function save({ key, plan }: Saving, failure: string, change: Omit<Visit, 'schedule_id' | 'visit_date'>) {
   const visit: Visit = { ...visitOf(key), employer: plan.employer!, worker: crew().user.id, ...change }
   const { error, queued } = await qUpsert(VISITS, visit, 'schedule_id,visit_date')
   if (error) toast(`${failure}: ${explain(error.message)}`)

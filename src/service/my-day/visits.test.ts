@@ -110,6 +110,18 @@ test('a round is done without signal, and arrives in the order it was done', asy
   await page.getByRole('dialog', { name: 'to Saffron House' }).getByRole('button', { name: 'Undo the visit' }).click()
   await stop.getByRole('button', { name: 'Start visit' }).waitFor()
   expect(await visits()).toEqual([])
+
+  // The app is closed while a photo is on its way.
+  await page.route('**/storage/v1/object/**', () => {})
+  await stop.getByRole('button', { name: 'Start visit' }).click()
+  await stop.getByLabel('Completed photo').setInputFiles(photo)
+  await page.getByRole('button', { name: 'Use original' }).click()
+  await stop.getByRole('button', { name: 'Finish visit' }).click()
+  await stop.getByRole('button', { name: 'Undo' }).waitFor()
+  expect(await visits()).toMatchObject([{ status: 'done', pictured: null }])
+  await page.unroute('**/storage/v1/object/**')
+  await page.reload()
+  await expect.poll(visits).toMatchObject([{ status: 'done', pictured: false }])
 })
 
 test('what the office plans meanwhile is there when the phone is taken out again', async () => {
