@@ -52,9 +52,12 @@ async function readDay(day: string, schedule: Schedule): Promise<{ jobs: Job[]; 
   const plans: Record<string, Plan> = Object.fromEntries(schedule.plans.map((plan) => [plan.id, plan]))
   // Some have ended since.
   Object.assign(plans, await plansOf(happened.filter(({ schedule_id }) => !plans[schedule_id])))
-  const recorded = happened.map((record): PlanVisit => {
-    const { schedule_id, visit_date: date, worker = null } = record
-    return { key: visitKey(schedule_id, date), plan: plans[schedule_id]!, date, record, day, worker }
+  const recorded = happened.flatMap((record): PlanVisit | [] => {
+    const { schedule_id, visit_date: date, status, worker = null } = record
+    const plan = plans[schedule_id]!
+    // Nobody goes any more to what was moved here before its plan ended.
+    if (status === 'planned' && !plan.active && day >= schedule.today) return []
+    return { key: visitKey(schedule_id, date), plan, date, record, day, worker }
   })
   const known = new Set(marks.map(({ schedule_id, visit_date }) => visitKey(schedule_id, visit_date)))
   const planned = schedule.visits.filter((visit) => visit.day === day && !known.has(visit.key))

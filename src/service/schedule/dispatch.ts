@@ -11,13 +11,15 @@ import { readJob, type Schedule } from './reading'
 
 /** Makes a dated job of what a customer asked for and sends somebody. Answers whether there is something new to see. */
 export async function assignBooking(booking: Booking, schedule: Schedule, worker?: string | null): Promise<boolean> {
-  const { name, service, date, address } = booking
+  const { name, service, address } = booking
+  // On a day that is over nobody would see the job.
+  const date = [booking.date ?? '', schedule.today].sort()[1]
   const sent = await hasSent({
     title: '⚡ Assign & schedule',
     note: `${name} · ${service}`,
     okText: 'Schedule job',
     fields: [
-      { name: 'date', label: 'Date', type: 'date', value: date || schedule.today, required: true },
+      { name: 'date', label: 'Date', type: 'date', value: date, required: true },
       { name: 'start', label: 'Start time (optional)', type: 'time' },
       { name: 'end', label: 'End time (optional)', type: 'time' },
       {
