@@ -436,8 +436,10 @@ language sql stable as $$
   group by m.worker, p.full_name, p.business, p.email order by 2, 1
 $$;
 
--- Notes that somebody's drives have been paid back, up to a day if one is given. Each drive counts once.
-create or replace function mark_mileage_reimbursed(p_worker uuid, p_upto date default null) returns jsonb
+-- Notes that somebody's drives have been paid back, up to a day if one is given. Each drive counts once. `p_amount` is what
+-- was paid: a drive that was logged meanwhile is still owed.
+drop function if exists mark_mileage_reimbursed(uuid, date);
+create or replace function mark_mileage_reimbursed(p_worker uuid, p_upto date default null, p_amount numeric default null) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   business uuid := wf.acting_business();
@@ -449,6 +451,9 @@ begin
     where employer = business and worker = p_worker and reimbursed_at is null and (p_upto is null or log_date <= p_upto)
     returning km, amount)
   select jsonb_build_object('drives', count(*), 'km', coalesce(sum(km), 0), 'amount', coalesce(sum(amount), 0)) into settled from paid;
+  if (settled ->> 'amount')::numeric <> p_amount then
+    raise exception 'What is owed for these drives has changed meanwhile. Look at it again.';
+  end if;
   return settled;
 end $$;
 

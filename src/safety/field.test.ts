@@ -162,9 +162,11 @@ test('what a drive is worth is the database’s to say, and each is paid back on
   expect((await owner.rpc('mileage_owing')).data).toEqual([
     { worker: idOf('crew'), name: 'Sam Okafor', km: 10, amount: 7.2 },
   ])
-  const settle = (who: 'owner' | 'crew') =>
-    backend.client(who).rpc('mark_mileage_reimbursed', { p_worker: idOf('crew') })
+  const settle = (who: 'owner' | 'crew', p_amount?: number) =>
+    backend.client(who).rpc('mark_mileage_reimbursed', { p_worker: idOf('crew'), p_amount })
   expect((await settle('crew')).error?.code).toBe('42501')
+  // Somebody was paid for fewer drives than are logged by now.
+  expect((await settle('owner', 3.6)).error?.message).toContain('has changed meanwhile')
   const settled = await Promise.all([settle('owner'), settle('owner')])
   expect(settled.map(({ data }) => (data as { drives: number }).drives).sort()).toEqual([0, 1])
 })

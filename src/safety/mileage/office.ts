@@ -107,10 +107,12 @@ async function settle({ worker, name, km: owedFor, amount: owing }: Claims['owin
     okText: 'Continue',
   })
   if (!confirmed) return
-  const { data, error } = await supa.rpc('mark_mileage_reimbursed', { p_worker: worker })
-  if (error) return toast(`Couldn't update: ${explain(error.message)}`)
-  const { drives, km, amount } = data as { drives: number; km: number; amount: number }
-  toast(`Marked ${drives} drive(s) — ${km} km, ${money(amount)} — as reimbursed to ${name}.`)
+  const { data, error } = await supa.rpc('mark_mileage_reimbursed', { p_worker: worker, p_amount: owing })
+  if (error) toast(`Couldn't update: ${explain(error.message)}`)
+  else {
+    const { drives, km, amount } = data as { drives: number; km: number; amount: number }
+    toast(`Marked ${drives} drive(s) — ${km} km, ${money(amount)} — as reimbursed to ${name}.`)
+  }
   await claims.load()
 }
 
