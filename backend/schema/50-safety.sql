@@ -249,6 +249,10 @@ begin
     new.due_at := old.due_at;
     return new;
   end if;
+  if tg_op = 'INSERT' then
+    -- Nobody checks in on a timer that was left running on another phone: it would raise a false alarm.
+    update safety_checkins set status = 'ended', ended_at = now() where worker = new.worker and id <> new.id and status <> 'ended';
+  end if;
   new.last_ok_at := now();
   new.due_at := now() + make_interval(mins => coalesce(new.interval_min, 60));
   return new;

@@ -88,6 +88,15 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
   expect(await backend.sql(`select status, due_at > now() as later from safety_checkins`)).toEqual([
     { status: 'active', later: true },
   ])
+  // On a second phone it would run out unseen.
+  const second = { employer: firm, worker: idOf('crew'), interval_min: 45, due_at: new Date().toISOString() }
+  expect((await backend.client('crew').from('safety_checkins').insert(second)).error).toBe(null)
+  expect(await backend.sql('select status from safety_checkins order by started_at')).toEqual([
+    { status: 'ended' },
+    { status: 'active' },
+  ])
+  await phone.getByRole('button', { name: "I'm OK" }).click()
+  await phone.locator('#ck-body').getByText('45 min (').waitFor()
 
   const timers = '**/rest/v1/safety_checkins*'
   const lose = async (page: Page) => {
@@ -96,7 +105,7 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
   }
   await lose(phone)
   // The phone knows until when, also without signal.
-  await phone.locator('#ck-body').getByText('30 min (').waitFor()
+  await phone.locator('#ck-body').getByText('45 min (').waitFor()
   await phone.unroute(timers)
   await phone.getByRole('button', { name: 'End shift / stop timer' }).click()
   await phone.getByRole('button', { name: 'Start check-in' }).waitFor()

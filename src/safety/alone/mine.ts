@@ -77,11 +77,13 @@ function idle(): Markup {
 }
 
 function running(timer: Timer): Markup {
-  const left = minutesLeft(timer)
+  // The office's clock raises the alarm. On a phone whose own is wrong, the deadline reads as that one will show it.
+  const due_at = new Date(Date.parse(timer.due_at) + WF.worker!.ahead).toISOString()
+  const left = minutesLeft({ due_at })
   const late = left < 0
   if (late) navigator.vibrate?.([300, 150, 300])
   return html`<h3><i data-ic=shield></i> Lone-worker check-in <span class="pill ${late ? 'overdue' : 'paid'}">${late ? 'OVERDUE' : 'active'}</span></h3>
-    <p role="status">${late ? html`<b class="late">Overdue by ${-left} min — tap I'm OK now</b>` : html`Next check-in in <b>${left} min</b> (${clockTime(timer.due_at)})`}</p>
+    <p role="status">${late ? html`<b class="late">Overdue by ${-left} min — tap I'm OK now</b>` : html`Next check-in in <b>${left} min</b> (${clockTime(due_at)})`}</p>
     <div class="acts"><button type="button" class="btn" data-do="ok"><i data-ic=check></i>I'm OK</button>
       <button type="button" class="btn quiet" data-do="end">End shift / stop timer</button></div>
     <p class="note">Every ${timer.interval_min ?? 60} min · started ${moment(timer.started_at)}</p>
