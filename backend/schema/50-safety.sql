@@ -42,12 +42,13 @@ create policy "Who filed an assessment or leads the job submits it" on flha for 
 create or replace trigger crew_submits before update on flha for each row when (current_user = 'authenticated')
   execute function wf.limit_crew('status', 'submitted_at', 'submitted_by');
 
--- A signature stays: neither a later reading nor a repeated write clears it.
+-- The first signature stays, with its time: nothing that is written later clears it or makes it look like one from after an
+-- accident. None is from a time to come, whatever a phone's clock says.
 create or replace function wf.keep_signature() returns trigger language plpgsql as $$
 begin
-  new.read_at := coalesce(new.read_at, old.read_at);
-  new.signed_at := coalesce(new.signed_at, old.signed_at);
-  new.signature := coalesce(nullif(new.signature, ''), old.signature);
+  new.read_at := coalesce(old.read_at, case when new.read_at > now() then now() else new.read_at end);
+  new.signed_at := coalesce(old.signed_at, case when new.signed_at > now() then now() else new.signed_at end);
+  new.signature := coalesce(nullif(old.signature, ''), new.signature);
   return new;
 end $$;
 
@@ -62,7 +63,7 @@ create table if not exists flha_ack (
   foreign key (flha_id, employer) references flha (id, employer) on delete cascade
 );
 create index if not exists flha_ack_employer on flha_ack (employer, signed_at);
-create or replace trigger keep_signature before update on flha_ack for each row execute function wf.keep_signature();
+create or replace trigger keep_signature before insert or update on flha_ack for each row execute function wf.keep_signature();
 
 alter table flha_ack enable row level security;
 drop policy if exists "The office reads who signed assessments" on flha_ack;
@@ -134,7 +135,7 @@ create table if not exists safety_ack (
   foreign key (safety_item, employer) references safety_items (id, employer) on delete cascade
 );
 create index if not exists safety_ack_employer on safety_ack (employer, signed_at);
-create or replace trigger keep_signature before update on safety_ack for each row execute function wf.keep_signature();
+create or replace trigger keep_signature before insert or update on safety_ack for each row execute function wf.keep_signature();
 
 alter table safety_ack enable row level security;
 drop policy if exists "The office reads who signed safety items" on safety_ack;

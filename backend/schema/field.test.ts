@@ -79,7 +79,7 @@ test('a tool is in one pair of hands', async () => {
   ])
 })
 
-test('a signature outlives later readings, and only who filed or leads submits', async () => {
+test('a signature outlives later readings and signatures, and only who filed or leads submits', async () => {
   const hazards = idOf('hazards')
   const filed = { id: hazards, employer: firm, created_by: idOf('crew'), risks: ['gas'] }
   expect(await result(crew.from('flha').insert(filed))).toBe(null)
@@ -89,6 +89,8 @@ test('a signature outlives later readings, and only who filed or leads submits',
   expect(
     await result(crew.from('flha_ack').upsert({ ...signing, read_at: 'now', signed_at: null, signature: '' })),
   ).toBe(null)
+  const afterwards = { signed_at: '2026-05-05T12:00:00+00:00', signature: 'data:image/png;base64,BB' }
+  expect(await result(crew.from('flha_ack').upsert({ ...signing, ...afterwards }))).toBe(null)
   expect(await result(office.from('flha_ack').select('signed_at, signature').eq('flha_id', hazards))).toEqual([signed])
   const submit = { status: 'submitted', submitted_at: 'now' }
   expect(
