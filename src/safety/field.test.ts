@@ -17,6 +17,10 @@ const picture = {
 const FAILING = /Failed to load resource/
 
 test('a close call is reported with a photo, answered by the office, and its answer comes back', async () => {
+  const office = await openPage(backend, 'dashboard.html#view-team-safety', { as: 'office' })
+  await office.locator('#incident-list [data-id]').first().waitFor()
+  const goTo = (view: string) => office.evaluate((hash) => void (location.hash = hash), view)
+  await goTo('#view-overview')
   const phone = await openPage(backend, 'worker.html#view-safety', { as: 'crew', expectedErrors: FAILING, ...PHONE })
   await phone.getByRole('button', { name: 'Report an injury, hazard or near-miss' }).click()
   await phone.locator('#dlg-what').fill('Ladder slipped')
@@ -41,7 +45,8 @@ test('a close call is reported with a photo, answered by the office, and its ans
 
   await expectAccessible(phone, '#view-safety')
 
-  const office = await openPage(backend, 'dashboard.html#view-team-safety', { as: 'office' })
+  // Whoever comes back to the register finds what was reported since.
+  await goTo('#view-team-safety')
   const entry = office.locator('#incident-list tr', { hasText: 'Ladder slipped' })
   await entry.getByRole('button', { name: 'photo' }).waitFor()
   await entry.getByRole('button', { name: 'Action & resolve' }).click()

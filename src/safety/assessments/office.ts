@@ -1,9 +1,12 @@
 import { assessmentTitle, hazardName } from '../../business/hazards'
 import { supa } from '../../core/client'
 import { mapLink } from '../../core/device/position'
+import { followView } from '../../core/follow-view'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
+import { mountListSearch } from '../../core/lists/search'
 import { $ } from '../../core/page'
+import { pageAll } from '../../core/reading'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { type Firm, nameIn } from '../hub/firm'
@@ -20,18 +23,30 @@ interface Assessments {
   firm: Firm
 }
 
-const MOST = 80
+/** A few weeks of a busy crew. */
+const LATEST = 80
+
+/** Whether older ones are shown, too: after an accident somebody asks for those of that morning. */
+let whole = false
 
 /** The hazard assessments that crews filed. */
 export const assessments = view<Assessments>({
   id: 'flha-panel',
   unread: 'The hazard assessments could not be loaded.',
   async read(business) {
-    const newest = supa.from('flha').select('*').eq('employer', business).order('created_at', { ascending: false })
-    const [{ data, error }, firm] = await Promise.all([newest.order('id').limit(MOST), readFirm(business)])
-    if (error) throw new Error(error.message)
-    const acks = await readAcks('assessment', data)
-    return { all: data, acks: byPaper('assessment', acks), firm }
+    const newest = (from: number, to: number) =>
+      supa
+        .from('flha')
+        .select('*')
+        .eq('employer', business)
+        .order('created_at', { ascending: false })
+        .order('id')
+        .range(from, to)
+    const [all, firm] = await Promise.all([
+      pageAll<Assessment>((from, to) => newest(from, whole ? to : LATEST - 1)),
+      readFirm(business),
+    ])
+    return { all, acks: byPaper('assessment', await readAcks('assessment', all)), firm }
   },
   draw(data) {
     const rows = byStatus(
@@ -45,10 +60,19 @@ export const assessments = view<Assessments>({
       ({ status }) => status,
     )
     const none = html`<tr data-nohit><td colspan="4">No FLHAs submitted yet.</td></tr>`
-    draw($('flha-office-list'), data.all.length ? rows : none)
+    const older = html`<tr data-nohit><td colspan="4"><button type="button" class="btn quiet" data-do="older">▾ Show older ones</button></td></tr>`
+    draw($('flha-office-list'), data.all.length ? html`${rows}${!whole && data.all.length === LATEST && older}` : none)
   },
   blank: () => $('flha-office-list')?.replaceChildren(),
+  wire(element) {
+    mountListSearch({ listId: 'flha-office-list', placeholder: 'Search assessments…' })
+    followView(element, assessments.load)
+  },
   respond: {
+    async older() {
+      whole = true
+      await assessments.load()
+    },
     signatures: (id, { all, firm }) => openFlhaSigs(all.find((assessment) => assessment.id === id)!, firm),
   },
 })

@@ -1,4 +1,5 @@
 import { supa } from '../../core/client'
+import { followView } from '../../core/follow-view'
 import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
@@ -51,10 +52,11 @@ const hub = view<Hub>({
     },
     photo: (id, { entries }) => openIncidentPhoto(entries, id),
   },
-  wire() {
+  wire(element) {
     wireTabs()
     wireIncidentForm(hub)
     answerPress('inc-print', print)
+    followView(element, hub.load)
   },
 })
 

@@ -17,7 +17,6 @@ let id = uuid()
 const text = (field: string) => textIn(`inc-${field}`).trim() || null
 
 export function wireIncidentForm(hub: View<unknown>): void {
-  $<HTMLInputElement>('inc-date')!.value = today10()
   for (const field of ['inc-desc', 'inc-corr']) attachVoice($<HTMLTextAreaElement>(field))
   $('inc-form')!.addEventListener('submit', (event) => {
     event.preventDefault()
@@ -25,8 +24,9 @@ export function wireIncidentForm(hub: View<unknown>): void {
   })
 }
 
-/** The jobs at work and the people, as they are now; what was chosen stays. */
+/** The day, the jobs at work and the people, as they are now; what was chosen stays. */
 export function offerChoices(firm: Firm): void {
+  $<HTMLInputElement>('inc-date')!.defaultValue = today10()
   const active = firm.jobs.filter((job) => job.active !== false)
   offer(
     'inc-job',

@@ -66,6 +66,12 @@ export function talkIn(form: Form) {
   }
 }
 
+/** The page may stay open overnight. A day that nobody chose goes with the calendar: the clock asks for today's briefings. */
+export function renewDay(form: Form): void {
+  const day = field(form, 'date')
+  if (day.value === day.defaultValue) day.value = day.defaultValue = today10()
+}
+
 /** Type and date stay for the next briefing. */
 export function clearTalk(form: Form): void {
   for (const name of TEXTS) field(form, name).value = ''

@@ -15,7 +15,7 @@ import { followSignatures, paperRow } from '../signing/rows'
 import { layOpen, type Sheet } from '../signing/sheet'
 import { nameIn, signersOf, standingOf } from '../signing/standing'
 import { speakTrade } from '../wording'
-import { clearTalk, drawTalkForm, talkIn } from './form'
+import { clearTalk, drawTalkForm, renewDay, talkIn } from './form'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -134,6 +134,7 @@ function offerForm(): void {
   speakTrade(page)
   page.addBtn.addEventListener('click', () => {
     clearTalk('ws')
+    renewDay('ws')
     $<HTMLSelectElement>('ws-kind')!.selectedIndex = 0
     id = uuid()
     say('ws-msg')

@@ -1,9 +1,10 @@
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
-import { textIn } from '../../core/controls'
+import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { followView } from '../../core/follow-view'
 import { fmtDate } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
@@ -23,7 +24,7 @@ import { backToList } from '../hub/tabs'
 import { byPaper, showSignatures } from '../signing/office'
 import { type Ack, readAcks, type Talk } from '../signing/papers'
 import { dotted, statePill } from '../signing/rows'
-import { clearTalk, drawTalkForm, repeatTalk, talkIn } from './form'
+import { clearTalk, drawTalkForm, renewDay, repeatTalk, talkIn } from './form'
 import { promptsFor } from './prompts'
 
 declare module '../../core/namespace' {
@@ -64,6 +65,7 @@ const talks = view<Talks>({
     return { items, acks: byPaper('talk', await readAcks('talk', items)), firm }
   },
   draw(data) {
+    renewDay('si')
     offerJobs(data.firm)
     const rows = byStatus(
       data.items,
@@ -79,9 +81,10 @@ const talks = view<Talks>({
     draw($('si-list'), data.items.length ? rows : none)
   },
   blank: () => $('si-list')?.replaceChildren(),
-  wire() {
+  wire(element) {
     mountListSearch({ listId: 'si-list', placeholder: 'Search briefings…' })
     wireForm()
+    followView(element, talks.load)
   },
   respond: {
     signatures: (id, { items, firm }) => openSigItem(items.find((item) => item.id === id)!, firm),
@@ -188,10 +191,13 @@ function wireForm(): void {
   $('si-repeat')!.addEventListener('click', ({ currentTarget }) => busy(currentTarget as HTMLElement, repeat))
 }
 
+/** What was chosen stays: a briefing for one project that went to everybody would keep them all from clocking in. */
 function offerJobs({ jobs }: Firm): void {
+  const chosen = textIn('si-job')
   const active = jobs.filter((job) => job.active !== false)
   const choices = active.map((job) => html`<option value="${job.id}">${job.name}</option>`)
   draw($('si-job'), html`<option value="">— Company-wide —</option>${choices}`)
+  put('si-job', chosen)
 }
 
 async function post(): Promise<void> {
@@ -203,6 +209,7 @@ async function post(): Promise<void> {
   if (error) return say('si-msg', `Couldn't post: ${explain(error.message)}`, 'err')
   id = uuid()
   clearTalk('si')
+  put('si-job', '')
   say('si-msg', 'Posted ✓ — crew will see it on their phones.', 'ok')
   backToList('talks')
   await talks.load()
