@@ -1888,7 +1888,7 @@ export interface Database {
       mark_delivery_failed: { Args: { p_id: string | null; p_reason?: string | null }; Returns: undefined }
       mark_invoice_paid: { Args: { p_invoice: string | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       mark_invoice_unpaid: { Args: { p_invoice: string | null }; Returns: string | null }
-      mark_mileage_reimbursed: { Args: { p_worker: string | null; p_upto?: string | null }; Returns: Json }
+      mark_mileage_reimbursed: { Args: { p_worker: string | null; p_upto?: string | null; p_amount?: number | null }; Returns: Json }
       marketplace_acceptance: { Args: { p_client: string | null }; Returns: Json }
       merge_worker: { Args: { p_from: string | null; p_to: string | null }; Returns: Json }
       mileage_owing: { Args: Record<PropertyKey, never>; Returns: ({ worker: string | null; name: string | null; km: number | null; amount: number | null })[] }

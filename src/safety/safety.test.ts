@@ -78,7 +78,7 @@ test('the office’s toolbox talk is read and signed without signal, and its she
   await (await opening).getByText('Crew sign-off (1)').waitFor()
 })
 
-test('a signature that the database refuses doesn’t show as given', async () => {
+test('a signature that the database refuses doesn’t show as given, and one that it took does', async () => {
   const phone = await openPage(backend, 'worker.html#view-safety', { as: 'crew', expectedErrors: LOST, ...PHONE })
   const talk = rowOf(phone, 'safety-list', 'Trenches')
   await talk.getByRole('button').click()
@@ -93,20 +93,40 @@ test('a signature that the database refuses doesn’t show as given', async () =
   await phone.getByText("Couldn't sign: not yours to sign").waitFor()
   await phone.getByRole('button', { name: 'Close' }).click()
   await talk.getByText('Read — signature pending').waitFor()
+
+  await phone.unroute('**/rest/v1/safety_ack*')
+  await phone.route('**/rest/v1/safety_ack*', (route) =>
+    route.request().method() === 'GET' ? route.abort() : route.continue(),
+  )
+  await talk.getByRole('button').click()
+  await phone.locator('#paper-ppe').check()
+  await sign(phone)
+  await phone.getByText('You have read and signed this').waitFor()
 })
 
 test('a lead assesses the hazards, and submits them once the whole crew has signed', async () => {
   await backend.sql('delete from job_crew where job_id = $1 and worker <> $2', [known.project.id, idOf('crew')])
+  // Each visit is a job, and no address has room for all of them.
+  await backend.sql(
+    `insert into private.jobs (employer, name, lead_worker, work_done_at) select $1, 'Visit', $2, now() from generate_series(1, 250)`,
+    [firm, idOf('lead')],
+  )
   const lead = await openPage(backend, 'worker.html#view-flha', {
     as: 'lead',
     geolocation: { latitude: 51.04, longitude: -114.07 },
     permissions: ['geolocation'],
     ...PHONE,
   })
+  let longest = 0
+  await lead.route('**/rest/v1/flha*', (route) => {
+    longest = Math.max(longest, route.request().url().length)
+    return route.continue()
+  })
+  await lead.reload()
   await lead.getByRole('button', { name: 'New FLHA' }).click()
   await lead.locator('#flha-job').selectOption(known.project.id)
   // What plumbers meet first stands on top.
-  expect(await lead.locator('#flha-risk-wrap input').first().inputValue()).toBe('confined_space')
+  await lead.locator('#flha-risk-wrap label:first-child [value="confined_space"]').waitFor()
   await lead.locator('#flha-risk-wrap [value="hot_work"]').check()
   await lead.locator('#flha-controls').fill('Extinguisher at hand')
   await lead.locator('#flha-post').click()
@@ -116,6 +136,7 @@ test('a lead assesses the hazards, and submits them once the whole crew has sign
   await lead.getByRole('button', { name: 'I have read this assessment' }).click()
   await sign(lead)
   await lead.getByRole('button', { name: 'Needs 1 more signature' }).waitFor()
+  expect(longest).toBeLessThan(8000)
 
   const crew = await openPage(backend, 'worker.html#view-flha', { as: 'crew', ...PHONE })
   await assessment(crew).getByRole('button').click()

@@ -101,6 +101,11 @@ function prioritizeHazards(): void {
   )
 }
 
+/** The form may be open before the crews are read. Whoever has begun to tick finds everything where it was. */
+export function renewHazards(): void {
+  if (!ticked().length) prioritizeHazards()
+}
+
 /** For a general check of a business that works in visits: at which customer's. */
 async function _applyPackSiteSelect(): Promise<void> {
   const select = $<HTMLSelectElement>('flha-site')!

@@ -6,13 +6,14 @@ import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
+import { portions } from '../../core/reading'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { type Assessment, type Papers, readPapers, readSignatures } from '../signing/papers'
 import { followSignatures, paperRow } from '../signing/rows'
 import { layOpen, type Sheet } from '../signing/sheet'
-import { nameIn, signersOf, standingOf } from '../signing/standing'
-import { wireForm } from './form'
+import { nameIn, namesOnPaper, signersOf, standingOf } from '../signing/standing'
+import { renewHazards, wireForm } from './form'
 import { hazardChips } from './hazards'
 
 declare module '../../core/namespace' {
@@ -28,21 +29,19 @@ export const mine = view<Papers<Assessment>>({
   id: 'view-flha',
   unread: 'Your hazard assessments could not be loaded.',
   read(me) {
-    const jobs = WF.worker!.myJobs.map(({ id }) => id)
-    const own = `and(job_id.is.null,created_by.eq.${me})`
-    return readPapers<Assessment>('assessment', { papers: `flha_${me}`, acks: `flha_ack_${me}` }, () =>
-      supa
-        .from('flha')
-        .select('*')
-        .or(jobs.length ? `job_id.in.(${jobs.join(',')}),${own}` : own)
-        .order('created_at', { ascending: false })
-        .limit(MOST),
-    )
+    const newest = () => supa.from('flha').select('*').order('created_at', { ascending: false }).limit(MOST)
+    // Where people work in visits, each of them is a job, and somebody has hundreds.
+    const jobs = portions(WF.worker!.myJobs.map(({ id }) => id))
+    return readPapers<Assessment>('assessment', `flha_${me}`, MOST, () => [
+      newest().is('job_id', null).eq('created_by', me),
+      ...jobs.map((some) => newest().in('job_id', some)),
+    ])
   },
   draw(all) {
     const { papers } = all
     setBadge('badge-flha', papers.filter(({ id }) => standingOf(acksOf(all, id), mine.business) !== 'signed').length)
     draw($('flha-list'), papers.length ? html`${papers.map((paper) => row(paper, all))}` : none())
+    renewHazards()
   },
   blank: () => $('flha-list')?.replaceChildren(),
   respond: {
@@ -118,8 +117,7 @@ function sheetOf(paper: Assessment, all: Papers<Assessment>): Sheet {
     },
     async print() {
       const acks = await readSignatures('assessment', id)
-      const names = new Map(acks.map(({ worker }) => [worker, nameOf(worker)]))
-      await run('_printFlhaDoc', paper, acks, names.set(paper.created_by, nameOf(paper.created_by)), employer)
+      await run('_printFlhaDoc', paper, acks, namesOnPaper(all.crews), employer)
     },
   }
 }

@@ -2,7 +2,7 @@ import { supa } from '../../core/client'
 import { WF } from '../../core/namespace'
 import { pause } from '../../core/pause'
 import { pageAll, portions } from '../../core/reading'
-import { mergeQueuedAcks, readOrRecall } from '../../core/sync/reads'
+import { keepRead, lastRead, mergeQueuedAcks, readOrRecall } from '../../core/sync/reads'
 import type { Database } from '../../core/tables'
 
 type Tables = Database['public']['Tables']
@@ -32,22 +32,44 @@ export interface Crews {
   known: boolean
 }
 
+interface Answer<Row> {
+  data: Row[] | null
+  error: { message: string } | null
+}
+
 /** Whoever has just signed waits for it, and what the phone knows will do. */
 const PATIENCE = 6000
 
-/** The papers with the signatures under them, those that still wait on the phone included. */
-export async function readPapers<Paper extends { id: string }>(
+/**
+ * The papers with the signatures under them, those that still wait on the phone included. `key` names the phone's copy;
+ * `read` may ask in parts.
+ */
+export async function readPapers<Paper extends { id: string; created_at: string }>(
   kind: Kind,
-  keys: { papers: string; acks: string },
-  read: () => PromiseLike<{ data: Paper[] | null; error: { message: string } | null }>,
+  key: string,
+  most: number,
+  read: () => PromiseLike<Answer<Paper>>[],
 ): Promise<Papers<Paper>> {
-  const papers = known(keys.papers, async () => rowsOf(await read()))
+  const papers = known(key, async () => {
+    const parts = (await Promise.all(read())).flatMap(rowsOf)
+    return parts.sort((one, other) => other.created_at.localeCompare(one.created_at)).slice(0, most)
+  })
   const [all, acks, crews] = await Promise.all([
     papers,
-    known(keys.acks, async () => readAcks(kind, await papers)),
+    known(acksKey(kind), async () => readAcks(kind, await papers)),
     readCrews(),
   ])
   return { papers: all, acks: await mergeQueuedAcks(acks, KINDS[kind].signed), crews }
+}
+
+const acksKey = (kind: Kind) => `${KINDS[kind].signed}_${WF.worker!.user.id}`
+
+/** Notes what the backend has just taken: the next read may fail. What waits on the phone is known anyway. */
+export async function keepAck(kind: Kind, ack: Ack): Promise<void> {
+  const { signed, column } = KINDS[kind]
+  const waiting = await mergeQueuedAcks<Ack>([], signed)
+  if (waiting.some((write) => write[column] === ack[column])) return
+  keepRead(acksKey(kind), [...(lastRead(acksKey(kind)) ?? []), ack])
 }
 
 /** Who has got how far with some papers. Without the drawings, which come with the paper that is opened. */
@@ -83,11 +105,12 @@ async function askForCrews(): Promise<Crews> {
   if (!jobs.length) return { places: [], people: [], known: true }
   try {
     return await known(`safety_crew_${user.id}`, async () => {
-      const [places, people] = await Promise.all([
-        supa.from('job_crew').select('job_id, worker').in('job_id', jobs).order('id'),
+      const placesOn = (some: string[]) => supa.from('job_crew').select('job_id, worker').in('job_id', some).order('id')
+      const [people, ...places] = await Promise.all([
         supa.rpc('crew_members', { p_job_ids: jobs }),
+        ...portions(jobs).map(placesOn),
       ])
-      return { places: rowsOf(places), people: rowsOf(people), known: true }
+      return { places: places.flatMap(rowsOf), people: rowsOf(people), known: true }
     })
   } catch {
     return { places: [], people: [], known: false }
@@ -103,7 +126,7 @@ function known<Data>(key: string, read: () => Promise<Data>): Promise<Data> {
   })
 }
 
-function rowsOf<Row>({ data, error }: { data: Row[] | null; error: { message: string } | null }): Row[] {
+function rowsOf<Row>({ data, error }: Answer<Row>): Row[] {
   if (error) throw new Error(error.message)
   return data ?? []
 }

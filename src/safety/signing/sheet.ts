@@ -10,7 +10,7 @@ import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { qUpsert } from '../../core/sync/write'
 import { toast } from '../../core/toast'
-import { type Ack, KINDS, type Kind, readSignatures } from './papers'
+import { type Ack, KINDS, type Kind, keepAck, readSignatures } from './papers'
 import { standingOf, unsignedOf } from './standing'
 
 /** A paper as it lies open before a crew member. */
@@ -65,13 +65,18 @@ export function layOpen(sheet: () => Sheet | undefined, reload: () => Promise<vo
 const STEPS = {
   async read({ kind, id, employer }: Sheet): Promise<string | null> {
     const { signed, column } = KINDS[kind]
-    const row = { [column]: id, worker: WF.worker!.user.id, employer, read_at: new Date().toISOString() }
-    const { error } = await qUpsert(signed, row, `${column},worker`)
-    return error ? `Couldn't save: ${explain(error.message)}` : null
+    const ack = { [column]: id, worker: WF.worker!.user.id, read_at: new Date().toISOString() }
+    const { error } = await qUpsert(signed, { ...ack, employer }, `${column},worker`)
+    if (error) return `Couldn't save: ${explain(error.message)}`
+    await keepAck(kind, ack)
+    return null
   },
-  sign({ kind, id, employer }: Sheet): Promise<string | null> {
+  async sign({ kind, id, employer }: Sheet): Promise<string | null> {
     const { signed: table, column } = KINDS[kind]
-    return saveSignature({ table, column, id, worker: WF.worker!.user.id, employer })
+    const worker = WF.worker!.user.id
+    const fault = await saveSignature({ table, column, id, worker, employer })
+    if (fault === null) await keepAck(kind, { [column]: id, worker, signed_at: new Date().toISOString() })
+    return fault
   },
   async submit({ kind, id, words, name }: Sheet): Promise<string | null> {
     if (!(await openDialog({ title: words.submit, note: name, okText: 'Continue' }))) return ''

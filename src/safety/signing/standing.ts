@@ -1,3 +1,4 @@
+import { WF } from '../../core/namespace'
 import type { Ack, Crews } from './papers'
 
 /** How far somebody has got with a paper. What they did without signal is an entry of its own. */
@@ -15,6 +16,16 @@ export function signersOf(job: string | null, crews: Crews, lead: string): strin
 
 export function unsignedOf(signers: string[], acks: Ack[]): string[] {
   return signers.filter((worker) => standingOf(acks, worker) !== 'signed')
+}
+
+/** On paper, "You" would be whoever reads it. */
+export function namesOnPaper({ people }: Crews): Map<string, string> {
+  const { user, profile } = WF.worker!
+  const named = [...people, { ...profile, id: user.id }].flatMap(({ id, full_name, business }) => {
+    const name = full_name || business
+    return name ? [[id, name] as const] : []
+  })
+  return new Map(named)
 }
 
 export function nameIn({ people }: Crews, worker: string, me: string): string {

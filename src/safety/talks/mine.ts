@@ -35,9 +35,9 @@ let id = uuid()
 const talks = view<Papers<Talk>>({
   id: 'view-safety',
   unread: 'Your toolbox talks could not be loaded.',
-  read(me) {
+  read() {
     const employer = WF.worker!.profile.employer!
-    return readPapers<Talk>('talk', { papers: `safety_items_${employer}`, acks: `safety_ack_${me}` }, () =>
+    return readPapers<Talk>('talk', `safety_items_${employer}`, MOST, () => [
       supa
         .from('safety_items')
         .select('*')
@@ -45,7 +45,7 @@ const talks = view<Papers<Talk>>({
         .eq('active', true)
         .order('created_at', { ascending: false })
         .limit(MOST),
-    )
+    ])
   },
   draw(all) {
     const { papers } = all
