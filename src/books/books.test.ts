@@ -9,7 +9,7 @@ let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
 afterAll(() => backend?.close())
 
-const open = (view: string) => openPage(backend, `dashboard.html#${view}`, { as: 'owner' })
+const open = (view: string, options = {}) => openPage(backend, `dashboard.html#${view}`, { as: 'owner', ...options })
 const press = (page: Page, name: string) => page.locator('dialog[open]').last().getByRole('button', { name }).click()
 const row = (page: Page, text: string) => page.locator('.view.active tbody tr', { hasText: text })
 const today = () => new Date().toLocaleDateString('en-CA')
@@ -73,6 +73,11 @@ test('a monthly invoice is written once a period, though two consoles open at on
   const mails = await backend.sql(`select body from local.outbox where recipient = 'fern@example.com'`)
   expect(mails).toHaveLength(1)
   expect(mails[0]!.body).toContain('Hi Fern &amp; &lt;b&gt;Sons&lt;/b&gt;,')
+
+  // To this device it seems due: its clock runs ahead.
+  await backend.sql(`update recurring_invoices set next_run = current_date where subject = 'Pump watch'`)
+  await page.route('**/rpc/office_time', (route) => route.fulfill({ json: '2025-01-01T12:00:00Z' }))
+  expect(await page.evaluate((id) => window.WF.processDueRecurring!({ id }), firm)).toBe(0)
 })
 
 test('two weeks of hours and a job’s materials are one invoice, and what others billed meanwhile bills nothing', async () => {
@@ -162,7 +167,7 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
   )
   await backend.sql(`update invoices set customer_id = null, customer_name = 'D. Whitford' where number = 'INV-000429'`)
 
-  const page = await open('view-customers')
+  const page = await open('view-customers', { expectedErrors: /bill_job/ })
   await page.locator('#cu-list-searchbar input').fill('whitford')
   await row(page, 'Dana Whitford').getByRole('button', { name: 'View' }).click()
   const profile = page.locator('#cust-detail-panel')

@@ -13,10 +13,14 @@ const NOTICE_STAYS = 15_000
 
 /** Writes the invoices of all templates that have come due, one a period. Answers how many it wrote. */
 export async function processDueRecurring({ id }: { id: string }): Promise<number> {
-  const today = today10()
-  const { data: due } = await supa.rpc('due_recurring', { p_owner: id, p_today: today })
+  const { data: due } = await supa.rpc('due_recurring', { p_owner: id, p_today: today10() })
+  if (!due?.length) return 0
+  // A clock that runs ahead would bill customers for months to come.
+  const { data: now } = await supa.rpc('office_time')
+  if (!now) return 0
+  const today = today10(new Date(now))
   let made = 0
-  for (const template of due ?? []) made += await bill(template, today)
+  for (const template of due) made += await bill(template, today)
   if (made) tellMade(made)
   return made
 }
