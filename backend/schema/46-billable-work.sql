@@ -48,3 +48,27 @@ begin
   update expenses set billed = true, billed_invoice = draft.id where id = any (billed_expenses);
   return true;
 end $$;
+
+-- The draft invoice of a visit to a job, under the page's own id. It holds the job meanwhile, so that two people don't both bill
+-- it. Answers the invoice's number.
+create or replace function bill_job(p_invoice jsonb) returns text
+language plpgsql security definer set search_path = public as $$
+declare
+  draft invoices := jsonb_populate_record(null::invoices, p_invoice);
+  billed text;
+begin
+  perform wf.require(draft.owner, 'money');
+  perform from private.jobs where id = draft.job_id and employer = draft.owner for update;
+  if not found then raise exception 'this visit has been deleted. Reload the page.'; end if;
+  if not exists (select from invoices where id = draft.id) then
+    select coalesce(number, '') into billed from invoices where job_id = draft.job_id and status not in ('void', 'cancelled')
+    order by created_at limit 1;
+    if found then raise exception 'this visit is on invoice % already. Reload the page to see it.', billed; end if;
+    insert into invoices (id, owner, number, customer_id, customer_name, job_id, issued_on, subject, line_items, customer_notes,
+      sub_total, gst_pct, gst_amount, tax_name, tax_total, amount)
+    values (draft.id, draft.owner, wf.take_number(draft.owner, 'invoice') ->> 'number', draft.customer_id, draft.customer_name,
+      draft.job_id, draft.issued_on, draft.subject, draft.line_items, draft.customer_notes, draft.sub_total, draft.gst_pct,
+      draft.gst_amount, draft.tax_name, draft.tax_total, draft.amount);
+  end if;
+  return (select number from invoices where id = draft.id and owner = draft.owner);
+end $$;

@@ -152,6 +152,23 @@ test('a callback is billed once, whoever is faster, and an answer that got lost 
   expect(await backend.sql('select id from invoices where id = any ($1)', [ids])).toHaveLength(1)
 })
 
+test('a visit to a job is billed once, whoever is faster, and an answer that got lost bills nothing again', async () => {
+  const [job] = await backend.sql(`insert into private.jobs (employer, name) values ($1, 'Drain') returning id`, [firm])
+  const billJob = (invoice: object, client = office) => client.rpc('bill_job', { p_invoice: invoice })
+  const drafts = [1, 2].map(() => draft({ job_id: job!.id }))
+  for (const who of ['crew', 'other'] as const) {
+    expect((await billJob(drafts[0]!, backend.client(who))).error?.message, who).toContain('right to do this')
+  }
+  const answers = await Promise.all(drafts.map((invoice) => billJob(invoice)))
+  const made = answers.findIndex(({ error }) => !error)
+  const number = answers[made]!.data
+  expect(answers[1 - made]!.error?.message).toContain(`on invoice ${number} already`)
+  expect((await billJob(drafts[made]!)).data).toBe(number)
+  expect(await backend.sql('select number, status from invoices where job_id = $1', [job!.id])).toEqual([
+    { number, status: 'draft' },
+  ])
+})
+
 async function paidInvoice(payments: number[]): Promise<string> {
   const id = crypto.randomUUID()
   await office.from('invoices').insert({ id, owner: firm, status: 'unpaid', amount: 500 })

@@ -10,15 +10,10 @@ export function takeInvoiceNumber(
   business: string,
   fallback = nextInvoiceNumber(settingsOf(business)),
 ): Promise<string> {
-  return givenInvoiceNumber(business).catch(() => fallback)
+  return take('allocate_invoice_no', business, invoiceNumber).catch(() => fallback)
 }
 
-/** The same where only a given number will do. Without one it fails and says why. */
-export function givenInvoiceNumber(business: string): Promise<string> {
-  return take('allocate_invoice_no', business, invoiceNumber)
-}
-
-/** As `takeInvoiceNumber`, for a new estimate. */
+/** The same for a new estimate. */
 export function takeEstimateNumber(
   business: string,
   fallback = nextEstimateNumber(settingsOf(business)),

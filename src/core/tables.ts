@@ -1809,6 +1809,7 @@ export interface Database {
       bill_callback: { Args: { p_callback: string | null; p_invoice: string | null; p_line: string | null; p_amount: number | null; p_customer?: string | null }; Returns: string | null }
       bill_change_order: { Args: { p_change_order: string | null; p_invoice: string | null }; Returns: Json }
       bill_estimate_deposit: { Args: { p_estimate: string | null; p_pct: number | null; p_invoice?: string | null }; Returns: Json }
+      bill_job: { Args: { p_invoice: Json | null }; Returns: string | null }
       bill_visits: { Args: { p_invoice: Json | null; p_visits: string[] | null }; Returns: Json }
       bill_work: { Args: { p_invoice: Json | null; p_time: Json | null; p_expenses: Json | null }; Returns: boolean | null }
       business_report: { Args: { p_owner: string | null; p_from: string | null; p_to: string | null; p_today: string | null }; Returns: Json }

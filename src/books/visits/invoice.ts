@@ -3,12 +3,10 @@ import { likeLiterally, withName } from '../../business/name-match'
 import { readSettingsOf } from '../../business/read-settings'
 import { defaultRates, taxName } from '../../business/sales-tax'
 import type { SettingsRow } from '../../business/settings'
-import { givenInvoiceNumber } from '../../business/take-number'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { fmtDate, today10 } from '../../core/format'
 import { money2 } from '../../core/money'
-import { saveNew } from '../../core/save-new'
 import type { Database } from '../../core/tables'
 
 type Tables = Database['public']['Tables']
@@ -20,15 +18,14 @@ interface Drive {
   amount: number | null
 }
 
-/** Visits whose invoice isn't known to be stored, by the job: tried again, it keeps its id and number. */
-const begun = new Map<string, { id: string; number: string }>()
+/** Invoices of visits that aren't known to be stored, by the job: tried again, each keeps its id. */
+const begun = new Map<string, string>()
 
 /**
  * Writes the draft invoice of a visit, once: its price from the catalogue or the contract, and the drives to it. It throws when
  * one of these can't be read, as the customer would be asked for too little.
  */
 export async function invoiceVisitJob(job: Job, owner = job.employer) {
-  await refuseBilled(job, begun.get(job.id)?.id)
   const [settings, item, drives] = await Promise.all([
     readSettingsOf(owner),
     itemNamed(owner, job.name),
@@ -36,22 +33,13 @@ export async function invoiceVisitJob(job: Job, owner = job.employer) {
   ])
   if (drives.error) throw drives.error
   const draft = draftOf(job, settings, item, drives.data)
-  const { id, number } = begun.get(job.id) ?? { id: uuid(), number: await givenInvoiceNumber(owner) }
-  begun.set(job.id, { id, number })
-  const { error } = await saveNew('invoices', { ...draft, id, owner, number })
+  const id = begun.get(job.id) ?? uuid()
+  begun.set(job.id, id)
+  const { data: number, error } = await supa.rpc('bill_job', { p_invoice: { ...draft, id, owner } })
   if (error) throw error
   begun.delete(job.id)
   logAudit('invoice', 'created', id, `Invoice ${number} from visit ${job.name}`)
   return { id, number, amount: draft.amount }
-}
-
-/** The crew or another page may have billed it meanwhile, also since a first try from here. */
-async function refuseBilled({ id }: Job, own?: string): Promise<void> {
-  const bills = supa.from('invoices').select('id, number').eq('job_id', id).not('status', 'in', '(void,cancelled)')
-  const { data, error } = await bills.order('created_at')
-  if (error) throw error
-  const other = data.find((bill) => bill.id !== own)
-  if (other) throw new Error(`this visit is on invoice ${other.number ?? ''} already. Reload the page to see it.`)
 }
 
 async function itemNamed(owner: string, name: string): Promise<Item | null> {
@@ -95,8 +83,6 @@ export function draftOf(job: Job, settings: Partial<SettingsRow>, item: Item | n
     gst_amount,
     tax_name: gst_pct ? taxName('GST', settings, gst_pct) : null,
     amount: money2(sub_total + gst_amount),
-    amount_paid: 0,
-    status: 'draft',
     customer_notes: `Visit completed ${date}.`,
   }
 }
