@@ -28,6 +28,19 @@ export function isOwed(invoice: Invoice): boolean {
   return balanceOf(invoice) > 0.005
 }
 
+interface Receipt {
+  sub_total?: unknown
+  gst_amount?: unknown
+  tax_2_amount?: unknown
+  amount?: unknown
+}
+
+/** The discounts and charges of a receipt's invoice. It keeps none of them, and has to add up all the same. */
+export function restOf({ sub_total, gst_amount, tax_2_amount, amount }: Receipt): number {
+  if (sub_total == null) return 0
+  return (Number(amount) || 0) - (Number(sub_total) || 0) - (Number(gst_amount) || 0) - (Number(tax_2_amount) || 0)
+}
+
 /** An invoice's status as people see it. Overdue is a matter of today's date and never stored. */
 export function effStatus<Status extends string | null | undefined>(
   invoice: { status?: Status; due_on?: string | null },

@@ -144,6 +144,10 @@ test('a receipt names the taxes that were charged, and its printing stands in th
   expect(
     await receipt({ id: 'receipt-7', amount: 113, sub_total: 100, gst_pct: 13, gst_amount: 13, customer_name: 'Ann' }),
   ).toMatch(/Receipt R-7 .*Received from: Ann Subtotal \$100.00 HST \(13%\) \$13.00 Amount received \$113.00 Payment/)
+  // Of a discounted invoice it adds up, too.
+  expect(await receipt({ amount: 94.5, sub_total: 100, gst_pct: 5, gst_amount: 4.5 })).toMatch(
+    'Subtotal $100.00 GST (5%) $4.50 Discounts and charges $-10.00 Amount received $94.50',
+  )
   expect(await receipt({ amount: 9, sub_total: 9 })).not.toMatch(/Subtotal|GST \(|PST/)
   const trail = `select target_label from admin_audit where target_id = 'receipt-7'`
   await expect.poll(() => backend.sql(trail)).toEqual([{ target_label: 'Receipt R-7' }])

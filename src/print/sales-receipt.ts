@@ -1,3 +1,4 @@
+import { restOf } from '../business/owed'
 import { taxName } from '../business/sales-tax'
 import { fmtDate, money } from '../core/format'
 import { html } from '../core/html'
@@ -13,11 +14,13 @@ export async function printSalesReceipt(receipt: SalesReceipt, business?: string
   const { name, header, settings } = await letterhead(business || receipt.owner)
   const { number, customer_name, received_on, method, note } = receipt
   const [gst, pst] = [Number(receipt.gst_amount) > 0, Number(receipt.tax_2_amount) > 0]
+  const rest = restOf(receipt)
   const title = ['Receipt', number].filter(Boolean).join(' ')
   const facts = factTable([
     ['Subtotal', (gst || pst) && money(receipt.sub_total)],
     [taxName(`GST (${receipt.gst_pct ?? 0}%)`, settings), gst && money(receipt.gst_amount)],
     [`PST (${receipt.pst_pct ?? 0}%)`, pst && money(receipt.tax_2_amount)],
+    ['Discounts and charges', (gst || pst) && Math.abs(rest) > 0.005 && money(rest)],
     ['Amount received', html`<span class="tot">${money(receipt.amount)}</span>`],
     ['Payment method', method],
     ['Note', note],

@@ -1,5 +1,5 @@
 import { lineText, type StoredLine } from '../../business/lines'
-import { balanceOf, isOwed } from '../../business/owed'
+import { balanceOf, isOwed, restOf } from '../../business/owed'
 import { taxName } from '../../business/sales-tax'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -140,8 +140,7 @@ function total(label: string, amount: unknown): Markup {
 export function receiptView(receipt: SharedReceipt, company: Company): Markup {
   const { gst_amount, tax_2_amount, method, note } = receipt
   const [gst, pst] = [Number(gst_amount) > 0, Number(tax_2_amount) > 0]
-  // The receipt of an invoice tells of no discount and shipping, and must add up all the same.
-  const rest = Number(receipt.amount) - Number(receipt.sub_total) - Number(gst_amount) - Number(tax_2_amount)
+  const rest = restOf(receipt)
   return html`<article class="inv-doc fold">
       <header>
         ${companyBlock(company)}
@@ -160,7 +159,7 @@ export function receiptView(receipt: SharedReceipt, company: Company): Markup {
           ${(gst || pst) && fact('Subtotal', invMoney(receipt.sub_total))}
           ${gst && fact(taxName(`GST (${receipt.gst_pct ?? 0}%)`, company), invMoney(gst_amount))}
           ${pst && fact(`PST (${receipt.pst_pct ?? 0}%)`, invMoney(tax_2_amount))}
-          ${(gst || pst) && receipt.sub_total != null && some(rest) && fact('Discounts and charges', invMoney(rest))}
+          ${(gst || pst) && some(rest) && fact('Discounts and charges', invMoney(rest))}
           <tr class="tot"><td>Amount received</td><td class="num">${invMoney(receipt.amount)}</td></tr>
           ${method && fact('Payment method', method)}
           ${note && fact('Note', note)}
