@@ -130,6 +130,20 @@ create or replace trigger follow_deposit after update of amount on invoices for 
 create or replace trigger follow_deleted_deposit after delete on invoices for each row
   when (old.deposit_of is not null) execute function wf.follow_deposit();
 
+-- An estimate whose invoice is deleted again can be billed anew, less the deposits that stand. The option is open again, too,
+-- unless the customer chose it.
+create or replace function wf.reopen_estimate() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  update estimates e set converted_invoice = null, status = case when responded_at is null then 'sent' else 'accepted' end,
+    chosen_option = case when responded_at is not null then chosen_option end,
+    deposit_billed = (select coalesce(sum(amount), 0) from invoices where deposit_of = e.id)
+  where converted_invoice = old.id and status = 'invoiced';
+  return old;
+end $$;
+create or replace trigger reopen_estimate before delete on invoices for each row when (pg_trigger_depth() = 0)
+  execute function wf.reopen_estimate();
+
 -- Hands the scope of one option to the crew, without its prices. `p_order` is the page's own id of the work order.
 create or replace function estimate_to_work_order(p_estimate uuid, p_option integer, p_order uuid) returns void
 language plpgsql security definer set search_path = public as $$

@@ -83,6 +83,17 @@ test('a deposit that is corrected or deleted can be billed again, to the cent', 
   expect((await now(id)).deposit_billed).toBe('40.00')
 })
 
+test('an estimate whose invoice was deleted is billed anew, less its deposits', async () => {
+  const { id } = await estimate()
+  await bill(id, 30)
+  const invoice = crypto.randomUUID()
+  await convert(id, 0, invoice)
+  await office.from('invoices').delete().eq('id', invoice)
+  expect(await now(id)).toMatchObject({ status: 'sent', chosen_option: null, deposit_billed: '300.00' })
+  const { id: next } = (await convert(id, 1)).data
+  expect(await backend.sql('select amount::float from invoices where id = $1', [next])).toEqual([{ amount: 1700 }])
+})
+
 test('what the customer chose holds, and options that are gone are none', async () => {
   const { id } = await estimate({ chosen_option: 1 })
   expect((await convert(id, 0)).error?.message).toMatch('The customer has chosen another option')
