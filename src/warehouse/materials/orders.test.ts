@@ -78,30 +78,30 @@ test('pipe is ordered from a supplier, received in two loads and straight to the
   const [pipe, tank] = [builder.locator('#pob-items tr').first(), builder.locator('#pob-items tr').last()]
   await pipe.getByLabel('Item').pressSequentially('wax')
   await page.getByRole('option', { name: 'Wax ring' }).click()
-  await pipe.getByLabel('Quantity').fill('10')
+  await pipe.getByLabel('Quantity').fill('10.3')
   await pipe.getByLabel('Unit cost').fill('4')
   await tank.getByLabel('Item').fill('Custom tank')
   await tank.getByLabel('Quantity').fill('1')
   await tank.getByLabel('Unit cost').fill('900')
   await tank.getByLabel('Goes').selectOption('direct')
-  expect(await builder.locator('#pob-total').textContent()).toBe('$940.00')
+  expect(await builder.locator('#pob-total').textContent()).toBe('$941.20')
   await expectAccessible(page, '.po-builder')
   await builder.locator('#pob-send').click()
   await message.getByText('Ordered ✓ — cost posted to expenses.').waitFor()
   const [order] = await backend.sql(
-    'select o.id, o.status, o.po_number, o.created_by, e.amount, e.job_id from purchase_orders o join expenses e on e.id = o.expense_id where o.amount = 940',
+    'select o.id, o.status, o.po_number, o.created_by, e.amount, e.job_id from purchase_orders o join expenses e on e.id = o.expense_id where o.amount = 941.2',
   )
   expect(order).toMatchObject({
     status: 'ordered',
     created_by: idOf('office'),
-    amount: '940',
+    amount: '941.2',
     job_id: known.project.id,
   })
 
   const receipt = page.getByRole('dialog', { name: 'Receive' })
   const receive = () => list.locator(`[data-id="${order!.id}"]`).getByText('Receive / confirm →').click()
   await receive()
-  await receipt.getByLabel('Quantity of Wax ring now').fill('4')
+  await receipt.getByLabel('Quantity of Wax ring now').fill('4.1')
   await receipt.getByLabel('Unit cost of Wax ring').fill('5')
   await receipt.getByText('▲ +$1.00 vs ordered (+25%)').waitFor()
   await receipt.getByLabel('Quantity of Custom tank now').fill('')
@@ -109,11 +109,11 @@ test('pipe is ordered from a supplier, received in two loads and straight to the
   await receipt.getByRole('button', { name: 'Save receipt' }).click()
   await message.getByText('✓ 1 line(s) into stock — the order stays open for the rest.').waitFor()
   await receive()
-  expect(await receipt.getByLabel('Quantity of Wax ring now').inputValue()).toBe('6')
+  expect(await receipt.getByLabel('Quantity of Wax ring now').inputValue()).toBe('6.2')
   await receipt.getByRole('button', { name: 'Save receipt' }).click()
   await message.getByText('order fully received.').waitFor()
   const moved = 'select sum(delta) as sum from stock_movements where note = $1'
-  expect(await backend.sql(moved, [`PO ${order!.po_number}`])).toEqual([{ sum: '10' }])
+  expect(await backend.sql(moved, [`PO ${order!.po_number}`])).toEqual([{ sum: '10.3' }])
 })
 
 test('the office keeps the list of materials, and what is short of its level is asked for', async () => {

@@ -10,6 +10,7 @@ import { showModal } from '../../core/modal'
 import { say } from '../../core/page'
 import type { Database } from '../../core/tables'
 import { numberIn } from '../lines'
+import { less } from '../quantity'
 import { learnMaterial } from '../stock/goods'
 import { placeOptions, readPlaces, refresh } from '../stock/shelves'
 import type { Order } from './order'
@@ -141,7 +142,7 @@ function lineRow(line: Line, { job_id }: Order): Markup {
   const goes = fulfilment
     ? html`<span class="pill plain">${WAYS[fulfilment as Way]}</span>`
     : html`<select aria-label="Where ${name} goes"><option value="">— choose —</option><option value="stock">Into stock</option>${job_id && html`<option value="direct">Direct to job</option>`}</select>`
-  const left = fulfilment === 'direct' ? qty : Math.max(0, qty - qty_received)
+  const left = fulfilment === 'direct' ? qty : Math.max(0, less(qty, qty_received))
   const [now, cost] =
     fulfilment && !isOver
       ? [

@@ -1,3 +1,4 @@
+import { less } from '../quantity'
 import { onHandNow } from './shelves'
 
 interface Entered {
@@ -16,7 +17,7 @@ export async function changeOf({ action, material, quantity, job }: Entered): Pr
     const onHand = await onHandNow(material).catch(() => null)
     if (onHand === null)
       return "Your count wasn't saved, because the stock couldn't be read. Try again when there is signal."
-    return quantity - onHand || 'No change to make.'
+    return less(quantity, onHand) || 'No change to make.'
   }
   if (!(quantity > 0)) return 'Enter a quantity.'
   if (action === 'return' && !job) return 'Pick the job the material is coming back from.'

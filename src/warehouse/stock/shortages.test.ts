@@ -22,6 +22,7 @@ const place = (name: string, ...lines: Line[]): Place => ({
 test.each<[what: string, places: Place[], suggested: string[]]>([
   ['what another place holds without a level moves', [place('A', ['M', 2, 10]), place('B', ['M', 5, 0])], ['5 M B→A']],
   ['a place keeps its own level', [place('A', ['M', 2, 10]), place('B', ['M', 5, 3])], ['2 M B→A']],
+  ['fractions come out even', [place('A', ['M', 0.1, 0.3])], ['0.2 M →A']],
   ['at its level one is bought', [place('A', ['M', 4, 4, true])], ['1 M →A']],
   ['the place that lacks most comes first', [place('A', ['M', 1, 4]), place('B', ['M', 0, 5])], ['5 M →B']],
   ['of two that lack as much, the first', [place('A', ['M', 1, 4]), place('B', ['M', 2, 5])], ['3 M →A']],

@@ -1,3 +1,4 @@
+import { less } from '../quantity'
 import type { Place } from './shelves'
 
 interface Spot {
@@ -29,9 +30,9 @@ export function suggestionsFor(places: Place[]): Suggestion[] {
     for (const line of lines) {
       const onHand = Number(line.on_hand) || 0
       const level = Number(line.reorder_level) || 0
-      const deficit = level > 0 ? Math.max(0, level - onHand) : 0
+      const deficit = level > 0 ? Math.max(0, less(level, onHand)) : 0
       const known = materials.get(line.material_id) ?? { name: line.material, held: [] }
-      known.held.push({ id: location_id, name, low: line.low, surplus: onHand - Math.max(0, level), deficit })
+      known.held.push({ id: location_id, name, low: line.low, surplus: less(onHand, Math.max(0, level)), deficit })
       materials.set(line.material_id, known)
     }
   }
