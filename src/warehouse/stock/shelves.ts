@@ -45,8 +45,9 @@ export const shelves = view<Shelves>({
   id: 'view-warehouse',
   unread: 'Your stock could not be loaded.',
   async read() {
-    const [places, valuation] = await Promise.all([readPlaces(wanted || 'first'), supa.rpc('inventory_valuation')])
-    const here = places.find(({ location_id }) => location_id === wanted) ?? places[0]
+    const chosen = wanted || 'first'
+    const [places, valuation] = await Promise.all([readPlaces(chosen), supa.rpc('inventory_valuation')])
+    const here = places.find(({ location_id }) => location_id === chosen) ?? places[0]
     return { places, here, value: Number((valuation.data as { total_value?: number } | null)?.total_value) || 0 }
   },
   draw({ places, here, value }) {
@@ -65,14 +66,6 @@ export const shelves = view<Shelves>({
   },
   blank: clearOnHand,
   respond: {
-    async go(_id, before, select) {
-      wanted = (select as HTMLSelectElement).value
-      await shelves.load()
-      if (shelves.data !== before) return
-      // It couldn't be read: what is shown is still the stock of the place before.
-      wanted = before.here?.location_id ?? ''
-      shelves.redraw()
-    },
     add(_id, _data, button) {
       const form = $('wh-add-form')!
       form.hidden = !form.hidden
@@ -84,6 +77,7 @@ export const shelves = view<Shelves>({
   },
   wire() {
     wireTabs()
+    $('wh-loc')!.addEventListener('change', go)
     $('wh-search')!.addEventListener('input', narrow)
     const form = $<HTMLFormElement>('wh-add-form')!
     form.addEventListener('submit', (event) => {
@@ -92,6 +86,18 @@ export const shelves = view<Shelves>({
     })
   },
 })
+
+/** Shows the stock of the place that was chosen. Of several choices the last one counts, while the first is still loading, too. */
+async function go(): Promise<void> {
+  const before = shelves.data
+  const chosen = $<HTMLSelectElement>('wh-loc')!.value
+  wanted = chosen
+  await shelves.load()
+  if (shelves.data !== before || wanted !== chosen) return
+  // It couldn't be read: what is shown is still the stock of the place before.
+  wanted = before?.here?.location_id ?? ''
+  shelves.redraw()
+}
 
 /** Read again whenever stock has moved. */
 const followers: View<any>[] = []
@@ -116,12 +122,13 @@ export function unready(): string | false {
 /** How much of a material lies where people work, as far as the page knows. */
 export const onHandHere = (material: string) => onHand(material, shelves.data?.here)
 
-/** The same as it is stored. */
+/** The same as it is stored, at the place that is chosen when this is asked. */
 export async function onHandNow(material: string): Promise<number> {
-  const places = await readPlaces(wanted)
+  const asked = wanted
+  const places = await readPlaces(asked)
   return onHand(
     material,
-    places.find(({ location_id }) => location_id === wanted),
+    places.find(({ location_id }) => location_id === asked),
   )
 }
 

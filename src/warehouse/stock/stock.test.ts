@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { idOf, known } from '../../../backend/seed/world'
@@ -49,8 +50,17 @@ test('goods are received, issued to a job, counted, moved to a van and scanned',
     p_kind: 'receive',
   }
   expect((await backend.client('owner').rpc('stock_move', arrived)).error).toBeNull()
+  // Somebody looks elsewhere before the slow answer comes, and changes their mind about where.
+  await page.route('**/rpc/stock_by_location', async (route) => {
+    await wait(500)
+    await route.continue()
+  })
   await enter('adjust', '20')
+  await page.locator('#wh-loc').selectOption({ label: 'Van 2 (vehicle)' })
+  await page.locator('#wh-loc').selectOption({ label: 'Van 1 (vehicle)' })
   await page.getByText('Adjusted ✓').waitFor()
+  await page.locator('#wh-at', { hasText: 'at Van 1' }).waitFor()
+  await page.unrouteAll({ behavior: 'wait' })
   expect(await held(VALVE)).toEqual({ 'Main warehouse': 20, 'Van 1': 2, 'Van 2': 6 })
 
   await openTab(page, 'Transfer')
