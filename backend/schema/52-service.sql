@@ -437,7 +437,8 @@ begin
   select * into claim from callbacks where id = p_callback for update;
   if not found then raise exception 'This callback no longer exists. Reload the page.'; end if;
   perform wf.require(claim.employer, 'money');
-  if claim.invoice_id is distinct from p_invoice then
+  -- With another amount it isn't the same again.
+  if not exists (select from invoices where id = p_invoice and id = claim.invoice_id and amount = price) then
     if claim.invoice_id is not null then raise exception 'This callback has already been invoiced.'; end if;
     if not claim.billable then raise exception 'This callback is covered by now: there is no charge.'; end if;
     if not coalesce(price > 0 and price < 'infinity', false) then raise exception 'Enter an amount greater than zero.'; end if;

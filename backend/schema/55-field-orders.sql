@@ -24,7 +24,8 @@ end $$;
 
 -- Bills lines of a work order, in one step: the draft invoice with its number, and the marks on the lines. `p_wo_lines` is the
 -- order's whole new list. Lines that were billed before stay as they are: the table itself refuses anything else. `p_version`
--- says which lines the page had read. `p_invoice` is the draft's id from the page: sent again after a lost answer, it is one.
+-- says which lines the page had read. `p_invoice` is the draft's id from the page: sent again after a lost answer, it is one,
+-- unless other lines are ticked by then.
 create or replace function convert_workorder_to_invoice(
   p_wo_id uuid, p_owner uuid, p_customer text, p_customer_id uuid, p_subject text, p_job_id uuid, p_inv_items jsonb,
   p_subtotal numeric, p_wo_lines jsonb, p_status text, p_decided_by text,
@@ -37,7 +38,7 @@ begin
   perform wf.require(p_owner, 'money');
   select * into held from work_orders where id = p_wo_id and employer = p_owner for update;
   if held.id is null then raise exception 'This work order no longer exists. Go back to the list.'; end if;
-  select * into made from invoices where id = p_invoice and owner = p_owner;
+  select * into made from invoices where id = p_invoice and owner = p_owner and line_items = p_inv_items;
   if found then return jsonb_build_object('invoice_id', made.id, 'number', made.number, 'amount', made.amount); end if;
   if held.lines_version <> p_version or held.status = 'rejected' then
     raise exception 'This work order was changed meanwhile. Reopen it and try again.' using errcode = '42501';

@@ -143,6 +143,7 @@ test('a callback is billed once, whoever is faster, and an answer that got lost 
   const made = answers.findIndex(({ error }) => !error)
   expect(answers[1 - made]!.error?.message).toContain('already been invoiced')
   expect((await billCallback(ids[made]!)).data).toBe(answers[made]!.data)
+  expect((await billCallback(ids[made]!, 95)).error?.message).toContain('already been invoiced')
   expect(
     await backend.sql(
       `select i.id, number, amount::float, i.status from invoices i join callbacks c on c.invoice_id = i.id where i.id = any ($1)`,

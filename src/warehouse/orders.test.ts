@@ -199,6 +199,8 @@ test('a conversion that is sent again after a lost answer makes one invoice, and
   const first = await bill('owner')
   expect(first).toMatchObject({ error: null, data: { invoice_id: conversion.p_invoice } })
   expect((await bill('owner')).data).toEqual(first.data)
+  // Nobody is told that lines are billed which were ticked only after the answer got lost.
+  expect((await bill('owner', { p_inv_items: [] })).error?.code).toBe('42501')
   // From a page that had read the order before, even without saying so.
   expect((await bill('owner', { p_invoice: idOf('another draft'), p_version: null })).error?.code).toBe('42501')
   expect(await backend.sql(`select id from invoices where subject = 'Sent twice'`)).toHaveLength(1)

@@ -205,6 +205,7 @@ async function bill(): Promise<boolean> {
   const { number, amount }: { number: string; amount: number } = data
   void logAdmin('convert_workorder', 'work_order', id, `${label()} → ${number}`, { amount, invoice: number })
   window.__reloadInvoices?.()
+  invoice = uuid()
   if (made.status === 'fully_invoiced') setTimeout(() => order.id === id && closeOrder(), 1400)
   else if (wanted === id) await openOrder(id, queue)
   const done = `✓ Draft invoice ${number} created for ${money(amount)} by ${by} — finish & send it in Invoices.`
