@@ -403,6 +403,15 @@ begin
   return new;
 end $$;
 create or replace trigger value_mileage before insert on mileage_logs for each row execute function value_mileage();
+-- Drives from before the business had a rate are worth its first one.
+create or replace function wf.value_earlier_drives() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update mileage_logs set amount = round(km * new.mileage_rate, 2)
+  where employer = new.client_id and amount is null and reimbursed_at is null;
+  return null;
+end $$;
+create or replace trigger value_earlier_drives after insert or update of mileage_rate on client_settings for each row
+  when (new.mileage_rate is not null) execute function wf.value_earlier_drives();
 create or replace function wf.plain_drive() returns trigger language plpgsql as $$
 begin
   new.job_id := null;

@@ -173,6 +173,16 @@ test('what a drive is worth is the database’s to say, and each is paid back on
   expect(data).toEqual([{ amount: 7.2, reimbursed_at: null, job_id: null }])
   expect((await crew.from('mileage_logs').insert({ ...drive, km: -1 })).error?.code).toBe('23514')
   const owner = backend.client('owner')
+  const setRate = (mileage_rate: number | null) =>
+    owner.from('client_settings').update({ mileage_rate }).eq('client_id', firm)
+  await setRate(null)
+  await crew.from('mileage_logs').insert({ ...drive, km: 5 })
+  await setRate(0.6)
+  expect(await backend.sql('select amount::float from mileage_logs order by km')).toEqual([
+    { amount: 3 },
+    { amount: 7.2 },
+  ])
+  await backend.sql('delete from mileage_logs where km = 5')
   expect((await owner.rpc('mileage_owing')).data).toEqual([
     { worker: idOf('crew'), name: 'Sam Okafor', km: 10, amount: 7.2 },
   ])
