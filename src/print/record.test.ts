@@ -190,9 +190,9 @@ test('papers of the yard and of safety say what their records hold, and nothing 
     ],
     [
       '_printFlhaDoc',
-      { risks: ['heights', 'odd'], gps_lat: 0, gps_lng: 5, assessment_date: '2026-02-03' },
+      { risks: ['heights', 'odd'], gps_lat: 0, gps_lng: 5, assessment_date: '2026-02-03', site_label: 'Row 9' },
       [signOffs, sam, firm],
-      /Feb 3, 2026 Prepared by Foreman .* Hazards identified Heights >10ft, odd GPS location 0, 5 Crew sign-off \(1\) NAME SIGNED SIGNATURE Sam Okafor Feb 3, 2026 signed Supervisor/,
+      /Row 9 · Feb 3, 2026 Prepared by Foreman .* Hazards identified Heights >10ft, odd GPS location 0, 5 Crew sign-off \(1\) NAME SIGNED SIGNATURE Sam Okafor Feb 3, 2026 signed Supervisor/,
     ],
     [
       '_printToolboxDoc',

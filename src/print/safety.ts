@@ -24,6 +24,7 @@ type Names = ReadonlyMap<string, string> | Record<string, string>
 const stateOf = (status: string | null | undefined) =>
   status === 'submitted' ? '✓ Submitted to office' : '⏳ Collecting signatures'
 
+/** `site_label` names the place, also where that is a project. */
 export async function printAssessment(
   assessment: SeenOf<'flha'>,
   signOffs: SignOff[] | null = [],
@@ -31,11 +32,12 @@ export async function printAssessment(
   business?: string,
 ): Promise<void> {
   const { name, header } = await letterhead(business)
-  const { gps_lat: lat, gps_lng: lng, created_by } = assessment
+  const { site_label, gps_lat: lat, gps_lng: lng, created_by } = assessment
+  const day = fmtDate(assessment.assessment_date || assessment.created_at)
   const names = namesIn(people)
   const place = `${lat}, ${lng}`
   const facts = factTable([
-    ['Project / date', fmtDate(assessment.assessment_date || assessment.created_at)],
+    ['Project / date', [site_label, day].filter(Boolean).join(' · ')],
     ['Prepared by', names.get(created_by ?? '') ?? 'Foreman'],
     ['Status', stateOf(assessment.status)],
     ['Hazards identified', (assessment.risks ?? []).map(hazardName).join(', ') || 'No major hazards flagged'],

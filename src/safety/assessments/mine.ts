@@ -117,7 +117,7 @@ function sheetOf(paper: Assessment, all: Papers<Assessment>): Sheet {
     },
     async print() {
       const acks = await readSignatures('assessment', id)
-      await run('_printFlhaDoc', paper, acks, namesOnPaper(all.crews), employer)
+      await run('_printFlhaDoc', { ...paper, site_label: placeOf(paper) }, acks, namesOnPaper(all.crews), employer)
     },
   }
 }

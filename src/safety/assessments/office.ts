@@ -121,7 +121,7 @@ function openFlhaSigs(assessment: Assessment, firm: Firm): Promise<void> {
       job: job_id,
       print(acks, names) {
         if (firm.people.has(created_by)) names.set(created_by, nameIn(firm, created_by))
-        return run('_printFlhaDoc', assessment, acks, names, business)
+        return run('_printFlhaDoc', { ...assessment, site_label: placeOf(assessment, firm) }, acks, names, business)
       },
     },
     firm,
