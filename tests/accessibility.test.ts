@@ -32,11 +32,21 @@ test('every view of every page is accessible by day and by night, and as wide as
       return links.length
     })
     if (views) await page.waitForLoadState('networkidle')
-    await page.evaluate(() => {
-      for (const view of document.querySelectorAll('.view')) view.classList.add('active')
-    })
-    const waiting = page.locator('.view .sk:visible')
-    await expect.poll(() => waiting.count()).toBe(0)
+    const unread = () =>
+      page.evaluate(() => {
+        const all = [...document.querySelectorAll('.view')]
+        const activate = () => {
+          for (const view of all) view.classList.add('active')
+        }
+        activate()
+        const waits = (view: Element) => [...view.querySelectorAll('.sk')].some((bar) => bar.checkVisibility())
+        const waiting = all.filter(waits).map(({ id }) => id)
+        // What came while another view was showing is drawn when its own is shown next.
+        for (const id of waiting) window.__showView?.(id)
+        activate()
+        return waiting
+      })
+    await expect.poll(unread).toEqual([])
     const wide = await page.evaluate(() => {
       const parts = [document.documentElement, ...document.querySelectorAll('.view')]
       return parts.flatMap((part) => {
