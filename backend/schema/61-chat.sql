@@ -19,7 +19,7 @@ declare
   me uuid := wf.person();
   channel uuid;
 begin
-  if me is null or p_emp is distinct from (select coalesce(employer, id) from private.profiles where id = me) then
+  if not wf.works_for(me, p_emp) then
     raise exception 'You don''t work for this business.' using errcode = '42501';
   end if;
   insert into chat_channels (type, employer) values ('announce', p_emp) on conflict do nothing;
@@ -110,10 +110,12 @@ language plpgsql stable security definer set search_path = public as $$
 declare
   me uuid := wf.person();
   mine uuid[] := wf.chats();
+  firm uuid := wf.acting_business();
 begin
   return query
     select c.id, c.type,
-      case c.type when 'announce' then 'Announcements'
+      case c.type when 'announce' then 'Announcements' || case when c.employer = firm then '' else
+          coalesce(' · ' || (select nullif(p.business, '') from private.profiles p where p.id = c.employer), '') end
         when 'job' then (select coalesce(j.name, 'Job') from private.jobs j where j.id = c.job_id)
         when 'direct' then coalesce((select wf.chat_name(o.user_id) from chat_members o where o.channel_id = c.id and o.user_id <> me limit 1), 'Somebody')
         else coalesce(c.name, 'Group') end,

@@ -56,6 +56,8 @@ test('from an office app a notification leads to its tab, or on to the console o
   await backend.sql(`select wf.tell_owners($1, 'Missed check-in', null, 'view-team-safety')`, [secondFirm])
   await follow('Missed check-in')
   await page.waitForURL(`**/dashboard.html?as=${secondFirm}#view-team-safety`)
+  await follow('Payment returned')
+  await page.waitForURL('**/dashboard.html#view-invoices')
 })
 
 test('a device gets its person’s notices, also after the server has changed its key, until they log out', async () => {

@@ -32,7 +32,10 @@ export function navTo(target?: string | null): boolean {
 
 /** Follows what a notification is about: a view, a page of this site or an address on the web. */
 export function follow(link?: string | null): void {
-  if (link && !navTo(link) && /^(https?:\/\/|\/)/i.test(link)) window.location.assign(link)
+  const isView = link?.startsWith('view-') && !link.startsWith('view-messages')
+  // The console shows another business than the person's own, which is the one that views without a name are about.
+  if (isView && actingFor(window.location.search)) window.location.assign(`dashboard.html#${link}`)
+  else if (link && !navTo(link) && /^(https?:\/\/|\/)/i.test(link)) window.location.assign(link)
 }
 
 /** Opens what the address, the sign-in page or a tapped push message asks for. */

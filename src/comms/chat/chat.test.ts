@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { firm, known } from '../../../backend/seed/world'
+import { firm, known, otherFirm, secondFirm } from '../../../backend/seed/world'
 import { backendForTest, idOf } from '../../../tests/backend'
 import { openPage, PHONE } from '../../../tests/browser'
 
@@ -71,6 +71,20 @@ test('a conversation is for its members, and a message sent twice is one', async
   const told = () => backend.sql(`select from notifications where recipient = $1 and body = 'Twice'`, [idOf('office')])
   expect((await crew!.rpc('chat_send', { p_channel: channel, p_body: 'Twice' })).error).toBeNull()
   expect(await told()).toEqual([])
+})
+
+test('an owner of two businesses announces to the people of each', async () => {
+  const backend = await backendForTest()
+  const own = backend.client('owner')
+  const second = backend.client('owner', { actFor: secondFirm })
+  expect((await second.rpc('chat_ensure_announce', { p_emp: secondFirm })).error).toBeNull()
+  expect((await own.rpc('chat_ensure_announce', { p_emp: otherFirm })).error).toBeTruthy()
+  const called = async (client = own) =>
+    (await client.rpc('chat_my_overview'))
+      .data!.filter(({ type }) => type === 'announce')
+      .map((one) => one.display_name)
+  expect((await called()).sort()).toEqual(['Announcements', expect.stringMatching(/^Announcements · \w/)])
+  expect((await called(second)).sort()).toEqual(['Announcements', 'Announcements · Bow & Elbow Plumbing and Heating'])
 })
 
 test('a message to a job reaches who is on it by now', async () => {

@@ -1,4 +1,4 @@
-import { supa } from '../../core/client'
+import { actingFor, supa } from '../../core/client'
 import { publish } from '../../core/namespace'
 import { personOnDevice } from '../../core/person'
 import { toast } from '../../core/toast'
@@ -37,9 +37,12 @@ export function initChat(person?: { id: string } | null): Promise<void> | undefi
 }
 
 async function start(me: string): Promise<void> {
-  const { data: profile } = await supa.from('profiles').select('employer, role').eq('id', me).maybeSingle()
+  const { data: profile, error } = await supa.from('profiles').select('employer, role').eq('id', me).maybeSingle()
+  // Without a signal, somebody of the office would be kept from announcing anything for as long as the page is open.
+  if (error) setTimeout(start, CHECK_EVERY, me)
   chat.mayAnnounce = ['client', 'staff', 'super_admin'].includes(profile?.role ?? '')
-  await supa.rpc('chat_ensure_announce', { p_emp: profile?.employer ?? me })
+  const business = actingFor(window.location.search) ?? profile?.employer ?? me
+  await supa.rpc('chat_ensure_announce', { p_emp: business })
   await loadChannels()
   listen()
   clearInterval(checks)
