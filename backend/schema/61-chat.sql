@@ -49,6 +49,16 @@ begin
   where m.channel_id = channel and p.id = m.user_id and p.role = 'worker' and p.id <> all (crew);
 end $$;
 
+-- The jobs whose conversation the caller may open, newest first. Visits that are done leave the choice, or it would grow
+-- with every day.
+create or replace function chat_jobs() returns table (id uuid, name text)
+language sql stable security definer set search_path = public as $$
+  select id, name from private.jobs
+  where employer = (select wf.acting_business()) and active and work_done_at is null
+    and (employer = any ((select wf.businesses('read'))::uuid[]) or id = any ((select wf.crew_jobs())::uuid[]))
+  order by created_at desc, id
+$$;
+
 create or replace function chat_ensure_job_channel(p_job uuid) returns uuid
 language plpgsql security definer set search_path = public as $$
 declare

@@ -1822,6 +1822,7 @@ export interface Database {
       chat_edit_message: { Args: { p_id: string | null; p_body: string | null }; Returns: undefined }
       chat_ensure_announce: { Args: { p_emp: string | null }; Returns: string | null }
       chat_ensure_job_channel: { Args: { p_job: string | null }; Returns: string | null }
+      chat_jobs: { Args: Record<PropertyKey, never>; Returns: ({ id: string; name: string | null })[] }
       chat_mark_read: { Args: { p_channel: string | null }; Returns: undefined }
       chat_my_overview: { Args: Record<PropertyKey, never>; Returns: ({ id: string; type: string | null; display_name: string | null; last_body: string | null; unread: number | null })[] }
       chat_send: { Args: { p_channel: string | null; p_body: string | null; p_media_url?: string | null; p_id?: string | null }; Returns: undefined }

@@ -32,10 +32,7 @@ export const people: Screen = {
 
 export async function loadPeople(): Promise<void> {
   choices = 'loading'
-  const [jobs, teammates] = await Promise.all([
-    supa.from('jobs').select('id, name').eq('active', true).order('created_at', { ascending: false }),
-    supa.rpc('chat_dm_candidates'),
-  ])
+  const [jobs, teammates] = await Promise.all([supa.rpc('chat_jobs'), supa.rpc('chat_dm_candidates')])
   if (!jobs.data || !teammates.data) {
     choices = 'unread'
     return

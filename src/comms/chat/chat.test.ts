@@ -95,8 +95,11 @@ test('a message to a job reaches who is on it by now', async () => {
     const { data } = await backend.client(who).rpc('chat_thread', { p_channel: message.p_channel, p_limit: 1 })
     return data?.[0]?.body === message.p_body
   }
+  const isOffered = async () =>
+    (await backend.client('crew').rpc('chat_jobs')).data?.some(({ id }) => id === known.project.id)
+  expect(await isOffered()).toBe(true)
   await backend.sql('delete from job_crew')
-  expect(await hears('crew')).toBe(false)
+  expect([await hears('crew'), await isOffered()]).toEqual([false, false])
   // The office may name people by records from before they had a login.
   await backend.sql(
     `insert into private.profiles (id, role, employer, managed, email) values ($1, 'worker', $2, true, 'crew@demo.test')`,
