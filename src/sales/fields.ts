@@ -5,12 +5,11 @@ export { put, textIn } from '../core/controls'
 /** Fills in the address of the customer picked. One that was typed stays. */
 export function offerEmail(id: string, email: string | null): void {
   const field = $<HTMLInputElement>(id)!
-  if (email == null || (field.value.trim() && field.value !== field.dataset.cpAuto)) return
-  field.value = email
-  field.dataset.cpAuto = email
+  if (field.value.trim() && field.value !== field.dataset.cpAuto) return
+  field.value = field.dataset.cpAuto = email ?? ''
 }
 
-/** Takes the address of the customer picked away again, but never one that was typed. */
+/** Takes the address away that came with a customer: nobody else may get their mail. One that was typed stays. */
 export function forgetEmail(id: string): void {
   const field = $<HTMLInputElement>(id)!
   if (field.value === field.dataset.cpAuto) field.value = ''

@@ -108,6 +108,7 @@ function answerForm(form: HTMLElement): void {
   window.addEventListener('pagehide', keepDraft)
   answerOptions()
   answerPhotos()
+  $('eb-customer')!.addEventListener('input', () => forgetEmail('eb-custemail'))
   mountCustomerPicker($<HTMLInputElement>('eb-customer'), {
     owner: writing.business,
     onSelect({ email }) {

@@ -102,6 +102,16 @@ test('what a customer accepts while the office rewrites it stays what they accep
   expect(await now('202')).toMatchObject({ status: 'accepted', amount })
 })
 
+test('an estimate that turns to another customer leaves the address of the one before behind', async () => {
+  const page = await openEstimates()
+  await act(page, '208', 'Edit')
+  await expect.poll(() => page.inputValue('#eb-custemail')).toMatch('@')
+  await page.fill('#eb-customer', 'Somebody Else')
+  await page.click('#eb-save')
+  await page.getByText('Estimate updated ✓').waitFor()
+  expect(await now('208')).toMatchObject({ customer_name: 'Somebody Else', customer_email: null })
+})
+
 test('what the customer chose stays chosen when the office takes out an option before it', async () => {
   await backend.sql(
     `update estimates set status = 'accepted', chosen_option = 2, options = (select jsonb_agg(options -> 0 || jsonb_build_object('label', label))

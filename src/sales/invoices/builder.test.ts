@@ -263,6 +263,10 @@ test('a package brings its lines, a customer their jobs and address, but never o
   await pick('#ib-customer', 'Uma Two')
   await expect.poll(() => page.locator('#ib-job optgroup').first().innerText()).toMatch('Yard of Uma Two')
   expect(await values(page, 'ib-custemail')).toEqual(['two@uma.test'])
+  // Whoever else is billed doesn't get it.
+  await page.fill('#ib-customer', 'Uma Three')
+  expect(await values(page, 'ib-custemail')).toEqual([''])
+  await pick('#ib-customer', 'Uma Two')
   await page.selectOption('#ib-job', 'Yard of Uma Two')
   expect(await page.innerText('#ib-job-hoc')).toMatch('Homeowner-referred job (code H-Uma Two).')
   await page.fill('#ib-custemail', 'boss@uma.test')

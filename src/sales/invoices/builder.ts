@@ -110,6 +110,7 @@ function answerForm(form: HTMLElement): void {
   $('ib-add')!.addEventListener('click', () => beginLine(itemTable()))
   for (const id of ['ib-date', 'ib-terms']) $(id)!.addEventListener('change', followTerms)
   $('ib-job')!.addEventListener('change', tellReferral)
+  $('ib-customer')!.addEventListener('input', () => forgetEmail('ib-custemail'))
   mountCustomerPicker($<HTMLInputElement>('ib-customer'), {
     owner: writing.business,
     onSelect({ email }) {

@@ -31,7 +31,7 @@ export function readForm(): Draft {
 export function fillForm(draft: Partial<Draft>): void {
   for (const [name, id] of Object.entries(FIELDS)) put(id, draft[name as 'customer'])
   $('eb-customer')!.dataset.custId = draft.custId ?? ''
-  $('eb-custemail')!.dataset.cpAuto = ''
+  $('eb-custemail')!.dataset.cpAuto = (draft.custId && draft.custEmail) || ''
   fillPhotos(draft.photos ?? [])
   fillOptions(draft.options ?? [])
 }

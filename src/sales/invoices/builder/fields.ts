@@ -39,7 +39,7 @@ export function fillForm(draft: Partial<Draft>): void {
   for (const [name, id] of Object.entries(FIELDS)) put(id, draft[name as 'customer'])
   put('ib-disc-type', draft.discType || 'pct')
   $('ib-customer')!.dataset.custId = draft.custId ?? ''
-  $('ib-custemail')!.dataset.cpAuto = ''
+  $('ib-custemail')!.dataset.cpAuto = (draft.custId && draft.custEmail) || ''
   $<HTMLInputElement>('ib-files')!.value = ''
   $('ib-due')!.dataset.auto = termsDue()
   fillLines(itemTable(), draft.items ?? [])
