@@ -154,8 +154,8 @@ begin
       select number, subject, issued_on, due_on, amount, amount_paid, status, share_token as pay_token, pay_url from invoices
       where customer_id = holder.id and status not in ('draft', 'void', 'cancelled') order by issued_on desc, created_at desc) listed),
     'estimates', (select coalesce(jsonb_agg(listed), '[]') from (
-      select number, issued_on, amount, status, share_token from estimates
-      where customer_id = holder.id and status <> 'draft' order by issued_on desc, created_at desc) listed),
+      select number, issued_on, amount, coalesce(nullif(status, 'draft'), 'sent') as status, share_token from estimates
+      where customer_id = holder.id and (status <> 'draft' or sent_at is not null) order by issued_on desc, created_at desc) listed),
     'projects', (select coalesce(jsonb_agg(listed), '[]') from (
       select name, start_date, phase, progress, progress_token from private.jobs
       where customer_id = holder.id and scheduled_date is null and (active or closed) order by created_at desc) listed),

@@ -195,7 +195,10 @@ test('an account shows what names its customer, and nothing of a namesake or a d
   for (const fields of [{ customer_id: ann, status: 'draft' }, { customer_id: other }, { customer_name: 'Ann Lee' }]) {
     await invoice(fields)
   }
-  await owner.from('estimates').insert({ owner: firm, customer_id: ann, number: 'EST-A', status: 'sent', amount: 5 })
+  const offer = { owner: firm, customer_id: ann, amount: 5 }
+  await owner.from('estimates').insert({ ...offer, number: 'EST-A', status: 'sent' })
+  await owner.from('estimates').insert({ ...offer, number: 'EST-MAILED', status: 'draft', sent_at: '2026-02-03' })
+  await owner.from('estimates').insert({ ...offer, number: 'EST-DRAFT', status: 'draft' })
   const report = { notes: 'New tap', followup_note: 'Charge more next time' }
   const done = { scheduled_date: '2026-02-03', work_done_at: '2026-02-03T17:00:00Z', report }
   for (const job of [
@@ -211,7 +214,7 @@ test('an account shows what names its customer, and nothing of a namesake or a d
   expect(data).toMatchObject({
     customer: { name: 'Ann Lee' },
     invoices: [{ number: 'UNSHARED' }, { number: 'HERS' }],
-    estimates: [{ number: 'EST-A' }],
+    estimates: [{ number: 'EST-MAILED', status: 'sent' }, { number: 'EST-A' }],
     projects: [{ name: 'Bathroom' }],
     visits: [{ day: '2026-02-03', title: 'Leaking tap', status: 'done', notes: 'New tap', hours: '' }],
   })
