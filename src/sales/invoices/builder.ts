@@ -3,7 +3,7 @@ import { defaultRates, lacksProvince } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { today10 } from '../../core/format'
-import { draw, safe } from '../../core/html'
+import { draw, html, safe } from '../../core/html'
 import { $ } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { forgetEmail, offerEmail, put, textIn } from '../fields'
@@ -13,6 +13,7 @@ import { isSaving } from '../form/store'
 import { mountCustomerPicker } from '../pickers/customers'
 import { clearDraft, keepDraft, offerDraft, stashDraft } from './builder/autosave'
 import { draftOf, isMeaningful } from './builder/draft'
+import { termsOf } from './builder/due-date'
 import { fillForm, followTerms, itemTable, readForm } from './builder/fields'
 import { fillJobs, tellReferral } from './builder/jobs'
 import { answerLines, beginLine, markNewItems } from './builder/lines'
@@ -169,6 +170,7 @@ function applyDefaults(): void {
     'ib-payurl': settings.default_pay_url,
   }
   for (const [id, text] of Object.entries(texts)) put(id, text ?? $<HTMLInputElement>(id)!.defaultValue)
+  draw($('ib-terms-list'), html`${termsOf(writing.business()).map(({ label }) => html`<option>${label}</option>`)}`)
   followTerms()
   const { gst, pst } = defaultRates(settings)
   put('ib-gst-rate', String(gst))

@@ -6,7 +6,7 @@ import { today10 } from '../../core/format'
 import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
 import { copiedSums } from '../copied'
-import { dueDate } from './builder/due-date'
+import { dueDate, termsOf } from './builder/due-date'
 import type { WholeInvoice } from './invoice'
 import { called } from './naming'
 
@@ -33,7 +33,7 @@ function copied(invoice: WholeInvoice) {
     customer_id: invoice.customer_id || null,
     customer_email: invoice.customer_email || null,
     issued_on,
-    due_on: dueDate(invoice.terms ?? '', issued_on) || null,
+    due_on: dueDate(invoice.terms ?? '', issued_on, termsOf(invoice.owner)) || null,
     terms: invoice.terms || null,
     subject: invoice.subject || null,
     customer_notes: invoice.customer_notes || null,

@@ -2,8 +2,9 @@ import { $ } from '../../../core/page'
 import { put, textIn } from '../../fields'
 import { readLines } from '../../form/lines'
 import type { Draft } from './draft'
-import { dueDate } from './due-date'
+import { dueDate, termsOf } from './due-date'
 import { fillLines } from './lines'
+import { writing } from './writing'
 
 const FIELDS: Record<Exclude<keyof Draft, 'custId' | 'items'>, string> = {
   customer: 'ib-customer',
@@ -52,4 +53,4 @@ export function followTerms(): void {
   due.value = due.dataset.auto = termsDue()
 }
 
-const termsDue = () => dueDate(textIn('ib-terms'), textIn('ib-date'))
+const termsDue = () => dueDate(textIn('ib-terms'), textIn('ib-date'), termsOf(writing.business()))
