@@ -344,6 +344,7 @@ test('files are stored with the invoice, and those that were not are named', asy
   ])
   await save(page)
   await page.getByText('lost.jpg could not be stored').waitFor()
+  await page.getByText('An invoice holds 3 files. Left out: fourth.jpg.').waitFor()
   const [invoice] = await stored()
   expect(invoice!.attachments).toEqual([
     { name: 'new roof é.jpg', path: expect.stringMatching(new RegExp(`^${otherFirm}/inv_\\d+_0_new_roof__.jpg$`)) },

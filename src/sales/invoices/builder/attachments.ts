@@ -1,6 +1,7 @@
 import { supa } from '../../../core/client'
 
-const MOST_FILES = 3
+/** Of more than these the first are taken. */
+export const MOST_FILES = 3
 const MOST_BYTES = 10 * 1024 * 1024
 
 export interface Attachment {

@@ -12,7 +12,7 @@ import { put, textIn } from '../../fields'
 import { catalogueRead, isKnown, learnItem } from '../../form/catalogue'
 import { changeDocument, changesSince, isStored, kindOfWork, readCounter, reasonFor } from '../../form/store'
 import type { Totals } from '../../tax'
-import { storeFiles } from './attachments'
+import { MOST_FILES, storeFiles } from './attachments'
 import { storeDraft } from './autosave'
 import type { Draft } from './draft'
 import { itemTable, readForm } from './fields'
@@ -81,6 +81,8 @@ async function write(business: string, draft: Draft, totals: Totals): Promise<Sa
     ? await changeDocument('invoices', invoice.id, await changesSince('invoices', invoice, { ...row, ...attachments }))
     : await add(newId, { ...row, ...attachments })
   tellLost(failed)
+  const beyond = files.slice(MOST_FILES).map(({ name }) => name)
+  if (beyond.length) toast(`An invoice holds ${MOST_FILES} files. Left out: ${beyond.join(', ')}.`)
   if (!invoice) await readCounter(business, 'next_invoice_no')
   const sold = linesToLearn(row.line_items, startsTaxed(settings))
   registerItems(business, sold)
