@@ -200,6 +200,12 @@ begin
     get diagnostics found = row_count;
     moved := moved || jsonb_build_object(place.held_in::text, found);
   end loop;
+  -- hours are worth nothing to somebody for whom no pay was set
+  update private.profiles kept set hire_date = coalesce(kept.hire_date, gone.hire_date), pay_type = gone.pay_type, pay_rate = gone.pay_rate,
+    bill_rate = gone.bill_rate, salary_amount = gone.salary_amount, salary_basis = gone.salary_basis, pay_cadence = gone.pay_cadence
+  from private.profiles gone
+  where kept.id = p_to and gone.id = p_from and gone.employer = firm
+    and coalesce(kept.pay_rate, 0) = 0 and coalesce(kept.salary_amount, 0) = 0;
   -- a salary would go on being owed to both
   update private.profiles set active = false, salary_amount = null where id = p_from and employer = firm;
   return jsonb_build_object('payments', moved -> 'worker_payments', 'time_entries', moved -> 'time_entries');

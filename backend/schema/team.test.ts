@@ -140,7 +140,11 @@ test('a duplicate’s records move to the person who stays', async () => {
       (select count(*)::int from worker_payments where worker = $1) as payments`,
     [from, firm],
   )
+  // Invited without a rate.
+  await backend.sql('update private.profiles set pay_rate = null where id = $1', [to])
+  const { pay_rate } = (await profile(from))!
   expect(await merge('owner', from, to)).toMatchObject({ error: null, data: counted })
+  expect(await profile(to)).toMatchObject({ pay_rate, active: true })
   expect(await backend.sql('select employer from time_entries where worker = $1', [from])).toEqual([
     { employer: otherFirm },
   ])

@@ -72,10 +72,16 @@ test('what the office keeps of a person without a login reaches their phone, and
   const [{ pay_adjustments }] = (await backend.sql('select pay_adjustments from profiles where id = $1', [marc])) as any
   expect(pay_adjustments).toEqual([{ label: 'CPP', kind: 'pct', sign: -1, value: 5 }])
 
-  await page.getByRole('button', { name: 'Merge duplicate worker' }).click()
-  await page.getByLabel('Duplicate to REMOVE').selectOption(marc)
-  await page.getByLabel('KEEP this worker').selectOption(sam)
-  await page.getByRole('button', { name: 'Merge', exact: true }).click()
+  const merge = async (from: string, into: string) => {
+    await page.getByRole('button', { name: 'Merge duplicate worker' }).click()
+    await page.getByLabel('Duplicate to REMOVE').selectOption(from)
+    await page.getByLabel('KEEP this worker').selectOption(into)
+    await page.getByRole('button', { name: 'Merge', exact: true }).click()
+  }
+  await merge(sam, marc)
+  await page.getByText("Sam Okafor signs in with the record that goes, and couldn't use the app any more.").waitFor()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await merge(marc, sam)
   await page.getByRole('button', { name: 'Continue' }).click()
   await page.getByText('Moved 1 payment(s) and 1 shift(s)').waitFor()
   // Eight hours of the one and two in the warehouse of the other, less what was paid.

@@ -14,6 +14,8 @@ interface Candidate {
   value: string
   label: string
   name: string
+  /** Whether the person signs in with this record. */
+  signsIn: boolean
 }
 
 /** Makes one person of two records that the business keeps of them. */
@@ -36,9 +38,10 @@ export async function _mergeWorkers(ledger: Ledger): Promise<void> {
     Candidate,
     Candidate,
   ]
+  const locksOut = `⚠ ${from.name} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login.\n\n`
   const sure = await openDialog({
     title: 'Merge records',
-    note: `FROM:  ${from.label}\nINTO:  ${to.label}\n\nAll payments/hours/tasks move to the kept worker and the duplicate is deactivated. Continue?`,
+    note: `${from.signsIn && !to.signsIn ? locksOut : ''}FROM:  ${from.label}\nINTO:  ${to.label}\n\nAll payments/hours/tasks move to the kept worker and the duplicate is deactivated. Continue?`,
     okText: 'Continue',
     danger: true,
   })
@@ -61,6 +64,7 @@ function candidates(team: Ledger): Candidate[] {
   const known = allBalances(team, settingsOf(manager.business)).map(({ person, name, earned, paid }) => ({
     value: person.id,
     name,
+    signsIn: !person.managed,
     label: `${name}  ·  earned ${money(earned)} / paid ${money(paid)}`,
   }))
   const onTeam = new Set(known.map(({ value }) => value))
@@ -69,7 +73,12 @@ function candidates(team: Ledger): Candidate[] {
     ...known,
     ...others.map(([value, pays]) => {
       const name = team.nameOf.get(value) ?? `Unlisted worker ${value.slice(0, 8)}`
-      return { value, name, label: `${name}  ·  paid ${money(paidToDate(pays))}  (off-roster — likely the duplicate)` }
+      return {
+        value,
+        name,
+        signsIn: false,
+        label: `${name}  ·  paid ${money(paidToDate(pays))}  (off-roster — likely the duplicate)`,
+      }
     }),
   ]
 }
