@@ -44,7 +44,7 @@ export async function startVisit(stop: Stop, button: HTMLElement): Promise<void>
   const position = await locate(button)
   const saved = await save(stop, "Couldn't start", {
     status: 'started',
-    started_at: new Date().toISOString(),
+    started_at: timeNow(),
     start_lat: position?.lat ?? null,
     start_lng: position?.lng ?? null,
   })
@@ -56,7 +56,7 @@ export async function finishVisit(stop: Stop, button: HTMLElement): Promise<void
   const notes = proofOf(stop.key).notes?.trim()
   const saved = await save(stop, "Couldn't finish", {
     status: 'done',
-    completed_at: new Date().toISOString(),
+    completed_at: timeNow(),
     lat: position?.lat ?? null,
     lng: position?.lng ?? null,
     ...(notes && { notes }),
@@ -150,6 +150,9 @@ async function locate(button: HTMLElement) {
   button.replaceChildren(...label)
   return position
 }
+
+/** Customers get these times on their record, also from a phone whose clock is wrong. */
+const timeNow = () => new Date(Date.now() - crew().ahead).toISOString()
 
 type Saving = Pick<Stop, 'key'> & { plan: Pick<Stop['plan'], 'employer'> }
 
