@@ -1,7 +1,8 @@
 -- What crew members do at their visits: the stages of a job visit with its report, its drive and its draft invoice, and
 -- the recurring services they go to. They act on their own visits only, and see no money of the business.
 
--- The plans that the caller goes to, also those of others with a single visit that was given to the caller.
+-- The plans that the caller goes to, also those of others with a single visit that was given to the caller, and those that ended
+-- while the caller was there.
 create or replace function my_service_schedules() returns table (
   id uuid, employer uuid, worker uuid, customer_name text, address text, lat numeric, lng numeric, title text, notes text,
   frequency text, weekday integer, day_of_month integer, start_date date, active boolean)
@@ -9,9 +10,9 @@ language sql stable security definer set search_path = public as $$
   select s.id, s.employer, s.worker, s.customer_name, s.address, s.lat, s.lng, s.title, s.notes,
     s.frequency, s.weekday, s.day_of_month, s.start_date, s.active
   from private.service_schedules s
-  where s.employer = (select wf.crew_of()) and s.active and (s.worker = any ((select wf.selves())::uuid[]) or exists (
+  where s.employer = (select wf.crew_of()) and (s.active and s.worker = any ((select wf.selves())::uuid[]) or exists (
     select from service_visits v where v.schedule_id = s.id and v.worker = any ((select wf.selves())::uuid[])
-      and v.visit_date >= current_date - 1))
+      and v.visit_date >= current_date - 14 and (s.active or v.status = 'started')))
   order by s.created_at, s.id
 $$;
 

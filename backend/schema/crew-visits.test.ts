@@ -217,4 +217,10 @@ test('a person gets the plans they go to, and those with a single visit given to
     [firm, idOf('plan Wild Rose Laundromat'), idOf('crew')],
   )
   expect(await mine()).toEqual([...own, 'Wild Rose Laundromat'])
+  await backend.sql('update private.service_schedules set active = false where employer = $1', [firm])
+  expect(await mine()).toEqual([])
+  await backend.sql(`update service_visits set status = 'started' where schedule_id = $1`, [
+    idOf('plan Wild Rose Laundromat'),
+  ])
+  expect(await mine(), 'the plan that ended while they were there').toEqual(['Wild Rose Laundromat'])
 })

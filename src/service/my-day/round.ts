@@ -75,7 +75,7 @@ async function readRound(): Promise<Round> {
 async function readVisits(plans: Plan[]): Promise<Visit[]> {
   const today = today10()
   const ids = plans.map(({ id }) => id)
-  const visits = supa.from(VISITS).select('*').in('schedule_id', ids).gte('visit_date', dayAfter(today, -1))
+  const visits = supa.from(VISITS).select('*').in('schedule_id', ids).gte('visit_date', dayAfter(today, -DAYS_AHEAD))
   const { data } = await visits.lte('visit_date', dayAfter(today, DAYS_AHEAD)).retry(false).throwOnError()
   return data as Visit[]
 }

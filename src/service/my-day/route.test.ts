@@ -24,13 +24,21 @@ test('a stop goes to whoever the office gave it to', () => {
   expect(route(plans, [visit('mine', { worker: 'bea' }), visit('hers', { worker: 'ana' })])).toBe('hers')
 })
 
-test('a visit that began last night can be finished', () => {
+test('a visit that began last night, or that nobody finished in days, can be finished', () => {
   const begun = { visit_date: '2026-03-03', status: 'started', worker: 'ana' }
   const visits = [visit('mine', begun), visit('mine', { ...begun, visit_date: '2026-03-02' })]
-  expect(stopsOf([plan('mine', -114)], visits, 'ana', TODAY).map(({ key }) => key)[0]).toBe('mine|2026-03-03')
+  const keys = stopsOf([plan('mine', -114)], visits, 'ana', TODAY).map(({ key }) => key)
+  expect(keys.slice(0, 3)).toEqual(['mine|2026-03-03', 'mine|2026-03-02', 'mine|2026-03-04'])
   expect(stopsOf([plan('mine', -114)], [visit('mine', { ...begun, status: 'done' })], 'ana', TODAY)[0]!.date).toBe(
     TODAY,
   )
+})
+
+test('whoever is there when the office ends the plan finishes the visit, and has no more of them', () => {
+  const ended = { ...plan('mine', -114), active: false }
+  const left = (status?: string) =>
+    stopsOf([ended], status ? [visit('mine', { status, worker: 'ana' })] : [], 'ana', TODAY)
+  expect([undefined, 'planned', 'started', 'done'].map((status) => left(status).length)).toEqual([0, 0, 1, 0])
 })
 
 test('what was written later goes over a visit field by field', () => {

@@ -1,4 +1,3 @@
-import { dayAfter } from '../../business/calendar'
 import { nnRoute } from '../../business/route'
 import type { Rhythm } from '../../business/visits/dates'
 import { type PlannedVisit, plannedVisits, visitKey } from '../../business/visits/planned'
@@ -14,7 +13,7 @@ export type Visit = Partial<Tables['Tables']['crew_service_visits']['Row']> & {
 }
 export type Stop = PlannedVisit<Plan, Visit>
 
-/** As far ahead as a route shows stops. */
+/** As far ahead as a route shows stops, and as far back as it shows those that nobody has finished. */
 export const DAYS_AHEAD = 14
 
 export const isOpen = ({ record }: Stop) => record?.status !== 'done' && record?.status !== 'skipped'
@@ -22,8 +21,9 @@ export const isPlanned = ({ record }: Stop) => !record?.status || record.status 
 
 /** The stops of somebody's round, by day; those of today that are still to do in the order of a short drive. */
 export function stopsOf(plans: Plan[], visits: Visit[], person: string, today = today10()): Stop[] {
-  const planned = plannedVisits(plans, visits, DAYS_AHEAD, today)
-  const stops = [...lastNight(plans, visits, today), ...planned].filter(({ worker }) => worker === person)
+  const inForce = plans.filter(({ active }) => active !== false)
+  const planned = plannedVisits(inForce, visits, DAYS_AHEAD, today)
+  const stops = [...begun(plans, visits, today), ...planned].filter(({ worker }) => worker === person)
   const open = stops.filter((stop) => stop.day === today && isOpen(stop))
   // Without all positions nobody can say which way is short.
   if (!open.every(({ plan }) => pointOf(plan))) return stops
@@ -31,13 +31,16 @@ export function stopsOf(plans: Plan[], visits: Visit[], person: string, today = 
   return stops.map((stop) => (open.includes(stop) ? driven.shift()!.stop : stop))
 }
 
-/** Whoever cleans at night finishes on the next day. */
-function lastNight(plans: Plan[], visits: Visit[], today: string): Stop[] {
-  const begun = visits.filter(({ status, visit_date }) => status === 'started' && visit_date === dayAfter(today, -1))
-  return begun.flatMap((record) => {
-    const { schedule_id, visit_date: date, worker = null } = record
+/**
+ * Whoever cleans at night finishes on the next day, and whoever forgot to does it later: unfinished visits are never billed.
+ * Whoever is there when the office ends the plan finishes, too.
+ */
+function begun(plans: Plan[], visits: Visit[], today: string): Stop[] {
+  return visits.flatMap((record) => {
+    const { schedule_id, visit_date: date, status, worker = null } = record
     const plan = plans.find(({ id }) => id === schedule_id)
-    return plan ? { key: visitKey(schedule_id, date), plan, date, record, day: date, worker } : []
+    const isLeft = status === 'started' && (date < today || plan?.active === false)
+    return plan && isLeft ? { key: visitKey(schedule_id, date), plan, date, record, day: date, worker } : []
   })
 }
 
