@@ -181,11 +181,12 @@ language sql stable security definer set search_path = public as $$
   where barcode = trim(p_barcode) and wf.person() is not null
 $$;
 
--- The caller's place in the warehouse crew.
+-- The caller's place in the warehouse crew. Who has two, under an older record and the login, goes on where the shift runs.
 create or replace function wf.roster() returns warehouse_staff
 language sql stable security definer set search_path = public as $$
   select s.* from warehouse_staff s join private.profiles p on p.id = wf.person() and p.employer = s.employer
-  where s.active and s.user_id = any (wf.selves()) limit 1
+  where s.active and s.user_id = any (wf.selves())
+  order by exists (select from warehouse_shifts where staff_id = s.id and clock_out is null) desc, s.id limit 1
 $$;
 
 -- The warehouse crew's own movements, which change no cost.

@@ -9,8 +9,8 @@ declare
 begin
   select * into held from deliveries where id = run for update;
   if not (by_driver and exists (
-    select from warehouse_staff s join wf.roster() me on me.user_id = s.user_id and me.employer = s.employer
-    where s.id = held.driver_staff_id))
+    select from warehouse_staff s join wf.roster() me on me.employer = s.employer
+    where s.id = held.driver_staff_id and s.user_id = any (wf.selves())))
   then perform wf.require(held.employer, 'work'); end if;
   return held;
 end $$;
@@ -37,7 +37,8 @@ begin
   return held;
 end $$;
 
-create or replace function wf.deliveries_of(business uuid, driver uuid default null) returns jsonb
+drop function if exists wf.deliveries_of(uuid, uuid);
+create or replace function wf.deliveries_of(business uuid, drivers uuid[] default null) returns jsonb
 language sql stable security definer set search_path = public as $$
   select coalesce(jsonb_agg(jsonb_build_object('id', d.id, 'ref', d.ref, 'status', d.status, 'dest_type', d.dest_type, 'job', j.name,
     'customer', coalesce(d.customer_name, c.name), 'address', d.address, 'dest_lat', d.dest_lat, 'dest_lng', d.dest_lng,
@@ -50,7 +51,7 @@ language sql stable security definer set search_path = public as $$
       from delivery_items i join private.materials m on m.id = i.material_id where i.delivery_id = d.id)) order by d.created_at desc), '[]')
   from deliveries d join stock_locations l on l.id = d.source_location_id left join private.jobs j on j.id = d.job_id
     left join customers c on c.id = d.customer_id left join warehouse_staff s on s.id = d.driver_staff_id
-  where d.employer = business and (driver is null or s.user_id = driver and d.status <> 'cancelled')
+  where d.employer = business and (drivers is null or s.user_id = any (drivers) and d.status <> 'cancelled')
 $$;
 
 create or replace function list_deliveries() returns jsonb language plpgsql stable as $$
@@ -62,7 +63,7 @@ begin
 end $$;
 
 create or replace function driver_my_deliveries() returns jsonb language sql stable security definer set search_path = public as $$
-  select coalesce((select wf.deliveries_of(me.employer, me.user_id) from wf.roster() me where me.id is not null), '[]')
+  select coalesce((select wf.deliveries_of(me.employer, wf.selves()) from wf.roster() me where me.id is not null), '[]')
 $$;
 
 create or replace function create_delivery(

@@ -115,8 +115,8 @@ test('whoever leaves the roster ends their shift there, and finds their runs aga
       .select('employer, name, role, user_id'),
   )
   expect(await backend.sql('select from warehouse_shifts where clock_out is null')).toEqual([])
-  expect(await mine()).toBe(false)
+  const pick = () => said(driver.rpc('set_delivery_status', { p_id: id, p_status: 'picking' }))
+  expect([await mine(), await pick()]).toEqual([false, expect.stringContaining('right')])
   await said(office.from('warehouse_staff').insert(member))
-  expect(await mine()).toBe(true)
-  expect(await said(driver.rpc('set_delivery_status', { p_id: id, p_status: 'picking' }))).toBe(null)
+  expect([await mine(), await pick()]).toEqual([true, null])
 })
