@@ -73,6 +73,7 @@ create or replace function create_delivery(
 declare
   business uuid := wf.acting_business();
   to_job constant boolean := p_dest_type = 'jobsite';
+  typed constant text := nullif(trim(p_dest_address), '');
 begin
   perform wf.require(business, 'work');
   perform pg_advisory_xact_lock(hashtextextended('delivery ' || business, 0));
@@ -83,14 +84,14 @@ begin
     where coalesce(qty, 0) <= 0 or not exists (select from private.materials where id = material and employer = business))
   then raise exception 'Every item needs a material of yours and a quantity.' using errcode = '22023'; end if;
 
+  -- an address that the office typed is somewhere else than the job's own, and so is its place on the map
   insert into deliveries (id, employer, ref, dest_type, job_id, customer_id, customer_name, address, dest_lat, dest_lng, source_location_id,
     driver_staff_id, proof_required, notes)
   select p_id, business, 'D-' || lpad(n::text, greatest(4, length(n::text)), '0'), p_dest_type, case when to_job then p_job end,
     case when not to_job then p_customer_id end, case when not to_job then nullif(trim(p_customer_name), '') end,
-    coalesce(nullif(trim(p_dest_address), ''), case when to_job then j.address end), j.lat, j.lng, p_source, p_driver, p_proof,
-    nullif(trim(p_notes), '')
+    coalesce(typed, j.address), j.lat, j.lng, p_source, p_driver, p_proof, nullif(trim(p_notes), '')
   from (select 1 + coalesce(max(substring(ref from '\d{1,9}$')::integer), 0) as n from deliveries where employer = business) next
-    left join private.jobs j on to_job and j.id = p_job and j.employer = business;
+    left join private.jobs j on to_job and typed is null and j.id = p_job and j.employer = business;
   insert into delivery_items (delivery_id, material_id, line_no, qty)
   select p_id, (item ->> 'material')::uuid, place, (item ->> 'qty')::numeric
   from jsonb_array_elements(p_items) with ordinality given (item, place);

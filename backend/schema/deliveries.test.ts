@@ -23,24 +23,27 @@ const valve = idOf('material Ball valve, 1/2 in')
 const left = async () =>
   Number((await backend.sql('select qty_on_hand from private.materials where id = $1', [valve]))[0]!.qty_on_hand)
 
-async function run(name: string, proof: string, qty: number): Promise<{ id: string; item: string }> {
+const create = (p_id: string, more: object = {}) =>
+  said(
+    office.rpc('create_delivery', {
+      p_id,
+      p_dest_type: 'customer',
+      p_job: null,
+      p_customer_id: null,
+      p_customer_name: 'Heather Strand',
+      p_dest_address: '12 Elm St',
+      p_source: idOf('place shop'),
+      p_driver: idOf('roster crew'),
+      p_proof: 'none',
+      p_items: [{ material: valve, qty: 1 }],
+      p_notes: '',
+      ...more,
+    }),
+  )
+
+async function run(name: string, p_proof: string, qty: number): Promise<{ id: string; item: string }> {
   const id = idOf(name)
-  const make = () =>
-    said(
-      office.rpc('create_delivery', {
-        p_id: id,
-        p_dest_type: 'customer',
-        p_job: null as any,
-        p_customer_id: null as any,
-        p_customer_name: 'Heather Strand',
-        p_dest_address: '12 Elm St',
-        p_source: idOf('place shop'),
-        p_driver: idOf('roster crew'),
-        p_proof: proof,
-        p_items: [{ material: valve, qty }],
-        p_notes: '',
-      }),
-    )
+  const make = () => create(id, { p_proof, p_items: [{ material: valve, qty }] })
   expect(await Promise.all([make(), make()])).toEqual([null, null])
   const mine = (await said(driver.rpc('driver_my_deliveries'))).filter((one: any) => one.id === id)
   expect(mine).toMatchObject([{ status: 'pending', customer: 'Heather Strand', items: [{ qty, picked: false }] }])
@@ -67,6 +70,23 @@ test('a truck takes its goods out of stock once, and only what was picked', asyn
   expect(await deliver('data:image/jpeg;base64,AAAA')).toBe(null)
   expect(await step(office, 'cancelled')).toMatch('is delivered')
   expect(await said(office.rpc('delivery_proof', { p_id: id }))).toMatchObject({ photo: 'data:image/jpeg;base64,AAAA' })
+})
+
+test('drivers are led to the job, or to where the office says instead', async () => {
+  const [job] = await backend.sql(`update private.jobs set address = '1 Main St', lat = 51, lng = -114
+    where id = (select job_id from deliveries where ref = 'D-0031') returning id`)
+  const to = { p_dest_type: 'jobsite', p_job: job!.id }
+  await create(idOf('to the job'), { ...to, p_dest_address: '' })
+  await create(idOf('to the dock'), { ...to, p_dest_address: '9 Dock Rd' })
+  expect(
+    await backend.sql(
+      'select address, dest_lat::int as lat from deliveries where job_id = $1 order by ref desc limit 2',
+      [job!.id],
+    ),
+  ).toEqual([
+    { address: '9 Dock Rd', lat: null },
+    { address: '1 Main St', lat: 51 },
+  ])
 })
 
 test('runs belong to their business and their driver', async () => {
