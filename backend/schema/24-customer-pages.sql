@@ -126,7 +126,8 @@ begin
     return jsonb_build_object('doc_type', 'invoice', 'company', wf.company(found_invoice.owner), 'doc', (select to_jsonb(doc) from (
       select i.number, i.issued_on, i.due_on, i.status, i.customer_name, i.subject, wf.shown_lines(i.line_items) as line_items,
         i.sub_total, i.discount_amount, i.gst_amount, i.tax_name, i.tax_2_amount, i.tax_2_name, i.shipping, i.adjustment,
-        i.amount, i.amount_paid, i.customer_notes, i.terms_conditions, i.pay_url
+        i.amount, i.amount_paid, i.customer_notes, i.terms_conditions, i.pay_url,
+        (select s.pay_instructions from client_settings s where s.client_id = i.owner)
       from (select found_invoice.*) i) doc));
   end if;
   select r.* into found_receipt from document_shares s join sales_receipts r on r.id = s.doc_id and r.owner = s.owner

@@ -13,7 +13,8 @@ const invoice = (fields: SharedInvoice, returned?: boolean) =>
 test.each<[what: string, fields: SharedInvoice, shown: string[], missing: string[]]>([
   ['nothing paid', {}, ['DUE $200.00', 'Pay $200.00 now'], ['Paid', 'Balance due', 'Notes:']],
   ['half paid', { amount_paid: 100 }, ['DUE $100.00', 'Pay $100.00 now', 'Paid -$100.00 Balance due $100.00'], []],
-  ['half a cent left', { amount_paid: 199.996 }, ['PAID'], ['now']],
+  ['instructions for its payment', { pay_instructions: 'e-Transfer to us' }, ['How to pay: e-Transfer to us'], []],
+  ['half a cent left', { amount_paid: 199.996, pay_instructions: 'Cash' }, ['PAID'], ['now', 'How to pay']],
   ['paid beyond its total', { amount_paid: 205 }, ['PAID', 'Balance due $-5.00'], ['now']],
   ['called paid', { status: 'paid', amount_paid: 50 }, ['PAID', 'Balance due $150.00'], ['DUE', 'now']],
   [

@@ -27,6 +27,7 @@ export interface SharedInvoice {
   customer_notes?: string | null
   terms_conditions?: string | null
   pay_url?: string | null
+  pay_instructions?: string | null
 }
 
 export interface SharedReceipt {
@@ -54,6 +55,7 @@ function isSettled(invoice: SharedInvoice): boolean {
 export function invoiceView(invoice: SharedInvoice, company: Company, returned = false): Markup {
   const { number, issued_on, due_on, customer_name, subject, customer_notes, terms_conditions } = invoice
   const settled = isSettled(invoice)
+  const howToPay = !settled && invoice.pay_instructions
   const balance = invMoney(balanceOf(invoice))
   return html`${returned && paymentNotice(settled)}
     <article class="inv-doc fold">
@@ -83,8 +85,9 @@ export function invoiceView(invoice: SharedInvoice, company: Company, returned =
         </div>`
       }
       ${
-        (customer_notes || terms_conditions) &&
+        (howToPay || customer_notes || terms_conditions) &&
         html`<div class="end">
+          ${howToPay && html`<p><b>How to pay:</b> ${howToPay}</p>`}
           ${customer_notes && html`<p><b>Notes:</b> ${customer_notes}</p>`}
           ${terms_conditions && html`<p class="muted"><b>Terms:</b> ${terms_conditions}</p>`}
         </div>`

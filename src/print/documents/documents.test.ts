@@ -21,7 +21,13 @@ async function desk(): Promise<{
   const page = await workbench(backend, { markup: '<main></main>' })
   await page.evaluate(async (owner) => {
     await load('/src/print/index.ts')
-    window.__clientSettings = { [owner]: { business_name: 'Bow & <b>Elbow</b>', city: 'Calgary', postal_code: 'T2G' } }
+    const sender = {
+      business_name: 'Bow & <b>Elbow</b>',
+      city: 'Calgary',
+      postal_code: 'T2G',
+      pay_instructions: 'Cash',
+    }
+    window.__clientSettings = { [owner]: sender }
   }, firm)
   const read = (kind: 'invoiceHTML' | 'estimateHTML', record: object) =>
     page.evaluate(
@@ -48,12 +54,12 @@ const INVOICES: [what: string, invoice: Invoice, shown: string[], missing: strin
     'paid beyond its total',
     { amount: 100, amount_paid: 105, pay_url: LINK },
     ['Paid-$105.00', 'Balance due$-5.00'],
-    ['Pay this'],
+    ['Pay this', 'How to pay'],
   ],
   [
     'called paid, with a rest',
     { status: 'paid', amount: 100, amount_paid: 40, pay_url: LINK },
-    ['Pay this invoice'],
+    ['Pay this invoice', 'How to pay: Cash'],
     [],
   ],
   ['a link that is none', { amount: 100, pay_url: 'javascript:alert(1)' }, [], ['Pay this']],

@@ -20,6 +20,7 @@ export function invoiceHTML(invoice: Invoice): string {
   const status = effStatus(invoice)
   const category = categoryLine(invoice)
   const facts = [order_number && `Order ${order_number}`, salesperson && `Salesperson ${salesperson}`, terms]
+  const howToPay = isOwed(invoice) && settings.pay_instructions
   const link = isOwed(invoice) && webAddress(invoice.pay_url)
   return html`<article class="inv-doc fold">
     <p class="no-print">${printButton}</p>
@@ -37,6 +38,7 @@ export function invoiceHTML(invoice: Invoice): string {
     ${itemTable(['Item details', 'No line items'], invoice.line_items, taxName('GST', settings, number(invoice.gst_pct)))}
     ${totals(invoice, settings)}
     <div class="end">
+      ${howToPay && html`<p><b>How to pay:</b> ${howToPay}</p>`}
       ${customer_notes && html`<p><b>Notes:</b> ${customer_notes}</p>`}
       ${terms_conditions && html`<p><b>Terms &amp; conditions:</b> ${terms_conditions}</p>`}
       ${attachments?.length > 0 && html`<p><b>Attachments:</b> ${attachments.map(({ name }: { name?: string }) => name || 'file').join(', ')}</p>`}
