@@ -133,7 +133,8 @@ async function assign(event: SubmitEvent): Promise<void> {
   const { error } = (await busy(button, store))!
   if (error) return say('wt-msg', `Couldn't assign the task: ${explain(error.message)}`, 'err')
   id = uuid()
-  task!.value = due!.value = ''
+  // The next one may be half written by then.
+  if (task!.value.trim() === title) task!.value = due!.value = ''
   say('wt-msg', 'Assigned ✓', 'ok')
   await office.load()
 }
