@@ -199,6 +199,9 @@ begin
 end $$;
 create or replace trigger settle_request before insert or update on purchase_orders
   for each row when (current_user = 'authenticated') execute function wf.settle_request();
+-- (Triggers go by their names: whether it is a repeated one is asked later.)
+create or replace trigger drop_lost_job before insert on purchase_orders
+  for each row when (wf.crew_of() is not null) execute function wf.without_lost_job();
 
 -- Lines made in one statement keep their order, hence the clock's time.
 create table if not exists purchase_order_lines (
@@ -431,6 +434,8 @@ begin
 end $$;
 create or replace trigger skip_repeated_order before insert on work_orders
   for each row when (current_user = 'authenticated') execute function wf.skip_repeated_order();
+create or replace trigger drop_lost_job before insert on work_orders
+  for each row when (wf.crew_of() is not null) execute function wf.without_lost_job();
 
 alter table work_orders enable row level security;
 drop policy if exists "The office reads work orders" on work_orders;

@@ -143,6 +143,20 @@ test('a work order sent twice lands once, and its prices stay in the office', as
   ).toBe('42501')
 })
 
+test('what the crew logged without signal arrives, though its project was deleted meanwhile', async () => {
+  for (const table of ['work_orders', 'purchase_orders'] as const) {
+    const order = {
+      id: idOf(`a late ${table}`),
+      employer: firm,
+      created_by: idOf('crew'),
+      job_id: idOf('a deleted job'),
+    }
+    const status = table === 'work_orders' ? 'pending_review' : 'pending_office'
+    expect(await result(crew.from(table as 'work_orders').upsert({ ...order, status }))).toBe(null)
+    expect(await backend.sql(`select job_id from ${table} where id = $1`, [order.id])).toEqual([{ job_id: null }])
+  }
+})
+
 test('a request for materials can be changed until the office acts on it', async () => {
   const request = { id: idOf('request'), employer: firm, created_by: idOf('crew'), status: 'pending_office' }
   expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Noble' }))).toBe(null)

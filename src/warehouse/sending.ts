@@ -1,4 +1,5 @@
 import { busy, isBusy } from '../core/busy'
+import { explain } from '../core/failure'
 import { draw, html } from '../core/html'
 import { pictured } from '../core/label'
 import { type FormPage, formPage } from '../core/lists/form-page'
@@ -66,7 +67,7 @@ export async function sendOrder(
     return qUpsert(table, await compose(), 'id')
   })
   if (!saved || saved.error) {
-    const reason = `Couldn't send: ${saved?.error?.message}`
+    const reason = `Couldn't send: ${explain(saved?.error?.message ?? '')}`
     say(message, reason, 'err')
     // Somebody may have gone back to the list, where they wouldn't hear of it.
     if (!$(message)!.checkVisibility()) toast(reason)

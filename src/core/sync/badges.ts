@@ -1,4 +1,5 @@
 import { openDialog } from '../dialog'
+import { explain } from '../failure'
 import { fmtDate, fmtTime } from '../format'
 import { draw, html, type Markup } from '../html'
 import { $, noticeBoard } from '../page'
@@ -59,7 +60,7 @@ function whatIs({ table, payload: { clock_in, clock_out }, ts }: QueuedWrite): s
 
 async function explainRefused(): Promise<void> {
   const refused = (await ownWrites()).filter((write) => !isWaiting(write))
-  const reasons = refused.map((write) => `• ${whatIs(write)} — ${write.rejected?.message}`)
+  const reasons = refused.map((write) => `• ${whatIs(write)} — ${explain(write.rejected?.message ?? '')}`)
   const confirmed = await openDialog({
     title: "These weren't saved",
     note: `${reasons.join('\n')}\n\nThey did NOT reach the office. Tell your office, then remove them from this phone.`,
