@@ -18,8 +18,8 @@ export type Receipt = Pick<Tables['sales_receipts']['Row'], 'id' | 'amount'>
 /** All that a business has with one customer. */
 export interface Account {
   invoices: Invoice[]
-  /** Invoices of nobody on file, typed with another name: some may be this customer's. */
-  strays: Invoice[]
+  /** How many invoices of nobody on file were typed with another name: some may be this customer's. */
+  strays: number
   estimates: Estimate[]
   jobs: Job[]
   /** Names of the jobs that invoices are for. */

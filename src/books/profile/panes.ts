@@ -58,7 +58,7 @@ function invoicePane(customer: Customer, { invoices, strays, jobNames }: Account
       <td>${actions('invoice')}</td>
     </tr>`
   }
-  return html`${table(heads, invoices.map(row), 'No invoices.')}${strays.length > 0 && strayBox(customer, strays.length)}`
+  return html`${table(heads, invoices.map(row), 'No invoices.')}${strays > 0 && strayBox(customer, strays)}`
 }
 
 function jobPane(jobs: Job[]): Markup {

@@ -43,7 +43,7 @@ const profile: View<Account> = view<Account>({
       if (tab) choose([...tab.parentElement!.children].indexOf(tab))
     })
     element.addEventListener('change', followSelectAll)
-    element.addEventListener('toggle', () => showStrays(profile.data!.strays), { capture: true })
+    element.addEventListener('toggle', () => showStrays(customer), { capture: true })
   },
   respond: {
     change: editCustomer,

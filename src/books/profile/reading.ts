@@ -1,3 +1,4 @@
+import { likeLiterally } from '../../business/name-match'
 import { jobNamesOf } from '../../business/names'
 import { supa } from '../../core/client'
 import { pageAll, portions } from '../../core/reading'
@@ -7,23 +8,23 @@ const MOST_VISITS = 60
 
 /** Reads all of it, or fails: half a story would show a customer as having paid. */
 export async function readAccount(customer: Customer): Promise<Account> {
-  const [linked, unlinked, estimates, jobs, schedules, receipts] = await Promise.all([
+  const [linked, named, unlinked, estimates, jobs, schedules, receipts] = await Promise.all([
     linkedInvoices(customer),
-    unlinkedInvoices(customer),
+    namedInvoices(customer),
+    countUnlinked(customer),
     recordsOf('estimates', 'owner', customer),
     recordsOf('jobs', 'employer', customer),
     recordsOf('service_schedules', 'employer', customer),
     readReceipts(customer),
   ])
-  const isNamed = ({ customer_name }: Invoice) => sameName(customer_name, customer.name)
-  const invoices = [...linked, ...unlinked.filter(isNamed)]
+  const invoices = [...linked, ...named]
   const [jobNames, visits] = await Promise.all([
     jobNamesOf(invoices.map(({ job_id }) => job_id)),
     readVisits(schedules.map(({ id }) => id)),
   ])
   return {
     invoices: invoices.sort(latestFirst('issued_on')),
-    strays: unlinked.filter((invoice) => !isNamed(invoice)).sort(latestFirst('issued_on')),
+    strays: unlinked - named.length,
     estimates: estimates.sort(latestFirst('issued_on')),
     jobs: jobs.sort(latestFirst('created_at')),
     jobNames,
@@ -32,9 +33,6 @@ export async function readAccount(customer: Customer): Promise<Account> {
     receipts,
   }
 }
-
-const sameName = (one: string | null, other: string | null) =>
-  (one ?? '').trim().toLowerCase() === (other ?? '').trim().toLowerCase()
 
 /** Those without a date come last. */
 const latestFirst =
@@ -50,10 +48,37 @@ function linkedInvoices({ id, owner }: Customer): Promise<Invoice[]> {
   )
 }
 
-function unlinkedInvoices({ owner }: Customer): Promise<Invoice[]> {
-  return pageAll((from, to) =>
+/** Invoices of nobody on file that carry the customer's name. */
+async function namedInvoices({ name, owner }: Customer): Promise<Invoice[]> {
+  const alike = await pageAll((from, to) =>
+    supa
+      .from('invoices')
+      .select(INVOICE)
+      .eq('owner', owner)
+      .is('customer_id', null)
+      .ilike('customer_name', `%${likeLiterally(name.trim())}%`)
+      .order('id')
+      .range(from, to),
+  )
+  return alike.filter((invoice) => isNamed(invoice, name))
+}
+
+const isNamed = ({ customer_name }: Invoice, name: string) =>
+  (customer_name ?? '').trim().toLowerCase() === name.trim().toLowerCase()
+
+async function countUnlinked({ owner }: Customer): Promise<number> {
+  const all = supa.from('invoices').select('id', { count: 'exact', head: true })
+  const { count, error } = await all.eq('owner', owner).is('customer_id', null)
+  if (error) throw new Error(error.message || 'could not load')
+  return count ?? 0
+}
+
+/** Invoices of nobody on file with another name: some may be the customer's. */
+export async function readStrays({ name, owner }: Customer): Promise<Invoice[]> {
+  const unlinked = await pageAll((from, to) =>
     supa.from('invoices').select(INVOICE).eq('owner', owner).is('customer_id', null).order('id').range(from, to),
   )
+  return unlinked.filter((invoice) => !isNamed(invoice, name)).sort(latestFirst('issued_on'))
 }
 
 interface Rows {

@@ -10,10 +10,11 @@ import { showPortion } from '../../core/lists/portion'
 import { $, say } from '../../core/page'
 import { portions } from '../../core/reading'
 import type { Customer, Invoice } from './account'
+import { readStrays } from './reading'
 
 const MESSAGE = 'cust-link-msg'
 
-/** Invoices from before there were customers on file. Their rows are drawn when somebody looks: there may be thousands. */
+/** Invoices from before there were customers on file. They are read when somebody looks: there may be thousands. */
 export function strayBox({ name }: Customer, count: number): Markup {
   return html`<details id="cust-link"><summary>Link ${count} unmatched legacy invoice(s) to ${name}</summary>
     <p class="note">Legacy invoices with no customer on file — tick the ones that belong to ${name}.</p>
@@ -26,11 +27,18 @@ export function strayBox({ name }: Customer, count: number): Markup {
     <p class="msg" id="cust-link-msg" role="status"></p></details>`
 }
 
-export function showStrays(strays: Invoice[]): void {
+export async function showStrays(customer: Customer): Promise<void> {
   const body = $('cust-strays')
   if (!body || body.childElementCount > 0) return
-  draw(body, html`${strays.map(strayRow)}`)
-  showPortion(body)
+  draw(body, html`<tr data-nohit><td colspan="6"><b class="sk"></b></td></tr>`)
+  try {
+    draw(body, html`${(await readStrays(customer)).map(strayRow)}`)
+    showPortion(body)
+  } catch (error) {
+    // Opened again, it tries again.
+    body.replaceChildren()
+    say(MESSAGE, `These invoices could not be loaded: ${explain((error as Error).message)}`, 'err')
+  }
 }
 
 function strayRow(invoice: Invoice): Markup {
