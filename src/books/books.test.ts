@@ -118,7 +118,20 @@ test('two weeks of hours and a job’s materials are one invoice, and what other
 })
 
 test('a payment is corrected and taken back, and a sale on the spot gets its receipt', async () => {
+  await backend.sql(
+    `insert into invoices (owner, number, customer_name, status, issued_on, paid_on, amount, amount_paid)
+     select $1, 'OLD-' || n, case n when 1 then 'Elm Court' else 'Fir' end, 'paid', date '2019-01-01' + n, date '2019-01-01' + n, 10, 10
+     from generate_series(1, 400) n`,
+    [firm],
+  )
   const page = await open('view-payments')
+  await page.getByText('Showing the 300 most recent').waitFor()
+  await page.getByPlaceholder('Search payments').fill('elm court')
+  await row(page, 'OLD-1').getByRole('button', { name: 'Edit' }).click()
+  await page.getByLabel('Amount received').fill('4')
+  await press(page, 'Save')
+  await row(page, 'OLD-1').getByText('$4.00').waitFor()
+  await page.getByPlaceholder('Search payments').fill('')
   const total = async () => Number((await page.locator('#pay-total').innerText()).replace(/[^\d.]/g, ''))
   await row(page, 'INV-000465').getByRole('button', { name: 'Edit' }).click()
   const before = await total()
@@ -149,6 +162,7 @@ test('a payment is corrected and taken back, and a sale on the spot gets its rec
   await press(page, 'Delete')
   await press(page, 'Delete')
   await receipt.waitFor({ state: 'detached' })
+  await backend.sql(`delete from invoices where number like 'OLD-%'`)
 })
 
 test('a customer’s profile tells everything, bills a visit once and takes in what nobody had linked', async () => {

@@ -1878,6 +1878,8 @@ export interface Database {
       list_items: { Args: { p_owner: string | null }; Returns: Json }
       list_paid_time: { Args: { p_employer: string | null }; Returns: Json }
       list_projects: { Args: { p_employer: string | null }; Returns: Json }
+      list_receipts: { Args: { p_owner: string | null; p_most?: number | null }; Returns: Json }
+      list_received: { Args: { p_owner: string | null; p_most?: number | null }; Returns: Json }
       list_time_entries: { Args: { p_employer: string | null; p_from?: string | null; p_until?: string | null; p_worker?: string | null }; Returns: Json }
       list_unreviewed_movements: { Args: Record<PropertyKey, never>; Returns: Json }
       list_worker_payments: { Args: { p_employer: string | null }; Returns: Json }

@@ -7,7 +7,7 @@ import { BENCH, serveModules } from '../modules'
 import type { Compare } from './main'
 import { openStage } from './stage'
 
-const VIEWS = ['customers/list', 'items/list', 'reports/reports']
+const VIEWS = ['customers/list', 'items/list', 'payments/list', 'reports/reports']
 const business = idOf('other')
 
 export default async function books(compare: Compare): Promise<void> {
@@ -46,6 +46,11 @@ export default async function books(compare: Compare): Promise<void> {
   await compare("a quarter's reports of 50,000 invoices, against reading that quarter's invoices", 2, {
     floor: () => stage.context.database.query(`select * ${quarter}`),
     measured: () => page.evaluate(async (id) => void (await window.WF.initReports!({ id })), business),
+  })
+  const paid = `select * from invoices where owner = '${business}' and amount_paid > 0`
+  await compare('the latest of 44,000 payments until they are drawn, against the bare query for all', 1, {
+    floor: () => stage.context.database.query(paid),
+    measured: () => page.evaluate(async (id) => void (await window.WF.initPaymentsReceived!({ id })), business),
   })
   await stage.close()
 }

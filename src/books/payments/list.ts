@@ -1,14 +1,12 @@
 import { effStatus } from '../../business/owed'
-import { supa } from '../../core/client'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
-import { pageAll } from '../../core/reading'
 import type { Database } from '../../core/tables'
 import { type View, view } from '../../core/view'
 import { run } from '../../shell/areas'
-import { latestList } from '../latest'
+import { latestList, type Received } from '../latest'
 import { correctPayment } from './correction'
 
 /** An invoice for which money came in. */
@@ -34,6 +32,7 @@ declare module '../../core/namespace' {
 
 const list = latestList<PaidInvoice>({
   listId: 'payments-body',
+  procedure: 'list_received',
   columns: 8,
   methodAt: 5,
   row: paymentRow,
@@ -43,30 +42,20 @@ const list = latestList<PaidInvoice>({
   foundBy: 'a customer, invoice, or method',
 })
 
-const payments: View<PaidInvoice[]> = view<PaidInvoice[]>({
+const payments: View<Received<PaidInvoice>> = view<Received<PaidInvoice>>({
   id: 'view-payments',
   unread: 'Your payments could not be loaded.',
-  read: (owner) =>
-    pageAll((from, to) =>
-      supa
-        .from('invoices')
-        .select('id, number, customer_name, amount, amount_paid, issued_on, due_on, status, payment_method, paid_on')
-        .eq('owner', owner)
-        .gt('amount_paid', 0)
-        .order('issued_on', { ascending: false, nullsFirst: false })
-        .order('id')
-        .range(from, to),
-    ),
-  draw(all) {
-    $('pay-total')!.textContent = money(all.reduce((sum, { amount_paid }) => sum + amount_paid, 0))
-    $('payments-empty')!.hidden = all.length > 0
-    list.draw(all)
+  read: list.read,
+  draw(received) {
+    $('pay-total')!.textContent = money(received.total)
+    $('payments-empty')!.hidden = received.count > 0
+    list.draw(received)
   },
   blank: () => $('payments-body')?.replaceChildren(),
   wire: list.wire,
   respond: {
-    print: (_id, all) => run('_printPaymentsReportDoc', all, payments.business),
-    edit: (id, all) => correctPayment(all.find((invoice) => invoice.id === id)!),
+    print: async () => run('_printPaymentsReportDoc', await list.all(), payments.business),
+    edit: (id) => correctPayment(list.named(id)),
   },
 })
 

@@ -11,7 +11,6 @@ import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import type { View } from '../../core/view'
 import { mountSaleFields } from '../sale-fields'
-import type { Receipt } from './list'
 import { splitOf } from './split'
 
 const MESSAGE = 'sr-msg'
@@ -21,7 +20,7 @@ let id = uuid()
 
 const text = (field: string) => textIn(`sr-${field}`).trim() || null
 
-export function wireForm(receipts: View<Receipt[]>): void {
+export function wireForm(receipts: View<unknown>): void {
   const fields = { customer: 'sr-customer', item: 'sr-note', amount: 'sr-amount', treatment: 'sr-taxclass' }
   mountSaleFields(fields, () => receipts.business)
   $<HTMLInputElement>('sr-date')!.defaultValue = today10()
@@ -38,7 +37,7 @@ export function wireForm(receipts: View<Receipt[]>): void {
     })
 }
 
-async function save(receipts: View<Receipt[]>): Promise<void> {
+async function save(receipts: View<unknown>): Promise<void> {
   say(MESSAGE, 'Saving…')
   const receipt = receiptInForm(receipts.business)
   const customer_id = await custIdFor(receipt.owner, receipt.customer_name)

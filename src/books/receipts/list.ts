@@ -7,12 +7,11 @@ import { hasChanged } from '../../core/has-changed'
 import { html, type Markup } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
-import { pageAll } from '../../core/reading'
 import { openSheet } from '../../core/sheet'
 import type { Database } from '../../core/tables'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
-import { latestList } from '../latest'
+import { latestList, type Received } from '../latest'
 import { wireForm } from './form'
 
 export type Receipt = Database['public']['Tables']['sales_receipts']['Row']
@@ -25,6 +24,7 @@ declare module '../../core/namespace' {
 
 const list = latestList<Receipt>({
   listId: 'sr-list',
+  procedure: 'list_receipts',
   columns: 6,
   methodAt: 3,
   row: receiptRow,
@@ -35,30 +35,21 @@ const list = latestList<Receipt>({
 })
 
 /** What was paid on the spot, and the receipts of invoices that are paid. */
-const receipts = view<Receipt[]>({
+const receipts = view<Received<Receipt>>({
   id: 'view-receipts',
   unread: 'Your sales receipts could not be loaded.',
-  read: (owner) =>
-    pageAll((from, to) =>
-      supa
-        .from('sales_receipts')
-        .select('*')
-        .eq('owner', owner)
-        .order('received_on', { ascending: false, nullsFirst: false })
-        .order('id')
-        .range(from, to),
-    ),
-  draw(all) {
-    $('sr-total')!.textContent = money(all.reduce((sum, { amount }) => sum + amount, 0))
-    $('sr-empty')!.hidden = all.length > 0
-    list.draw(all)
+  read: list.read,
+  draw(received) {
+    $('sr-total')!.textContent = money(received.total)
+    $('sr-empty')!.hidden = received.count > 0
+    list.draw(received)
   },
   blank: () => $('sr-list')?.replaceChildren(),
   wire() {
     list.wire()
     wireForm(receipts)
   },
-  respond: { actions: (id, all) => openActions(all.find((receipt) => receipt.id === id)!) },
+  respond: { actions: (id) => openActions(list.named(id)) },
 })
 
 const initSalesReceipts = ({ id }: { id: string }) => receipts.open(id)

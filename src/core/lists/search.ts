@@ -41,7 +41,8 @@ export function mountListSearch(options: SearchOptions): ListHandle | undefined 
     body.addEventListener('narrowed', () => {
       const query = input.value.trim()
       const nothing = query && !recordRows(body).some(isShown)
-      note.textContent = nothing ? 'No matches.' : ''
+      // Older records may still be on their way.
+      note.textContent = nothing ? (body.ariaBusy ? 'Searching…' : 'No matches.') : ''
     })
     const look = () => {
       // Whoever draws only a part of the records adds what is asked for.
