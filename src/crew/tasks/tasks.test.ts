@@ -137,6 +137,8 @@ test('a customer asks for something, the office sends an apprentice, and the wor
   await phone.getByAltText('Reported issue').waitFor()
   expect(await phone.locator('#wtc-sign').isVisible()).toBe(false)
   await expectAccessible(phone, '#wtc-modal')
+  // A tap on a notice opens another view below; nothing entered is lost, and the page isn't held by a dialog out of sight.
+  await phone.evaluate(() => window.__showView!('view-my-gear'))
   await phone.getByRole('button', { name: 'Submit for journeyman sign-off' }).click()
   await phone.getByText('Submitted for sign-off ✓').waitFor()
 
