@@ -138,6 +138,24 @@ test('a report whose photos take their time stays what it was when it was sent',
   ])
 })
 
+test('a lead of hundreds of visits asks for them in addresses that any server takes', async () => {
+  await backend.sql(
+    `with visits as (insert into private.jobs (employer, name, lead_worker)
+       select $1, 'Visit ' || no, $2 from generate_series(1, 250) no returning id)
+     insert into worker_tasks (employer, job_id, title, status, origin, created_at)
+     select $1, id, 'Water under the sink ' || row_number() over (), 'triage', 'client', now() - interval '1 day' * row_number() over ()
+     from visits`,
+    [firm, idOf('lead')],
+  )
+  const page = await openPage(backend, 'quote.html', { as: 'lead', ...PHONE })
+  const lengths: number[] = []
+  page.on('request', (request) => lengths.push(request.url().length))
+  await page.goto(`${backend.url}/app/worker.html#view-crew`)
+  await page.getByText('Water under the sink 250').first().waitFor()
+  expect(Math.max(...lengths)).toBeLessThan(8000)
+  await backend.sql(`delete from private.jobs where name like 'Visit %'`)
+})
+
 test('only the lead of a job changes its crew, and only with people of the same employer', async () => {
   const add = (who: 'lead' | 'crew' | 'other', p_worker: string) =>
     backend.client(who).rpc('lead_add_crew', { p_job: known.project.id, p_worker })

@@ -1,5 +1,6 @@
 import { thisWeek } from '../../business/pay-period'
 import { supa } from '../../core/client'
+import { portions } from '../../core/reading'
 import type { Database } from '../../core/tables'
 import { isOverdue } from '../clock/open-shift'
 import { rightNow } from '../clock/phone-clock'
@@ -52,44 +53,44 @@ export async function readCrew(): Promise<Crew> {
   const jobs = crew.ledJobs.map(({ id }) => id)
   const newest = { ascending: false }
   const [places, people, docs, punchItems, changes, logs, requests] = await Promise.all([
-    rows<{ job_id: string; worker: string }>(
-      supa.from('job_crew').select('job_id, worker').in('job_id', jobs).order('id'),
+    ofJobs<{ job_id: string; worker: string }>((some) =>
+      supa.from('job_crew').select('job_id, worker').in('job_id', some).order('id'),
     ),
     rows<Member>(supa.rpc('crew_members', { p_job_ids: jobs })),
-    rows<Doc>(
+    ofJobs<Doc>((some) =>
       supa
         .from('project_docs')
         .select('id, job_id, kind, title, note, file_path, file_name')
-        .in('job_id', jobs)
+        .in('job_id', some)
         .order('created_at', newest),
     ),
-    rows<PunchItem>(
+    ofJobs<PunchItem>((some) =>
       supa
         .from('punch_items')
         .select('id, job_id, title, status, done_at, reviewed_at')
-        .in('job_id', jobs)
+        .in('job_id', some)
         .order('created_at', newest),
     ),
-    rows<ChangeRequest>(
+    ofJobs<ChangeRequest>((some) =>
       supa
         .from('change_orders')
         .select('id, job_id, title, status, work_stalled')
-        .in('job_id', jobs)
+        .in('job_id', some)
         .order('created_at', newest),
     ),
-    rows<SiteLog>(
+    ofJobs<SiteLog>((some) =>
       supa
         .from('site_logs')
         .select('id, job_id, log_date, weather, work_done, material_delay, safety_incident, source')
-        .in('job_id', jobs)
+        .in('job_id', some)
         .order('log_date', newest)
         .limit(LOGS),
     ),
-    rows<Task>(
+    ofJobs<Task>((some) =>
       supa
         .from('worker_tasks')
         .select('*')
-        .in('job_id', jobs)
+        .in('job_id', some)
         .eq('status', 'triage')
         .eq('origin', 'client')
         .order('created_at', newest),
@@ -105,7 +106,7 @@ export async function readCrew(): Promise<Crew> {
     onJob: new Map(jobs.map((job) => [job, places.flatMap(({ job_id, worker }) => (job_id === job ? worker : []))])),
     shifts: await Promise.all(shifts.map(endForgotten)),
     tasks,
-    requests,
+    requests: requests.sort((one, other) => other.created_at.localeCompare(one.created_at)),
     punchItems,
     docs,
     changes,
@@ -132,7 +133,15 @@ async function readShifts(workers: string[]): Promise<Shift[]> {
   }
 }
 
-async function rows<Row>(read: PromiseLike<{ data: unknown; error: { message: string } | null }>): Promise<Row[]> {
+type Answer = PromiseLike<{ data: unknown; error: { message: string } | null }>
+
+/** Where people work in visits, each of them is a job, and a lead has hundreds. */
+async function ofJobs<Row>(read: (some: string[]) => Answer): Promise<Row[]> {
+  const jobs = portions(crew.ledJobs.map(({ id }) => id))
+  return (await Promise.all(jobs.map((some) => rows<Row>(read(some))))).flat()
+}
+
+async function rows<Row>(read: Answer): Promise<Row[]> {
   const { data, error } = await read
   if (error) throw new Error(error.message)
   return data as Row[]
