@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { Failure, personOf, type ServerFunction } from './function'
 
 const PACKS = ['trade', 'gc', 'cleaning', 'landscaping', 'homecare', 'security']
@@ -14,20 +15,27 @@ export const ownerAddBusiness: ServerFunction = async (call) => {
   if (own.count === 0) throw new Failure('Only business owners can add another business.')
   if (!name) throw new Failure('Enter a business name.')
   if (!PACKS.includes(String(pack))) throw new Failure('Choose a type of work.')
-  const client_id = await call.context.database.transaction(async (connection) => {
-    const { rows } = await connection.query<{ id: string }>(
-      `insert into profiles (role, business) values ('client', $1) returning id`,
-      [name],
+  const client_id = call.body.id ?? randomUUID()
+  await call.context.database.transaction(async (connection) => {
+    // Sent again after its answer got lost, it is the same business, as it was entered last.
+    const { count } = await connection.query(
+      `insert into private.profiles as known (id, role, business) values ($1, 'client', $2)
+       on conflict (id) do update set business = excluded.business
+       where exists (select from owner_accounts where owner_user = $3 and client_id = known.id)`,
+      [client_id, name, owner],
     )
-    const { id } = rows[0]!
+    if (count === 0) throw new Failure('Could not create the business.')
     await connection.query(
       `insert into client_settings (client_id, business_name, industry_pack, country, currency)
        select $1, $2, $3, first.country, first.currency from profiles left join client_settings first on first.client_id = profiles.id
-       where profiles.id = $4`,
-      [id, name, pack, owner],
+       where profiles.id = $4
+       on conflict (client_id) do update set business_name = excluded.business_name, industry_pack = excluded.industry_pack`,
+      [client_id, name, pack, owner],
     )
-    await connection.query('insert into owner_accounts (owner_user, client_id) values ($1, $2)', [owner, id])
-    return id
+    await connection.query(
+      'insert into owner_accounts (owner_user, client_id) values ($1, $2) on conflict do nothing',
+      [owner, client_id],
+    )
   })
   return { ok: true, client_id }
 }

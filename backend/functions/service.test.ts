@@ -66,7 +66,7 @@ test('texts go out while the platform has them switched on; an operator may alwa
 
 test('an owner adds a business, whole or not at all', async () => {
   const backend = await backendForTest()
-  const add = async (who: 'owner' | 'office' | 'crew', body: object) =>
+  const add = async (who: 'owner' | 'other' | 'office' | 'crew', body: object) =>
     (await backend.client(who).functions.invoke('owner-add-business', { body })).data
   const count = async () => (await backend.sql('select count(*)::int as n from profiles'))[0]!.n
   const before = await count()
@@ -84,6 +84,11 @@ test('an owner adds a business, whole or not at all', async () => {
       [made.client_id],
     ),
   ).toEqual([{ business_name: 'Holt Cleaning', industry_pack: 'cleaning', owner_user: idOf('owner') }])
+  // An answer that got lost makes no second business, and nobody's own is taken by its id.
+  const again = { id: made.client_id, business_name: 'Holt & Co', industry_pack: 'gc' }
+  expect(await add('owner', again)).toEqual(made)
+  expect(await add('other', again)).toMatchObject({ ok: false })
+  expect(await count()).toBe(before + 1)
   // The new business is one of the owner's own from now on.
   const { data } = await backend
     .client('owner', { actFor: made.client_id })

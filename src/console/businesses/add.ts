@@ -1,10 +1,14 @@
 import { busy } from '../../core/busy'
+import { uuid } from '../../core/device/ids'
 import { callFunction } from '../../core/functions'
 import { html } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { WF } from '../../core/namespace'
 import { $, leaveFor, say } from '../../core/page'
 import { addressOf } from '../address'
+
+/** Of the business that is made here: a page makes one and then leaves for it, however often its answer gets lost. */
+const id = uuid()
 
 /** Asks for the name and the work of a further business on the same login, makes it and opens it. */
 export function askForBusiness(): void {
@@ -45,7 +49,7 @@ async function create(line: Element): Promise<void> {
   }
   say(line, 'Setting up your new business…')
   const industry_pack = $<HTMLSelectElement>('ab-pack')!.value
-  const { answer, failure } = await callFunction('owner-add-business', { business_name, industry_pack })
+  const { answer, failure } = await callFunction('owner-add-business', { id, business_name, industry_pack })
   if (answer?.ok === true) {
     say(line, 'Created ✓ Opening it…', 'ok')
     return leaveFor(addressOf(answer.client_id))
