@@ -167,7 +167,7 @@ begin
   where channel_id = p_channel and user_id = me and (last_read_at is null or exists (
     select from chat_messages where channel_id = p_channel and sender <> me and created_at > m.last_read_at));
   update notifications set read_at = now()
-  where recipient = me and read_at is null and link = 'view-messages/' || p_channel;
+  where recipient = me and read_at is null and link like 'view-messages/' || p_channel || '%';
 end $$;
 
 -- Pages make the id, so that a message sent again after a lost answer is stored once. It rings for members who still belong
@@ -196,7 +196,7 @@ begin
   on conflict (id) do nothing returning id into stored;
   if stored is null then return; end if;
   insert into notifications (recipient, title, body, link)
-  select user_id, wf.chat_name(me), coalesce(nullif(left(said, 200), ''), '📷 Photo'), 'view-messages/' || p_channel
+  select user_id, wf.chat_name(me), coalesce(nullif(left(said, 200), ''), '📷 Photo'), 'view-messages/' || p_channel || '/' || stored
   from chat_members where channel_id = p_channel and user_id <> me
     and (channel.employer is null or wf.known_to(user_id, channel.employer));
 end $$;
@@ -211,11 +211,18 @@ begin
   if not found then raise exception 'You can only change your own messages.' using errcode = '42501'; end if;
 end $$;
 
+-- Nobody finds it in the bell any more either.
 create or replace function chat_delete_message(p_id uuid) returns void
 language plpgsql security definer set search_path = public as $$
+declare
+  channel uuid;
 begin
-  update chat_messages set deleted_at = coalesce(deleted_at, now()) where id = p_id and sender = wf.person();
+  update chat_messages set deleted_at = coalesce(deleted_at, now()) where id = p_id and sender = wf.person()
+  returning channel_id into channel;
   if not found then raise exception 'You can only delete your own messages.' using errcode = '42501'; end if;
+  delete from notifications
+  where recipient in (select user_id from chat_members where channel_id = channel)
+    and link = 'view-messages/' || channel || '/' || p_id;
 end $$;
 
 revoke execute on function wf.chat_name, wf.gather_crew from public, anon, authenticated;

@@ -68,9 +68,16 @@ test('a conversation is for its members, and a message sent twice is one', async
   // Whoever left the business reads no more of it, and no notice tells them of it.
   await backend.sql('update private.profiles set employer = null where id = $1', [idOf('office')])
   expect(await read()).toEqual([])
-  const told = () => backend.sql(`select from notifications where recipient = $1 and body = 'Twice'`, [idOf('office')])
+  const rung = () =>
+    backend.sql('select body from notifications where recipient = $1 and link like $2', [
+      idOf('office'),
+      `%${channel}%`,
+    ])
   expect((await crew!.rpc('chat_send', { p_channel: channel, p_body: 'Twice' })).error).toBeNull()
-  expect(await told()).toEqual([])
+  expect(await rung()).toEqual([{ body: 'Once' }])
+  // What was deleted isn't told any more either.
+  expect((await crew!.rpc('chat_delete_message', { p_id: message.p_id })).error).toBeNull()
+  expect(await rung()).toEqual([])
 })
 
 test('an owner of two businesses announces to the people of each', async () => {
