@@ -26,6 +26,8 @@ const TOAST_STAYS = 6000
 let items: Notification[] | undefined
 let checks: ReturnType<typeof setInterval> | undefined
 let isListening = false
+/** How many changes the live feed has told of. */
+let heard = 0
 
 publish({ initNotifications, refreshNotifications: load, navTo, refreshPushUI: drawOffer })
 followLinks()
@@ -43,17 +45,20 @@ export async function initNotifications(person?: { id: string } | null): Promise
   supa
     .channel(`ntf-${person.id}`)
     .on<Notification>('postgres_changes', { event: 'INSERT', ...mine }, ({ new: item }) => {
+      heard++
       if (items?.some(({ id }) => id === item.id)) return
       items = [item, ...(items ?? [])]
       redraw()
       announce(item)
     })
     .on<Notification>('postgres_changes', { event: 'UPDATE', ...mine }, ({ new: item }) => readElsewhere(item))
-    .subscribe()
+    // Something may have come while nobody listened.
+    .subscribe((status) => status === 'SUBSCRIBED' && load())
 }
 
 /** In the chat that it came from, in another tab or on the phone. */
 function readElsewhere({ id, read_at }: Notification): void {
+  heard++
   const known = items?.find((item) => item.id === id)
   if (!known || known.read_at || !read_at) return
   known.read_at = read_at
@@ -62,7 +67,10 @@ function readElsewhere({ id, read_at }: Notification): void {
 }
 
 async function load(): Promise<void> {
+  const known = heard
   const { data } = await supa.from('notifications').select('*').order('created_at', { ascending: false }).limit(SHOWN)
+  // The answer may be from before.
+  if (heard !== known) return load()
   if (data) items = data
   redraw()
 }
