@@ -16,6 +16,7 @@ const SIGNS: Record<string, string> = {
   check: '✅',
   clipboard: '📋 🗒',
   clock: '⏱ ⏳ 🕓 🕐 ⏰',
+  compass: '🧭',
   copy: '⧉',
   doc: '📄 📂',
   download: '⬇',
@@ -38,7 +39,7 @@ const SIGNS: Record<string, string> = {
   user: '👤 👷',
   users: '👥 🤝 🔀',
   view: '👁',
-  warn: '⚠ 🔴',
+  warn: '⚠ 🔴 🚩',
 }
 const ICONS = new Map(Object.entries(SIGNS).flatMap(([icon, signs]) => signs.split(' ').map((sign) => [sign, icon])))
 

@@ -39,18 +39,19 @@ export interface Delivery {
 export const ACTIVE = ['pending', 'picking', 'packed', 'out_for_delivery']
 export const DONE = ['delivered', 'failed']
 
-const PILLS: Record<string, string> = {
-  pending: 'unpaid',
-  picking: 'sent',
-  packed: 'unpaid',
-  out_for_delivery: 'paid',
-  delivered: 'paid',
-  failed: 'overdue',
-  cancelled: 'draft',
+const PILLS: Record<string, [pill: string, sign: string]> = {
+  pending: ['unpaid', '⏳'],
+  picking: ['sent', '🧺'],
+  packed: ['unpaid', '📦'],
+  out_for_delivery: ['paid', '🚚'],
+  delivered: ['paid', '✅'],
+  failed: ['overdue', '🚩'],
+  cancelled: ['draft', '✕'],
 }
 
 export function statusPill(status: string): Markup {
-  return html`<span class="pill ${PILLS[status]}">${status.replaceAll('_', ' ')}</span>`
+  const [pill, sign] = PILLS[status]!
+  return html`<span class="pill ${pill}"><span class="pic">${sign} </span>${status.replaceAll('_', ' ')}</span>`
 }
 
 export function destination({ dest_type, customer, job, address }: Delivery): string {

@@ -3,6 +3,7 @@ import { supa } from '../../core/client'
 import { drawWith } from '../../core/device/pen'
 import { explain } from '../../core/failure'
 import { html } from '../../core/html'
+import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
 import { say } from '../../core/page'
 import { asJpeg } from '../../core/picture'
@@ -24,7 +25,7 @@ export function proofCapture(
   const asksPhoto = asked === 'photo' || asked === 'both'
   const asksSignature = asked === 'signature' || asked === 'both'
   const dialog = showModal(html`<section class="dlg proof">
-    <h2><i data-ic=check></i>Confirm delivery — ${ref}</h2>
+    <h2>${pictured(`✅ Confirm delivery — ${ref}`)}</h2>
     ${
       asksPhoto &&
       html`<div class="field"><label for="proof-photo">Delivery photo</label>

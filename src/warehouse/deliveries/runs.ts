@@ -147,18 +147,17 @@ async function shipShort(item: string, all: Delivery[], button: HTMLElement): Pr
 }
 
 async function step({ id, ref, job, customer, source, dispatched_at }: Delivery, status: string): Promise<boolean> {
-  const name = [ref, job ?? customer].filter(Boolean).join(' · ')
+  const note = [ref, job ?? customer].filter(Boolean).join(' · ')
   if (status === 'cancelled') {
     const effect = dispatched_at
       ? 'It was already dispatched, so the stock stays issued until you record where the goods are (Warehouse → Record movement).'
       : 'Nothing has been issued yet.'
-    const title = 'Cancel this delivery?'
-    const note = `${name}\n${effect}`
+    const title = `Cancel this delivery? ${effect}`
     if (!(await openDialog({ title, note, okText: 'Remove', cancelText: 'Keep it', danger: true }))) return false
   }
   if (status === 'out_for_delivery') {
-    const note = `${name}\nThis issues the picked quantities out of ${source || 'the warehouse'}.`
-    if (!(await openDialog({ title: 'Dispatch now?', note, okText: 'Continue' }))) return false
+    const title = `Dispatch now? This issues the picked quantities out of ${source || 'the warehouse'}.`
+    if (!(await openDialog({ title, note, okText: 'Continue' }))) return false
   }
   say('del-msg', 'Working…')
   const fault = await advance(id, status)

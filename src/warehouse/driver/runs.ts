@@ -111,8 +111,8 @@ async function takeStep({ id, ref, source }: Delivery, status: string): Promise<
 
 async function flagFail({ id, ref }: Delivery): Promise<boolean> {
   const entered = await openDialog({
-    title: 'What went wrong?',
-    note: `Delivery ${ref} (e.g. locked gates, site inaccessible, customer refused)`,
+    title: 'What went wrong? (e.g. locked gates, site inaccessible, customer refused)',
+    note: `Delivery ${ref}`,
     fields: [{ name: 'reason', label: 'Reason', type: 'textarea' }],
     okText: 'Flag fail',
     danger: true,

@@ -7,6 +7,8 @@ import { mapCard } from './map'
 /** Until the truck leaves, its lines can change. */
 const LOADING = ['pending', 'picking', 'packed']
 
+const DISPATCH = html`<i data-ic=truck></i><span class="pic">🔒 </span>Lock, pack &amp; dispatch truck →`
+
 const days = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
 
 function day(value: string | null): string {
@@ -35,9 +37,9 @@ export function runView(run: Delivery): Markup {
     <h2 class="name"><span>${ref || 'Delivery'}</span>${statusPill(status)}</h2>
     <p>${pictured(destination(run))}</p>
     <p class="muted">from <b>${source || '—'}</b> · proof: ${proof_required || 'photo'}${sent}${ended}</p>
-    ${status === 'failed' && failed_reason && html`<p class="msg err"><b>Failed:</b> ${failed_reason}</p>`}
+    ${status === 'failed' && failed_reason && html`<p class="msg err"><b><span class="pic">🚩 </span>Failed:</b> ${failed_reason}</p>`}
     ${status === 'out_for_delivery' && mapCard(run)}
-    ${loading && html`<button type="button" class="btn full ${status !== 'picking' && 'quiet'}" data-do="scan"><i data-ic=camera></i>Scan to pick</button>`}
+    ${loading && html`<button type="button" class="btn full ${status !== 'picking' && 'quiet'}" data-do="scan">${pictured('📷 Scan to pick')}</button>`}
     <ul class="panel manifest">${items.map(loading ? openLine : loadedLine)}</ul>
     <p class="msg" id="dv-msg" role="status"></p>
     <div class="steps">${stepsOf(status)}</div>`
@@ -66,12 +68,12 @@ function loadedLine(item: DeliveryItem): Markup {
 }
 
 function stepsOf(status: string): Markup | false {
-  const next = (to: string, label: string, look = '') =>
-    html`<button type="button" class="btn full ${look}" data-do="step" data-to="${to}">${pictured(label)}</button>`
+  const next = (to: string, label: string | Markup, look = '') =>
+    html`<button type="button" class="btn full ${look}" data-do="step" data-to="${to}">${label}</button>`
   if (status === 'pending') return next('picking', 'Start picking →')
   if (status === 'picking') return next('packed', 'Mark packed →', 'quiet')
-  if (status === 'packed') return next('out_for_delivery', '🚚 Lock, pack & dispatch truck →')
+  if (status === 'packed') return next('out_for_delivery', DISPATCH)
   if (status !== 'out_for_delivery') return false
   return html`<button type="button" class="btn full" data-do="deliver">${pictured('✅ Confirm drop-off')}</button>
-    <button type="button" class="btn full danger" data-do="fail">${pictured('⚠ Flag fail')}</button>`
+    <button type="button" class="btn full danger" data-do="fail">${pictured('🚩 Flag fail')}</button>`
 }
