@@ -159,6 +159,21 @@ test('somebody reports a leak with a photo from the phone and follows it', async
   expect(row).toEqual({ status: 'triage', priority: 'critical', photo: 'data:image/jpeg' })
 })
 
+test('a customer finds their papers, projects and visits on one page, and opens each from there', async () => {
+  const open = (customer: string) => openPage(backend, `account.html?t=${linkTo(`account ${customer}`)}`, PHONE)
+  const lodge = await open("Riverbend Seniors' Lodge")
+  await lodge.getByText('Boiler room round').first().click()
+  await lodge.getByText('Topped up glycol, 1.5 bar.').waitFor()
+  await expectAccessible(lodge)
+  expect(await lodge.evaluate(() => document.documentElement.scrollWidth <= innerWidth)).toBe(true)
+  const [invoice] = await Promise.all([lodge.waitForEvent('popup'), lodge.getByText('INV-000435').click()])
+  await invoice.getByText('#INV-000435').waitFor()
+
+  const builder = await open('Stonegate Custom Homes')
+  await builder.getByText('See progress →').click()
+  await builder.getByText('Current stage: Rough-In').waitFor()
+})
+
 test.each([
   ['share', 8],
   ['quote', 13],
