@@ -23,6 +23,9 @@ export async function convert(estimate: WholeEstimate): Promise<boolean> {
   let invoice = ''
   const made = await openDialog({
     title: `Create an invoice from ${number} (${labelAt(estimate, p_option)})?`,
+    note: (await isOrderBilled(id))
+      ? 'Work of it was billed already, with its work order. Take that off the invoice.'
+      : '',
     okText: 'Continue',
     async save() {
       await linkCustomer(estimate)
@@ -36,6 +39,13 @@ export async function convert(estimate: WholeEstimate): Promise<boolean> {
   tellInvoices()
   toast(`Invoice ${invoice} created ✓`)
   return true
+}
+
+/** Whether work was billed with an order that the crew got of the estimate. */
+async function isOrderBilled(estimate: string): Promise<boolean> {
+  const orders = supa.from('work_orders').select('id').eq('source_estimate_id', estimate)
+  const { data } = await orders.in('status', ['partially_invoiced', 'fully_invoiced']).limit(1)
+  return Boolean(data?.length)
 }
 
 /** Bills a part of the first option's total now. The estimate stays open for the rest. */

@@ -90,6 +90,22 @@ test('what another page has converted meanwhile is not converted again', async (
   await other.getByText(/Couldn't create invoice: This estimate has already been converted to invoice INV-/).waitFor()
 })
 
+test('whoever is about to bill the same work by its estimate and by its work order is told', async () => {
+  await backend.sql(
+    `insert into work_orders (employer, title, source_estimate_id, status, line_items)
+     values ($1, 'From the estimate', $2, 'partially_invoiced', '[{"id": "pipe", "description": "Pipe"}]')`,
+    [firm, idOf('estimate 198')],
+  )
+  const page = await openEstimates()
+  await act(page, '198', 'Convert to invoice')
+  await page.getByText('Work of it was billed already, with its work order.').waitFor()
+  await page.click('.dlg-ok')
+  await page.getByText(/Invoice INV-\d+ created ✓/).waitFor()
+  await page.evaluate(() => void (location.hash = '#view-team-workorders'))
+  await page.getByRole('button', { name: 'Review From the estimate' }).click()
+  await page.getByText(/Its estimate was billed with INV-\d+\./).waitFor()
+})
+
 test('what a customer accepts while the office rewrites it stays what they accepted', async () => {
   const page = await openEstimates()
   await act(page, '202', 'Edit')

@@ -13,7 +13,7 @@ import { decider } from '../decider'
 import { formLines, type Lines, typedIn } from '../lines'
 import { convert, hintFor, type Purchase, purchasesNear, sumOf } from './billing'
 import { amountOf, type Line, lineIn, newLineId } from './line'
-import { type Order, type Queue, readOrder } from './order'
+import { invoiceBehind, type Order, type Queue, readOrder } from './order'
 
 const CHANGED =
   'somebody else changed this work order meanwhile, or you may only look here. Go back to the list and open it again.'
@@ -23,6 +23,8 @@ let wanted = ''
 let order: Order
 let queue: Queue
 let purchases: Purchase[] = []
+/** What its estimate was billed with. */
+let billedWith: string | null = null
 let lines: Lines<Line>
 /** The id that the next draft invoice will have. */
 let invoice = ''
@@ -73,7 +75,9 @@ export async function openOrder(id: string, data: Queue): Promise<void> {
   const bought = job_id
     ? (await supa.from('purchase_orders').select('vendor, description, amount, created_at').eq('job_id', job_id)).data
     : null
+  const behind = await invoiceBehind(read)
   if (wanted !== id) return
+  billedWith = behind
   order = read
   queue = data
   purchases = purchasesNear(bought ?? [], created_at)
@@ -91,6 +95,7 @@ function show(): void {
     $('wo-q-meta'),
     html`${queue.jobs.get(order.job_id ?? '') ?? 'Project'} · raised by ${raisedBy} · ${fmtDate(created_at)}
       ${note && html`<br><i data-ic=edit></i> ${note}`}
+      ${billedWith && html`<br><b>Its estimate was billed with ${billedWith}. Bill here only what came on top.</b>`}
       ${decided_by_name && html`<br>Last actioned by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}`}`,
   )
   $<HTMLInputElement>('wo-q-customer')!.value = customer_name ?? ''

@@ -19,6 +19,7 @@ export type Order = Pick<
   | 'status'
   | 'decided_by_name'
   | 'decided_at'
+  | 'source_estimate_id'
 > & { line_items: Line[] }
 
 export interface Queue {
@@ -31,9 +32,17 @@ export interface Queue {
 }
 
 export const COLUMNS =
-  'id, employer, job_id, created_by, created_at, title, note, customer_name, line_items, lines_version, status, decided_by_name, decided_at'
+  'id, employer, job_id, created_by, created_at, title, note, customer_name, line_items, lines_version, status, decided_by_name, decided_at, source_estimate_id'
 
 export async function readOrder(id: string): Promise<Order | null> {
   const { data } = await supa.from('work_orders').select(COLUMNS).eq('id', id).maybeSingle()
   return data
+}
+
+/** The invoice that was made of an order's estimate, and asks for the same work. */
+export async function invoiceBehind({ source_estimate_id: estimate }: Order): Promise<string | null> {
+  if (!estimate) return null
+  const { data } = await supa.from('estimates').select('converted_invoice').eq('id', estimate).maybeSingle()
+  const id = data?.converted_invoice
+  return id ? ((await supa.from('invoices').select('number').eq('id', id).maybeSingle()).data?.number ?? null) : null
 }
