@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { firm, idOf, known, otherFirm } from '../../../backend/seed/world'
 import { backendForTest } from '../../../tests/backend'
@@ -129,6 +130,24 @@ test('a price that is being typed stays while the one before it is saved', async
   const prices = () =>
     backend.sql(`select amount::float from private.change_orders where title in ('Hose bib', 'Floor drain') order by 1`)
   await expect.poll(prices).toEqual([{ amount: 100 }, { amount: 450 }])
+})
+
+test('the project is closed for which that was pressed, though another one is open by the time of the answer', async () => {
+  const backend = await backendForTest()
+  await backend.sql('update private.jobs set closed = false')
+  const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
+  const openProject = (name: string) => page.locator('.stages button', { hasText: name }).click()
+  await openProject(known.project.name)
+  await page.getByRole('button', { name: 'Draws & closeout' }).click()
+  await expect.poll(() => page.inputValue('#jd-customer')).not.toBe('')
+  const held = new Promise<Route>((resolve) => page.route('**/rest/v1/customers?select=id*', resolve, { times: 1 }))
+  await page.getByRole('button', { name: 'Save & mark complete' }).click()
+  const asked = await held
+  await page.getByRole('button', { name: '← Back to jobs' }).first().click()
+  await openProject('Altadore infill')
+  await asked.continue()
+  await page.locator('.toast', { hasText: `${known.project.name}: Project marked complete ✓` }).waitFor()
+  expect(await backend.sql('select name from private.jobs where closed')).toEqual([{ name: known.project.name }])
 })
 
 test('nobody approves extra work at a price that a colleague has changed meanwhile', async () => {

@@ -7,10 +7,11 @@ import { explain } from '../../../core/failure'
 import { money, today10 } from '../../../core/format'
 import { WF } from '../../../core/namespace'
 import { $, say } from '../../../core/page'
+import { toast } from '../../../core/toast'
 import { whenShown } from '../../../core/view'
 import type { Project } from '../project'
 import { actions, projects } from '../projects'
-import { current } from './current'
+import { current, currentId } from './current'
 import { fields } from './open'
 import { sections } from './section'
 import { changesTo, drawOf, type Entered, shownOf } from './stage-fields'
@@ -63,11 +64,7 @@ const entered = () =>
 
 Object.assign(actions, {
   save: () => store('jd-msg', {}, 'Saved ✓'),
-  async closeout() {
-    // The invoices of the project find their customer by this name.
-    await customerMeant()
-    await store('jd-close-msg', { closed: true }, 'Project marked complete ✓')
-  },
+  closeout: () => store('jd-close-msg', { closed: true }, 'Project marked complete ✓'),
   draw: billProgress,
 })
 
@@ -77,25 +74,32 @@ async function customerMeant(): Promise<string | null> {
   return dataset.custId || custIdFor(projects.business, value)
 }
 
+/** Tells how something went, also when somebody has gone on to another project by then. */
+function telling(line: string, { id, name }: Project) {
+  return (text: string, kind: 'ok' | 'err') => (currentId() === id ? say(line, text, kind) : toast(`${name}: ${text}`))
+}
+
 async function store(line: string, more: Partial<Project>, done: string): Promise<void> {
   if (!filled) return
   const { id, name } = filled
+  const tell = telling(line, filled)
   const sent = entered()
   const changes: Partial<Project & { customer_id: string | null }> = { ...changesTo(filled, sent), ...more }
   say(line, 'Saving…')
-  // Its extra work is billed to the same customer.
-  if (changes.customer_name !== undefined) changes.customer_id = await customerMeant()
+  // Its extra work is billed to the same customer, and the invoices of a finished project find theirs by the name.
+  const customer = changes.customer_name !== undefined || more.closed ? await customerMeant() : null
+  if (changes.customer_name !== undefined) changes.customer_id = customer
   if (Object.keys(changes).length) {
     const { data, error } = await supa.from('jobs').update(changes).eq('id', id).select('id')
     const fault = error
       ? explain(error.message)
       : !data.length && "The project was deleted meanwhile, or you don't have the right to change it."
-    if (fault) return say(line, fault, 'err')
+    if (fault) return tell(fault, 'err')
     logAudit('project', 'updated', id, name)
     // The form shows what was stored, which may be less than what was typed.
     if (filled?.id === id) loadProjMeta({ ...filled, ...changes }, sent)
   }
-  say(line, done, 'ok')
+  tell(done, 'ok')
   await projects.load()
 }
 
@@ -120,11 +124,11 @@ async function billProgress(): Promise<void> {
     p_customer_name: customer,
     p_customer: await custIdFor(projects.business, customer),
   })
-  if (error) say('jd-draw-msg', explain(error.message), 'err')
+  const tell = telling('jd-draw-msg', project)
+  if (error) tell(explain(error.message), 'err')
   else {
     next.project = ''
-    const text = `Draft draw invoice ${data.number} for ${money(data.amount)} created ✓ — finish it in Invoices.`
-    say('jd-draw-msg', text, 'ok')
+    tell(`Draft draw invoice ${data.number} for ${money(data.amount)} created ✓ — finish it in Invoices.`, 'ok')
     void window.__reloadInvoices?.()
   }
   await projects.load()
