@@ -96,7 +96,7 @@ test('two weeks of hours and a job’s materials are one invoice, and what other
   const [taken] = await unbilled()
   await backend.sql('update time_entries set billed = true where id = $1', [taken!.id])
   await create.click()
-  await page.getByText('have been billed or deleted meanwhile').waitFor()
+  await page.getByText('have been billed, changed or deleted meanwhile').waitFor()
   expect(await backend.sql(`select id from invoices where number = 'INV-WORK'`)).toEqual([])
 
   const hours = (await unbilled()).length

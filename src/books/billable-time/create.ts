@@ -12,7 +12,7 @@ import { invoiceOf, type Material, type Tax, type Time } from './work'
 
 const MESSAGE = 'bt-msg'
 const GONE =
-  'Some of these hours or materials have been billed or deleted meanwhile, so no invoice was created. The lists are up to date now: check them, then press the button again.'
+  'Some of these hours or materials have been billed, changed or deleted meanwhile, so no invoice was created. The lists are up to date now: check them, then press the button again.'
 const LOST =
   'The connection dropped, so the invoice may not have been created. Press the button again: it is created only once.'
 
