@@ -10,6 +10,7 @@ import { mountChipFilter } from '../../core/lists/chips'
 import { mark, recordRows } from '../../core/lists/rows'
 import { publish } from '../../core/namespace'
 import { $, say, setBadge } from '../../core/page'
+import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
 import { run } from '../../shell/areas'
@@ -22,10 +23,12 @@ import { itemsOf, type OrderItem } from './request'
 import { answers, confirmReject, openMO, wireReview } from './review'
 import { mailTo } from './supplier-mail'
 
-const MOST = 100
+/** So many of the orders that the office has decided about are still listed. */
+const RECENT = 100
 /** A request that has waited for more days may be forgotten. */
 const STALE = 3
-const LISTED = ['draft', 'pending_office', 'ordered', 'partial', 'received']
+const UNDECIDED = ['draft', 'pending_office']
+const DECIDED = ['ordered', 'partial', 'received']
 const COLUMNS =
   'id, employer, status, job_id, created_by, created_at, vendor, supplier_id, po_number, items, amount, description, decided_by_name, decided_at, version'
 const STATES: Record<string, [pill: string, text: string, chip: string]> = {
@@ -117,14 +120,18 @@ function initTeamMaterials(business: string): Promise<void> {
 }
 
 async function read(business: string): Promise<Queue> {
-  const [orders, suppliers] = await Promise.all([
+  const listed = (states: string[]) =>
     supa
       .from('purchase_orders')
       .select(COLUMNS)
       .eq('employer', business)
-      .in('status', LISTED)
+      .in('status', states)
       .order('created_at', { ascending: false })
-      .limit(MOST),
+      .order('id')
+  const [undecided, decided, suppliers] = await Promise.all([
+    // However much has been ordered since: a crew waits for it.
+    pageAll((from, to) => listed(UNDECIDED).range(from, to)),
+    listed(DECIDED).limit(RECENT),
     supa
       .from('suppliers')
       .select('id, name, email, phone, account_number')
@@ -134,9 +141,9 @@ async function read(business: string): Promise<Queue> {
     // Later it would move the list under somebody's finger.
     lowStock.business !== business && lowStock.open(business),
   ])
-  if (orders.error) throw new Error(orders.error.message)
+  if (decided.error) throw new Error(decided.error.message)
   if (suppliers.error) throw new Error(suppliers.error.message)
-  const all = orders.data.map((order) => ({ ...order, items: itemsOf(order.items) }))
+  const all = [...undecided, ...decided.data].map((order) => ({ ...order, items: itemsOf(order.items) }))
   return {
     orders: all,
     ...(await namesAround(all)),

@@ -50,7 +50,7 @@ function initTeamWorkOrders(business: string): Promise<void> {
 }
 
 async function read(business: string): Promise<Queue> {
-  const listed = (...states: string[]) =>
+  const listed = (states: string[]) =>
     supa
       .from('work_orders')
       .select(COLUMNS)
@@ -60,8 +60,8 @@ async function read(business: string): Promise<Queue> {
       .order('id')
   const [unbilled, billed, settings, rates] = await Promise.all([
     // However much has been logged since: who forgets them works for nothing.
-    pageAll((from, to) => listed(...UNBILLED).range(from, to)),
-    listed('fully_invoiced').limit(RECENT),
+    pageAll((from, to) => listed(UNBILLED).range(from, to)),
+    listed(['fully_invoiced']).limit(RECENT),
     supa.from('client_settings').select('default_labor_markup').eq('client_id', business).maybeSingle(),
     supa.from('profiles').select('bill_rate, pay_rate').eq('employer', business),
   ])
