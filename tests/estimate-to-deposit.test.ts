@@ -68,7 +68,10 @@ test('an estimate with three options is mailed, signed on the customer’s phone
   // The office sees it without lifting a finger.
   await row.getByText('chose Better').waitFor()
   await act('View')
-  await office.locator('.signed', { hasText: 'Accepted by Ana Ruiz' }).getByRole('img').waitFor()
+  await office
+    .locator('.signed', { hasText: /Accepted by Ana Ruiz on .+: \$3076.50/ })
+    .getByRole('img')
+    .waitFor()
   await office.click('text=← Back to estimates')
   await act('Bill deposit')
   expect(await office.inputValue('#dlg-pct')).toBe('30')

@@ -46,7 +46,9 @@ create table if not exists estimates (
 );
 -- Photos are references to stored files. The deposit is a percentage of the first option's total.
 alter table estimates add column if not exists photos jsonb not null default '[]', add column if not exists deposit_pct numeric,
-  add column if not exists response_signature text, add column if not exists responded_at timestamptz;
+  add column if not exists response_signature text, add column if not exists responded_at timestamptz,
+  -- what was agreed to, whatever the office makes of the estimate later
+  add column if not exists response_amount numeric;
 create index if not exists estimates_newest on estimates (owner, created_at desc);
 create index if not exists estimates_number on estimates (owner, number);
 create index if not exists estimates_customer on estimates (customer_id);

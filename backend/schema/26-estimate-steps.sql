@@ -234,6 +234,10 @@ create or replace function wf.awaits_answer(offer estimates) returns boolean lan
   select offer.chosen_option is null and coalesce(offer.status, 'draft') not in ('accepted', 'declined', 'invoiced')
 $$;
 
+create or replace function wf.price_of(offer estimates, option integer) returns numeric language sql immutable as $$
+  select coalesce((offer.options -> option ->> 'amount')::numeric, offer.amount)
+$$;
+
 -- A signature as the page draws it; anything else is none.
 create or replace function wf.drawn(signature text) returns text language sql immutable as $$
   select case when length(signature) < 200000 and signature ~ '^data:image/png;base64,[A-Za-z0-9+/]+=*$' then signature end
@@ -246,7 +250,7 @@ create or replace function estimate_choose(tok text, opt integer, p_name text de
 language plpgsql security definer set search_path = public as $$
 begin
   update estimates e set chosen_option = opt, status = 'accepted', response_name = left(trim(p_name), 200),
-    response_signature = wf.drawn(p_signature), responded_at = now()
+    response_signature = wf.drawn(p_signature), responded_at = now(), response_amount = wf.price_of(e, opt)
   where share_token = tok and wf.awaits_answer(e) and not wf.has_lapsed(e) and wf.version_of(e) = coalesce(p_version, wf.version_of(e))
     and opt >= 0 and opt < greatest(1, case jsonb_typeof(options) when 'array' then jsonb_array_length(options) end);
   return found;
@@ -258,7 +262,8 @@ create or replace function estimate_respond(tok text, action text, p_name text d
 language plpgsql security definer set search_path = public as $$
 begin
   update estimates e set status = case action when 'accept' then 'accepted' else 'declined' end,
-    response_name = left(trim(p_name), 200), response_signature = wf.drawn(p_signature), responded_at = now()
+    response_name = left(trim(p_name), 200), response_signature = wf.drawn(p_signature), responded_at = now(),
+    response_amount = case action when 'accept' then wf.price_of(e, 0) end
   where share_token = tok and wf.awaits_answer(e)
     and (action = 'decline' or action = 'accept' and not wf.has_lapsed(e) and coalesce(jsonb_array_length(options), 0) <= 1
       and wf.version_of(e) = coalesce(p_version, wf.version_of(e)));

@@ -156,7 +156,7 @@ test('a customer sees the options without what they cost, and answers once', asy
   }
   const single = await estimate({ options: [option('Quote', 500)] })
   expect(await respond('accept', single.tok)).toBe(true)
-  expect(await now(single.id)).toMatchObject({ status: 'accepted', response_name: 'Ann' })
+  expect(await now(single.id)).toMatchObject({ status: 'accepted', response_name: 'Ann', response_amount: '500' })
 
   // Its prices hold to the end of the last day where the business is.
   const [day] = await backend.sql('select wf.today($1)::text as last, (wf.today($1) - 1)::text as before', [firm])
@@ -177,4 +177,5 @@ test('nobody agrees to what the office has written since they read it', async ()
     .update({ options: [option('Good', 1000), option('Better', 2500)] })
     .eq('id', id)
   expect([await choose(before), await choose(await read())]).toEqual([false, true])
+  expect((await now(id)).response_amount).toBe('2500')
 })

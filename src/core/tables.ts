@@ -637,6 +637,7 @@ export interface Database {
         owner: string
         photos: Json
         responded_at: string | null
+        response_amount: number | null
         response_name: string | null
         response_signature: string | null
         sent_at: string | null

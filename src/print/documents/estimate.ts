@@ -49,10 +49,11 @@ function optionCard(option: EstimateOption, at: number, chosen: boolean, setting
   </section>`
 }
 
-/** What the customer answered by their link. */
-function answerLine({ status, response_name, response_signature, responded_at }: Estimate): Markup | false {
+/** What the customer answered by their link. The sum is the one that they agreed to, also when the office has changed it since. */
+function answerLine(estimate: Estimate): Markup | false {
+  const { status, response_name, response_signature, responded_at, response_amount: agreed } = estimate
   if (!responded_at) return false
   const what = status === 'declined' ? 'Declined' : 'Accepted'
-  return html`<p class="signed">${what}${response_name && html` by <b>${response_name}</b>`} on ${fmtDate(responded_at)}
+  return html`<p class="signed">${what}${response_name && html` by <b>${response_name}</b>`} on ${fmtDate(responded_at)}${agreed != null && `: ${invMoney(agreed)}`}
     ${response_signature && html`<img src="${response_signature}" alt="Signature">`}</p>`
 }
