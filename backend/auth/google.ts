@@ -77,19 +77,25 @@ export async function signInWithGoogleToken({ body, context }: AuthCall): Promis
   return openSession(context, await userOf(context, { email: readEmail(account.email), name }))
 }
 
-/** Google has checked the address: a user who never confirmed it gets it confirmed, and foreign sign-ups with it end. */
+/**
+ * Google has checked the address: a user who never confirmed it gets it confirmed and signs in by Google alone, and
+ * foreign sign-ups with it end.
+ */
 async function userOf(context: Context, { email, name }: Account): Promise<string> {
   const data = name ? { full_name: name, name } : {}
   const user =
     (await userByEmail(context.database, email)) ??
     (await createUser(context.database, { email, data, provider: 'google', confirmed: true }))
-  const providers = [...new Set([...(user.raw_app_meta_data.providers ?? []), 'google'])]
+  const { providers = [] } = user.raw_app_meta_data
+  const ways = user.email_confirmed_at
+    ? { providers: [...new Set([...providers, 'google'])] }
+    : { provider: 'google', providers: ['google'] }
   await context.database.query(
     `with old as (delete from auth.links where user_id = $1 and purpose = 'signup')
      update auth.users set email_confirmed_at = coalesce(email_confirmed_at, now()),
        raw_app_meta_data = raw_app_meta_data || $2::jsonb, raw_user_meta_data = $3::jsonb || raw_user_meta_data
      where id = $1`,
-    [user.id, { providers }, data],
+    [user.id, ways, data],
   )
   return user.id
 }

@@ -8,6 +8,7 @@ export interface Link {
   user_id: string
   email: string | null
   encrypted_password: string | null
+  user_data: Record<string, unknown> | null
   code_challenge: string | null
   session_id: string | null
 }
@@ -20,14 +21,15 @@ export async function issueToken(context: Context, link: Partial<Link> & Pick<Li
   await context.database.query(
     `with old as (delete from auth.links where expires_at < now())
      insert into auth.links
-       (token_hash, purpose, user_id, email, encrypted_password, code_challenge, session_id, expires_at)
-     values ($1, $2, $3, $4, $5, $6, $7, now() + $8 * interval '1 hour')`,
+       (token_hash, purpose, user_id, email, encrypted_password, user_data, code_challenge, session_id, expires_at)
+     values ($1, $2, $3, $4, $5, $6, $7, $8, now() + $9 * interval '1 hour')`,
     [
       hashOf(token),
       link.purpose,
       link.user_id,
       link.email ?? null,
       link.encrypted_password ?? null,
+      link.user_data ?? null,
       link.code_challenge ?? null,
       link.session_id ?? null,
       HOURS[link.purpose],

@@ -23,12 +23,16 @@ export async function signUp(call: AuthCall): Promise<Response> {
   const data = readUserData(body.data)
   limitMails(call, 'signup', email)
   const encrypted_password = await hashPassword(password)
-  const user = (await userByEmail(context.database, email)) ?? (await createUser(context.database, { email, data }))
+  // Whoever says this may not be the address's owner, who must not end up in a business by it.
+  const unproven = { ...data, invitation: undefined }
+  const user =
+    (await userByEmail(context.database, email)) ?? (await createUser(context.database, { email, data: unproven }))
   // A known account gets an entry as well: whoever signs in next with this password learns nothing from the answer.
   const token = await issueToken(context, {
     purpose: 'signup',
     user_id: user.id,
     encrypted_password,
+    user_data: data,
     code_challenge: readChallenge(body),
   })
   if (user.email_confirmed_at) await mailKnownAccount(context, email)

@@ -2,6 +2,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { expect, test } from 'vitest'
 import WebSocket from 'ws'
 import { backendForTest, PASSWORD, type TestBackend } from '../../tests/backend'
+import { otherFirm } from '../seed/world'
 import { googleToken } from './google'
 import { guess } from './password'
 
@@ -71,11 +72,31 @@ test('who signs up first with a foreign address has no way in after its owner co
   const backend = await backendForTest()
   const { auth } = device(backend)
   const email = 'victim@firm.test'
-  await auth.signUp({ email, password: 'of-the-thief' })
-  await auth.signUp({ email, password: 'of-the-owner' })
+  const [invitation] = await backend.sql(`insert into worker_invites (employer, email) values ($1, $2) returning id`, [
+    otherFirm,
+    email,
+  ])
+  const ofTheThief = { data: { invitation: invitation!.id } }
+  await auth.signUp({ email, password: 'of-the-thief', options: ofTheThief })
+  await auth.signUp({ email, password: 'of-the-owner', options: { data: { business: 'Own Firm', province: 'ON' } } })
   await followMail(backend, email)
+  const placeOf = (email: string) =>
+    backend.sql(
+      `select p.role, p.employer, p.business, s.province
+       from private.profiles p left join client_settings s on s.client_id = p.id where p.email = $1`,
+      [email],
+    )
+  expect(await placeOf(email)).toEqual([{ role: 'client', employer: null, business: 'Own Firm', province: 'ON' }])
   expect((await auth.signInWithPassword({ email, password: 'of-the-thief' })).error).toMatchObject(INVALID)
   expect((await auth.signInWithPassword({ email, password: 'of-the-owner' })).error).toBeNull()
+
+  const gmail = 'victim@gmail.test'
+  await backend.sql(`insert into worker_invites (employer, email) values ($1, $2)`, [otherFirm, gmail])
+  await auth.signUp({ email: gmail, password: 'of-the-thief' })
+  const token = googleToken(backend.context, { email: gmail })
+  const { data } = await auth.signInWithIdToken({ provider: 'google', token })
+  expect(data.user?.app_metadata).toEqual({ provider: 'google', providers: ['google'] })
+  expect(await placeOf(gmail)).toMatchObject([{ role: 'client', employer: null }])
 })
 
 test('a forgotten password is reset by mail, once, and other devices are signed out', async () => {

@@ -27,3 +27,6 @@ create table if not exists auth.links (
 create index if not exists links_user on auth.links (user_id, purpose);
 -- The session that began an e-mail change.
 alter table auth.links add column if not exists session_id uuid;
+-- What was said at this sign-up, the business and the invitation among it. Like the password it counts from the
+-- confirmation on, or whoever signed up first with a foreign address could draw its owner into their own business.
+alter table auth.links add column if not exists user_data jsonb;

@@ -63,9 +63,10 @@ async function apply(context: Context, link: Link): Promise<boolean> {
     }
     await connection.query(
       `update auth.users set email = coalesce($2, email), email_confirmed_at = coalesce(email_confirmed_at, now()),
-         encrypted_password = coalesce($3, encrypted_password), updated_at = now()
+         encrypted_password = coalesce($3, encrypted_password),
+         raw_user_meta_data = coalesce($4::jsonb, raw_user_meta_data), updated_at = now()
        where id = $1`,
-      [link.user_id, link.email, link.encrypted_password],
+      [link.user_id, link.email, link.encrypted_password, link.user_data],
     )
     // Other sign-ups with this address may have been somebody else's.
     await connection.query(`delete from auth.links where user_id = $1 and purpose = 'signup'`, [link.user_id])
