@@ -79,6 +79,8 @@ test('the crew sees clock and tasks, and the card follows the clock without losi
   ])
   expect(await today.locator('p', { hasText: 'open tasks' }).textContent()).toBe('2 open tasks')
   await expectAccessible(page)
+  await page.evaluate(() => (document.getElementById('clock-status')!.textContent = "Couldn't clock in."))
+  await today.getByText("Couldn't clock in.").waitFor()
   await today.getByRole('button', { name: 'Clock in →' }).focus()
   await page.evaluate(() => {
     document.getElementById('clock-actions')!.hidden = false

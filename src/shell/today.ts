@@ -140,8 +140,8 @@ function clockCard(): Markup | null {
   const line = $('clock-status')
   if (!line) return null
   const status = line.textContent?.trim() ?? ''
-  const actions = $('clock-actions')
-  const working = (actions && !actions.hidden) || /in\b|working|on the clock/i.test(status)
+  // The status line may be in any language, and "Couldn't clock in." is no work.
+  const working = $('clock-actions')?.hidden === false
   const hours = textOf('week-hours')
   const pay = hours && textOf('week-earn')
   return card(
