@@ -41,12 +41,21 @@ async function start(me: string): Promise<void> {
   // Without a signal, somebody of the office would be kept from announcing anything for as long as the page is open.
   if (error) setTimeout(start, CHECK_EVERY, me)
   chat.mayAnnounce = ['client', 'staff', 'super_admin'].includes(profile?.role ?? '')
-  const business = actingFor(window.location.search) ?? profile?.employer ?? me
-  await supa.rpc('chat_ensure_announce', { p_emp: business })
+  const own = profile?.employer ?? me
+  const business = actingFor(window.location.search) ?? own
+  if (profile && (business === own || (await owns(me, business)))) {
+    await supa.rpc('chat_ensure_announce', { p_emp: business })
+  }
   await loadChannels()
   listen()
   clearInterval(checks)
   checks = setInterval(loadChannels, CHECK_EVERY)
+}
+
+/** Agents and operators look after businesses whose announcements are not for them. */
+async function owns(me: string, business: string): Promise<boolean> {
+  const { data } = await supa.from('owner_accounts').select('client_id').eq('owner_user', me).eq('client_id', business)
+  return Boolean(data?.length)
 }
 
 export function openChatChannel(channel: string): void {
