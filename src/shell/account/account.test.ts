@@ -75,6 +75,8 @@ test('a profile that could not be read is not offered for saving; e-mail and pas
   await page.getByLabel('New password').fill('1234567')
   await page.getByRole('button', { name: 'Change password' }).click()
   await page.getByText('Use at least 8 characters.').first().waitFor()
+  await page.getByRole('button', { name: 'Update email' }).click()
+  await page.getByText('This is your sign-in email already.').waitFor()
   await page.getByLabel('Email').fill('priya.nair@demo.test')
   await page.getByRole('button', { name: 'Update email' }).click()
   await page.getByText('Check priya.nair@demo.test and click the confirmation link to finish.').waitFor()

@@ -86,7 +86,9 @@ export function actionsOf(client: Client, user: User, profile: Profile | null) {
 
     updateEmail(button: HTMLButtonElement) {
       const email = entered('acc-email')
-      const problem = emailProblem(email)
+      // For an address that stays the same nobody sends a link.
+      const same = email.toLowerCase() === user.email?.toLowerCase()
+      const problem = same ? 'This is your sign-in email already.' : emailProblem(email)
       if (problem) return refuse('acc-email-msg', problem, 'acc-email')
       const done = `Check ${email} and click the confirmation link to finish.`
       return report('acc-email-msg', 'Saving…', () => client.auth.updateUser({ email }), done, button)
