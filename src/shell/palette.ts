@@ -1,6 +1,5 @@
 import { draw, html } from '../core/html'
 import { showModal } from '../core/modal'
-import { showView } from '../core/page'
 import { drawing } from './icons'
 import { isOffered, labelOf, sideMenu, viewLinks } from './side-menu'
 
@@ -8,7 +7,7 @@ const MOST = 60
 
 export interface Page {
   label: string
-  view: string
+  link: HTMLElement
   /** Title of the menu group that holds it. */
   group: string
 }
@@ -67,7 +66,7 @@ export function setUpPalette(): void {
   const choose = (page: Page | undefined) => {
     if (!page) return
     dialog.close()
-    showView(page.view)
+    page.link.click()
   }
 
   input.addEventListener('input', filter)
@@ -129,7 +128,7 @@ function readMenu(): Page[] {
     .filter(isOffered)
     .map((link) => ({
       label: labelOf(link),
-      view: link.dataset.view as string,
+      link,
       group: labelOf(link.closest('.nav-group')?.querySelector('.nav-head')),
     }))
     .filter(({ label }) => label)
