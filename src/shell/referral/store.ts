@@ -36,6 +36,7 @@ export function storeCode(code: string): void {
 
 /** A code typed by the person takes the place of the one that a link left. */
 export function storeTypedCode(code: string): void {
+  if (code === storedCode()) return
   keep(CODE, code)
   forget(SINCE)
 }
