@@ -114,7 +114,10 @@ async function continueWithGoogle(): Promise<void> {
   const page = invitation ? `/app/?${new URLSearchParams({ invite: invitation })}` : '/app/'
   try {
     // Google refuses its page inside the phone app, which has a way of its own.
-    if (WF.native?.is && WF.nativeGoogleSignIn) return await WF.nativeGoogleSignIn(page)
+    if (WF.native?.is && WF.nativeGoogleSignIn) {
+      await WF.nativeGoogleSignIn(page)
+      return say('msg')
+    }
     const { error } = await supa.auth.signInWithOAuth({
       provider: 'google',
       options: { redirectTo: window.location.origin + page },
