@@ -77,6 +77,7 @@ test('the office creates a delivery, counts it, ships it short, sends it out and
   await page.getByText('A delivery photo is required.').waitFor()
   await page.getByLabel('Delivery photo').setInputFiles({ name: 'door.png', mimeType: 'image/png', buffer: PHOTO })
   await page.getByRole('img', { name: 'Delivery photo' }).waitFor()
+  await page.mouse.click(5, 5)
   await confirm('Confirm delivered')
   await page.getByText('A signature is required.').waitFor()
   const pad = (await page.getByRole('img', { name: 'Signature' }).boundingBox())!

@@ -43,6 +43,8 @@ export function proofCapture(
       <button type="button" class="btn quiet" data-cancel>Cancel</button>
       <button type="button" class="btn" data-save>Confirm delivered</button></footer>
   </section>`)
+  // A slip of the finger beside it doesn't cost the customer's signature.
+  dialog.setAttribute('closedby', 'closerequest')
   const message = dialog.querySelector('.msg')
   const refuse = (text: string) => say(message, text, 'err')
 
