@@ -147,7 +147,11 @@ test('whoever may only look is told that approving changed nothing', async () =>
     `insert into expenses (client_id, vendor, amount, spent_on, approved) values ($1, 'Toll road', 9, '2026-12-02', false)`,
     [firm],
   )
-  const page = await openPage(backend, `dashboard.html?as=${firm}#view-expenses`, { as: 'affiliate' })
+  // Whoever isn't of the firm has no part in its announcements.
+  const page = await openPage(backend, `dashboard.html?as=${firm}#view-expenses`, {
+    as: 'affiliate',
+    expectedErrors: /chat_ensure_announce/,
+  })
   await rowOf(page, 'Toll road').getByRole('button', { name: 'Approve' }).click()
   await page.getByText('Nothing was changed: you may only look here').waitFor()
   expect(await rowOf(page, 'Toll road').getByRole('button', { name: 'Approve' }).isVisible()).toBe(true)
