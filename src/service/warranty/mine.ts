@@ -4,7 +4,7 @@ import { fmtDate, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
-import { pageAll } from '../../core/reading'
+import { pageAll, portions } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { faultOf } from '../written'
@@ -27,7 +27,10 @@ declare global {
 type Coverage = Pick<Warranty, 'id' | 'item' | 'coverage'>
 
 interface Given {
-  callbacks: Callback[]
+  open: Callback[]
+  /** The latest of the others. */
+  finished: Callback[]
+  /** What those are covered by. */
   warranties: Coverage[]
 }
 
@@ -41,12 +44,12 @@ const mine = view<Given>({
   ofRecord: true,
   unread: 'Your callbacks could not be loaded.',
   async read(employer) {
-    const [callbacks, warranties] = await Promise.all([readMine(employer), readCoverage(employer)])
-    return { callbacks, warranties }
-  },
-  draw({ callbacks, warranties }) {
+    const callbacks = await readMine(employer)
     const open = callbacks.filter(isOpen)
     const finished = callbacks.filter((callback) => !isOpen(callback)).slice(0, RECENT)
+    return { open, finished, warranties: await readCoverage([...open, ...finished]) }
+  },
+  draw({ open, finished, warranties }) {
     const cards = (some: Callback[]) =>
       html`<ul class="assets">${some.map((callback) => callbackCard(callback, warranties))}</ul>`
     setBadge('badge-callbacks', open.length)
@@ -80,10 +83,15 @@ function readMine(employer: string): Promise<Callback[]> {
   )
 }
 
-function readCoverage(employer: string): Promise<Coverage[]> {
-  return pageAll((from, to) =>
-    supa.from('warranties').select('id, item, coverage').eq('employer', employer).order('id').range(from, to),
-  )
+/** A business may have given thousands of warranties, and this is read whenever the app looks for news. */
+async function readCoverage(callbacks: Callback[]): Promise<Coverage[]> {
+  const claimed = [...new Set(callbacks.flatMap(({ warranty_id }) => warranty_id ?? []))]
+  const read = (some: string[]) => supa.from('warranties').select('id, item, coverage').in('id', some)
+  const answers = await Promise.all(portions(claimed).map(read))
+  return answers.flatMap(({ data, error }) => {
+    if (error) throw new Error(error.message)
+    return data
+  })
 }
 
 function callbackCard(callback: Callback, warranties: Coverage[]): Markup {
@@ -119,8 +127,8 @@ async function start(id: string): Promise<true> {
   return true
 }
 
-async function markFixed(id: string, { callbacks }: Given): Promise<true> {
-  const { title, customer_name } = callbacks.find((callback) => callback.id === id)!
+async function markFixed(id: string, { open }: Given): Promise<true> {
+  const { title, customer_name } = open.find((callback) => callback.id === id)!
   await openDialog({
     title: '✅ Mark fixed',
     note: `${[title, customer_name].filter(Boolean).join(' · ')}\nTell the office what you did — it's saved on the callback record.`,
