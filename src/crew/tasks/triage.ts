@@ -59,7 +59,10 @@ async function dispatch(event: SubmitEvent): Promise<void> {
   }
   say('ct-msg')
   const task = request
+  const cancel = $<HTMLButtonElement>('ct-cancel')!
+  cancel.disabled = true
   const fault = await busy(button, () => send(task, worker), 'Dispatching…')
+  cancel.disabled = false
   if (fault === undefined) return
   if (fault) return say('ct-msg', `Couldn't dispatch: ${fault}`, 'err')
   const told = worker ? "🚀 Dispatched to worker's phone ✓" : 'Routed to project — foreman can dispatch ✓'
