@@ -88,6 +88,34 @@ test('a day on two jobs, with a break', async () => {
   expect(second!.clock_in.getTime() - first!.clock_out.getTime()).toBeLessThan(5000)
 })
 
+test('who thinks better of it while the phone looks for itself stays on the clock, and on the job', async () => {
+  const page = await openClock()
+  await page.locator('#clock-btn').click()
+  await page.getByText('Synced to office').waitFor()
+  await page.evaluate(() => {
+    const looking: (() => unknown)[] = []
+    const giveUp = () => {
+      for (const end of looking.splice(0)) end()
+    }
+    navigator.geolocation.getCurrentPosition = (_found, failed) =>
+      void looking.push(() => failed?.({} as GeolocationPositionError))
+    Object.assign(window, { giveUp })
+  })
+  const giveUp = () => page.evaluate(() => (window as unknown as { giveUp(): void }).giveUp())
+  await page.locator('#clock-btn').click()
+  await page.getByRole('button', { name: 'Confirm & clock out' }).click()
+  await page.getByRole('button', { name: 'Stay clocked in' }).click()
+  await giveUp()
+  await page.getByRole('button', { name: 'Switch job' }).click()
+  await page.getByRole('button', { name: 'Switch', exact: true }).click()
+  await page.locator('#sw-cancel').click()
+  await giveUp()
+  await page.getByRole('button', { name: 'Start break' }).click()
+  await page.getByText('On break since').waitFor()
+  await page.getByText('Synced to office').waitFor()
+  expect(await shifts()).toMatchObject([{ clock_out: null, job_id: known.project.id }])
+})
+
 test('the same without signal, closing the app in between', async () => {
   const page = await openClock({ serviceWorkers: 'allow', expectedErrors: LOST })
   await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')

@@ -89,6 +89,8 @@ function closeSignOff(): void {
 async function end(shift: Shift, answers: Answers): Promise<Shift | undefined> {
   say('co-msg', 'Saving…')
   const row = await endOf(shift, answers)
+  // Finding the place takes its time, in which somebody may have chosen to stay clocked in.
+  if (!$<HTMLDialogElement>('clockout-modal')!.open) return
   const { error } = await savePunch(row)
   if (error) {
     // The office may have ended it meanwhile.

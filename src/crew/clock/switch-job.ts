@@ -45,6 +45,8 @@ export async function confirmSwitch(): Promise<void> {
 /** Ends one shift and begins the next. Answers what went wrong. */
 async function switchTo(job: string, shift: Shift): Promise<string | undefined> {
   const position = await getLoc()
+  // Somebody may have thought better of it by then.
+  if (!$<HTMLDialogElement>('switch-modal')!.open) return
   const { distance, offSite } = checkSite(crew.jobCoord[job], position, crew.geoRadius)
   if (offSite) return `⛔ You're ${distanceText(distance!)} from that site — move closer to switch.`
   const { lat = null, lng = null } = position ?? {}
