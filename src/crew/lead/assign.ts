@@ -46,17 +46,20 @@ async function dispatch(event: SubmitEvent): Promise<void> {
   const fault = typed('title') ? await busy(button, store, 'Dispatching…') : 'Enter a task name.'
   if (!fault) void load()
   const sent = fault || `Task dispatched to ${label} ✓`
-  // The form may be open for somebody else by then.
-  if (task !== id) return toast(sent)
+  if (!isOpenFor(task)) return toast(sent)
   say('qt-msg', sent, fault ? 'err' : 'ok')
-  if (!fault) setTimeout(() => task === id && $<HTMLDialogElement>('qt-modal')!.close(), 900)
+  if (!fault) setTimeout(() => isOpenFor(task) && $<HTMLDialogElement>('qt-modal')!.close(), 900)
+}
+
+/** The form may have been left, and be open for somebody else. */
+function isOpenFor(task: string): boolean {
+  return task === id && $<HTMLDialogElement>('qt-modal')!.open
 }
 
 /** Answers what went wrong. */
 async function store(): Promise<string | undefined> {
-  const { worker, job } = qtTarget
+  const { worker, job, label } = qtTarget
   const steps = stepsIn(typed('steps'))
-  // A drawing takes its time, and the form may be for another task by then.
   const task = {
     id,
     employer: crew.profile.employer!,
@@ -77,6 +80,7 @@ async function store(): Promise<string | undefined> {
   const doc_path = file ? await storeFile(file, job, 'task') : null
   if (file && !doc_path)
     return "The blueprint couldn't be sent. Try again, or take it out and dispatch the task without it."
+  if (!isOpenFor(task.id)) return `“${task.title}” was called off: ${label} doesn't get it.`
   const { error } = await saveNew('worker_tasks', { ...task, doc_path, doc_name: file?.name ?? null })
   return error ? `Couldn't dispatch: ${explain(error.message)}` : undefined
 }

@@ -6,12 +6,11 @@ import { html, type Markup } from '../../core/html'
 import type { FormPage } from '../../core/lists/form-page'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
-import { toast } from '../../core/toast'
 import { crew } from '../context'
 import { photosLeft, storePhotos } from '../files'
 import { leadView, load, offerLedJobs } from './board'
 import type { ChangeRequest } from './reading'
-import { drawByJob, mountSiteForm, photosOf, resetSiteForm } from './site-form'
+import { drawByJob, mountSiteForm, photosOf, resetSiteForm, tell } from './site-form'
 
 const LONGEST_TITLE = 80
 const STATES: Record<string, [pill: string, text: string]> = {
@@ -96,11 +95,9 @@ async function submit(): Promise<void> {
     return { error, left: photosLeft(files, photos) }
   }
   const { error, left } = (await busy(button, store, 'Submitting…'))!
-  const tell = (text: string, kind: 'ok' | 'warn' | 'err') =>
-    request.id === id ? say('cr-msg', text, kind) : toast(text)
-  if (error) return tell(`Couldn't submit: ${explain(error.message)}`, 'err')
-  const sent = "Sent to the office for pricing & client sign-off ✓ You'll see it turn green here once approved."
-  tell(sent + left, left ? 'warn' : 'ok')
+  if (error) return void tell('cr', page, request.id === id, `Couldn't submit: ${explain(error.message)}`, 'err')
   void load()
+  const sent = "Sent to the office for pricing & client sign-off ✓ You'll see it turn green here once approved."
+  if (!tell('cr', page, request.id === id, sent + left, left ? 'warn' : 'ok')) return
   setTimeout(() => request.id === id && page.close(), left ? 5000 : 1100)
 }

@@ -112,9 +112,10 @@ test('a daily report is filed once, though its change request took a second try'
   ])
 })
 
-test('a report whose photos take their time stays what it was when it was sent', async () => {
+test('a report whose photos take their time stays what it was when it was sent, and none is lost', async () => {
   await backend.sql('delete from site_logs')
-  const page = await openPage(backend, 'worker.html#view-logs', { as: 'lead', ...PHONE })
+  const expectedErrors = /Failed to load resource/
+  const page = await openPage(backend, 'worker.html#view-logs', { as: 'lead', expectedErrors, ...PHONE })
   const write = async (work: string) => {
     await page.getByRole('button', { name: 'New daily log', exact: true }).click()
     await page.locator('#dr-work').fill(work)
@@ -122,13 +123,22 @@ test('a report whose photos take their time stays what it was when it was sent',
   await write('Poured the slab')
   const photo = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64')
   await page.setInputFiles('#dr-photos', { name: 'slab.gif', mimeType: 'image/gif', buffer: photo })
-  const held = new Promise<Route>((resolve) => page.route('**/storage/v1/object/project-docs/**', resolve))
-  await page.getByRole('button', { name: 'Submit report' }).click()
-  const upload = await held
-  await page.locator('#dr-cancel').click()
+  const leaveWhileSending = async (what: string) => {
+    const held = new Promise<Route>((resolve) => page.route(what, resolve, { times: 1 }))
+    await page.getByRole('button', { name: 'Submit report' }).click()
+    const request = await held
+    await page.locator('#dr-cancel').click()
+    return request
+  }
+  const upload = await leaveWhileSending('**/storage/v1/object/project-docs/**')
   await write('Framed the walls')
   await upload.continue()
   await page.locator('.toast', { hasText: 'Report submitted ✓' }).waitFor()
+
+  const refused = await leaveWhileSending('**/rest/v1/site_logs*')
+  await refused.fulfill({ status: 500, json: { message: 'out of order' } })
+  await page.locator('#dr-msg', { hasText: "Couldn't submit: out of order" }).waitFor()
+  expect(await page.inputValue('#dr-work')).toBe('Framed the walls')
   await page.getByRole('button', { name: 'Submit report' }).click()
   await page.locator('#logs-list [data-of]', { hasText: 'Framed the walls' }).waitFor()
   const reports = await backend.sql('select work_done, cardinality(photos) as photos from site_logs order by work_done')

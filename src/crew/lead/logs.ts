@@ -6,13 +6,12 @@ import { html, type Markup } from '../../core/html'
 import type { FormPage } from '../../core/lists/form-page'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
-import { toast } from '../../core/toast'
 import { crew, today } from '../context'
 import { photosLeft, storePhotos } from '../files'
 import { leadView, load, offerLedJobs } from './board'
 import { addLaborRow, drFillLabor, laborIn } from './labor'
 import type { Crew, SiteLog } from './reading'
-import { drawByJob, mountSiteForm, photosOf, resetSiteForm } from './site-form'
+import { drawByJob, mountSiteForm, photosOf, resetSiteForm, tell } from './site-form'
 
 let page: FormPage
 let data: Crew
@@ -89,14 +88,14 @@ async function submit(): Promise<void> {
   const file = async () => (await fileReport(current, entered)) ?? (change && (await fileChange(change)))
   const fault = await busy(button, file, 'Submitting…')
   if (current.filed) void load()
-  if (current !== report) return toast(fault || `Report submitted ✓ — sent to the office.${current.left}`)
-  if (fault && current.filed) {
+  if (fault && current.filed && current === report) {
     // Only the other part is still to be sent.
     $<HTMLFieldSetElement>('dr-report')!.disabled = true
     button.textContent = 'Send the change request again'
   }
-  if (fault) return say('dr-msg', fault, 'err')
-  say('dr-msg', `Report submitted ✓ — sent to the office.${current.left}`, current.left ? 'warn' : 'ok')
+  if (fault) return void tell('dr', page, current === report, fault, 'err')
+  const sent = `Report submitted ✓ — sent to the office.${current.left}`
+  if (!tell('dr', page, current === report, sent, current.left ? 'warn' : 'ok')) return
   setTimeout(() => current === report && page.close(), current.left ? 5000 : 900)
 }
 

@@ -2,7 +2,8 @@ import { attachVoice } from '../../core/device/voice'
 import { draw, html, type Markup } from '../../core/html'
 import { type FormPage, formPage } from '../../core/lists/form-page'
 import { mark } from '../../core/lists/rows'
-import { $ } from '../../core/page'
+import { $, say } from '../../core/page'
+import { toast } from '../../core/toast'
 import { crew, type Job } from '../context'
 import { showChosen } from '../files'
 import { jobHead } from './job-head'
@@ -29,6 +30,24 @@ export function mountSiteForm(
   photos.addEventListener('change', () => showChosen($(`${name}-chosen`)!, photosOf(name)))
   for (const field of form.querySelectorAll('textarea')) attachVoice(field)
   return page
+}
+
+/**
+ * Tells how it went with what a form held when it was sent. Whoever has gone back to the list is told there, and after a
+ * failure finds the form with all that was entered, unless it holds something else by now. Answers whether it is open.
+ */
+export function tell(
+  name: 'dr' | 'cr',
+  { open }: FormPage,
+  isSame: boolean,
+  text: string,
+  kind: 'ok' | 'warn' | 'err',
+): boolean {
+  if (isSame) say(`${name}-msg`, text, kind)
+  if (isSame && $(`${name}-form`)!.checkVisibility()) return true
+  if (isSame && kind === 'err') open()
+  toast(text)
+  return false
 }
 
 export function photosOf(name: 'dr' | 'cr'): File[] {
