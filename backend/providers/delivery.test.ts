@@ -213,5 +213,9 @@ test('what the bell shows reaches the person’s devices, until a device is gone
   status = 410
   await ring('crew')
   expect(await backend.sql('select from push_subscriptions')).toEqual([])
+  // A phone that was lost is signed out by a new password.
+  await save('crew', 'https://push.example/2')
+  await backend.sql(`update auth.users set encrypted_password = 'another' where id = $1`, [idOf('crew')])
+  expect(await backend.sql('select from push_subscriptions')).toEqual([])
   expect(await (await fetch(`${backend.url}/app/config.js`)).text()).toMatch(/"VAPID_PUBLIC_KEY":"[\w-]{87}"/)
 })

@@ -15,6 +15,16 @@ begin
     set user_id = excluded.user_id, p256dh = excluded.p256dh, auth = excluded.auth, user_agent = excluded.user_agent;
 end $$;
 
+-- A new password signs out the other devices, a lost phone among them. They get no more notices either; those that are
+-- still in use subscribe again by themselves.
+create or replace function wf.forget_devices() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  delete from push_subscriptions where user_id = new.id;
+  return null;
+end $$;
+create or replace trigger forget_devices after update of encrypted_password on auth.users for each row
+  when (old.encrypted_password is distinct from new.encrypted_password) execute function wf.forget_devices();
+
 -- Rings the bell of those who own a business. Whoever has it beside another is led to this one.
 create or replace function wf.tell_owners(business uuid, title text, body text, link text) returns void
 language sql security definer set search_path = public as $$
@@ -74,4 +84,4 @@ begin
   update customers c set sms_consent = false where c.sms_consent and key in (wf.phone_key(c.phone), wf.phone_key(c.mobile));
   update private.profiles p set sms_consent = false where p.sms_consent and wf.phone_key(p.phone) = key;
 end $$;
-revoke execute on function wf.tell_owners, wf.tell_office, wf.push_notification, wf.stop_texts from public, anon, authenticated;
+revoke execute on function wf.forget_devices, wf.tell_owners, wf.tell_office, wf.push_notification, wf.stop_texts from public, anon, authenticated;
