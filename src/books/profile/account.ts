@@ -50,6 +50,11 @@ export function leftToPay(invoice: Pick<Invoice, 'amount' | 'amount_paid' | 'sta
   return isAsked ? Math.max(0, money2(balanceOf(invoice))) : 0
 }
 
+/** What an estimate comes to before tax. The invoice of a visit at that price adds the tax itself. */
+export function netOf({ amount, tax_total }: Pick<Estimate, 'amount' | 'tax_total'>): number | null {
+  return amount === null ? null : money2(amount - Number(tax_total))
+}
+
 /** A job that somebody drove to, arrived at or finished is a visit, too. */
 export const isVisit = ({ en_route_at, arrived_at, work_done_at }: Job) =>
   Boolean(en_route_at || arrived_at || work_done_at)

@@ -14,7 +14,7 @@ import { openSheet } from '../../core/sheet'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
-import type { Customer, Estimate, Invoice } from './account'
+import { type Customer, type Estimate, type Invoice, netOf } from './account'
 
 type Tables = Database['public']['Tables']
 
@@ -101,7 +101,8 @@ export function openEstimateActions(estimate: Estimate, customer: Customer, refr
 }
 
 /** The visit happens where the customer wants the work done. */
-function visitFor({ id, subject, amount, number }: Estimate, customer: Customer) {
+function visitFor(estimate: Estimate, customer: Customer) {
+  const { id, subject, number } = estimate
   const { ship_address, ship_city, ship_province, ship_postal } = customer
   const service = [ship_address, ship_city, ship_province, ship_postal]
   const billing = [customer.address, customer.city, customer.province, customer.postal_code]
@@ -112,7 +113,7 @@ function visitFor({ id, subject, amount, number }: Estimate, customer: Customer)
     address: (ship_address ? service : billing).filter(Boolean).join(', '),
     sourceEstimateId: id,
     title: subject ?? '',
-    price: amount ?? null,
+    price: netOf(estimate),
     note: `From estimate ${number ?? ''}`,
   }
 }
