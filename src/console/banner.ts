@@ -55,7 +55,11 @@ async function agentText(person: Person, business: string): Promise<Markup> {
     .map(({ id, business, full_name }) => ({ id, name: business || full_name || 'Client' }))
   const shown = clients.find(({ id }) => id === business)
   if (shown) nameBusiness(shown.name)
-  const choices = [{ id: person.id, name: '🧰 My own account' }, ...clients]
+  const further = person.businesses.map(({ client_id, business_name }) => ({
+    id: client_id,
+    name: business_name || 'Business',
+  }))
+  const choices = [{ id: person.id, name: '🧰 My own account' }, ...further, ...clients]
   $('managed-banner')!.addEventListener('change', (event) =>
     window.location.assign(addressOf((event.target as HTMLSelectElement).value)),
   )

@@ -63,6 +63,9 @@ test('an owner adds a business and finds it open', async () => {
 })
 
 test('an agent works for a client whom every request names, and can choose another', async () => {
+  const shop = idOf('shop of the agent')
+  await backend.sql(`insert into private.profiles (id, role, business) values ($1, 'client', 'Calder Prints')`, [shop])
+  await backend.sql('insert into owner_accounts (owner_user, client_id) values ($1, $2)', [idOf('agent'), shop])
   const page = await openConsole('agent')
   expect(new URL(page.url()).searchParams.get('as')).toBe(firm)
   expect(await state(page)).toMatchObject({ business: firm, tier: 'owner', actor: 'Ines Calder' })
@@ -73,6 +76,10 @@ test('an agent works for a client whom every request names, and can choose anoth
   await page.waitForURL(`**?as=${idOf('agent')}*`)
   await page.locator('#content:not([hidden])').waitFor()
   expect(await state(page)).toMatchObject({ business: idOf('agent'), actor: undefined })
+  await banner.getByRole('combobox').selectOption('Calder Prints')
+  await page.waitForURL(`**?as=${shop}*`)
+  await page.locator('#content:not([hidden])').waitFor()
+  expect(await banner.locator('option:checked').textContent()).toBe('Calder Prints')
 })
 
 test('an operator stays in sight and on record', async () => {

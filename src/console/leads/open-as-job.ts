@@ -66,7 +66,11 @@ export async function openLeadAsJob(lead: Lead, { me, allowProject }: Options = 
           as_project: Boolean(as_project),
         },
       })
-      if (error) return `Couldn't open the job: ${explain(error.message)}`
+      if (error) {
+        // Somebody else may have opened it meanwhile.
+        window.__reloadQuotes?.()
+        return `Couldn't open the job: ${explain(error.message)}`
+      }
       job = firstRow(data)
     },
   })
