@@ -66,11 +66,12 @@ async function findItems(business: string, text: string): Promise<Item[] | null>
     .from('items')
     .select('*')
     .eq('owner', business)
+    .not('is_active', 'is', false)
     .or(anywhereIn(['name', 'description', 'sku', 'category'], text))
     .order('name')
-    .limit(12)
+    .limit(MOST_SHOWN)
   // Nobody is asked to add what the catalogue may have.
-  return error ? null : data.filter((item) => item.is_active !== false).slice(0, MOST_SHOWN)
+  return error ? null : data
 }
 
 /** Asks for a new item and saves it. A name that the catalogue already has means that item. */

@@ -17,7 +17,8 @@ beforeAll(async () => {
   )
   await backend.sql(
     `insert into items (owner, name, sku, rate, is_active, is_pst_eligible)
-     select $1, 'Pipe ' || n, 'P' || n, n, n > 3, false from generate_series(1, 12) n`,
+     select $1::uuid, 'Pipe ' || n, 'P' || n, n, n > 3, false from generate_series(1, 12) n
+     union all select $1::uuid, 'Old pipe ' || n, null, n, false, false from generate_series(1, 12) n`,
     [otherFirm],
   )
 })
