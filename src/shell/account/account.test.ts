@@ -67,8 +67,14 @@ test('a photo is kept and taken away again', async () => {
 })
 
 test('a profile that could not be read is not offered for saving; e-mail and password stay in reach', async () => {
-  const page = await openPanel({ as: 'office', expectedErrors: /500/, ...PHONE }, (page) =>
-    page.route('**/rest/v1/profiles*', (route) => route.fulfill({ status: 500, json: { message: 'down' } })),
+  const page = await openPanel(
+    { as: 'office', expectedErrors: /500|Failed to fetch|FAILED/, ...PHONE },
+    async (page) => {
+      await page.route('**/rest/v1/profiles*', (route) => route.fulfill({ status: 500, json: { message: 'down' } }))
+      // The first request finds no signal at all.
+      await page.route('**/auth/v1/user', (route) => route.abort(), { times: 1 })
+      void page.getByRole('button', { name: 'Try again' }).click()
+    },
   )
   await page.getByText('Your profile couldn’t be loaded').waitFor()
   expect(await page.getByRole('button', { name: 'Save profile' }).count()).toBe(0)

@@ -21,9 +21,14 @@ async function mountAccountSettings(client: Client, mount: HTMLElement | null): 
   if (!data.user) {
     const offline = error?.name === 'AuthRetryableFetchError'
     const reason = offline
-      ? 'Your account couldn’t be loaded. Check your connection, then open this page again.'
+      ? 'Your account couldn’t be loaded. Check your connection, then try again.'
       : 'Please sign in to manage your account.'
-    draw(mount, html`<p class="msg" role="status">${reason}</p>`)
+    draw(
+      mount,
+      html`<p class="msg" role="status">${reason}</p>
+        ${offline && html`<button type="button" class="btn quiet">Try again</button>`}`,
+    )
+    mount.querySelector('button')?.addEventListener('click', () => mountAccountSettings(client, mount))
     return
   }
   const { user } = data
