@@ -58,7 +58,7 @@ export async function readTeam(business: string): Promise<Team> {
     readRates(business),
     readWarehouseRoles(business),
     readWarehousePay(business),
-    readSettingsOf(business),
+    readSettingsOf(business, { anew: true }),
   ])
   const team = teamOf({ workers, invites, jobs, recent, pays, rates, crewBy, warehouse })
   await nameOthers(

@@ -126,4 +126,8 @@ test('overtime and lunch decide at once what is earned', async () => {
   expect(
     await backend.sql('select ot_enabled, ot_daily_reg, auto_lunch from client_settings where client_id = $1', [firm]),
   ).toEqual([{ ot_enabled: true, ot_daily_reg: '6', auto_lunch: true }])
+  // Somebody else in the office takes it back.
+  await backend.sql('update client_settings set ot_enabled = false, auto_lunch = false where client_id = $1', [firm])
+  await page.evaluate(() => window.__reloadTeam?.())
+  await sam.getByText('$160.00').first().waitFor()
 })
