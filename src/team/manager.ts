@@ -1,4 +1,5 @@
 import { CLIENT_IDS } from '../business/constants'
+import { followView } from '../core/follow-view'
 import { draw, html, type Markup } from '../core/html'
 import { $ } from '../core/page'
 import { type Declared, type View, view, whenShown } from '../core/view'
@@ -22,6 +23,10 @@ export const manager = { business: '', ids: {} as TeamIds, team: nobody }
 /** The team's views, each with the list that it is about. */
 const views: { list: keyof TeamIds; view: Pick<View<unknown>, 'open' | 'load'> }[] = []
 let reading: Promise<Team> | undefined
+let readAt = 0
+
+/** Consoles stay open for days, and the crew goes on working. To read all that it ever worked takes a moment. */
+const OLD = 5 * 60_000
 
 interface TeamView<Data> extends Omit<Declared<Data>, 'id' | 'ofRecord' | 'unread' | 'read' | 'blank'> {
   /** Its list, which tells the view apart on every console. */
@@ -35,13 +40,17 @@ interface TeamView<Data> extends Omit<Declared<Data>, 'id' | 'ofRecord' | 'unrea
 }
 
 /** Declares one of the team's views. They all show one reading. */
-export function teamView<Data>({ list, figures = [], read, blank, ...declared }: TeamView<Data>): View<Data> {
+export function teamView<Data>({ list, figures = [], read, blank, wire, ...declared }: TeamView<Data>): View<Data> {
   const own = view<Data>({
     ...declared,
     id: () => element(list)?.closest('.view'),
     ofRecord: true,
     unread: 'The latest hours and pay rates could not be loaded.',
     read: async () => read(await latest()),
+    wire(element) {
+      wire?.(element)
+      followView(element, () => Date.now() - readAt > OLD && load())
+    },
     blank() {
       if (element(list)?.matches('tbody')) draw(element(list), UNREADABLE)
       blank?.(UNREADABLE)
@@ -92,6 +101,7 @@ export async function refresh(renewed?: keyof TeamIds): Promise<void> {
 }
 
 async function latest(): Promise<Team> {
+  if (!reading) readAt = Date.now()
   const current = reading ?? readTeam(manager.business)
   reading = current
   try {

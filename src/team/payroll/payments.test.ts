@@ -131,3 +131,19 @@ test('overtime and lunch decide at once what is earned', async () => {
   await page.evaluate(() => window.__reloadTeam?.())
   await sam.getByText('$160.00').first().waitFor()
 })
+
+test('who comes back to payroll after a while sees what was worked meanwhile', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-team-payroll', { as: 'owner' })
+  const sam = page.locator('#payroll-list tr', { hasText: 'Sam Okafor' })
+  await sam.getByText('$160.00').first().waitFor()
+  await backend.sql(
+    `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, '2026-03-03T15:00Z', '2026-03-03T16:00Z')`,
+    [firm, idOf('crew')],
+  )
+  await page.evaluate(() => {
+    const { now } = Date
+    Date.now = () => now() + 6 * 60_000
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await sam.getByText('$180.00').first().waitFor()
+})
