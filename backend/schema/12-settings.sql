@@ -121,6 +121,23 @@ end $$;
 create or replace trigger guard before insert or update on client_settings for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_settings();
 
+-- Documents call a business by the name in its settings, consoles and lists by that in its owner's profile. Changed in one
+-- place it changes in the other, unless the two were apart before.
+create or replace function wf.rename_business() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if tg_table_name = 'client_settings' then
+    update private.profiles set business = new.business_name
+    where id = new.client_id and employer is null and coalesce(business, '') in ('', old.business_name);
+  else
+    update client_settings set business_name = new.business where client_id = new.id and business_name = old.business;
+  end if;
+  return null;
+end $$;
+create or replace trigger rename_business after insert or update of business_name on client_settings for each row
+  when (new.business_name <> '') execute function wf.rename_business();
+create or replace trigger rename_business after update of business on private.profiles for each row
+  when (new.business <> '' and new.business <> old.business) execute function wf.rename_business();
+
 -- Numbers once given out never come again, whatever an older page sends back.
 create or replace function wf.keep_counting() returns trigger language plpgsql as $$
 begin

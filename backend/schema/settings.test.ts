@@ -57,6 +57,35 @@ test('a business’s days end where its address lies, until somebody chooses ano
   expect(await save({ province: 'Alberta', time_zone: 'America/Edmonton' })).toBe('America/Edmonton')
 })
 
+test('a business has one name, whether it is changed in the company profile or at the first questions', async () => {
+  const owner = backend.client('owner')
+  const names = () =>
+    backend.sql(
+      'select business, business_name from private.profiles join client_settings on client_id = id where id = $1',
+      [firm],
+    )
+  const inSettings = (business_name: string) =>
+    owner.from('client_settings').upsert({ client_id: firm, business_name }).throwOnError()
+  const inProfile = (business: string) => owner.from('profiles').update({ business }).eq('id', firm).throwOnError()
+
+  await backend.sql(`update private.profiles set business = 'Holt Plumbng' where id = $1`, [firm])
+  await inSettings('Holt Plumbng')
+  await inProfile('Holt Plumbing')
+  expect(await names()).toEqual([{ business: 'Holt Plumbing', business_name: 'Holt Plumbing' }])
+  await inSettings('Holt & Daughters')
+  expect(await names()).toEqual([{ business: 'Holt & Daughters', business_name: 'Holt & Daughters' }])
+  // Two names that always were apart stay apart.
+  const numbered = idOf('numbered company')
+  await backend.sql(`insert into private.profiles (id, role, business) values ($1, 'client', 'Prairie Roofs')`, [
+    numbered,
+  ])
+  await backend.sql(`insert into client_settings (client_id, business_name) values ($1, '1234 Alberta')`, [numbered])
+  await backend.sql(`update client_settings set business_name = '1234 Alberta Ltd.' where client_id = $1`, [numbered])
+  expect(await backend.sql('select business from private.profiles where id = $1', [numbered])).toEqual([
+    { business: 'Prairie Roofs' },
+  ])
+})
+
 test('the crew learns what its employer set up and no secrets', async () => {
   const crew = backend.client('crew')
   expect((await crew.from('client_settings').select('*')).data).toEqual([])

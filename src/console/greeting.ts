@@ -11,6 +11,9 @@ export function greet({ profile, email, role, businesses }: Person, shown: strin
   $('admin-link')!.hidden = role !== 'admin'
 }
 
+/** Names the business that the console shows, also after it was given another name. */
 export function nameBusiness(name: string): void {
   $('greeting-sub')!.textContent = `${name} — here's your account snapshot.`
+  const choice = document.querySelector('.switcher option:checked')
+  if (choice) choice.textContent = name
 }

@@ -35,6 +35,7 @@ test('a profile is saved beside all other settings, and the page knows it at onc
   await backend.sql(`update client_settings set city = 'Canmore' where client_id = $1`, [firm])
   await save(page).click()
   await page.getByText('Saved ✓').waitFor()
+  expect(await page.locator('.switcher option:checked').textContent()).toBe('Bow & Elbow')
   expect(await page.getByLabel('GST / HST (%)').inputValue()).toBe('100')
   const saved = {
     business_name: 'Bow & Elbow',

@@ -8,6 +8,7 @@ import { $, say } from '../../core/page'
 import { whenShown } from '../../core/view'
 import { run } from '../../shell/areas'
 import { ccyForCountry, normalizeCountry, setCurrency, taxLabels } from '../../shell/locale/countries'
+import { nameBusiness } from '../greeting'
 import { readSettings, saveSettings } from '../settings-row'
 import { profileOf, TEXTS } from './profile-row'
 import { REGIONS, regionsOf } from './regions'
@@ -58,11 +59,13 @@ async function save(business: string): Promise<void> {
     updated_at: new Date().toISOString(),
   })
   if (error) return say('cset-msg', whyUnsaved('company profile', error, 'Save'), 'err')
+  const isRenamed = profile.business_name !== shown.business_name
   Object.assign(shown, profile)
   showNumbers(profile)
   const change = currency && ` Amounts are in ${currency} from now on; none was converted.`
   say('cset-msg', `Saved ✓${change ?? ''}`, 'ok')
   if (currency) showIn(currency, business)
+  if (isRenamed && profile.business_name && WF.perm?.tier === 'owner') nameBusiness(profile.business_name)
   WF.renderActionNeeded?.(business)
 }
 
