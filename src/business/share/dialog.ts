@@ -5,6 +5,7 @@ import { callFunction } from '../../core/functions'
 import { html } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
+import { toast } from '../../core/toast'
 import { myAlias } from '../messages'
 import { businessName } from '../names'
 import { settingsOf } from '../settings'
@@ -84,36 +85,41 @@ async function send(): Promise<void> {
     $('share-email')?.focus()
     return
   }
-  const { token } = $('share-modal')!.dataset
+  // On a slow connection the dialog may show another customer's document before this one is on its way.
+  const modal = $<HTMLDialogElement>('share-modal')!
+  const { token, owner } = modal.dataset
+  const shared = { label: label(), link: link() }
+  const tell = (words: string, kind: 'ok' | 'err') =>
+    modal.open && modal.dataset.token === token ? say('share-msg', words, kind) : toast(`${shared.label}: ${words}`)
   say('share-msg', 'Sending…')
   try {
     await keepRecipient()
-    const [replyTo, from] = await Promise.all([myAlias(), sender()])
+    const [replyTo, from] = await Promise.all([myAlias(), nameOfSender(owner)])
     const { answer, failure } = await callFunction('send-email', {
       to,
-      subject: `${label()} from ${from}`,
-      html: message(from).text,
+      subject: `${shared.label} from ${from}`,
+      html: message(from, shared).text,
       ...(replyTo && { replyTo }),
     })
     if (answer?.ok !== true) throw new Error(failure || answer?.error || 'check email setup in Settings')
-    say('share-msg', `Email sent to ${to} ✓`, 'ok')
+    tell(`Email sent to ${to} ✓`, 'ok')
     await stampSent(token)
     reloadShares()
     window.__reloadInvoices?.()
   } catch (error) {
-    say('share-msg', `Send failed: ${(error as Error).message}`, 'err')
+    tell(`Send failed: ${(error as Error).message}`, 'err')
   }
 }
 
-function message(from: string) {
+function message(from: string, shared: Pick<Share, 'label' | 'link'>) {
   return html`<p>Hi,</p>
-<p>${from} has shared your <b>${label()}</b> with you. View it any time here:</p>
-<p><a href="${link()}">${link()}</a></p>
+<p>${from} has shared your <b>${shared.label}</b> with you. View it any time here:</p>
+<p><a href="${shared.link}">${shared.link}</a></p>
 <p>Thank you.</p>`
 }
 
-async function sender(): Promise<string> {
-  const owner = $('share-modal')!.dataset.owner || window.__shareOwner
+async function nameOfSender(business = ''): Promise<string> {
+  const owner = business || window.__shareOwner
   return (owner && (settingsOf(owner).business_name || (await businessName(owner)))) || 'Wrenfold'
 }
 

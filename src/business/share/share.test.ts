@@ -76,6 +76,36 @@ test('an invoice’s link reaches its customer by mail, and by text only with co
   expect((await backend.sql('select sent_at from invoices where id = $1', [invoice]))[0]!.sent_at).not.toBeNull()
 })
 
+test('a customer gets the link of their own document, though the next one is shared before the mail is on its way', async () => {
+  const { backend, page } = await sharing()
+  const next = idOf('next invoice')
+  await backend.sql(`insert into invoices (id, owner, number, amount) values ($1, $2, 'INV-10', 20)`, [
+    next,
+    idOf('owner'),
+  ])
+  await page.click('#opener')
+  await expect.poll(() => page.inputValue('#share-email')).toBe('dana@whitlock.test')
+  const link = await page.inputValue('#share-link')
+  let goOn = () => {}
+  const slow = new Promise<void>((resolve) => (goOn = resolve))
+  await page.route('**/rest/v1/document_shares*', async (route) => {
+    if (route.request().method() === 'PATCH') await slow
+    await route.fallback()
+  })
+  await page.click('#share-send')
+  await page.keyboard.press('Escape')
+  await page.evaluate((id) => window.WF.openShare('invoice', id, 'INV-10'), next)
+  await page.getByText('Invoice INV-10').waitFor()
+  goOn()
+  const sent = () => backend.sql('select subject, body from local.outbox')
+  await expect.poll(sent).toHaveLength(1)
+  const [mail] = await sent()
+  expect(mail!.subject).toContain('Invoice INV-9 from')
+  expect(mail!.body).toContain(`href="${link}"`)
+  await page.getByText('Invoice INV-9: Email sent to dana@whitlock.test ✓').waitFor()
+  expect(await page.textContent('#share-msg')).toBe('')
+})
+
 test('nothing is shared that the customer could not open', async () => {
   const { backend, page } = await sharing({ expectedErrors: /status of 500/ })
   const modal = page.locator('#share-modal')
