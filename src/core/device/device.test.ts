@@ -84,6 +84,20 @@ test('a photo is made small, marked up, stored once and shown again from its ref
   expect(kept).toBe(true)
 })
 
+test('a photo that took minutes to take counts', async () => {
+  const page = await open({})
+  await page.clock.install()
+  const choosing = page.waitForEvent('filechooser')
+  const picked = page.evaluate(async () => {
+    const { pickPhotos } = await load('/src/core/device/photos.ts')
+    return (await pickPhotos()).map(({ name }: File) => name)
+  })
+  const chooser = await choosing
+  await page.clock.runFor('10:00')
+  await chooser.setFiles({ name: 'upstairs.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('photo') })
+  expect(await picked).toEqual(['upstairs.jpg'])
+})
+
 test('a finger signs on a phone', async () => {
   const page = await open({ ...PHONE, markup: '<canvas id="pad"></canvas><button id="clear">Clear</button>' })
   const pad = page.locator('#pad')

@@ -9,16 +9,14 @@ const BUCKET = 'project-docs'
 const READABLE_FOR = 3600
 /** A photo that takes longer stays inside its record, which is sent when there is a connection. */
 const LONGEST_UPLOAD = 30_000
-const PICKING = 120_000
 
-/** Lets somebody take or choose pictures. */
+/** Lets somebody take or choose pictures, for as long as it takes to walk to what they show. */
 export function pickPhotos({ multiple = true } = {}): Promise<File[]> {
   const input = document.createElement('input')
   Object.assign(input, { type: 'file', accept: 'image/*', multiple, capture: 'environment' })
   return new Promise((resolve) => {
     input.addEventListener('change', () => resolve([...(input.files ?? [])]))
     input.addEventListener('cancel', () => resolve([]))
-    setTimeout(resolve, PICKING, [])
     input.click()
   })
 }
