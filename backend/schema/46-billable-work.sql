@@ -72,3 +72,22 @@ begin
   end if;
   return (select number from invoices where id = draft.id and owner = draft.owner);
 end $$;
+
+-- What a deleted invoice billed is free for the next one: hours, expenses and lines of work orders.
+create or replace function wf.free_billed_work() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  update time_entries set billed = false, billed_invoice = null where billed_invoice = old.id;
+  update expenses set billed = false, billed_invoice = null where billed_invoice = old.id;
+  with freed as (
+    select o.id, jsonb_agg(case when line ->> 'invoice_id' = old.id::text
+      then line || '{"billed": false, "invoice_id": null}' else line end order by place) as lines
+    from work_orders o, jsonb_array_elements(line_items) with ordinality l (line, place)
+    where employer = old.owner and line_items @> jsonb_build_array(jsonb_build_object('invoice_id', old.id)) group by o.id)
+  update work_orders o set line_items = lines, status = case when status = 'rejected' then status
+    when lines @> '[{"billed": true}]' then 'partially_invoiced' else 'pending_review' end
+  from freed where freed.id = o.id;
+  return old;
+end $$;
+create or replace trigger free_billed_work before delete on invoices for each row when (pg_trigger_depth() = 0)
+  execute function wf.free_billed_work();

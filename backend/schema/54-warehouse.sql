@@ -404,10 +404,10 @@ create index if not exists work_orders_job on work_orders (job_id);
 -- writes over the other.
 alter table work_orders add column if not exists lines_version integer not null default 0;
 
--- A line once billed stays billed, whatever an older copy of the order says.
+-- A line once billed stays billed, whatever an older copy of the order says, until its invoice is deleted: another trigger frees it.
 create or replace function wf.keep_billed_lines() returns trigger language plpgsql as $$
 begin
-  if exists (
+  if pg_trigger_depth() = 1 and exists (
     select from jsonb_array_elements(old.line_items) before
     where (before ->> 'billed')::boolean and not exists (
       select from jsonb_array_elements(new.line_items) after

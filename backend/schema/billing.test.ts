@@ -93,6 +93,26 @@ test('a shift that ended after the hours were read waits for the next invoice', 
   expect(await unbilled(job)).toMatchObject([{ shifts: 1, hours: 1 }])
 })
 
+test('what a deleted invoice billed waits for the next one', async () => {
+  const { time, expense } = await addWork()
+  const invoice = draft()
+  await bill(invoice, time, [expense])
+  const lines = [
+    { id: 'a', billed: true, invoice_id: invoice.id },
+    { id: 'b', billed: true, invoice_id: idOf('another invoice') },
+  ]
+  const [order] = await backend.sql<{ id: string }>(
+    `insert into work_orders (employer, status, line_items) values ($1, 'fully_invoiced', $2) returning id`,
+    [firm, JSON.stringify(lines)],
+  )
+  expect((await office.from('invoices').delete().eq('id', invoice.id).select('id')).data).toHaveLength(1)
+  expect(await unbilled(time[0]!.job_id!)).toEqual(time)
+  expect(await backend.sql('select billed from expenses where id = $1', [expense.id])).toEqual([{ billed: false }])
+  expect(await backend.sql('select status, line_items from work_orders where id = $1', [order!.id])).toEqual([
+    { status: 'partially_invoiced', line_items: [{ id: 'a', billed: false, invoice_id: null }, lines[1]] },
+  ])
+})
+
 test('finished visits are billed once, by whoever comes first, and the other invoice holds what is left', async () => {
   const plan = idOf('plan to bill')
   await backend.sql(
