@@ -1,4 +1,4 @@
-import { dayAfter, dayOf, type Instant, instantOf, type Place, timeOf } from './calendar'
+import { dayAfter, dayOf, type Instant, instantOf, localTime, type Place, timeOf } from './calendar'
 
 /** Whole days where the business works. What begins in them belongs to the period, however long it lasts. */
 export interface Period {
@@ -60,7 +60,9 @@ export function periodsAccrued(
   const months = monthsOf(today) - monthsOf(begun)
   if (cadence === 'monthly') return Math.max(1, months + 1)
   if (cadence === 'semimonthly') return Math.max(1, 2 * months + half(today) - half(begun) + 1)
-  const days = Math.floor((now.getTime() - from.getTime()) / DAY)
+  // By the clock on the wall: the week in which clocks go forward lacks an hour, and is a whole one.
+  const wall = (at: Date) => Date.parse(`${localTime(at, place)}Z`)
+  const days = Math.floor((wall(now) - wall(from)) / DAY)
   return Math.max(1, Math.floor(days / (cadence === 'biweekly' ? 14 : 7)) + 1)
 }
 

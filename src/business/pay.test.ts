@@ -174,6 +174,8 @@ test('a salary ends with the day on which somebody leaves', () => {
   const none = pay.paidHours([])
   expect(pay.earnedToDate({ ...person, left_on: '2024-03-01' }, none, null, null)).toBe(12000)
   expect(pay.earnedToDate({ ...person, hire_date: null, left_on: '2024-03-01' }, none, null, null)).toBe(4000)
+  // Nine weeks to the day, and the clocks went forward meanwhile.
+  expect(pay.earnedToDate({ ...person, pay_cadence: 'weekly', left_on: '2024-03-18' }, none, null, null)).toBe(9230.8)
 })
 
 test('pay is rounded once, over all shifts', () => {
