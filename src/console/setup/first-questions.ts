@@ -132,6 +132,8 @@ async function finish(business: string, industry_pack: string, asksPlace: boolea
     ? await answerInTime(supa.from('profiles').update({ business: name }).eq('id', business))
     : undefined
   if (name) nameBusiness(name)
+  // Its stored settings have followed.
+  if (name && !named?.error) settingsOf(business).business_name &&= name
   setPack(industry_pack)
   await followIndustry()
   $<HTMLDialogElement>('onb-overlay')!.close()
