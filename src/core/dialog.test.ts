@@ -69,6 +69,18 @@ test('the dialog keeps the keyboard, says what is missing and gives the focus ba
   }
 })
 
+test('a photo that can’t be read doesn’t look as if it were there', async () => {
+  const page = await workbench(backend)
+  await page.evaluate(async () => {
+    await load('/src/core/device/index.ts')
+    const { openDialog } = await load('/src/core/dialog.ts')
+    void openDialog({ fields: [{ name: 'photo', type: 'photo' }] })
+  })
+  await page.setInputFiles('#dlg-photo', { name: 'leak.heic', mimeType: 'image/heic', buffer: Buffer.from('?') })
+  await page.getByText("That photo can't be read. Take another one.").waitFor()
+  expect(await page.inputValue('#dlg-photo')).toBe('')
+})
+
 test('markup with behaviour of its own behaves like a dialog', async () => {
   const page = await workbench(backend, { ...PHONE, markup: '<button id="opener">Open</button>' })
   const add = (content: string) =>

@@ -1,6 +1,7 @@
 import { html, type Markup } from './html'
 import { WF } from './namespace'
 import { dataAddress } from './picture'
+import { toast } from './toast'
 
 type Choice = string | number | { value: string | number | null; label: string }
 
@@ -62,8 +63,13 @@ export function wirePhoto(input: HTMLInputElement, name: string, photos: Map<str
     photos.set(name, reading)
     const preview = input.nextElementSibling as HTMLImageElement
     const picture = await reading
+    if (photos.get(name) !== reading) return
     preview.hidden = !picture
     if (picture) preview.src = picture
+    if (!file || picture) return
+    // Its name would go on saying that there is a photo.
+    input.value = ''
+    toast("That photo can't be read. Take another one.")
   })
 }
 
