@@ -2,6 +2,7 @@ import { logAdmin } from '../business/audit'
 import { supa } from '../core/client'
 import { draw, html, type Markup } from '../core/html'
 import { $ } from '../core/page'
+import { portions } from '../core/reading'
 import { addressOf } from './address'
 import { nameBusiness } from './greeting'
 import { twice } from './reading'
@@ -46,12 +47,11 @@ async function operatorText(person: Person, business: string): Promise<Markup> {
 }
 
 async function agentText(person: Person, business: string): Promise<Markup> {
-  const [console, { data }] = await Promise.all([
-    agentConsole(person.id),
-    twice(() => supa.from('profiles').select('id, business, full_name').in('id', person.clients!)),
-  ])
+  const read = (some: string[]) => twice(() => supa.from('profiles').select('id, business, full_name').in('id', some))
+  const [console, ...answers] = await Promise.all([agentConsole(person.id), ...portions(person.clients!).map(read)])
+  const known = answers.flatMap(({ data }) => data ?? [])
   const clients = person
-    .clients!.flatMap((id) => data?.find((client) => client.id === id) ?? [])
+    .clients!.flatMap((id) => known.find((client) => client.id === id) ?? [])
     .map(({ id, business, full_name }) => ({ id, name: business || full_name || 'Client' }))
   const shown = clients.find(({ id }) => id === business)
   if (shown) nameBusiness(shown.name)

@@ -4,6 +4,7 @@ import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { mountListSearch } from '../../core/lists/search'
 import { $ } from '../../core/page'
+import { portions } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { crew } from '../context'
 import { drawKept, isMade, jobName, leadView, load, nameIn, showKept } from './board'
@@ -105,7 +106,19 @@ async function verifyAll(data: Crew): Promise<void> {
     okText: 'Continue',
   })
   // One that was sent back meanwhile isn't signed off.
-  const write = () =>
-    supa.from('worker_tasks').update(reviewed()).in('id', ids).eq('status', 'done').is('reviewed_at', null).select('id')
-  if (sure && (await isMade(write(), "Couldn't verify"))) await load()
+  const write = (some: string[]) =>
+    supa
+      .from('worker_tasks')
+      .update(reviewed())
+      .in('id', some)
+      .eq('status', 'done')
+      .is('reviewed_at', null)
+      .select('id')
+  const writeAll = async () => {
+    const answers = await Promise.all(portions(ids).map(write))
+    return { data: answers.flatMap(({ data }) => data ?? []), error: answers.find(({ error }) => error)?.error ?? null }
+  }
+  if (!sure) return
+  await isMade(writeAll(), "Couldn't verify")
+  await load()
 }

@@ -3,6 +3,7 @@ import { visitKey } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { today10 } from '../../core/format'
 import { keep, recallData } from '../../core/memory'
+import { portions } from '../../core/reading'
 import { mergeQueuedAcks } from '../../core/sync/reads'
 import { isOffline } from '../../core/sync/replay'
 import { crew } from './crew'
@@ -74,10 +75,12 @@ async function readRound(): Promise<Round> {
 
 async function readVisits(plans: Plan[]): Promise<Visit[]> {
   const today = today10()
-  const ids = plans.map(({ id }) => id)
-  const visits = supa.from(VISITS).select('*').in('schedule_id', ids).gte('visit_date', dayAfter(today, -DAYS_AHEAD))
-  const { data } = await visits.lte('visit_date', dayAfter(today, DAYS_AHEAD)).retry(false).throwOnError()
-  return data as Visit[]
+  const read = async (some: string[]) => {
+    const visits = supa.from(VISITS).select('*').in('schedule_id', some).gte('visit_date', dayAfter(today, -DAYS_AHEAD))
+    const { data } = await visits.lte('visit_date', dayAfter(today, DAYS_AHEAD)).retry(false).throwOnError()
+    return data as Visit[]
+  }
+  return (await Promise.all(portions(plans.map(({ id }) => id)).map(read))).flat()
 }
 
 function merged({ plans, visits }: Pick<Round, 'plans' | 'visits'>, waiting: Visit[]): Round {
