@@ -38,3 +38,21 @@ test('mails name the sender’s private address for replies, invitations lead to
   expect(books!.body).not.toContain('time-clock')
   expect(await page.locator('.alias-fill').innerText()).toContain('✓ Using your private Wrenfold address')
 })
+
+test('texts go out again once it is known that they may', async () => {
+  const backend = await backendForTest()
+  await backend.sql(
+    'insert into app_settings (id, sms_enabled) values (1, true) on conflict (id) do update set sms_enabled = true',
+  )
+  const page = await workbench(backend, { as: 'owner', expectedErrors: /status of 500/ })
+  const text = () =>
+    page.evaluate(async () => {
+      await load('/src/business/index.ts')
+      return window.WF.notifySmsConsent({ phone: '403-555-0148', sms_consent: true }, 'On our way')
+    })
+  const fail = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: { message: 'down' } }
+  await page.route('**/rest/v1/app_settings*', (route) => route.fulfill(fail))
+  expect(await text()).toMatchObject({ ok: false })
+  await page.unrouteAll()
+  expect(await text()).toMatchObject({ ok: true })
+})

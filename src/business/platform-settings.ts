@@ -21,12 +21,12 @@ export async function appSettings(): Promise<PlatformSettings> {
   return reading
 }
 
+/** What couldn't be read is asked for the next time: an office that has its page open all day would hear that texting is off. */
 async function readSettings(): Promise<PlatformSettings> {
   try {
-    const { data } = await supa.from('app_settings').select('*').eq('id', 1).maybeSingle()
-    window.__appSettings = data ?? {}
+    const { data, error } = await supa.from('app_settings').select('*').eq('id', 1).maybeSingle()
+    return error ? {} : (window.__appSettings = data ?? {})
   } catch {
-    window.__appSettings = {}
+    return {}
   }
-  return window.__appSettings
 }
