@@ -60,6 +60,20 @@ test('an estimate quotes only what the catalogue and its packages have, also wha
   ])
 })
 
+test('an item that a line adds to the catalogue keeps the rate already typed', async () => {
+  const page = await openEstimates()
+  await page.locator('.cat-add:visible').click()
+  await page.fill('.ib-r', '180')
+  await page.fill('.ib-d', 'Towel rail')
+  await page.getByText('＋ Add “Towel rail” to catalog').click()
+  await page.getByRole('button', { name: 'Save item' }).click()
+  await expect
+    .poll(() => backend.sql(`select rate::float from items where name = 'Towel rail'`))
+    .toEqual([{ rate: 180 }])
+  await page.getByRole('button', { name: 'Save item' }).waitFor({ state: 'detached' })
+  expect(await page.inputValue('.ib-r')).toBe('180')
+})
+
 test('a lost answer and a second press leave one new estimate', async () => {
   const page = await openEstimates({ expectedErrors: /ERR_FAILED|Failed to fetch/ })
   await page.click('text=+ New estimate')

@@ -1,3 +1,4 @@
+import { amountIn } from '../../core/money'
 import { $ } from '../../core/page'
 import { type Item, mountItemPicker } from '../pickers/items'
 import { componentsOf, type KnownItem, knownItem, learnItem } from './catalogue'
@@ -48,6 +49,7 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
     mountItemPicker(control(row, 'd'), {
       owner: business,
       allowCreate: true,
+      rate: () => (amountIn(control(row, 'r').value) ? control(row, 'r').value : ''),
       onCreated: (item) => learnItem(business(), item),
       onSelect: (item) => takeItem(row, item),
     })

@@ -23,6 +23,8 @@ export interface ItemPickerOptions {
   onCreated?: (item: Item) => void
   /** Offers to add a name that the catalogue lacks. */
   allowCreate?: boolean
+  /** What the form charges for it already: the rate that the dialog proposes, so that adding the item keeps it. */
+  rate?: () => string
 }
 
 const MOST_SHOWN = 8
@@ -38,7 +40,7 @@ export function mountItemPicker(input: HTMLInputElement | null | undefined, opti
     attempt(() => options.onSelect?.(item))
   }
   const addNew = async (name = '') => {
-    const item = await askForItem(business(), name)
+    const item = await askForItem(business(), name, options.rate?.())
     if (!item) return
     attempt(() => options.onCreated?.(item))
     choose(item)
@@ -75,7 +77,7 @@ async function findItems(business: string, text: string): Promise<Item[] | null>
 }
 
 /** Asks for a new item and saves it. A name that the catalogue already has means that item. */
-async function askForItem(business: string, proposed: string): Promise<Item | null> {
+async function askForItem(business: string, proposed: string, rate?: string): Promise<Item | null> {
   const id = uuid()
   let item: Item | null = null
   await openDialog({
@@ -84,7 +86,7 @@ async function askForItem(business: string, proposed: string): Promise<Item | nu
     okText: 'Save item',
     fields: [
       { name: 'name', label: 'Item / service name', value: proposed, required: true },
-      { name: 'rate', label: 'Default rate ($)' },
+      { name: 'rate', label: 'Default rate ($)', value: rate },
       { name: 'category', label: 'Category (optional)' },
       { name: 'unit', label: 'Unit (optional, e.g. ea / hr)' },
       {
