@@ -24,6 +24,8 @@ export async function submit(button: HTMLButtonElement, work: () => Promise<void
   await busy(button, async () => {
     say('msg', 'Please wait…')
     await work().catch((error) => say('msg', describe(error), 'err'))
+    // Below a long form the answer may lie outside the window.
+    $('msg')?.scrollIntoView({ block: 'nearest' })
   })
 }
 
