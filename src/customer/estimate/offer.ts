@@ -105,7 +105,7 @@ function optionCard(option: EstimateOption, place: number, estimate: SharedEstim
     <p class="option-total">${partsOf(option, company).map(([name, amount]) => `${name} ${invMoney(amount)} · `)}<b>Total ${invMoney(option.amount)}</b></p>
     ${
       isOpen(estimate)
-        ? html`<button type="button" class="btn full" data-choose="${place}">Choose ${label}</button>`
+        ? html`<button type="button" class="btn ${estimate.options?.length === 1 && 'quiet'} full" data-choose="${place}">Choose ${label}</button>`
         : chosen && html`<button type="button" class="btn full" disabled>Selected ✓</button>`
     }
   </section>`
