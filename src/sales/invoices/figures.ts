@@ -34,6 +34,7 @@ function showAgeing(invoices: Invoice[]): void {
   const { total, current, late, lateShare } = age(invoices)
   show('recv-total', money(total))
   for (const [place, amount] of [current, ...late].entries()) show(AGEING[place]!, money(amount))
+  $('ag-late')?.classList.toggle('late', late.some(Boolean))
   $('aging-fill')?.style.setProperty('inline-size', `${lateShare}%`)
 }
 
