@@ -15,7 +15,12 @@ beforeAll(async () => {
 })
 afterAll(() => backend?.close())
 
-const options: OpenOptions = { as: 'crew', permissions: ['geolocation'], ...PHONE }
+const options: OpenOptions = {
+  as: 'crew',
+  permissions: ['geolocation'],
+  geolocation: { latitude: 51.03, longitude: -114.05 },
+  ...PHONE,
+}
 const photo = {
   name: 'sink.gif',
   mimeType: 'image/gif',
@@ -25,7 +30,6 @@ const photo = {
 test('a job is done stage by stage, its report survives a failure, and the office gets the draft', async () => {
   const page = await openPage(backend, 'worker.html#view-schedule', {
     ...options,
-    geolocation: { latitude: 51.03, longitude: -114.05 },
     expectedErrors: /Failed to load resource/,
   })
   const card = page.locator(`#sched-root [data-id="${known.visit.id}"]`)
