@@ -3,19 +3,24 @@ import { backendForTest } from '../../tests/backend'
 import { workbench } from '../../tests/workbench'
 
 const outbox = 'select recipient, reply_to, subject, body from local.outbox order by id'
+const DOWN = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: { message: 'down' } }
 
 test('mails name the sender’s private address for replies, invitations lead to the right door', async () => {
   const backend = await backendForTest()
-  const page = await workbench(backend, { as: 'owner', markup: '<label>Email <input id="mail"></label>' })
-  const [alias, sent] = await page.evaluate(async () => {
+  const markup = '<label>Email <input id="mail"></label>'
+  const page = await workbench(backend, { as: 'owner', markup, expectedErrors: /status of 500/ })
+  await page.route('**/rpc/my_alias', (route) => route.fulfill(DOWN), { times: 1 })
+  const [alias, asked, sent] = await page.evaluate(async () => {
     await load('/src/business/index.ts')
     const { myAlias, notifyEmail, sendInviteEmail, mountAliasFill } = window.WF
-    const address = await myAlias()
+    const unanswered = await myAlias()
+    const [first, address] = await Promise.all([myAlias(), myAlias()])
     document.querySelector('input')!.value = address.toUpperCase()
     await mountAliasFill('mail')
     await mountAliasFill('mail')
     return [
       address,
+      [unanswered, first === address],
       [
         await notifyEmail('', 'Nobody', 'hears'),
         await sendInviteEmail('sam@crew.test', 'Holt & Sons <b>', 'worker', '7a'),
@@ -24,6 +29,7 @@ test('mails name the sender’s private address for replies, invitations lead to
     ] as const
   })
   expect(alias).toMatch(/^\w{12}@/)
+  expect(asked).toEqual(['', true])
   expect(sent).toEqual([{ ok: false }, { ok: true }, { ok: true }])
   const [crew, books] = await backend.sql(outbox)
   expect(crew).toMatchObject({
@@ -50,8 +56,7 @@ test('texts go out again once it is known that they may', async () => {
       await load('/src/business/index.ts')
       return window.WF.notifySmsConsent({ phone: '403-555-0148', sms_consent: true }, 'On our way')
     })
-  const fail = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: { message: 'down' } }
-  await page.route('**/rest/v1/app_settings*', (route) => route.fulfill(fail))
+  await page.route('**/rest/v1/app_settings*', (route) => route.fulfill(DOWN))
   expect(await text()).toMatchObject({ ok: false })
   await page.unrouteAll()
   expect(await text()).toMatchObject({ ok: true })

@@ -13,19 +13,22 @@ export interface SendResult {
   skipped?: string
 }
 
-let alias: string | null = null
+let alias: Promise<string> | undefined
 
-/** The account's private reply address, or an empty text. Asked once a page. */
-export async function myAlias(): Promise<string> {
-  if (alias !== null) return alias
-  alias = ''
+/** The account's private reply address, or an empty text. Asked once a page: whoever needs it meanwhile waits for it, too. */
+export function myAlias(): Promise<string> {
+  return (alias ??= askForAlias())
+}
+
+async function askForAlias(): Promise<string> {
   try {
-    const { data } = await supa.rpc('my_alias')
-    alias = data || ''
+    const { data } = await supa.rpc('my_alias').throwOnError()
+    return data || ''
   } catch {
-    // Mails then go without a reply address.
+    // This mail goes without a reply address, the next one asks again.
+    alias = undefined
+    return ''
   }
-  return alias as string
 }
 
 /** Sends one e-mail. `message` goes out as it is: what people typed must be escaped in it. */
