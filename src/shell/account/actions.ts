@@ -5,6 +5,7 @@ import { copyText } from '../../core/copy'
 import { explain } from '../../core/failure'
 import { draw } from '../../core/html'
 import { $, say } from '../../core/page'
+import { setPassword } from '../new-password'
 import { emailProblem, type Profile, passwordProblem, photoPath, photoProblem } from './facts'
 import { portrait, profileArea } from './panel'
 import { readProfile } from './profile'
@@ -99,7 +100,7 @@ export function actionsOf(client: Client, user: User, profile: Profile | null) {
       const problem = passwordProblem(password!.value, again!.value)
       if (problem) return refuse('acc-password-msg', problem, password!.value.length < 8 ? 'acc-pass' : 'acc-pass2')
       const change = async () => {
-        const outcome = await client.auth.updateUser({ password: password!.value })
+        const outcome = await setPassword(client, password!.value)
         if (!outcome.error) password!.value = again!.value = ''
         return outcome
       }

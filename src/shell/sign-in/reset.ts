@@ -5,6 +5,7 @@ import { tab } from '../../core/memory'
 import { portal } from '../../core/namespace'
 import { $, say, untilGone } from '../../core/page'
 import { pause } from '../../core/pause'
+import { setPassword } from '../new-password'
 import { brokenLink, describe, on } from './form'
 
 declare module '../../core/namespace' {
@@ -74,7 +75,7 @@ async function change(returnPage: string): Promise<void> {
     field.focus()
     return say(LINE, 'Use at least 6 characters.', 'err')
   }
-  const { error } = await supa.auth.updateUser({ password: field.value })
+  const { error } = await setPassword(supa, field.value)
   if (error) return say(LINE, describe(error), 'err')
   tab.forget(OPENED_FOR)
   say(LINE, 'Password updated — redirecting to sign in…', 'ok')

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expectAccessible } from '../../../tests/accessibility'
 import { idOf, PASSWORD, startBackend, type TestBackend } from '../../../tests/backend'
@@ -152,7 +152,8 @@ test('a wrong password, an unknown address, a lost connection and a new release 
 })
 
 test('a forgotten password is reset by mail, and leads back to the page that asked', async () => {
-  const page = await open('worker-login.html', { ...PHONE, colorScheme: 'dark' })
+  const expectedErrors = /status of 4|ERR_FAILED|Failed to fetch/
+  const page = await open('worker-login.html', { ...PHONE, colorScheme: 'dark', expectedErrors })
   await page.getByRole('link', { name: 'Forgot password?' }).click()
   await page.getByText('Enter your email above first, then click this.').waitFor()
   await page.getByLabel('Email').fill('lead@demo.test')
@@ -170,6 +171,14 @@ test('a forgotten password is reset by mail, and leads back to the page that ask
   await page.getByRole('button', { name: 'Update password' }).click()
   await page.getByText('Use at least 6 characters.').waitFor()
   await page.getByLabel('New password').fill('steel-toes')
+  // The password is stored, and the connection drops before the answer.
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/auth/v1/user', loseAnswer, { times: 1 })
+  await page.getByRole('button', { name: 'Update password' }).click()
+  await page.getByText('Check your connection').waitFor()
   await page.getByRole('button', { name: 'Update password' }).click()
   await page.getByText('Password updated — redirecting to sign in…').waitFor()
   // The sign-in page finds the link's session and goes on to the time clock.
