@@ -23,6 +23,12 @@ test('an address that is written out gets a button, one that words lead to does 
   expect(button('<table><tr><td><a href="https://maps.test/?at=1">Map</a></td></tr></table>')).toBe(false)
 })
 
+test('a link whose words are full of dots holds nobody up', () => {
+  const started = performance.now()
+  letterFrom(`<a href="https://firm.test">${'.'.repeat(200_000)} x</a>`, head)
+  expect(performance.now() - started).toBeLessThan(2000)
+})
+
 test.each(['<', '<a ', '<a href="', '<a x>', '<p><a href="http://x">', '<style ', '<body>', '&nbsp;', '</p> '])(
   'a megabyte of %s holds nobody up',
   (tag) => {

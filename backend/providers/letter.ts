@@ -164,8 +164,8 @@ export function letterFrom(markup: string, head: Letterhead): Letter {
   }
 }
 
-/** Words that are an address. */
-const ADDRESS = /^https?:|^\S+[./]\S+$/i
+/** Words that are an address. Their first dot or slash decides: tried from each, a text full of dots would take hours. */
+const ADDRESS = /^https?:|^\S[^\s./]*[./]\S+$/i
 
 /** An address is no label: it says nothing to its reader and looks like a fraud. */
 function labelOf(address: string, words: string): string {
