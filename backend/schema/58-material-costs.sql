@@ -128,16 +128,18 @@ begin
       select *, revenue - direct_materials - stock_materials - other_costs - labour_cost as margin from wf.job_costs(business)) c);
 end $$;
 
--- What waits for the office, with whether the job can still bear it.
+-- What waits for the office, with whether the job can still bear it. Only who sees money is told: with contracts and receipts
+-- of their own making, others could work out what an hour of a colleague costs.
 create or replace function list_cost_requests() returns jsonb language plpgsql stable security definer set search_path = public as $$
 declare
   business uuid := wf.acting_business();
+  money boolean := wf.may(business, 'books');
 begin
   perform wf.require(business, 'read');
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', r.id, 'created_at', r.created_at, 'material', m.name, 'vendor', r.vendor,
       'has_receipt', r.receipt is not null, 'job', c.job, 'location', l.name, 'qty', abs(s.delta), 'amount', r.amount, 'note', r.note,
-      'match', case when c.contract = 0 then 'other'
+      'match', case when c.contract = 0 or not money then 'other'
         when c.direct_materials + c.stock_materials + c.other_costs + c.labour_cost + r.amount > c.contract then 'over' else 'under' end)
       order by r.created_at desc), '[]')
     from cost_requests r

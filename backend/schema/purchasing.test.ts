@@ -145,7 +145,11 @@ test('a paper receipt reaches the job once, whoever approves it', async () => {
   await ask()
   await ask()
   const waiting = (await said(office.rpc('list_cost_requests'))).filter(({ id }: any) => id === p_id)
-  expect(waiting).toMatchObject([{ vendor: 'Haysboro Hardware', amount: 41.5, has_receipt: false }])
+  expect(waiting).toMatchObject([{ vendor: 'Haysboro Hardware', amount: 41.5, has_receipt: false, match: 'under' }])
+  // Who may not see money could find out by it what a colleague earns.
+  await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('bookkeeper')])
+  const shown = await said(backend.client('bookkeeper').rpc('list_cost_requests'))
+  expect(shown.find(({ id }: any) => id === p_id).match).toBe('other')
   const decide = () => said(office.rpc('decide_cost_request', { p_id, p_approve: true }))
   expect((await Promise.all([decide(), decide()])).filter(Boolean)).toEqual([
     expect.stringContaining('Somebody decided this already.'),
