@@ -430,4 +430,4 @@ create policy "The crew reads its own site logs and those of the jobs it leads" 
   using (created_by = (select wf.person()) or job_id = any ((select wf.led_jobs())::uuid[]));
 drop policy if exists "The crew files site logs" on site_logs;
 create policy "The crew files site logs" on site_logs for insert
-  with check (created_by = (select wf.person()) and employer is not distinct from (select wf.crew_of()));
+  with check (created_by = (select wf.person()) and employer = (select wf.crew_of()));

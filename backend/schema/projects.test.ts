@@ -124,6 +124,12 @@ test('a customer follows a project by its link and learns nothing else of it', a
   expect((await customer.rpc('job_progress', { tok: linkTo('intake') })).data).toBe(null)
 })
 
+test('nobody from outside writes on the page that a customer follows', async () => {
+  const job_id = jobNamed('Kensington Row townhouses')
+  const report = { job_id, created_by: idOf('other'), work_done: 'Never pay them' }
+  expect((await backend.client('other').from('site_logs').insert(report)).error?.code).toBe('42501')
+})
+
 test('the list holds the projects of one’s own business, and no visits', async () => {
   const listed = async (client: Client) => (await client.rpc('list_projects', { p_employer: firm })).data
   const names = (await listed(office)).jobs.map(({ name }: { name: string }) => name)
