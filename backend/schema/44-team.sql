@@ -27,14 +27,14 @@ begin
 end $$;
 
 -- Keeps what is given of a person's details and leaves the rest. An empty text clears. Terms ask for the right to set pay,
--- and nobody sets the own.
+-- and nobody sets the own. A salary is owed from the hire date on.
 create or replace function employer_set_worker_details(p_worker uuid, p jsonb) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   kept constant text[] := '{first_name, last_name, phone, job_title, employment_type, hire_date, employment_status, pay_type, bill_rate,
     overtime_eligible, is_lead, address, dob, emergency_name, emergency_phone, certifications, license_no, license_expiry,
     worker_notes, resume_path}';
-  terms constant text[] := '{pay_type, bill_rate, overtime_eligible}';
+  terms constant text[] := '{pay_type, bill_rate, overtime_eligible, hire_date}';
   business uuid := wf.employer_for(p_worker, 'manage');
   before private.profiles;
   after private.profiles;

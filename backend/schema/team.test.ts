@@ -61,6 +61,7 @@ test('details are kept as given, terms only by who sets pay, and nobody sets the
   const pay = { p_salary_amount: 9000, p_salary_basis: 'monthly', p_pay_cadence: 'monthly' }
   for (const refused of [
     details('office', idOf('office'), { pay_type: 'Commission' }),
+    details('office', idOf('office'), { hire_date: '1999-01-05' }),
     details('bookkeeper', idOf('crew'), { phone: '1' }),
     details('lead', idOf('crew'), { phone: '1' }),
     details('other', idOf('crew'), { phone: '1' }),
