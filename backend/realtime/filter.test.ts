@@ -20,9 +20,13 @@ test.each([
   expect(matches(parseFilter(text)!, row)).toBe(expected)
 })
 
-test.each(['recipient', 'recipient=a-1', 'recipient=like.a%', 'status=in.open', '"; drop table=eq.1'])(
-  'refuses %s',
-  (text) => {
-    expect(parseFilter(text)).toBe(null)
-  },
-)
+test.each([
+  'recipient',
+  'recipient=a-1',
+  'recipient=like.a%',
+  'status=in.open',
+  '"; drop table=eq.1',
+  `status=in.(${'new,'.repeat(100)}open)`,
+])('refuses %s', (text) => {
+  expect(parseFilter(text)).toBe(null)
+})

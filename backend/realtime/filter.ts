@@ -7,12 +7,16 @@ export interface Filter {
   values: string[]
 }
 
+/** Every change is held against each of them; the hosted service takes as many. */
+const MOST_VALUES = 100
+
 export function parseFilter(text: string): Filter | null {
   const [, column, operator, value] = /^(\w+)=(\w+)\.(.*)$/s.exec(text) ?? []
   if (!column || !OPERATORS.includes(operator as any)) return null
   if (operator !== 'in') return { column, operator: operator as Filter['operator'], values: [value!] }
-  const list = /^\((.*)\)$/s.exec(value!)
-  return list && { column, operator, values: list[1]!.split(',').map((one) => one.trim()) }
+  const [, list] = /^\((.*)\)$/s.exec(value!) ?? []
+  const values = list?.split(',', MOST_VALUES + 1).map((one) => one.trim())
+  return values && values.length <= MOST_VALUES ? { column, operator, values } : null
 }
 
 export function matches({ column, operator, values }: Filter, row: Record<string, unknown>): boolean {

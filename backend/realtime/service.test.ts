@@ -182,6 +182,35 @@ test('bad input is refused and harms nobody', async () => {
   ).rejects.toThrow('not understood')
 })
 
+test('the database is asked once for somebody who listens on many channels, and they hear on each', async () => {
+  const client = await ready('lead')
+  const feed = { event: 'INSERT', table: 'notifications' }
+  const heard = [await listen(client, feed), await listen(client, feed), await listen(await ready('lead'), feed)]
+  const asked = vi.spyOn(backend.context.database, 'query')
+  await notify(idOf('lead'), 'New task')
+  await expect.poll(() => heard.map((changes) => changes.length)).toEqual([1, 1, 1])
+  const [, values] = asked.mock.calls.find(([sql]) => sql.includes('who_reads'))!
+  asked.mockRestore()
+  const people = JSON.parse(values![3] as string).map(({ claims }: any) => claims.sub)
+  expect(people.filter((id: string) => id === idOf('lead'))).toHaveLength(1)
+})
+
+test('whoever never reads what they listen to is cut off before it fills the memory', async () => {
+  const address = `${backend.url.replace('http', 'ws')}/realtime/v1/websocket?vsn=2.0.0&apikey=`
+  const socket = new WebSocket(address + backend.context.keys.anon)
+  await new Promise((open) => socket.on('open', open))
+  const closed = new Promise((done) => socket.on('close', done))
+  const postgres_changes = [{ event: 'INSERT', schema: 'public', table: 'notifications' }]
+  const joining = { access_token: tokenOf(backend.context, 'crew'), config: { postgres_changes } }
+  socket.send(JSON.stringify(['1', '1', 'realtime:x', 'phx_join', joining]))
+  await new Promise((joined) => socket.once('message', joined))
+  socket.pause()
+  for (let i = 0; i < 12; i++) await notify(idOf('crew'), 'x'.repeat(5_000_000))
+  await new Promise((delivered) => setTimeout(delivered, 1000))
+  socket.resume()
+  await closed
+}, 30_000)
+
 test('strangers hold few connections, and not for long', async () => {
   const address = `${backend.url.replace('http', 'ws')}/realtime/v1/websocket?vsn=2.0.0&apikey=`
   const connect = () =>

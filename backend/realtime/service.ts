@@ -2,6 +2,7 @@ import type { Server } from 'node:http'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { isOver } from '../auth/sessions'
 import type { Context } from '../context'
+import type { Caller } from '../database'
 import { senderOf } from '../sender'
 import { callerOf } from '../tokens'
 import { type Change, type Channel, expired, feedsOf, openChannel } from './channel'
@@ -14,6 +15,8 @@ const SILENCE = 150_000
 /** Pages join a channel as soon as they are connected. Whoever isn't signed in can't: such connections are few and short. */
 const IDLE = 60_000
 const MOST_IDLE = 30
+/** Bytes that wait for a client which doesn't read them. It connects anew and reads what it missed. */
+const MOST_UNREAD = 32 * 1024 * 1024
 
 interface Connection {
   socket: WebSocket
@@ -115,10 +118,12 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
         .map((channel) => ({ connection, channel, caller: channel.caller, ids: feedsOf(channel, change) }))
         .filter(({ caller, ids }) => ids.length && caller && !expired(caller)),
     )
-    const over = await Promise.all(interested.map(({ caller }) => isOver(context, caller!)))
-    const listening = interested.filter((_one, at) => !over[at])
-    if (!listening.length) return
-    const callers = listening.map(({ caller }, id) => ({ id, role: caller!.role, claims: caller!.claims }))
+    // Somebody may listen on thousands of channels: the database is asked once for each sign-in.
+    const signIns = new Map(interested.map(({ caller }) => [signInOf(caller!), caller!]))
+    const over = await Promise.all([...signIns.values()].map((caller) => isOver(context, caller)))
+    const asking = [...signIns].filter((_one, at) => !over[at])
+    if (!asking.length) return
+    const callers = asking.map(([, { role, claims }], id) => ({ id, role, claims }))
     const gone = change.type === 'DELETE'
     const { rows } = await database.query<{ current: object | null; readers: number[] }>(
       'select * from local.who_reads($1, $2, $3, $4)',
@@ -136,8 +141,9 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
       ...(change.type === 'INSERT' ? {} : { old_record: change.key }),
       errors: null,
     }
-    for (const reader of readers) {
-      const { connection, channel, ids } = listening[reader]!
+    const reading = new Set(readers.map((id) => asking[id]![0]))
+    for (const { connection, channel, caller, ids } of interested) {
+      if (!reading.has(signInOf(caller!))) continue
       const { topic, joining } = channel
       send(connection, { joining, reference: null, topic, event: 'postgres_changes', payload: { ids, data } })
     }
@@ -169,8 +175,15 @@ function isIdle({ channels }: Connection): boolean {
   return channels.size === 0
 }
 
+/** What tells one sign-in from another; each renewal of it has a token of its own. */
+function signInOf({ role, claims }: Caller): string {
+  return [role, claims.sub, claims.session_id].join()
+}
+
 function send({ socket }: Connection, frame: Frame): void {
-  socket.send(writeFrame(frame))
+  if (socket.readyState !== socket.OPEN) return
+  if (socket.bufferedAmount > MOST_UNREAD) socket.terminate()
+  else socket.send(writeFrame(frame))
 }
 
 function reply(connection: Connection, frame: Frame, status: 'ok' | 'error', response: object): void {
