@@ -24,7 +24,7 @@ export function json(body: unknown, status = 200, headers: Record<string, string
 }
 
 /** The whole body, refused as soon as it grows past the limit. */
-export async function readBody(request: Request, limit: number): Promise<Buffer> {
+export async function readBody(request: Pick<Request, 'headers' | 'body'>, limit: number): Promise<Buffer> {
   const refuse = () => new Refusal(413, { code: '413', message: `The request is larger than ${limit} bytes` })
   if (Number(request.headers.get('content-length') ?? 0) > limit) throw refuse()
   const chunks: Uint8Array[] = []
@@ -37,7 +37,7 @@ export async function readBody(request: Request, limit: number): Promise<Buffer>
   return Buffer.concat(chunks)
 }
 
-export async function readJson(request: Request, limit = 10 * 1024 * 1024): Promise<any> {
+export async function readJson(request: Request, limit = 1024 * 1024): Promise<any> {
   const text = (await readBody(request, limit)).toString('utf8')
   if (text.trim() === '') return undefined
   try {

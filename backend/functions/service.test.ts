@@ -96,6 +96,14 @@ test('an owner adds a business, whole or not at all', async () => {
   expect(data).toMatchObject({ ok: true })
 })
 
+test('strangers send a few words, not megabytes that the server has to hold', async () => {
+  const backend = await backendForTest()
+  const pay = (token: string) =>
+    fetch(`${backend.url}/functions/v1/create-checkout`, { method: 'POST', body: JSON.stringify({ token }) })
+  expect((await pay('x')).status).toBe(200)
+  expect((await pay('x'.repeat(300_000))).status).toBe(413)
+})
+
 test('an unknown function is no function', async () => {
   const backend = await backendForTest()
   for (const name of ['constructor', 'nothing']) {

@@ -31,12 +31,16 @@ const FUNCTIONS: Record<string, ServerFunction> = {
   'text-reports': textReports,
 }
 
+/** Photos travel in the call. Who isn't signed in sends the token of a link, or a service its report. */
+const LARGEST = 10 * 1024 * 1024
+const LARGEST_FROM_STRANGERS = 256 * 1024
+
 /** Calls a server-side function by its name. Pages read a failure from the answer, so it is no failed request. */
 export const functions: Service = async (request, { path, url, caller, sender, context }) => {
   const name = path.slice(1)
   const run = Object.hasOwn(FUNCTIONS, name) && FUNCTIONS[name]
   if (!run) return json({ code: 'NOT_FOUND', message: 'Requested function was not found' }, 404)
-  const text = (await readBody(request, 10 * 1024 * 1024)).toString('utf8')
+  const text = (await readBody(request, caller.role === 'anon' ? LARGEST_FROM_STRANGERS : LARGEST)).toString('utf8')
   try {
     const answer = await run({ caller, body: readFields(text), text, url, sender, context })
     return answer instanceof Response ? answer : json(answer)

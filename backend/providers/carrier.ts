@@ -1,3 +1,5 @@
+import { readBody } from '../http'
+
 /** A message as the outbox keeps it. */
 export interface Message {
   id: string
@@ -49,11 +51,14 @@ const NEVER_REACHED = [
   'UND_ERR_CONNECT_TIMEOUT',
 ]
 
+/** Push services are named by the device: one could answer without end. */
+const LONGEST_ANSWER = 1024 * 1024
+
 /** Hands something to a service over the web. Answers whatever it says, or throws when it says nothing. */
 export async function ask({ service, recognises }: Omit<Carrier, 'carry'>, url: string, request: RequestInit) {
   try {
     const response = await fetch(url, { redirect: 'error', signal: AbortSignal.timeout(30_000), ...request })
-    return { status: response.status, text: await response.text() }
+    return { status: response.status, text: (await readBody(response, LONGEST_ANSWER)).toString('utf8') }
   } catch (error) {
     const code = ((error as Error).cause as { code?: string } | undefined)?.code ?? ''
     const again = recognises || NEVER_REACHED.includes(code)

@@ -178,7 +178,8 @@ test('a text goes out in the form that crosses borders, and never to somebody wh
 
 test('what the bell shows reaches the person’s devices, until a device is gone', async () => {
   let status = 201
-  const service = await outside(() => [status])
+  let answer = ''
+  const service = await outside(() => [status, answer])
   const backend = await backendForTest()
   const device = createECDH('prime256v1')
   const save = (who: 'owner' | 'crew' | undefined, p_endpoint: string) =>
@@ -210,7 +211,13 @@ test('what the bell shows reaches the person’s devices, until a device is gone
     title: 'New task',
     url: '/app/worker.html?goto=view-tasks',
   })
+  // Anybody can name a server of their own as their device's.
+  status = 400
+  answer = 'x'.repeat(2_000_000)
+  await ring('crew')
+  expect((await outbox(backend)).at(-1)).toMatchObject({ state: 'waiting', reason: 'Web Push can’t be reached' })
   status = 410
+  answer = ''
   await ring('crew')
   expect(await backend.sql('select from push_subscriptions')).toEqual([])
   // A phone that was lost is signed out by a new password.
