@@ -33,7 +33,11 @@ export async function readGiven(
     throw refuse(many ? 'The body is neither an object nor a list of objects' : 'The body is not an object')
   }
   if (caller.role === 'anon' && rows.length > 1) throw refuse('Sign in to send more than one row at once')
-  if (rows.length > MOST_ROWS) throw refuse(`Send ${MOST_ROWS} rows at most at once`)
+  // Procedures take rows in their parameters.
+  const lists = many ? [rows] : Object.values(rows[0]!).filter(Array.isArray)
+  if (lists.some((list) => list.length > MOST_ROWS && typeof list[0] === 'object')) {
+    throw refuse(`Send ${MOST_ROWS} rows at most at once`)
+  }
   if (listed) return { text, columns: listed }
   const columns = Object.keys(rows[0] ?? {})
   const alike = rows.every((row) => {

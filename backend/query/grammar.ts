@@ -115,6 +115,10 @@ function readSelected(text: string): Selected[] {
     selected.push({ column, alias })
   } while (cursor.take(','))
   cursor.end()
+  // Under a thousand other names, one long text would be an answer of gigabytes.
+  if (new Set(selected.map(({ column }) => column)).size < selected.length) {
+    throw new Refusal(400, { code: '54000', message: 'Ask for each column once', details: null, hint: null })
+  }
   return selected
 }
 
