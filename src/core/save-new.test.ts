@@ -25,6 +25,11 @@ const loseAnswer = async (route: Route) => {
   await route.fetch()
   await route.abort()
 }
+async function loseAnswerOnTheWay(route: Route) {
+  await route.fetch()
+  const headers = { 'access-control-allow-origin': '*' }
+  await route.fulfill({ status: 504, headers, contentType: 'text/html', body: '<h1>504 Gateway Time-out</h1>' })
+}
 const stored = () => backend.sql(`select number from invoices where subject = 'once'`)
 
 test('the browser sends again by itself what had arrived: one record, and no alarm', async () => {
@@ -50,9 +55,12 @@ test('a second press on a slow server is for the same record', async () => {
   expect([(await save(row)).error, (await first).error, await stored()]).toEqual([null, null, [{ number: '2' }]])
 })
 
-test('what is saved again after a lost answer is the same record, with what was typed since', async () => {
+test.each([
+  ['lost', loseAnswer],
+  ['not passed on in time', loseAnswerOnTheWay],
+])('what is saved again after its answer was %s is the same record, with what was typed since', async (_, lose) => {
   const id = crypto.randomUUID()
-  await onceThrough(loseAnswer)
+  await onceThrough(lose)
   expect((await save({ ...draft, id, number: '3' })).error).toBeTruthy()
   expect([await save({ ...draft, id, number: '4' }), await stored()]).toEqual([
     { error: null, dropped: [], id },

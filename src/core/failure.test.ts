@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { explain, isConnectionLost } from './failure'
+
+test.each([
+  ['TypeError: Failed to fetch', true],
+  ['<html><head><title>504 Gateway Time-out</title></head></html>', true],
+  ['error code: 524', true],
+  ['upstream request timeout', true],
+  ['', true],
+  ['Enter an amount < 500.', false],
+  ['duplicate key value violates unique constraint "invoices_pkey"', false],
+])('%j leaves open what became of the request: %s', (message, lost) => {
+  expect(isConnectionLost(message)).toBe(lost)
+  // Callers take a missing reason for success.
+  expect(explain(message)).toBeTruthy()
+})
