@@ -1,3 +1,4 @@
+import { followView } from '../../core/follow-view'
 import { draw, html, type Markup } from '../../core/html'
 import { keep, recall } from '../../core/memory'
 import { WF } from '../../core/namespace'
@@ -9,7 +10,7 @@ import { run } from '../../shell/areas'
 import type {} from '../../shell/locale'
 import { openView } from '../open-view'
 import { alertsOffer, type Item, taxSetup } from './action-items'
-import { findOpenWork } from './open-work'
+import { findOpenWork, type OpenWork } from './open-work'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -27,9 +28,13 @@ const BLOCKED =
 const seesMoney = () => WF.perm?.canMoney !== false
 
 /** Lists what has been open too long, the severest and oldest first. */
-const actionNeeded = view<Awaited<ReturnType<typeof findOpenWork>>>({
+const actionNeeded = view<OpenWork>({
   id: 'action-needed',
-  read: (business) => findOpenWork(business, seesMoney()),
+  async read(business): Promise<OpenWork> {
+    const found = await findOpenWork(business, seesMoney())
+    if (actionNeeded.data && found.unread && !found.work.length) throw new Error('Open work could not be read again')
+    return found
+  },
   draw({ work, unread }, list) {
     const { business } = actionNeeded
     // What needs no read is looked at last: the settings may have been saved meanwhile.
@@ -42,6 +47,7 @@ const actionNeeded = view<Awaited<ReturnType<typeof findOpenWork>>>({
     follow: (_id, _work, { dataset }) => follow(dataset.anGoto!, dataset.anFocus),
     alerts: turnOnAlerts,
   },
+  wire: (list) => followView(list, actionNeeded.load),
 })
 
 export const renderActionNeeded = actionNeeded.open

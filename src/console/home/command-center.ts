@@ -1,4 +1,5 @@
 import { supa } from '../../core/client'
+import { followView } from '../../core/follow-view'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, hasView, showView } from '../../core/page'
@@ -14,16 +15,22 @@ declare module '../../core/namespace' {
   }
 }
 
+const FOLD = '[data-do="fold"]'
+
 /** What the console has read as it opened, until it is shown. */
 let known: Partial<Today> | undefined
 
 /** What the business that the console is open for has in hand today. */
 const today = view<Partial<Today>>({
   id: 'command-center',
-  async read(business) {
-    const read = known
+  unread: 'How your business stands now could not be loaded.',
+  async read(business): Promise<Partial<Today>> {
+    const given = known
     known = undefined
-    return read ?? readToday(business)
+    const read = given ?? (await readToday(business))
+    // Without a signal, what stood here before tells more than nothing.
+    if (today.data && !Object.keys(read).length) throw new Error('The business could not be read again')
+    return read
   },
   draw(read, panel) {
     const incomplete = !(read.invoices && read.jobs && read.requests && read.estimates)
@@ -38,6 +45,7 @@ const today = view<Partial<Today>>({
     },
     fold: (_id, _today, fold) => turn(fold),
   },
+  wire: (panel) => followView(panel, today.load),
 })
 
 /** Shows it as it is known already, or reads it anew. */
@@ -56,8 +64,10 @@ async function businessShown(): Promise<string | undefined> {
 /** The list of what has been open too long moves in, and stays the same element whenever the rest is drawn anew. */
 function show(panel: HTMLElement, markup: Markup): void {
   const open = $('action-needed')
+  const hasAll = panel.querySelector(FOLD)?.ariaExpanded === 'true'
   draw(panel, markup)
   if (open) panel.querySelector('[data-an-slot]')?.append(open)
+  if (hasAll) turn(panel.querySelector(FOLD)!)
 }
 
 /** At first the panel says each thing once; then it names all that both lists hold. */

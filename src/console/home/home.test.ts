@@ -161,6 +161,25 @@ test('of overlapping builds the last one stands, and the list in it keeps workin
   expect(await page.locator('.view.active').getAttribute('id')).toBe('view-team-time')
 })
 
+test('whoever comes back to the overview finds it as it is now, and without a signal as it was', async () => {
+  const page = await openHome('other', { expectedErrors: /Failed to load resource/ })
+  const home = page.locator('#command-center')
+  const comeBack = async () => {
+    await page.getByRole('link', { name: 'Quote requests' }).click()
+    await page.getByRole('link', { name: 'Overview' }).click()
+  }
+  await backend.sql(
+    `insert into quote_requests (owner, customer_name, email, service) values ($1, 'Ida Marsh', 'ida@example.com', 'Hedge')`,
+    [otherFirm],
+  )
+  await comeBack()
+  await home.getByText('Quote request waiting: Hedge').waitFor()
+  await page.route('**/rest/v1/**', (route) => route.abort())
+  await comeBack()
+  await home.getByText('What you see here may be out of date.').waitFor()
+  expect(await home.getByText('Quote request waiting: Hedge').count()).toBe(1)
+})
+
 test('a team member meets work, and no money', async () => {
   await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
   const page = await openHome('office')

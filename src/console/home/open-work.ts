@@ -103,11 +103,14 @@ const SOURCES: Source[] = [
   ),
 ]
 
-/** What has been open too long. A source that can't be read costs only what it would have told, and its number tells of it. */
-export async function findOpenWork(
-  business: string,
-  seesMoney: boolean,
-): Promise<{ work: items.Item[]; unread: number }> {
+export interface OpenWork {
+  work: items.Item[]
+  /** How many sources couldn't be read. */
+  unread: number
+}
+
+/** What has been open too long. A source that can't be read costs only what it would have told. */
+export async function findOpenWork(business: string, seesMoney: boolean): Promise<OpenWork> {
   const sources = SOURCES.filter(({ money }) => seesMoney || !money)
   const found = await Promise.all(sources.map(({ find }) => find(business).catch(() => undefined)))
   return { work: found.flatMap((some) => some ?? []), unread: found.filter((some) => !some).length }
