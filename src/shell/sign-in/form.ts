@@ -63,9 +63,13 @@ export async function sendReset(returnTo: string): Promise<void> {
     $('email')?.focus()
     return say('msg', 'Enter your email above first, then click this.', 'err')
   }
-  const { error } = await supa.auth.resetPasswordForEmail(email, { redirectTo: window.location.origin + returnTo })
-  if (error) say('msg', describe(error), 'err')
-  else say('msg', 'Check your email for a password-reset link.', 'ok')
+  // Each press would send a mail of its own.
+  await busy($('forgot'), async () => {
+    say('msg', 'Please wait…')
+    const { error } = await supa.auth.resetPasswordForEmail(email, { redirectTo: window.location.origin + returnTo })
+    if (error) say('msg', describe(error), 'err')
+    else say('msg', 'Check your email for a password-reset link.', 'ok')
+  })
 }
 
 export function credentials(): { email: string; password: string } {
