@@ -1,3 +1,4 @@
+import { explain, isConnectionLost } from './failure'
 import { inFront } from './front'
 import { missingColumn } from './missing-column'
 import { $ } from './page'
@@ -148,7 +149,8 @@ function showFailure(table: string, operation: string, error: Answer['error']): 
   const banner = document.createElement('div')
   banner.id = 'money-err'
   banner.setAttribute('role', 'alert')
-  banner.textContent = `That change did not save (${table.replaceAll('_', ' ')}): ${message}`
+  const reason = isConnectionLost(message) ? explain(message) : message
+  banner.textContent = `That change did not save (${table.replaceAll('_', ' ')}): ${reason}`
   banner.addEventListener('click', () => banner.remove())
   inFront().append(banner)
   // Toasts move up by this much, or they would lie beneath it.

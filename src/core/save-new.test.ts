@@ -62,6 +62,7 @@ test.each([
   const id = crypto.randomUUID()
   await onceThrough(lose)
   expect((await save({ ...draft, id, number: '3' })).error).toBeTruthy()
+  expect(await page.textContent('#money-err')).toContain('(invoices): the connection dropped.')
   expect([await save({ ...draft, id, number: '4' }), await stored()]).toEqual([
     { error: null, dropped: [], id },
     [{ number: '4' }],
