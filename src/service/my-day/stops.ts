@@ -104,7 +104,8 @@ function route(round: Round): Markup {
     const none = round.plans.length
       ? 'No visits scheduled in the next 14 days.'
       : 'No recurring visits are assigned to you yet.'
-    return html`<section class="panel empty"><p>${none}</p></section>`
+    return html`<section class="panel empty"><p>${none}</p>
+      <a class="btn quiet" href="#view-schedule">My schedule →</a></section>`
   }
   const card = (stop: Stop) =>
     stopCard(stop, {
