@@ -1,4 +1,5 @@
 import { html, type Markup } from './html'
+import { pictured } from './label'
 import { WF } from './namespace'
 import { dataAddress } from './picture'
 import { toast } from './toast'
@@ -25,11 +26,12 @@ export function fieldMarkup(field: Field): Markup {
   const { name, type = 'text', value, placeholder, step, options = [], required } = field
   const id = `dlg-${name}`
   const hint = field.hint ? html` <small>${field.hint}</small>` : ''
-  const label = html`<label for="${id}" class="${required && 'req'}">${field.label || name}${hint}</label>`
+  const title = pictured(field.label || name)
+  const label = html`<label for="${id}" class="${required && 'req'}">${title}${hint}</label>`
   const text = value == null ? '' : String(value)
   if (type === 'checkbox') {
     const ticked = value && value !== '0' ? html` checked` : ''
-    return html`<label class="tick"><input type="checkbox" id="${id}"${ticked}> <span class="${required && 'req'}">${field.label || name}${hint}</span></label>`
+    return html`<label class="tick"><input type="checkbox" id="${id}"${ticked}> <span class="${required && 'req'}">${title}${hint}</span></label>`
   }
   if (type === 'select') {
     const choices = options.map((option) => {
