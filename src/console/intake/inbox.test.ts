@@ -4,7 +4,6 @@ import { firm, idOf, otherFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
-import type {} from './inbox'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -34,7 +33,8 @@ test('a request comes in through the link, is worked and becomes a job', async (
   await visitor.getByRole('button', { name: 'Send request' }).click()
   await visitor.getByText('Request sent!').waitFor()
 
-  await page.evaluate(() => window.__reloadQuotes!())
+  await page.getByRole('link', { name: 'Overview' }).click()
+  await page.getByRole('link', { name: 'Quote requests' }).click()
   const row = page.getByRole('row', { name: 'Ida <b>Marsh</b>' })
   const badge = page.locator('#badge-quotes')
   expect(await row.textContent()).toContain('📅 Preferred: Morning')
