@@ -21,6 +21,7 @@ test.each([
   ['PGRST301', false],
   ['40001', false],
   ['57014', false],
+  ['429', false],
   ['', false],
   [undefined, false],
   [23503, false],

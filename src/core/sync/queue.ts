@@ -23,10 +23,13 @@ export interface Failure {
   code?: string
 }
 
-/** What the database will refuse however often it is sent: bad data, a broken constraint, a missing right, a rule. */
+/**
+ * What the database will refuse however often it is sent: bad data, a broken constraint, a missing right, a rule. Its codes
+ * have five signs; "429" only says that there were too many requests.
+ */
 export function isRefusal(error: unknown): boolean {
   const code = (error as Failure | null)?.code
-  return typeof code === 'string' && /^(22|23|42|P0)/.test(code)
+  return typeof code === 'string' && /^(22|23|42|P0)\w{3}$/.test(code)
 }
 
 /** Writes with the same answer change the same row, so they must arrive in the order they were made. */
