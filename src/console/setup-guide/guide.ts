@@ -54,7 +54,7 @@ async function readSteps(business: string): Promise<Step[]> {
   const [settings, items, customers, people, accepted] = await Promise.all([
     readSettingsOf(business),
     supa.from('items').select('id, rate').eq('owner', business).limit(50).throwOnError(),
-    supa.from('customers').select('id, phone').eq('owner', business).limit(50).throwOnError(),
+    supa.from('customers').select('id, phone, mobile').eq('owner', business).limit(50).throwOnError(),
     supa.from('profiles').select('id').eq('employer', business).limit(5).throwOnError(),
     hasView(MARKETPLACE) ? supa.rpc('marketplace_acceptance', { p_client: business }).throwOnError() : undefined,
   ])

@@ -4,7 +4,7 @@ import type { Step } from '../home/first-steps'
 export interface Known {
   settings: { business_name?: string | null; industry_pack?: string | null }
   items: { rate: number | null }[]
-  customers: { phone: string | null }[]
+  customers: { phone: string | null; mobile?: string | null }[]
   people: unknown[]
   /** Whether it takes jobs from homeowners. Left out where there is no marketplace. */
   acceptsJobs?: boolean
@@ -13,7 +13,7 @@ export interface Known {
 /** The steps in the order in which each one feeds the next. */
 export function setupSteps({ settings, items, customers, people, acceptsJobs }: Known): Step[] {
   const priced = items.filter(({ rate }) => Number(rate) > 0).length
-  const reachable = customers.filter(({ phone }) => phone).length
+  const reachable = customers.filter(({ phone, mobile }) => phone || mobile).length
   const steps = [
     {
       done: Boolean(settings.business_name),
