@@ -38,6 +38,8 @@ function cardTable(table: HTMLTableElement): void {
     for (const [column, cell] of [...cells].entries()) {
       cell.dataset.label = heads[column] ?? ''
       cell.classList.toggle('ac-title', column === title)
+      // Without its label a dash says nothing.
+      if (cell.textContent?.trim() === '—') cell.classList.remove('ac-lead')
     }
   }
 }
