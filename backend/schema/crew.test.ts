@@ -216,9 +216,10 @@ test('no row of the crew spoils the sums and lists of the office', async () => {
     await crew.from('time_entries').insert({ ...shift('no list'), breaks: { length: 1 } }),
     await crew.from('time_entries').insert({ ...shift('no breaks'), breaks: [null] }),
     await crew.from('mileage_logs').insert({ ...drive, km: 'NaN' as unknown as number }),
+    await crew.from('mileage_logs').insert({ ...drive, km: '1e400' as unknown as number }),
     await crew.from('expenses').insert({ ...receipt, amount: 'Infinity' as unknown as number }),
   ]
-  expect(refused.map(({ error }) => error?.code)).toEqual(Array(5).fill('23514'))
+  expect(refused.map(({ error }) => error?.code)).toEqual(Array(6).fill('23514'))
   // The file would go with the receipt when the office refuses it.
   const borrowed = { ...receipt, amount: 1, receipt_path: `${firm}/contract.pdf` }
   expect((await crew.from('expenses').insert(borrowed)).error?.code).toBe('42501')
