@@ -1,7 +1,7 @@
 import { parseJson, Refusal, readBody } from '../http'
 import type { Query } from './service'
 
-/** What the client sent, as it stands, and the names in it. */
+/** What the client sent, and the names in it. */
 export interface Given {
   text: string
   columns: string[]
@@ -22,12 +22,7 @@ export async function readGiven(
 ): Promise<Given> {
   const largest = caller.role === 'anon' ? LARGEST_FROM_STRANGERS : LARGEST
   const text = (await readBody(request, largest)).toString('utf8').trim() || '{}'
-  let body: unknown
-  try {
-    body = parseJson(text)
-  } catch {
-    throw refuse('Empty or invalid json')
-  }
+  const body = readPlain(text)
   const rows = many && Array.isArray(body) ? body : [body]
   if (!rows.every((row) => row !== null && typeof row === 'object' && !Array.isArray(row))) {
     throw refuse(many ? 'The body is neither an object nor a list of objects' : 'The body is not an object')
@@ -38,13 +33,25 @@ export async function readGiven(
   if (lists.some((list) => list.length > MOST_ROWS && typeof list[0] === 'object')) {
     throw refuse(`Send ${MOST_ROWS} rows at most at once`)
   }
-  if (listed) return { text, columns: listed }
+  if (listed) return { text: JSON.stringify(body), columns: listed }
   const columns = Object.keys(rows[0] ?? {})
   const alike = rows.every((row) => {
     return Object.keys(row).length === columns.length && columns.every((column) => Object.hasOwn(row, column))
   })
   if (!alike) throw refuse('All object keys must match')
-  return { text, columns }
+  return { text: JSON.stringify(body), columns }
+}
+
+/**
+ * The database gets JSON as JavaScript writes it, with numbers that JavaScript knows: 1e131000 takes a few signs here and a
+ * hundred thousand there.
+ */
+export function readPlain(text: string): unknown {
+  try {
+    return parseJson(text)
+  } catch {
+    throw refuse('Empty or invalid json')
+  }
 }
 
 function refuse(message: string): Refusal {

@@ -1,6 +1,6 @@
 import { Refusal } from '../http'
 import { answerRows, fetchRows, requireOne } from './answer'
-import { readGiven } from './body'
+import { readGiven, readPlain } from './body'
 import { findProcedures, type Procedure } from './catalogue'
 import { type Asked, parametersIn, readAsked } from './grammar'
 import { MOST_ROWS, selectRows } from './read'
@@ -58,7 +58,10 @@ function callWithBody(
 function callWithAddress(procedure: Procedure, given: string[], parameters: URLSearchParams, give: Give): string {
   const passed = procedure.parameters
     .filter(({ name }) => given.includes(name))
-    .map(({ name, type }) => `${quoted(name)} => ${give(parameters.get(name)!, type)}`)
+    .map(({ name, type }) => {
+      const value = parameters.get(name)!
+      return `${quoted(name)} => ${give(/^jsonb?$/.test(type) ? JSON.stringify(readPlain(value)) : value, type)}`
+    })
   return `public.${quoted(procedure.name)}(${passed.join(', ')})`
 }
 

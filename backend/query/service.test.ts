@@ -351,6 +351,21 @@ test('nesting without end harms nobody', async () => {
   }
 })
 
+test('a number of a few signs doesn’t become a text of megabytes', async () => {
+  const numbers = `[${Array(1000).fill('1e131000').join()}]`
+  const headers = { apikey: backend.context.keys.anon, 'content-type': 'application/json' }
+  const sent = await fetch(`${backend.url}/rest/v1/affiliate_applications`, {
+    method: 'POST',
+    headers,
+    body: `{"full_name":"Endless","city":${numbers}}`,
+  })
+  expect(sent.status).toBe(201)
+  const [{ length }] = await backend.sql(`select length(city) from affiliate_applications where full_name = 'Endless'`)
+  expect(length).toBeLessThan(10_000)
+  const asked = await fetch(`${backend.url}/rest/v1/rpc/submit_quote_request?tok=x&p=${numbers}`, { headers })
+  expect((await asked.json()).message).toContain('This request form is no longer open.')
+})
+
 test('strangers leave a few lines and no more', async () => {
   const apply = (letters: number) =>
     backend
