@@ -1,10 +1,11 @@
 import type { Context } from '../context'
 import type { Caller } from '../database'
 import { json } from '../http'
+import { refund, spend } from '../limits'
 import { type AuthCall, AuthFailure } from './call'
 import { addressOf, issueToken } from './links'
 import { mailEmailChange, mailKnownAccount } from './mails'
-import { limitMails, readChallenge } from './password'
+import { limitMails, readChallenge, tooManyRequests } from './password'
 import { checkPassword, hashPassword } from './passwords'
 import { returnAddress } from './return-address'
 import { endSessions } from './sessions'
@@ -21,9 +22,7 @@ export async function changeAccount(call: AuthCall): Promise<Response> {
   const user = await signedIn(caller, context)
   const email = body.email == null ? user.email : readEmail(body.email)
   const password = body.password == null ? null : readNewPassword(body.password)
-  if (password && (await checkPassword(password, user.encrypted_password))) {
-    throw new AuthFailure(422, 'same_password', 'New password should be different from the old password.')
-  }
+  if (password) await requireAnother(call, user, password)
   if (email !== user.email) limitMails(call, 'email_change', email)
   if (body.data != null) {
     await context.database.query(
@@ -57,6 +56,16 @@ export async function signOut({ query, caller, context }: AuthCall): Promise<Res
   }
   await endSessions(context, user.id, sessionOf(caller), scope)
   return new Response(null, { status: 204 })
+}
+
+/** It takes the server as long as a sign-in, and thousands at once would keep everybody else from signing in. */
+async function requireAnother({ context }: AuthCall, user: User, password: string): Promise<void> {
+  const limits = [{ key: `new passwords of ${user.id}`, most: 10, seconds: 300 }]
+  if (spend(context, limits) > 0) throw tooManyRequests()
+  if (await checkPassword(password, user.encrypted_password)) {
+    throw new AuthFailure(422, 'same_password', 'New password should be different from the old password.')
+  }
+  refund(context, limits)
 }
 
 /** Whoever knew the old password is out, and so is any reset or e-mail change begun elsewhere with it. */

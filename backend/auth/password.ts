@@ -139,6 +139,6 @@ export function guess(context: Context, sender: string, email: string): Limit[] 
   return spendFirst(context, [together, spare]).spent
 }
 
-function tooManyRequests(): AuthFailure {
+export function tooManyRequests(): AuthFailure {
   return new AuthFailure(429, 'over_request_rate_limit', 'Too many attempts. Wait a few minutes, then try again.')
 }

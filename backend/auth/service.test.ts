@@ -255,6 +255,15 @@ test('guessing is slowed down, and only for the one who guesses', async () => {
   expect(await signIn(PASSWORD, '198.51.100.4')).toBe(200)
 })
 
+test('nobody keeps others from signing in with thousands of new passwords', async () => {
+  const backend = await backendForTest()
+  const { auth } = device(backend)
+  await auth.signInWithPassword(OWNER)
+  const tries = Array.from({ length: 12 }, () => auth.updateUser({ password: PASSWORD }))
+  const codes = (await Promise.all(tries)).map(({ error }) => error?.code)
+  expect(codes.filter((code) => code === 'over_request_rate_limit')).toHaveLength(2)
+})
+
 test('a thousand places that guess together are slowed down, and the person still gets in from anywhere', () => {
   const context = { database: {} } as any
   const places = Array.from({ length: 1000 }, (_, at) => `place ${at}`)
