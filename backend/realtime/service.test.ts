@@ -176,7 +176,9 @@ test('bad input is refused and harms nobody', async () => {
   socket.on('message', (data) => replies.push(JSON.parse(String(data))))
   await expect.poll(() => replies).toHaveLength(6)
   expect(replies.map(([, , , event, { status }]) => `${event} ${status}`)).toEqual(Array(6).fill('phx_reply error'))
-  socket.close()
+  const closed = new Promise((done) => socket.on('close', done))
+  socket.send(JSON.stringify(['1', '3', 'x'.repeat(100_000), 'phx_join', {}]))
+  expect(await closed).toBe(1009)
   await expect(
     listen(await ready('owner'), { event: '*', table: 'notifications', filter: 'recipient=is.nonsense' }),
   ).rejects.toThrow('not understood')

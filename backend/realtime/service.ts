@@ -10,6 +10,8 @@ import { type Frame, readFrame, writeFrame } from './frames'
 
 const PATH = '/realtime/v1/websocket'
 const MOST_CHANNELS = 100
+/** Bytes of a message: a token, and what to listen to. Each channel is remembered by what its client called it. */
+const LONGEST_MESSAGE = 64 * 1024
 /** Clients send a heartbeat every 25 seconds, hidden pages at least once a minute. */
 const SILENCE = 150_000
 /** Pages join a channel as soon as they are connected. Whoever isn't signed in can't: such connections are few and short. */
@@ -33,7 +35,7 @@ interface Connection {
 export async function feeds(server: Server, context: Context): Promise<() => Promise<void>> {
   const { database, secret } = context
   const connections = new Set<Connection>()
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: 1024 * 1024 })
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE })
 
   server.on('upgrade', (request, socket, head) => {
     socket.on('error', () => socket.destroy())
