@@ -60,6 +60,8 @@ const OPEN = {
 
 /** Milliseconds after which a database that says nothing counts as down. */
 const PATIENCE = 5000
+/** Milliseconds without a byte on a connection: whoever asks and never reads would keep the answer in memory for ever. */
+const STILL = 120_000
 
 export interface RunningServer {
   server: Server
@@ -120,6 +122,7 @@ export async function startServer(
     }
     takeRest(message)
   })
+  server.timeout = STILL
   const url = await listen(server, settings.port)
   const origin = originOf(settings) ?? url
   const opening = settings.hosted ? Promise.resolve(null) : openContext(settings, origin, prepare)
