@@ -226,3 +226,37 @@ test('what the bell shows reaches the person’s devices, until a device is gone
   expect(await backend.sql('select from push_subscriptions')).toEqual([])
   expect(await (await fetch(`${backend.url}/app/config.js`)).text()).toMatch(/"VAPID_PUBLIC_KEY":"[\w-]{87}"/)
 })
+
+test('a device whose service never answers keeps nobody else from their notices', async () => {
+  let speak = () => {}
+  const silence = new Promise<[number]>((done) => (speak = () => done([201])))
+  const silent = await outside(() => silence)
+  const service = await outside(() => [201])
+  const backend = await backendForTest()
+  const keys = createECDH('prime256v1')
+  const save = (who: 'owner' | 'crew', place: string) =>
+    backend.client(who).rpc('save_push_subscription', {
+      p_endpoint: `https://push.example/${place}`,
+      p_p256dh: keys.generateKeys('base64url'),
+      p_auth: randomBytes(16).toString('base64url'),
+      p_ua: 'x',
+    })
+  for (let i = 0; i < 12; i++) expect((await save('crew', String(i))).error).toBeNull()
+  await save('owner', 'phone')
+  for (const [who, { url }] of [
+    ['crew', silent],
+    ['owner', service],
+  ] as const)
+    await backend.sql(
+      `update push_subscriptions set endpoint = replace(endpoint, 'https://push.example', $1) where user_id = $2`,
+      [url, idOf(who)],
+    )
+  await backend.sql(`insert into notifications (recipient, title) values ($1, 'Hi')`, [idOf('crew')])
+  await backend.sql(`insert into notifications (recipient, title) values ($1, 'Sam has not checked in')`, [
+    idOf('owner'),
+  ])
+  await lookAfter(backend.context)
+  expect(service.asked).toHaveLength(1)
+  expect(silent.asked).toHaveLength(10)
+  speak()
+}, 30_000)

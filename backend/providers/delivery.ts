@@ -19,6 +19,8 @@ const HOURS: Record<Message['kind'], number> = { mail: 23, text: 4, push: 12 }
 const AT_ONCE = 5
 const LOOK_EVERY = 5000
 const LONGEST_TRY = 60_000
+/** Milliseconds that the next messages wait for a slow service. Anybody can name one that never answers as their device's. */
+const PATIENCE = 1000
 
 interface Tried extends Message {
   tries: number
@@ -79,7 +81,9 @@ export async function lookAfter(context: Context): Promise<void> {
     await tellSender(context, message, await note(context, message, failure))
   }
   const due = await database.query<Message>(
-    `select *, id::text from local.outbox where state = 'waiting' and due_at <= now() order by due_at limit ${AT_ONCE}`,
+    `select *, id::text from local.outbox due where state = 'waiting' and due_at <= now()
+       and not exists (select from local.outbox where state = 'sending' and recipient = due.recipient)
+     order by due_at limit ${AT_ONCE}`,
   )
   const tries = due.rows.map(async (message) => {
     const carrier = await CARRIERS[message.kind](context)
@@ -87,7 +91,7 @@ export async function lookAfter(context: Context): Promise<void> {
     // Its service was disconnected meanwhile.
     await database.query(`update local.outbox set state = 'kept' where id = $1 and state = 'waiting'`, [message.id])
   })
-  await Promise.all(tries)
+  await Promise.race([Promise.all(tries), wait(PATIENCE, undefined, { ref: false })])
   if (due.rows.length === AT_ONCE) await lookAfter(context)
 }
 

@@ -91,6 +91,7 @@ create table if not exists push_subscriptions (
   auth text not null,
   user_agent text check (length(user_agent) <= 180)
 );
+alter table push_subscriptions add column if not exists saved_at timestamptz not null default now();
 create index if not exists push_subscriptions_user on push_subscriptions (user_id);
 alter table push_subscriptions enable row level security;
 revoke all on push_subscriptions from anon, authenticated;

@@ -1,6 +1,7 @@
 -- What reaches people outside the application: push messages to their devices, and texts that they may stop.
 
--- Stores the device's subscription for whoever is signed in there now. Pages do so at every load.
+-- Stores the device's subscription for whoever is signed in there now. Pages do so at every load. Of one person the ten devices
+-- count that were used last.
 create or replace function save_push_subscription(p_endpoint text, p_p256dh text, p_auth text, p_ua text) returns void
 language plpgsql security definer set search_path = public as $$
 declare
@@ -12,7 +13,9 @@ begin
   insert into push_subscriptions (endpoint, user_id, p256dh, auth, user_agent)
   values (p_endpoint, me, p_p256dh, p_auth, left(p_ua, 180))
   on conflict (endpoint) do update
-    set user_id = excluded.user_id, p256dh = excluded.p256dh, auth = excluded.auth, user_agent = excluded.user_agent;
+    set user_id = excluded.user_id, p256dh = excluded.p256dh, auth = excluded.auth, user_agent = excluded.user_agent, saved_at = now();
+  delete from push_subscriptions where endpoint in (
+    select endpoint from push_subscriptions where user_id = me order by saved_at desc offset 10);
 end $$;
 
 -- A new password signs out the other devices, a lost phone among them. They get no more notices either; those that are

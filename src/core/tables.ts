@@ -1298,6 +1298,7 @@ export interface Database {
         auth: string
         endpoint: string
         p256dh: string
+        saved_at: string
         user_agent: string | null
         user_id: string
       }>
