@@ -7,6 +7,7 @@ import { toast } from '../toast'
 const LONGEST_SIDE = 1100
 const BUCKET = 'project-docs'
 const READABLE_FOR = 3600
+const UNREADABLE = "That photo can't be read. Take another one."
 /** A photo that takes longer stays inside its record, which is sent when there is a connection. */
 const LONGEST_UPLOAD = 30_000
 
@@ -24,6 +25,13 @@ export function pickPhotos({ multiple = true } = {}): Promise<File[]> {
 /** A picture small enough to travel over a weak connection, or nothing when the file is none. */
 export function downscalePhoto(file: Blob): Promise<string> {
   return asJpeg(file, LONGEST_SIDE, 0.7).catch(() => '')
+}
+
+/** The same, and whoever took it is told when it can't be read: they may still stand before what it shows. */
+export async function readPhoto(file: Blob): Promise<string> {
+  const photo = await downscalePhoto(file)
+  if (!photo) toast(UNREADABLE)
+  return photo
 }
 
 /**

@@ -3,7 +3,7 @@ import { hoursIn } from '../../business/pay'
 import { thisWeek } from '../../business/pay-period'
 import { supa } from '../../core/client'
 import { openPhotoMarkup } from '../../core/device/photo-editor'
-import { downscalePhoto, hydratePhotos, pickPhotos } from '../../core/device/photos'
+import { hydratePhotos, pickPhotos, readPhoto } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
@@ -219,7 +219,6 @@ async function finishWithPhoto(item: string): Promise<void> {
 async function takePhoto(): Promise<string | undefined> {
   const [file] = await pickPhotos({ multiple: false })
   if (!file) return
-  const photo = await downscalePhoto(file)
-  if (photo) return openPhotoMarkup(photo)
-  toast("That photo can't be read. Take another one.")
+  const photo = await readPhoto(file)
+  return photo ? openPhotoMarkup(photo) : undefined
 }

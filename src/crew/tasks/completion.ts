@@ -1,7 +1,7 @@
 import { busy, isBusy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openPhotoMarkup } from '../../core/device/photo-editor'
-import { downscalePhoto, photoUrl } from '../../core/device/photos'
+import { photoUrl, readPhoto } from '../../core/device/photos'
 import { mapAddress } from '../../core/device/position'
 import { attachVoice } from '../../core/device/voice'
 import { explain } from '../../core/failure'
@@ -126,7 +126,7 @@ function show(name: Photo, address: string): void {
 /** Without a file the photo that the task has stays. */
 async function take(name: Photo, file?: File): Promise<void> {
   const task = shown
-  const small = file ? await downscalePhoto(file) : ''
+  const small = file ? await readPhoto(file) : ''
   const photo = small && (await openPhotoMarkup(small))
   if (shown !== task) return
   photos[name] = photo

@@ -2,7 +2,7 @@ import type { Tick } from '../../business/visits/checklist'
 import { visitOf } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { openPhotoMarkup } from '../../core/device/photo-editor'
-import { downscalePhoto, storePhoto } from '../../core/device/photos'
+import { readPhoto, storePhoto } from '../../core/device/photos'
 import { getLoc } from '../../core/device/position'
 import { explain } from '../../core/failure'
 import { draw, html } from '../../core/html'
@@ -138,9 +138,7 @@ export async function tick(stop: Stop, box: HTMLElement): Promise<void> {
 
 async function photoIn(input: HTMLElement): Promise<string> {
   const file = (input as HTMLInputElement).files?.[0]
-  const photo = file && (await downscalePhoto(file))
-  if (file && !photo) toast("That photo can't be read. Take another one.")
-  return photo || ''
+  return file ? readPhoto(file) : ''
 }
 
 async function locate(button: HTMLElement) {

@@ -1,7 +1,7 @@
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { downscalePhoto, pickPhotos } from '../../core/device/photos'
+import { pickPhotos, readPhoto } from '../../core/device/photos'
 import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -239,13 +239,13 @@ async function confirmDelivery(order: string, button: HTMLElement): Promise<bool
   const [file] = await pickPhotos({ multiple: false })
   if (!file) return false
   button.removeAttribute('aria-busy')
-  const answer = await busy(
-    button,
-    async () => supa.rpc('worker_receive_material', { p_po: order, p_receipt: (await downscalePhoto(file)) || null }),
-    'Confirming…',
-  )
+  const confirm = async () => {
+    const p_receipt = await readPhoto(file)
+    return p_receipt ? supa.rpc('worker_receive_material', { p_po: order, p_receipt }) : null
+  }
+  const answer = await busy(button, confirm, 'Confirming…')
   if (answer?.error) toast(`Couldn't confirm delivery: ${explain(answer.error.message).replace(/\.?$/, '.')}`)
-  return !answer?.error
+  return Boolean(answer && !answer.error)
 }
 
 publish({ wireMaterialOrders })

@@ -1,7 +1,7 @@
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { downscalePhoto, uploadPhoto } from '../../core/device/photos'
+import { readPhoto, uploadPhoto } from '../../core/device/photos'
 import { attachSigPad } from '../../core/device/signature'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -129,7 +129,7 @@ function itemRow({ description, qty, unit, kind }: Partial<Line> = {}): Markup {
 
 async function takePhoto(file: File): Promise<void> {
   const order = id
-  const picture = await downscalePhoto(file)
+  const picture = await readPhoto(file)
   if (!picture || order !== id) return
   photos.push({ picture })
   showPhotos()
