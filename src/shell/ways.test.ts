@@ -15,8 +15,9 @@ async function deadEnds(view: string): Promise<string[]> {
   for (let at = 0; at < document.querySelectorAll(controls).length; at++) {
     window.__showView!(view)
     await pause()
-    const control = document.querySelectorAll<HTMLElement>(controls)[at]!
-    if (!control.checkVisibility()) continue
+    // The view reads anew on each return, and may offer less by now.
+    const control = document.querySelectorAll<HTMLElement>(controls)[at]
+    if (!control?.checkVisibility()) continue
     const before = shown()
     control.click()
     await pause()
