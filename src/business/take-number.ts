@@ -10,7 +10,7 @@ export function takeInvoiceNumber(
   business: string,
   fallback = nextInvoiceNumber(settingsOf(business)),
 ): Promise<string> {
-  return take('allocate_invoice_no', business, invoiceNumber).catch(() => fallback)
+  return take('allocate_invoice_no', business, invoiceNumber, fallback)
 }
 
 /** The same for a new estimate. */
@@ -18,16 +18,20 @@ export function takeEstimateNumber(
   business: string,
   fallback = nextEstimateNumber(settingsOf(business)),
 ): Promise<string> {
-  return take('allocate_estimate_no', business, estimateNumber).catch(() => fallback)
+  return take('allocate_estimate_no', business, estimateNumber, fallback)
 }
 
 async function take(
   procedure: 'allocate_invoice_no' | 'allocate_estimate_no',
   business: string,
   numbered: typeof invoiceNumber,
+  fallback: string,
 ): Promise<string> {
-  const { data, error } = await supa.rpc(procedure, { p_owner: business })
-  if (error) throw error
-  if (typeof data?.n !== 'number') throw new Error('no number could be had. Try again in a moment.')
-  return data.number || numbered(settingsOf(business), data.n)
+  try {
+    const { data } = await supa.rpc(procedure, { p_owner: business })
+    if (typeof data?.n !== 'number') return fallback
+    return data.number || numbered(settingsOf(business), data.n)
+  } catch {
+    return fallback
+  }
 }

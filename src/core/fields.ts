@@ -1,7 +1,7 @@
 import { html, type Markup } from './html'
 import { pictured } from './label'
 import { WF } from './namespace'
-import { dataAddress } from './picture'
+import { dataAddress, UNREADABLE } from './picture'
 import { toast } from './toast'
 
 type Choice = string | number | { value: string | number | null; label: string }
@@ -71,7 +71,7 @@ export function wirePhoto(input: HTMLInputElement, name: string, photos: Map<str
     if (!file || picture) return
     // Its name would go on saying that there is a photo.
     input.value = ''
-    toast("That photo can't be read. Take another one.")
+    toast(UNREADABLE)
   })
 }
 

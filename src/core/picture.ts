@@ -1,3 +1,5 @@
+export const UNREADABLE = "That photo can't be read. Take another one."
+
 /** A file as a data address, to show it or to send it inside a record. */
 export function dataAddress(file: Blob): Promise<string> {
   return new Promise((resolve, reject) => {

@@ -1,13 +1,12 @@
 import { supa } from '../client'
 import { pause } from '../pause'
 import { personOnDevice } from '../person'
-import { asJpeg } from '../picture'
+import { asJpeg, UNREADABLE } from '../picture'
 import { toast } from '../toast'
 
 const LONGEST_SIDE = 1100
 const BUCKET = 'project-docs'
 const READABLE_FOR = 3600
-const UNREADABLE = "That photo can't be read. Take another one."
 /** A photo that takes longer stays inside its record, which is sent when there is a connection. */
 const LONGEST_UPLOAD = 30_000
 
