@@ -9,7 +9,7 @@ import { inject, onTestFinished } from 'vitest'
 import WebSocket from 'ws'
 import type { Context } from '../backend/context'
 import { openDatabase } from '../backend/database'
-import type { Demo } from '../backend/seed/world'
+import { type Demo, firm, idOf } from '../backend/seed/world'
 import { startServer } from '../backend/server'
 import { readSettings } from '../backend/settings'
 import type { Database as Tables } from '../src/core/tables'
@@ -84,4 +84,14 @@ export async function backendForTest(environment?: Record<string, string>): Prom
   const backend = await startBackend(environment)
   onTestFinished(() => backend.close())
   return backend
+}
+
+/** Makes the demo's affiliate one of an agent's people, who may look at the demo business and change nothing. */
+export async function addLooker({ sql }: TestBackend): Promise<void> {
+  await sql(
+    `with looker as (insert into agency_staff (agency_user_id, user_id, email, role, status)
+       values ($1, $2, 'looks@demo.test', 'viewer', 'active') returning id)
+     insert into agency_staff_clients (staff_id, client_id) select id, $3 from looker`,
+    [idOf('agent'), idOf('affiliate'), firm],
+  )
 }

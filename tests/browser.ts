@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { type Browser, type BrowserContextOptions, chromium, type Page, type Route } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import type { Demo } from '../backend/seed/world'
 import { findChromium } from '../scripts/tools.mjs'
@@ -62,4 +62,10 @@ export async function openPage(backend: TestBackend, path: string, options: Open
   })
   await page.goto(new URL(path, `${backend.url}/app/`).href)
   return page
+}
+
+/** For `page.route`: the backend gets what the page sends, and the page no answer. */
+export async function loseAnswer(route: Route): Promise<void> {
+  await route.fetch()
+  await route.abort()
 }

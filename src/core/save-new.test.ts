@@ -2,6 +2,7 @@ import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { firm } from '../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../tests/backend'
+import { loseAnswer } from '../../tests/browser'
 import { workbench } from '../../tests/workbench'
 
 let backend: TestBackend
@@ -21,10 +22,6 @@ const save = (row: object) =>
   }, row)
 const onceThrough = (handler: (route: Route) => Promise<unknown>) =>
   page.route('**/rest/v1/invoices*', handler, { times: 1 })
-const loseAnswer = async (route: Route) => {
-  await route.fetch()
-  await route.abort()
-}
 async function loseAnswerOnTheWay(route: Route) {
   await route.fetch()
   const headers = { 'access-control-allow-origin': '*' }

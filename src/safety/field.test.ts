@@ -1,9 +1,9 @@
-import type { Page, Route } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { openPage, PHONE } from '../../tests/browser'
+import { loseAnswer, openPage, PHONE } from '../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -137,10 +137,6 @@ test('a certificate and a receipt from the phone reach the office, which alone a
   await phone.locator('.dlg-ok').click()
   await phone.getByText('Enter the amount.').waitFor()
   await phone.locator('#dlg-amount').fill('12.345')
-  const loseAnswer = async (route: Route) => {
-    await route.fetch()
-    await route.abort()
-  }
   await phone.route('**/rest/v1/expenses*', loseAnswer, { times: 1 })
   await phone.locator('.dlg-ok').click()
   await phone.getByText("Couldn't submit: the connection dropped").waitFor()

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { day, firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
-import { startBackend, type TestBackend } from '../../tests/backend'
+import { addLooker, startBackend, type TestBackend } from '../../tests/backend'
 import { openPage, PHONE } from '../../tests/browser'
 import { weekdayOf } from '../business/visits/dates'
 
@@ -78,12 +78,7 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
 })
 
 test('whoever may only look bills nothing by opening the plans, and hears why they can’t write an invoice', async () => {
-  await backend.sql(
-    `with looker as (insert into agency_staff (agency_user_id, user_id, email, role, status)
-       values ($1, $2, 'looks@demo.test', 'viewer', 'active') returning id)
-     insert into agency_staff_clients (staff_id, client_id) select id, $3 from looker`,
-    [idOf('agent'), idOf('affiliate'), firm],
-  )
+  await addLooker(backend)
   await backend.sql('update service_visits set invoiced = false')
   await backend.sql(`update private.service_schedules set auto_invoice = true, bill_period = 'per_visit'`)
   await backend.sql('update private.jobs set scheduled_date = $1 where id = $2', [day(0), known.visit.id])

@@ -1,9 +1,9 @@
-import type { Page, Route } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -36,11 +36,7 @@ test('a new customer is on file at once, and is written once though the answer g
   await form.getByLabel('City').first().fill('Canmore')
   await expectAccessible(page, '#view-customers')
 
-  const lose = async (route: Route) => {
-    await route.fetch()
-    await route.abort()
-  }
-  await page.route(/customers\?select=id$/, lose, { times: 1 })
+  await page.route(/customers\?select=id$/, loseAnswer, { times: 1 })
   await form.getByRole('button', { name: 'Add customer' }).click()
   await page.getByText("The customer wasn't saved because the connection dropped.").waitFor()
   await form.getByRole('button', { name: 'Add customer' }).click()

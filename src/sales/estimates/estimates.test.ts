@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { tokenOf as linkTo } from '../../../backend/seed/settings'
 import { firm, idOf } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -229,10 +229,7 @@ test('a customer signs what they have read, and finds an answer recorded though 
   await page.getByText('This estimate was changed while you were reading it.').waitFor()
   await page.getByText('Total $777.00').waitFor()
 
-  await page.route('**/rpc/estimate_choose', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await page.route('**/rpc/estimate_choose', loseAnswer)
   await choose()
   await page.getByText('You selected Better.').waitFor()
 })

@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises'
-import type { Locator, Page, Route } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
-import { startBackend, type TestBackend } from '../../../tests/backend'
-import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { addLooker, startBackend, type TestBackend } from '../../../tests/backend'
+import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 import type {} from './start'
 
 let backend: TestBackend
@@ -137,12 +137,7 @@ test('a receipt from the field counts once the office agrees', async () => {
 })
 
 test('whoever may only look is told that approving changed nothing', async () => {
-  await backend.sql(
-    `with looker as (insert into agency_staff (agency_user_id, user_id, email, role, status)
-       values ($1, $2, 'looks@demo.test', 'viewer', 'active') returning id)
-     insert into agency_staff_clients (staff_id, client_id) select id, $3 from looker`,
-    [idOf('agent'), idOf('affiliate'), firm],
-  )
+  await addLooker(backend)
   await backend.sql(
     `insert into expenses (client_id, vendor, amount, spent_on, approved) values ($1, 'Toll road', 9, '2026-12-02', false)`,
     [firm],
@@ -193,11 +188,7 @@ test('a copy asks for a category that is gone, and arrives once though its answe
   await form.getByLabel('Category').selectOption('Gravel')
 
   // The answer gets lost on the way, and what was written doesn't come twice.
-  const lose = async (route: Route) => {
-    await route.fetch()
-    await route.abort()
-  }
-  await page.route('**/rest/v1/expenses?*', lose, { times: 1 })
+  await page.route('**/rest/v1/expenses?*', loseAnswer, { times: 1 })
   await form.getByRole('button', { name: 'Add expense' }).click()
   await page.getByText("The expense wasn't saved because the connection dropped.").waitFor()
   await form.getByRole('button', { name: 'Add expense' }).click()

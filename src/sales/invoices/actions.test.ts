@@ -1,7 +1,8 @@
-import type { Page, Route } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { otherFirm } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
+import { loseAnswer } from '../../../tests/browser'
 import { addInvoice, openInvoices } from '../../../tests/fixtures/invoices'
 
 let backend: TestBackend
@@ -78,11 +79,7 @@ test('a payment adds to what came in while its dialog was open, and the history 
 test('a payment counts once: sent again after a lost answer, or entered by two people at the same moment', async () => {
   const id = await addInvoice(backend, { number: 'ONCE-1' })
   page = await openInvoices(backend, { expectedErrors: /ERR_FAILED|status of 400/ })
-  const losing = async (route: Route) => {
-    await route.fetch()
-    await route.abort()
-  }
-  await page.route('**/rpc/record_invoice_payment', losing, { times: 1 })
+  await page.route('**/rpc/record_invoice_payment', loseAnswer, { times: 1 })
   await act('ONCE-1', 'Record payment')
   await page.fill('#dlg-amount', '40')
   await press('Save payment')

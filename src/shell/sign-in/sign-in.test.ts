@@ -1,8 +1,8 @@
-import type { Page, Route } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expectAccessible } from '../../../tests/accessibility'
 import { idOf, PASSWORD, startBackend, type TestBackend } from '../../../tests/backend'
-import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -172,10 +172,6 @@ test('a forgotten password is reset by mail, and leads back to the page that ask
   await page.getByText('Use at least 6 characters.').waitFor()
   await page.getByLabel('New password').fill('steel-toes')
   // The password is stored, and the connection drops before the answer.
-  const loseAnswer = async (route: Route) => {
-    await route.fetch()
-    await route.abort()
-  }
   await page.route('**/auth/v1/user', loseAnswer, { times: 1 })
   await page.getByRole('button', { name: 'Update password' }).click()
   await page.getByText('Check your connection').waitFor()

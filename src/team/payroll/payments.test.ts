@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { crewWithoutLogin, firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage, PHONE } from '../../../tests/browser'
+import { loseAnswer, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -31,10 +31,7 @@ test('a payment settles what is owed once, though its answer got lost, and count
     await page.getByRole('button', { name: 'Save payment' }).click()
   }
   await expectAccessible(page, '#view-team-payroll')
-  await page.route('**/rest/v1/worker_payments*', async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await page.route('**/rest/v1/worker_payments*', loseAnswer)
   await record()
   await page.locator('.toast', { hasText: "Couldn't save the payment" }).click()
   await page.unroute('**/rest/v1/worker_payments*')

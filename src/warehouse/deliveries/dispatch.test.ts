@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage } from '../../../tests/browser'
+import { loseAnswer, openPage } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -36,14 +36,7 @@ test('the office creates a delivery, counts it, ships it short, sends it out and
   await view.locator('#del-source').selectOption({ label: 'Main warehouse' })
   await view.locator('#del-proof').selectOption('both')
   // Its answer gets lost, and it is sent again.
-  await page.route(
-    '**/rpc/create_delivery',
-    async (route) => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  await page.route('**/rpc/create_delivery', loseAnswer, { times: 1 })
   await press('Create delivery')
   await view.getByText("Couldn't create: the connection dropped").waitFor()
   await press('Create delivery')

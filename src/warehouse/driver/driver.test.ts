@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { backendForTest, PASSWORD } from '../../../tests/backend'
-import { openPage, PHONE } from '../../../tests/browser'
+import { loseAnswer, openPage, PHONE } from '../../../tests/browser'
 
 test('a driver takes a run from the shelf to the door, and a suspended one is out', async () => {
   const backend = await backendForTest()
@@ -44,14 +44,7 @@ test('a driver takes a run from the shelf to the door, and a suspended one is ou
   await scan('062700010024')
   await elbow.getByText('1 / 2').waitFor()
   // Its answer gets lost, and it counts once.
-  await page.route(
-    '**/rpc/pick_scan',
-    async (route) => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  await page.route('**/rpc/pick_scan', loseAnswer, { times: 1 })
   await elbow.getByLabel('Reduce').click()
   await elbow.getByText('0 / 2').waitFor()
   for (const counted of ['1 / 2', '2 / 2']) {

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { idOf, known } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage, PHONE } from '../../../tests/browser'
+import { loseAnswer, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -95,14 +95,7 @@ test('a movement whose answer gets lost counts once when it is sent again', asyn
   await openTab(page, 'Record movement')
   await page.locator('#wh-material').selectOption(idOf('material Wax ring'))
   await page.locator('#wh-qty').fill('10')
-  await page.route(
-    '**/rpc/stock_move',
-    async (route) => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  await page.route('**/rpc/stock_move', loseAnswer, { times: 1 })
   const save = page.locator('#wh-form').getByRole('button', { name: 'Save' })
   await save.click()
   await page.getByText("Couldn't save: the connection dropped").waitFor()
