@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 const SOURCES = ['src', 'public', 'backend', 'build', 'vite.config.ts', 'vite.server.config.ts', 'package-lock.json']
@@ -22,7 +22,8 @@ function* filesOf(path) {
 
 function versionOf(paths) {
   const hash = createHash('sha256')
-  for (const path of paths) for (const file of filesOf(path)) hash.update(file).update(readFileSync(file))
+  for (const path of paths)
+    for (const file of filesOf(path)) if (!file.endsWith('.test.ts')) hash.update(file).update(readFileSync(file))
   return hash.digest('hex')
 }
 
@@ -30,6 +31,8 @@ function versionOf(paths) {
 function once(stamp, paths, work) {
   const version = versionOf(paths)
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === version) return
+  // Work that fails halfway leaves neither the old state nor the new one.
+  rmSync(stamp, { force: true })
   work()
   mkdirSync(dirname(stamp), { recursive: true })
   writeFileSync(stamp, version)
@@ -46,6 +49,40 @@ export function install() {
   )
 }
 
+/** Builds pages and server when anything in them has changed. Test runs that start together wait for one build. */
 export function build() {
-  once('dist/version', SOURCES, () => run('npm', ['run', '--silent', 'build']))
+  alone('node_modules/.wrenfold-build', () =>
+    once('dist/version', SOURCES, () => {
+      run('npx', ['vite', 'build'])
+      run('npx', ['vite', 'build', '--config', 'vite.server.config.ts'])
+    }),
+  )
+}
+
+/** Lets one process at a time do the work. The lock names its process: one that has ended holds nobody up. */
+function alone(lock, work) {
+  for (;;) {
+    try {
+      writeFileSync(lock, String(process.pid), { flag: 'wx' })
+      break
+    } catch (error) {
+      if (error.code !== 'EEXIST') throw error
+      if (isHeld(lock)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100)
+      else rmSync(lock, { force: true })
+    }
+  }
+  try {
+    work()
+  } finally {
+    rmSync(lock, { force: true })
+  }
+}
+
+function isHeld(lock) {
+  try {
+    process.kill(Number(readFileSync(lock, 'utf8')), 0)
+    return true
+  } catch (error) {
+    return error.code === 'EPERM'
+  }
 }

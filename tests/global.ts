@@ -1,4 +1,5 @@
 import type { TestProject } from 'vitest/node'
+import { build } from '../scripts/ready.mjs'
 import { preparedDatabase, preparedTemplate } from './setup'
 
 declare module 'vitest' {
@@ -8,6 +9,7 @@ declare module 'vitest' {
 }
 
 export default async function prepare(project: TestProject): Promise<void> {
+  build()
   const server = process.env.TEST_DATABASE_URL
   if (server) return preparedTemplate(server)
   project.provide('prepared', await preparedDatabase())
