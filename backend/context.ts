@@ -15,11 +15,17 @@ export interface Context {
   files: string
 }
 
-/** Where a request comes from. */
-export interface Sender {
+/** The place that a request comes from. */
+export interface Place {
   /** The network address, for limits. */
   address: string
-  /** Whether the outbox and the stand-ins that ask for no password open: to visitors on this machine alone. */
+  /** Whether everybody may come from this address: a proxy that says for whom it asks would have named another. */
+  isCrowd: boolean
+}
+
+/** Who sent a request. */
+export interface Sender extends Place {
+  /** Whether the outbox and the stand-ins that ask for no password open: to whoever runs the server. */
   standIns: boolean
 }
 

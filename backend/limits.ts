@@ -1,4 +1,4 @@
-import type { Context } from './context'
+import type { Context, Place } from './context'
 import type { Database } from './database'
 
 /** At most so many uses of the key within so many seconds. */
@@ -8,6 +8,14 @@ export interface Limit {
   seconds: number
   /** How much one use counts; 1 where nothing is said. */
   cost?: number
+}
+
+/** How many times more comes from a place that everybody may come from. */
+const CROWD = 20
+
+/** A limit for all that one place does. */
+export function ofPlace({ address, isCrowd }: Place, what: string, limit: Omit<Limit, 'key'>): Limit {
+  return { ...limit, key: `${what} by ${address}`, most: isCrowd ? limit.most * CROWD : limit.most }
 }
 
 interface Uses extends Map<string, { count: number; until: number }> {

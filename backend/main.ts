@@ -6,6 +6,7 @@ import { plantDemo } from './seed/demo'
 import { networkAddresses } from './sender'
 import { startServer } from './server'
 import { readSettings, type Settings } from './settings'
+import { withKey } from './stand-ins'
 import { StartFailure } from './start-failure'
 
 async function start(): Promise<void> {
@@ -21,7 +22,11 @@ async function start(): Promise<void> {
   for (const fault of ['uncaughtException', 'unhandledRejection']) process.on(fault, (error) => console.error(error))
   const services = server.context ? await describeServices(server.context) : []
   const lines = [...forOthers(settings, server.url), ...services, ...signIns]
-  console.log([`Wrenfold is ready: ${server.url}/app/`, ...lines].join('\n'))
+  // The key in it opens what stands in for Google and the card provider, in the browser that follows it.
+  const open = (path: string) =>
+    server.context ? withKey(server.url + path, server.context.secret) : server.url + path
+  const sent = server.context ? [`What was sent: ${open('/outbox')}`] : []
+  console.log([`Wrenfold is ready: ${open('/app/')}`, ...sent, ...lines].join('\n'))
 
   let closing = false
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {

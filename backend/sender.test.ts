@@ -1,34 +1,27 @@
 import { hostname } from 'node:os'
 import { expect, test } from 'vitest'
 import { backendForTest } from '../tests/backend'
-import { networkAddresses, networkOf, originFor, senderOf } from './sender'
+import { networkAddresses, networkOf, originFor, placeOf } from './sender'
 import { readSettings } from './settings'
+import { withKey } from './stand-ins'
 
-test.each<[string, boolean, { host?: string; from?: string; http?: string; origin?: string; headers?: object }]>([
-  ['a browser on the machine', true, {}],
-  ['by its number', true, { host: '127.0.0.1:8080', from: '::ffff:127.0.0.1' }],
-  ['by IPv6', true, { host: '[::1]:8080', from: '::1' }],
-  ['a page of ours', true, { headers: { 'x-client-info': 'supabase-js-web/2' } }],
-  ['somebody in the network', false, { host: '192.168.1.5:8080', from: '192.168.1.9' }],
-  ['who calls it localhost', false, { from: '192.168.1.9' }],
-  ['a foreign site whose name points here', false, { host: 'evil.test:8080' }],
-  ['a name that only begins alike', false, { host: 'localhost.evil.test' }],
-  ['no name', false, { host: '' }],
-  ['a proxy that names the sender', false, { headers: { 'x-forwarded-for': '127.0.0.1' } }],
-  ['a proxy that names its host', false, { headers: { 'x-forwarded-host': 'firm.test' } }],
-  ['a proxy of the standard kind', false, { headers: { forwarded: 'for=203.0.113.9' } }],
-  ['a proxy that adds nothing', false, { http: '1.0' }],
-  ['a server that people reach by another address', false, { origin: 'https://firm.test' }],
-])('%s sees the outbox: %s', (_who, expected, { host = 'localhost:8080', from = '127.0.0.1', ...more }) => {
-  const message = {
-    headers: { host, ...more.headers },
-    httpVersion: more.http ?? '1.1',
-    socket: { remoteAddress: from },
+test('what asks for no password opens by the printed address alone, however a request looks', async () => {
+  const { url, context } = await backendForTest({ WRENFOLD_STAND_INS: '' })
+  const paths = ['/outbox', '/auth/v1/authorize?provider=google', '/checkout/acct_1']
+  const opens = async (cookie = '') => {
+    const answers = await Promise.all(paths.map((path) => fetch(url + path, { headers: { cookie } })))
+    return (await Promise.all(answers.map((answer) => answer.text()))).map(
+      (text) => !text.includes('Is this your own server?'),
+    )
   }
-  const sees = (setting: object) =>
-    senderOf(message as any, readSettings({ WRENFOLD_ORIGIN: more.origin, ...setting })).standIns
-  expect(sees({})).toBe(expected)
-  expect(sees({ WRENFOLD_STAND_INS: '1' })).toBe(true)
+  expect(await opens()).toEqual([false, false, false])
+  const printed = withKey(`${url}/app/?lang=fr`, context.secret)
+  const answer = await fetch(printed, { redirect: 'manual' })
+  expect(answer.headers.get('location')).toBe('/app/?lang=fr')
+  const cookie = answer.headers.get('set-cookie')!.split(';')[0]!
+  expect(await opens(`theme=dark; ${cookie}`)).toEqual([true, true, true])
+  expect(await opens(`${cookie.slice(0, -1)}~`)).toEqual([false, false, false])
+  expect((await fetch(`${url}/app/?stand-ins=guessed`, { redirect: 'manual' })).headers.get('set-cookie')).toBeNull()
 })
 
 test.each([
@@ -38,8 +31,9 @@ test.each([
   ['somebody elsewhere who pretends', '198.51.100.4', 'https://firm.test', '198.51.100.4'],
 ])('%s is told from those it sends', (_who, remoteAddress, origin, expected) => {
   const headers = { host: 'firm.test', 'x-forwarded-for': '10.0.0.1, 203.0.113.9' }
-  const message = { headers, httpVersion: '1.1', socket: { remoteAddress } }
-  expect(senderOf(message as any, readSettings({ WRENFOLD_ORIGIN: origin })).address).toBe(expected)
+  const settings = readSettings({ WRENFOLD_ORIGIN: origin })
+  const message = { headers, socket: { remoteAddress } }
+  expect(placeOf(message as any, settings)).toEqual({ address: expected, isCrowd: false })
 })
 
 test.each([

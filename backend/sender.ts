@@ -1,41 +1,26 @@
 import type { IncomingMessage } from 'node:http'
 import { hostname, networkInterfaces } from 'node:os'
-import type { Sender } from './context'
+import type { Place } from './context'
 import type { Settings } from './settings'
 
 const LOOPBACK = /^(::ffff:)?127\.|^::1$/
 const PRIVATE = /^(::ffff:)?(10|192\.168|172\.(1[6-9]|2\d|3[01]))\.|^f[cd]/i
 const LOCAL_NAME = /^(localhost|127\.\d+\.\d+\.\d+|\[::1\])$/
-/** What proxies add to a request. */
-const FORWARDED = /^(forwarded|via|(true-|x-)client-ip|x-real-ip|x-original-.+|x-forwarded-.+|cf-.+)$/
 
-/** Who sent a request, and whether the stand-ins and the outbox open for them. */
-export function senderOf(
-  message: Pick<IncomingMessage, 'headers' | 'httpVersion' | 'socket'>,
+/** Where a request comes from. */
+export function placeOf(
+  { headers, ...message }: Pick<IncomingMessage, 'headers' | 'socket'>,
   settings: Settings,
-): Sender {
-  const { headers, httpVersion } = message
+): Place {
   const socket = message.socket.remoteAddress ?? ''
-  const isNear = LOOPBACK.test(socket)
   // A proxy on this machine, or beside it, names the real sender in the last entry of its header.
-  const behindProxy = isNear || (PRIVATE.test(socket) && Boolean(settings.environment.WRENFOLD_ORIGIN))
-  const forwarded = String(headers['x-forwarded-for'] ?? '').split(',')
-  const address = (behindProxy && forwarded.at(-1)?.trim()) || socket
-  const isDirect =
-    isNear &&
-    isLocal(settings.environment.WRENFOLD_ORIGIN || 'http://localhost') &&
-    // A foreign site can make its own name point to this machine; the name asked for gives that away.
-    isLocal(`http://${headers.host}`) &&
-    !Object.keys(headers).some((name) => FORWARDED.test(name)) &&
-    // Browsers speak 1.1 with us. Proxies that add no header and ask for "localhost" mostly speak 1.0.
-    httpVersion !== '1.0'
-  return { address: networkOf(address), standIns: isDirect || settings.standIns }
+  const behindProxy = LOOPBACK.test(socket) || (PRIVATE.test(socket) && Boolean(settings.environment.WRENFOLD_ORIGIN))
+  const forwarded = String(headers['x-forwarded-for'] ?? '')
+    .split(',')
+    .at(-1)!
+    .trim()
+  return { address: networkOf((behindProxy && forwarded) || socket), isCrowd: behindProxy && !forwarded }
 }
-
-function isLocal(address: string): boolean {
-  return URL.canParse(address) && LOCAL_NAME.test(new URL(address).hostname)
-}
-
 /** Where the address belongs to: whoever has one of IPv6 has the millions beside it as well. */
 export function networkOf(address: string): string {
   const plain = address.replace(/^::ffff:(?=\d+\.)/i, '')

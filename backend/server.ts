@@ -7,7 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { isOwnPage } from './auth/return-address'
 import { auth } from './auth/service'
 import { isOver } from './auth/sessions'
-import type { Context, Sender, Service } from './context'
+import type { Context, Place, Sender, Service } from './context'
 import { type Database, openDatabase } from './database'
 import { functions } from './functions/service'
 import { json, Refusal, send, takeRest, toRequest } from './http'
@@ -23,8 +23,9 @@ import { isUnreachable } from './query/errors'
 import { query } from './query/service'
 import { feeds } from './realtime/service'
 import { applySchema } from './schema'
-import { originFor, senderOf } from './sender'
+import { originFor, placeOf } from './sender'
 import type { Settings } from './settings'
+import { hasKey, keepKey } from './stand-ins'
 import { StartFailure } from './start-failure'
 import { storage } from './storage/service'
 import { makeToken, readCaller, refusedToken } from './tokens'
@@ -41,8 +42,8 @@ const SERVICES: Record<string, Service> = {
 }
 
 /**
- * Pages of other origins may call the services, as with the hosted ones: what counts is the token, and no cookie is
- * read. Sign-in gives tokens out, some without a password on this machine, so its answers are for our own pages.
+ * Pages of other origins may call the services, as with the hosted ones: what counts is the token, and browsers send no
+ * cookie along. Sign-in gives tokens out, some without a password, so its answers are for our own pages.
  */
 function sharing(request: Request, prefix: string, context: Context): Record<string, string> {
   if (prefix !== '/auth/v1') return { ...OPEN, 'access-control-allow-origin': '*' }
@@ -114,7 +115,7 @@ export async function startServer(
     try {
       const answer = await answering
       const request = toRequest(message, url)
-      await send(await answer(request, senderOf(message, settings)).catch(refused), to)
+      await send(await answer(request, placeOf(message, settings)).catch(refused), to)
     } catch (error) {
       // The client went away, or sent what isn't a request.
       if (!to.headersSent) to.writeHead(error instanceof TypeError || error instanceof URIError ? 400 : 500)
@@ -168,9 +169,11 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
   const config = async () =>
     configScript(settings, context?.keys.anon, context ? (await pushKeys(context))?.publicKey : undefined)
 
-  return async (request: Request, sender: Sender): Promise<Response> => {
+  return async (request: Request, place: Place): Promise<Response> => {
     const url = new URL(request.url)
     if (url.pathname === '/health') return health(context)
+    const opened = context && keepKey(url, context)
+    if (opened) return opened
     const outside = website(url, settings.environment.SITE_URL)
     if (outside) return outside
     if (url.pathname === '/app') return leadTo(`/app/${url.search}`)
@@ -182,7 +185,8 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
     if (url.pathname.startsWith('/app/')) {
       return page(decodeURIComponent(url.pathname.slice(4)), request.headers)
     }
-    if (context && sender.standIns && /^\/outbox(\/|$)/.test(url.pathname)) return outbox(request, context)
+    const sender: Sender = { ...place, standIns: settings.standIns || (context !== null && hasKey(request, context)) }
+    if (context && /^\/outbox(\/|$)/.test(url.pathname)) return outbox(request, context, sender)
     const prefix = context && Object.keys(SERVICES).find((start) => url.pathname.startsWith(`${start}/`))
     if (!prefix) return page(`/nowhere${extname(url.pathname)}`, request.headers)
     const own = { ...context, origin: originOf(settings) ?? originFor(request.headers.get('host'), context.origin) }

@@ -49,7 +49,13 @@ export async function startBackend(environment: Record<string, string> = {}): Pr
   } else {
     cpSync(inject('prepared'), join(data, 'database'), { recursive: true })
   }
-  const settings = readSettings({ PORT: '0', WRENFOLD_DATA: data, DATABASE_URL: databaseUrl, ...environment })
+  const settings = readSettings({
+    PORT: '0',
+    WRENFOLD_DATA: data,
+    DATABASE_URL: databaseUrl,
+    WRENFOLD_STAND_INS: '1',
+    ...environment,
+  })
   settings.port = 0
   const pages = process.env.TEST_PAGES ?? (existsSync('dist/app') ? 'dist/app' : 'public')
   const running = await startServer(settings, { pages: resolve(pages) })

@@ -2,6 +2,7 @@ import { createHmac } from 'node:crypto'
 import { html } from '../../src/core/html'
 import type { Context } from '../context'
 import { brand, localPage } from '../providers/page'
+import { howToOpen } from '../stand-ins'
 import { makeToken, readToken } from '../tokens'
 import { type AuthCall, AuthFailure } from './call'
 import { readChallenge } from './password'
@@ -10,7 +11,7 @@ import { openSession, type Session } from './sessions'
 import { createUser, readEmail, type User, userByEmail } from './users'
 import { arrive } from './verify'
 
-// A page of our own stands in for Google. It asks for no password, so it answers on this machine only.
+// A page of our own stands in for Google. It asks for no password, so it answers only whoever runs the server.
 
 interface Account {
   email: string
@@ -39,7 +40,7 @@ export async function authorize({ query, sender, context }: AuthCall): Promise<R
     html`<main class="door">${brand}
     <section class="fold">
       <h1>Choose an account</h1>
-      <p>This page stands in for Google on your own machine. No password is asked.</p>
+      <p>This page stands in for Google on your own server. No password is asked.</p>
       <ul class="accounts">${rows.map(choose)}</ul>
       <form action="callback">
         <div class="or">or another one</div>
@@ -107,6 +108,7 @@ function switchedOff(returnTo: string): Response {
     <section class="fold">
       <h1>Google sign-in isn’t switched on</h1>
       <p>Go back and sign in with your email and password.</p>
+      ${howToOpen}
       <a class="btn full" href="${returnTo}">Back to sign-in</a>
     </section>
     </main>`,

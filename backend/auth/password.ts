@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
-import type { Context } from '../context'
+import type { Context, Place } from '../context'
 import { json } from '../http'
-import { type Limit, refund, spendFirst } from '../limits'
+import { type Limit, ofPlace, refund, spendFirst } from '../limits'
 import { type AuthCall, AuthFailure } from './call'
 import { addressOf, issueToken, type Purpose } from './links'
 import { mailConfirmation, mailKnownAccount, mailPasswordReset } from './mails'
@@ -46,7 +46,7 @@ export async function signUp(call: AuthCall): Promise<Response> {
 export async function signInWithPassword({ body, sender, context }: AuthCall): Promise<Session> {
   const email = typeof body.email === 'string' ? body.email.trim().toLowerCase().slice(0, LONGEST_ADDRESS) : ''
   const password = typeof body.password === 'string' ? body.password : ''
-  const limits = guess(context, sender.address, email)
+  const limits = guess(context, sender, email)
   if (!limits) throw tooManyRequests()
   const user = await userByEmail(context.database, email)
   const right = await checkPassword(password, user?.encrypted_password ?? null)
@@ -114,7 +114,7 @@ export function readChallenge(body: Record<string, unknown>): string | null {
  * a foreign address doesn't keep its owner from getting a mail.
  */
 export function limitMails({ context, sender }: AuthCall, purpose: Purpose, email: string): void {
-  const all = { key: `mails of ${sender.address}`, most: 60, seconds: 3600 }
+  const all = ofPlace(sender, 'mails', { most: 60, seconds: 3600 })
   const { wait } = spendFirst(context, [
     [{ key: `mail ${purpose} ${email}`, most: 3, seconds: 300 }, all],
     [{ key: `mail ${purpose} ${email} of ${sender.address}`, most: 1, seconds: 300 }, all],
@@ -127,13 +127,12 @@ export function limitMails({ context, sender }: AuthCall, purpose: Purpose, emai
 /**
  * Counts a sign-in as a guess until it turns out right; answers what it was counted by, or nothing when there were too
  * many. Limits hold for one place, so that nobody can lock a person out from elsewhere. Where many places guess at one
- * address together, each of them has only a few tries left, which are enough for the person themselves.
+ * address together, each of them has only a few tries left, which are enough for the person themselves. Where everybody
+ * may come from one place, one who guesses at many addresses would keep all others out: there each address counts alone.
  */
-export function guess(context: Context, sender: string, email: string): Limit[] | null {
-  const here = [
-    { key: `guesses of ${sender} for ${email}`, most: 10, seconds: 300 },
-    { key: `guesses of ${sender}`, most: 50, seconds: 300 },
-  ]
+export function guess(context: Context, { address: sender, isCrowd }: Place, email: string): Limit[] | null {
+  const here = [{ key: `guesses of ${sender} for ${email}`, most: 10, seconds: 300 }]
+  if (!isCrowd) here.push({ key: `guesses of ${sender}`, most: 50, seconds: 300 })
   const together = [...here, { key: `guesses for ${email}`, most: 300, seconds: 3600 }]
   const spare = [...here, { key: `spare guesses of ${sender} for ${email}`, most: 3, seconds: 3600 }]
   return spendFirst(context, [together, spare]).spent

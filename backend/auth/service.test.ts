@@ -255,6 +255,13 @@ test('guessing is slowed down, and only for the one who guesses', async () => {
   expect(await signIn(PASSWORD, '198.51.100.4')).toBe(200)
 })
 
+test('who guesses behind a proxy that names nobody keeps nobody else out', () => {
+  const context = { database: {} } as any
+  const proxy = { address: '127.0.0.1', isCrowd: true }
+  for (let at = 0; at < 2000; at++) guess(context, proxy, `person${at}@firm.test`)
+  expect(guess(context, proxy, OWNER.email)).toBeTruthy()
+})
+
 test('nobody keeps others from signing in with thousands of new passwords', async () => {
   const backend = await backendForTest()
   const { auth } = device(backend)
@@ -267,11 +274,13 @@ test('nobody keeps others from signing in with thousands of new passwords', asyn
 test('a thousand places that guess together are slowed down, and the person still gets in from anywhere', () => {
   const context = { database: {} } as any
   const places = Array.from({ length: 1000 }, (_, at) => `place ${at}`)
-  const tries = (place: string) => Array.from({ length: 20 }, () => guess(context, place, OWNER.email)).filter(Boolean)
+  const at = (address: string) => ({ address, isCrowd: false })
+  const tries = (place: string) =>
+    Array.from({ length: 20 }, () => guess(context, at(place), OWNER.email)).filter(Boolean)
   const all = places.flatMap(tries)
   expect(all.length).toBeLessThan(300 + 3 * places.length)
   expect(tries('a hotel')).toHaveLength(3)
-  expect(guess(context, 'place 1', 'somebody@else.test')).toBeTruthy()
+  expect(guess(context, at('place 1'), 'somebody@else.test')).toBeTruthy()
 })
 
 test('the backend itself creates and invites people', async () => {

@@ -3,6 +3,7 @@ import { html, type Markup } from '../../src/core/html'
 import type { Context, Service } from '../context'
 import { recordCheckout } from '../functions/confirm-checkout'
 import { readBody } from '../http'
+import { howToOpen } from '../stand-ins'
 import styles from './cards.css?inline'
 import { localPage } from './page'
 import { moveCheckout } from './trial-cards'
@@ -19,7 +20,7 @@ interface Asked {
 /** Stands in for the card provider's payment page, `/checkout/<id>`. Trial cards only: nobody types a real number here. */
 export const checkoutPage: Service = async (request, { path, sender, context }) => {
   // Whoever opens it pays an invoice without money.
-  if (!sender.standIns) return page('Payment', html`<h1>Card payments aren’t switched on here</h1>`, 404)
+  if (!sender.standIns) return page('Payment', html`<h1>Card payments aren’t switched on here</h1>${howToOpen}`, 404)
   const id = path.slice(1)
   if (id.startsWith('acct_')) return connecting(request, context, id)
   const read = async () =>

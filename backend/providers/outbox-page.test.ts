@@ -21,12 +21,3 @@ test('the outbox shows mails and texts, and their links lead on in a new tab', a
   expect(await link.getAttribute('href')).toBe(button.address)
   expect(await page.getByText('<b>Thanks</b>').last().isVisible()).toBe(true)
 })
-
-test('the outbox opens on this machine only', async () => {
-  const { url } = await backendForTest()
-  const status = async (headers: Record<string, string>) => (await fetch(`${url}/outbox?json`, { headers })).status
-  expect(await status({})).toBe(200)
-  expect(await status({ 'x-forwarded-for': '203.0.113.9' })).toBe(404)
-  const google = `${url}/auth/v1/authorize?provider=google`
-  expect((await fetch(google, { headers: { 'x-forwarded-for': '203.0.113.9' } })).status).toBe(400)
-})

@@ -1,6 +1,7 @@
 import { html, type Markup } from '../../src/core/html'
-import type { Context } from '../context'
+import type { Context, Sender } from '../context'
 import { json } from '../http'
+import { howToOpen } from '../stand-ins'
 import styles from './outbox.css?inline'
 import { brand, localPage } from './page'
 
@@ -30,7 +31,8 @@ const ENDS = {
 }
 
 /** What was sent and what stays here, newest first: `/outbox`, one message at `/outbox/<id>`, all of it for tests at `/outbox?json`. */
-export async function outbox(request: Request, context: Context): Promise<Response> {
+export async function outbox(request: Request, context: Context, { standIns }: Sender): Promise<Response> {
+  if (!standIns) return closed()
   const url = new URL(request.url)
   const { rows } = await context.database.query<Message>(
     `select id::text, kind, recipient, reply_to, subject, body, created_at, state, service, reason, due_at
@@ -50,6 +52,13 @@ export async function outbox(request: Request, context: Context): Promise<Respon
     </div>`,
     { styles },
   )
+}
+
+function closed(): Response {
+  const body = html`<main class="door">${brand}
+    <section class="fold"><h1>This page is closed</h1>${howToOpen}</section>
+  </main>`
+  return localPage('Outbox', body, { status: 404 })
 }
 
 function list(messages: Message[], opened: string | undefined): Markup {

@@ -1,5 +1,5 @@
 import { Refusal } from '../http'
-import { spend } from '../limits'
+import { ofPlace, spend } from '../limits'
 import { LARGEST_FROM_STRANGERS } from './body'
 import type { Query } from './service'
 
@@ -11,7 +11,7 @@ export function limitLength({ request, caller, sender, database }: Query): void 
   const length = Number(request.headers.get('content-length') ?? LARGEST_FROM_STRANGERS)
   // The smallest row takes its room, too.
   const cost = Math.max(length, 2000)
-  refuse(spend({ database }, [{ key: `sent by ${sender.address}`, most: 20_000_000, seconds: 3600, cost }]))
+  refuse(spend({ database }, [ofPlace(sender, 'sent', { most: 20_000_000, seconds: 3600, cost })]))
 }
 
 /**
@@ -20,7 +20,7 @@ export function limitLength({ request, caller, sender, database }: Query): void 
  */
 export function limitNumber({ name, caller, sender, database }: Query): void {
   if (caller.role !== 'anon') return
-  refuse(spend({ database }, [{ key: `${name} by ${sender.address}`, most: 50, seconds: 3600 }]))
+  refuse(spend({ database }, [ofPlace(sender, name, { most: 50, seconds: 3600 })]))
 }
 
 function refuse(wait: number): void {

@@ -3,7 +3,7 @@ import { type WebSocket, WebSocketServer } from 'ws'
 import { isOver } from '../auth/sessions'
 import type { Context } from '../context'
 import type { Caller } from '../database'
-import { senderOf } from '../sender'
+import { placeOf } from '../sender'
 import { callerOf } from '../tokens'
 import { type Change, type Channel, expired, feedsOf, openChannel } from './channel'
 import { type Frame, readFrame, writeFrame } from './frames'
@@ -45,7 +45,7 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
       socket.end(`HTTP/1.1 ${path === PATH ? '401 Unauthorized' : '404 Not Found'}\r\nconnection: close\r\n\r\n`)
       return
     }
-    const place = senderOf(request, context.settings).address
+    const place = placeOf(request, context.settings).address
     if ([...connections].filter((other) => other.place === place && isIdle(other)).length >= MOST_IDLE) {
       socket.end('HTTP/1.1 429 Too Many Requests\r\nconnection: close\r\n\r\n')
       return
