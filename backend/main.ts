@@ -2,7 +2,7 @@ import { resolve } from 'node:path'
 import { hashPassword } from './auth/passwords'
 import type { Database } from './database'
 import { describeServices } from './providers/services'
-import { plantDemo } from './seed/demo'
+import { openDemo, plantDemo } from './seed/demo'
 import { networkAddresses } from './sender'
 import { startServer } from './server'
 import { readSettings, type Settings } from './settings'
@@ -16,6 +16,7 @@ async function start(): Promise<void> {
     pages: resolve(import.meta.dirname, '../app'),
     prepare: async (database) => {
       if (settings.demo) signIns = await demoSignIns(database, settings)
+      await openDemo(database, settings.demo)
     },
   })
   // A fault that no request and no feed has caught is written down; everybody else's work goes on.

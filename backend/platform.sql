@@ -13,6 +13,9 @@ grant usage on schema public to anon, authenticated, service_role;
 alter default privileges in schema public grant all on tables to anon, authenticated, service_role;
 alter default privileges in schema public grant all on sequences to anon, authenticated, service_role;
 alter default privileges in schema public grant execute on functions to anon, authenticated, service_role;
+-- Tables from a backup may have lost theirs. What not everybody may do is taken away again further down.
+grant all on all tables in schema public to anon, authenticated, service_role;
+grant all on all sequences in schema public to anon, authenticated, service_role;
 
 create schema if not exists auth;
 grant usage on schema auth to anon, authenticated, service_role;
@@ -79,3 +82,19 @@ begin
     create publication supabase_realtime;
   end if;
 end $$;
+
+-- Data knows its release. An older one, which would take what it doesn't know for missing, fails here and changes nothing;
+-- those from before this rule, too: they write this fact last, in the same transaction.
+create or replace function local.refuse_older_release() returns trigger language plpgsql as $$
+declare
+  own bigint := coalesce(nullif(current_setting('wrenfold.release', true), ''), '0');
+  known bigint := (select value from local.facts where name = 'release');
+begin
+  if new.name = 'schema' and own < known then
+    raise exception 'This data was last used by a newer Wrenfold, of %. An older one would damage it.
+Start that release again, or restore the backup from before the update.', to_char(to_timestamp(known), 'FMMonth FMDD, YYYY');
+  end if;
+  return new;
+end $$;
+create or replace trigger refuse_older_release before insert or update on local.facts
+  for each row execute function local.refuse_older_release();

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { backendForTest } from '../tests/backend'
 import { openDatabase } from './database'
 import renewal from './renewal.sql?raw'
+import rights from './rights.sql?raw'
 import { applySchema, schemaFiles } from './schema'
 
 test('a start after an older release keeps the rows and leaves nothing of the old rules', async () => {
@@ -34,6 +35,31 @@ test('a start after an older release keeps the rows and leaves nothing of the ol
 
   expect(await rules()).toEqual(rulesBefore)
   expect(await rows()).toEqual(rowsBefore)
+})
+
+test('a backup that lost its roles and rights on the way gets them back at the start', async () => {
+  const { context, sql } = await backendForTest()
+  await sql(`delete from local.facts where name = 'rights'`)
+  await applySchema(context.database)
+  const before = await sql(rights)
+  await sql('drop owned by anon, authenticated, service_role')
+  if (context.database.kind === 'embedded') await sql('drop role anon, authenticated, service_role')
+  await applySchema(context.database)
+  expect(await sql(rights)).toEqual(before)
+})
+
+test('an older release refuses the data of a newer one, and changes nothing', async () => {
+  const { context, sql } = await backendForTest()
+  const { database } = context
+  const facts = () => sql('select * from local.facts order by name')
+  const becomeAnother = `select set_config('wrenfold.release', '9999999999', true);
+    update local.facts set value = 'another' where name = 'schema'`
+  await database.transaction((connection) => connection.execute(becomeAnother))
+  await applySchema(database, Date.UTC(2026, 4, 2) / 1000)
+  await database.transaction((connection) => connection.execute(becomeAnother))
+  const newer = await facts()
+  await expect(applySchema(database, Date.UTC(2026, 4, 1) / 1000)).rejects.toThrow('a newer Wrenfold, of May 2, 2026.')
+  expect(await facts()).toEqual(newer)
 })
 
 test('every table finds the rows of one business without reading those of all', async () => {

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
-import type { Database } from './database'
+import type { Connection, Database } from './database'
 import renewal from './renewal.sql?raw'
+import rights from './rights.sql?raw'
 import { StartFailure } from './start-failure'
 
 // Read into the server's bundle at build time, in the order of their names.
@@ -24,31 +25,51 @@ export const schemaFiles = [
 ]
 export const schemaVersion = createHash('sha256').update(JSON.stringify(schemaFiles)).digest('hex').slice(0, 16)
 
+/** When this release was made, in seconds. The build knows. */
+const RELEASE = Number(import.meta.env?.RELEASE ?? 0)
+
 /**
- * Brings the database up to the schema of this release, all of it or nothing; one that already is costs one read.
+ * Brings the database up to the schema of this release, all of it or nothing; one that already is costs two reads.
  *
- * There is no list of migrations. Every file runs whole at every release, on new and old databases alike. Policies,
- * triggers, views and functions are made anew (renewal.sql). Tables stay, so what changes about one that has been in a
- * release stands below it once more, in a form that finds nothing left to do the second time:
+ * There is no list of migrations. Every file runs whole at every release, on new and old databases alike, and on one that
+ * lost its roles or rights on the way through a backup. Policies, triggers, views and functions are made anew
+ * (renewal.sql). Tables stay, so what changes about one that has been in a release stands below it once more, in a form
+ * that finds nothing left to do the second time:
  *
  *     alter table invoices add column if not exists due_on date;
  */
-export async function applySchema(database: Database): Promise<void> {
+export async function applySchema(database: Database, release = RELEASE): Promise<void> {
   await database.execute(`
     create schema if not exists local;
     create table if not exists local.facts (name text primary key, value text not null);`)
-  const applied = await database.query<{ value: string }>(`select value from local.facts where name = 'schema'`)
-  if (applied.rows[0]?.value === schemaVersion) return
+  const { rows } = await database.query<{ name: string; value: string }>('select name, value from local.facts')
+  const facts = new Map(rows.map(({ name, value }) => [name, value]))
+  const applied = facts.get('schema')
+  if (applied === schemaVersion && facts.get('rights') === (await rightsOf(database))) return
   await database.transaction(async (connection) => {
-    if (applied.rows[0]) await connection.execute(renewal)
+    await connection.query(`select set_config('wrenfold.release', $1, true)`, [String(release)])
+    await state(connection, 'schema', schemaVersion).catch(({ message }) => {
+      throw new StartFailure(message)
+    })
+    if (applied) await connection.execute(renewal)
     for (const [name, sql] of schemaFiles) {
       await connection.execute(sql).catch((error) => {
         throw new StartFailure(`The database can’t take this release, and stays as it was. ${name}: ${error.message}`)
       })
     }
-    await connection.query(
-      `insert into local.facts values ('schema', $1) on conflict (name) do update set value = excluded.value`,
-      [schemaVersion],
-    )
+    await state(connection, 'release', String(Math.max(release, Number(facts.get('release') ?? 0))))
+    await state(connection, 'rights', await rightsOf(connection))
   })
+}
+
+/** Keeps a fact about the database in it. */
+export function state(connection: Connection, name: string, value: string) {
+  return connection.query(
+    'insert into local.facts values ($1, $2) on conflict (name) do update set value = excluded.value',
+    [name, value],
+  )
+}
+
+async function rightsOf(connection: Connection): Promise<string> {
+  return (await connection.query<{ rights: string }>(rights)).rows[0]!.rights
 }

@@ -1,6 +1,11 @@
+import { once } from 'node:events'
+import { request } from 'node:http'
 import { connect, createServer, type Server, type Socket } from 'node:net'
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { backendForTest } from '../tests/backend'
+import { keptSecret } from './secret'
+import { endRequests } from './server'
 
 /** A line to the Postgres server that can be cut and mended. */
 async function databaseLine(server: URL) {
@@ -26,6 +31,29 @@ async function databaseLine(server: URL) {
     mend: () => listen(port),
   }
 }
+
+test('a planned stop lets requests under way come to their end', async () => {
+  const { server, url, context } = await backendForTest()
+  const sending = request(`${url}/rest/v1/webhook_events`, {
+    method: 'POST',
+    headers: { apikey: context.keys.service, 'content-type': 'application/json' },
+  })
+  sending.write('{"source": "stop",')
+  await once(server, 'request')
+  const answered = once(sending, 'response')
+  setTimeout(() => sending.end('"type": "test"}'), 200)
+  await endRequests(server)
+  const [answer] = await answered
+  expect(answer.statusCode).toBe(201)
+})
+
+test('a database goes with one data folder', async () => {
+  const { context } = await backendForTest()
+  const database = { ...context.database, kind: 'server' as const }
+  const { data } = context.settings
+  expect(await keptSecret(data, database)).toEqual(context.secret)
+  await expect(keptSecret(join(data, 'another'), database)).rejects.toThrow('goes with another data folder than')
+})
 
 test.runIf(process.env.TEST_DATABASE_URL)(
   'a database that is away makes the server unwell, and comes back',

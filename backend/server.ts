@@ -1,5 +1,4 @@
-import { randomBytes } from 'node:crypto'
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
@@ -23,6 +22,7 @@ import { isUnreachable } from './query/errors'
 import { query } from './query/service'
 import { feeds } from './realtime/service'
 import { applySchema } from './schema'
+import { keptSecret } from './secret'
 import { originFor, placeOf } from './sender'
 import type { Settings } from './settings'
 import { hasKey, keepKey } from './stand-ins'
@@ -63,6 +63,8 @@ const OPEN = {
 const PATIENCE = 5000
 /** Milliseconds without a byte on a connection: whoever asks and never reads would keep the answer in memory for ever. */
 const STILL = 120_000
+/** Milliseconds that a planned stop waits for requests under way. */
+const LAST_ANSWERS = 15_000
 
 export interface RunningServer {
   server: Server
@@ -70,17 +72,6 @@ export interface RunningServer {
   /** Missing when a hosted service is configured. */
   context: Context | null
   close(): Promise<void>
-}
-
-/** Made at the first start. One that was cut short is no secret. */
-async function keptSecret(folder: string): Promise<Uint8Array> {
-  const file = join(folder, 'secret')
-  const kept = await readFile(file).catch(() => null)
-  if (kept?.length === 32) return kept
-  const secret = randomBytes(32)
-  await writeFile(`${file}.new`, secret, { mode: 0o600 })
-  await rename(`${file}.new`, file)
-  return secret
 }
 
 async function openContext(
@@ -96,7 +87,7 @@ async function openContext(
   const secret = await database.alone(async () => {
     await applySchema(database)
     await prepare(database)
-    return keptSecret(settings.data)
+    return keptSecret(settings.data, database)
   })
   const key = (role: string) => makeToken({ iss: 'wrenfold', role }, secret)
   const keys = { anon: key('anon'), service: key('service_role') }
@@ -158,10 +149,18 @@ async function listen(server: Server, port: number): Promise<string> {
 }
 
 async function close(server: Server, context: Context | null, stops: (() => Promise<void>)[]): Promise<void> {
-  await Promise.all(stops.map((stop) => stop()))
-  server.closeAllConnections()
-  await new Promise((done) => server.close(done))
+  await Promise.all([endRequests(server), ...stops.map((stop) => stop())])
   await context?.database.close()
+}
+
+/** Takes no more requests and lets those under way come to their end: what they ask for may be stored already. */
+export async function endRequests(server: Server): Promise<void> {
+  const ended = new Promise((done) => server.close(done))
+  const resting = setInterval(() => server.closeIdleConnections(), 50)
+  await Promise.race([ended, wait(LAST_ANSWERS, undefined, { ref: false })])
+  clearInterval(resting)
+  server.closeAllConnections()
+  await ended
 }
 
 function answerer(settings: Settings, context: Context | null, pages: string) {

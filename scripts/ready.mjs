@@ -44,8 +44,9 @@ export function install() {
     console.error(`Wrenfold needs Node.js 20.19 or newer; this is ${process.version}.`)
     process.exit(1)
   }
-  once('node_modules/.wrenfold', ['package-lock.json'], () =>
-    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']),
+  // The build takes the tools of development, which NODE_ENV=production would leave out.
+  once('node_modules/.wrenfold', ['package-lock.json', 'scripts/ready.mjs'], () =>
+    run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error']),
   )
 }
 

@@ -30,7 +30,7 @@ export async function authorize({ query, sender, context }: AuthCall): Promise<R
     keyOf(context),
   )
   const { rows } = await context.database.query<User>(
-    'select * from auth.users where email_confirmed_at is not null order by last_sign_in_at desc nulls last, email limit 8',
+    'select * from auth.users where email_confirmed_at is not null and banned_until is null order by last_sign_in_at desc nulls last, email limit 8',
   )
   const choose = ({ email, raw_user_meta_data: { full_name } }: User) => html`<li>
     <a class="btn quiet full" href="callback?${new URLSearchParams({ state, email })}"><span>${full_name ?? email}<br><small class="muted">${email}</small></span></a>

@@ -2,6 +2,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { expect, test } from 'vitest'
 import WebSocket from 'ws'
 import { backendForTest, PASSWORD, type TestBackend } from '../../tests/backend'
+import { openDemo } from '../seed/demo'
 import { otherFirm } from '../seed/world'
 import { googleToken } from './google'
 import { guess } from './password'
@@ -203,6 +204,20 @@ test('a deleted account is told apart from a lost connection', async () => {
   await auth.signInWithPassword(OWNER)
   await backend.sql('delete from auth.users where email = $1', [OWNER.email])
   expect([401, 403, 404]).toContain((await auth.getUser()).error?.status)
+})
+
+test('the demo sign-ins are closed while the setting is off', async () => {
+  const backend = await backendForTest()
+  const { database } = backend.context
+  const person = device(backend)
+  const signIn = async () =>
+    (await person.auth.signInWithPassword({ email: 'boss@demo.test', password: PASSWORD })).error?.message
+  expect(await signIn()).toBeUndefined()
+  await openDemo(database, false)
+  expect((await person.auth.refreshSession()).error?.message).toBe('Invalid Refresh Token: Refresh Token Not Found')
+  expect(await signIn()).toBe('This account is closed.')
+  await openDemo(database, true)
+  expect(await signIn()).toBeUndefined()
 })
 
 test('a client that exchanges codes gets one by mail and from Google', async () => {

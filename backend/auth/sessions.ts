@@ -24,12 +24,14 @@ export interface Session {
 
 export async function openSession(context: Context, userId: string): Promise<Session> {
   const { rows } = await context.database.query<User & { session: string }>(
-    `with session as (insert into auth.sessions (user_id) values ($1) returning id)
+    `with session as (
+       insert into auth.sessions (user_id) select id from auth.users
+       where id = $1 and (banned_until is null or banned_until < now()) returning id)
      update auth.users u set last_sign_in_at = now() from session where u.id = $1 returning u.*, session.id as session`,
     [userId],
   )
   const user = rows[0]
-  if (!user) throw new AuthFailure(403, 'user_not_found', 'User from sub claim in JWT does not exist')
+  if (!user) throw new AuthFailure(403, 'user_banned', 'This account is closed.')
   return describeSession(context, user, user.session, 0)
 }
 

@@ -6,6 +6,7 @@
 create schema if not exists private;
 grant usage on schema private to anon, authenticated, service_role;
 alter default privileges in schema private grant select, insert, update, delete on tables to anon, authenticated, service_role;
+grant select, insert, update, delete on all tables in schema private to anon, authenticated, service_role;
 
 -- One row a person. It needs no sign-in user: crew without a login, an owner's further businesses
 -- and the demo business have profiles too.

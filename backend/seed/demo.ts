@@ -58,3 +58,13 @@ export async function plantDemo(database: Database, settings: Settings): Promise
     ...Object.keys(logins).map((name) => `  ${name}@demo.test`),
   ]
 }
+
+/** Without the setting nobody gets in by the demo sign-ins that an earlier start made: they see every business. */
+export async function openDemo(database: Database, open: boolean): Promise<void> {
+  await database.query(
+    `with changed as (update auth.users set banned_until = case when not $1 then 'infinity'::timestamptz end
+       where email like '%@demo.test' and (banned_until is null) <> $1 returning id)
+     delete from auth.sessions where user_id in (select id from changed)`,
+    [open],
+  )
+}
