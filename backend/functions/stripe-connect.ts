@@ -1,5 +1,6 @@
 import { createHmac } from 'node:crypto'
 import type { Context } from '../context'
+import type { Caller } from '../database'
 import { type Cards, cardsFor, cardsOf, type Owner } from '../providers/cards'
 import { makeToken, readToken } from '../tokens'
 import { Failure, type FunctionCall, personOf, type ServerFunction } from './function'
@@ -15,7 +16,7 @@ export const stripeConnect: ServerFunction = async (call) => {
     if (!(await cardsFor(call.context, call.sender))) {
       throw new Failure('Stripe Connect isn’t set up yet. Ask the admin to finish Connect setup.')
     }
-    return { ok: true, url: await begin(call.context, place) }
+    return { ok: true, url: await begin(call.context, place, call.caller) }
   }
   const visit = readToken(call.url.searchParams.get('visit') ?? '', keyOf(call.context))
   if (!visit || (action !== 'return' && action !== 'again'))
@@ -45,7 +46,7 @@ async function placeOf({ caller, context }: FunctionCall): Promise<Place> {
   const asking = { ...caller, headers: { ...(shown && { 'x-wf-as': shown }), ...headers } }
   const { rows } = await context.database.as(asking, (connection) =>
     connection.query<{ business: string; asked: string | null; may: boolean; agent: boolean }>(
-      `select business, wf.asked_business() as asked, wf.may(business, 'money') as may,
+      `select business, wf.asked_business() as asked, wf.may(business, 'manage') as may,
          (select count(*) from wf.places()) > 1 and not exists (select from owner_accounts where owner_user = wf.person()) as agent
        from wf.acting_business() business`,
     ),
@@ -58,18 +59,18 @@ async function placeOf({ caller, context }: FunctionCall): Promise<Place> {
   return { business, asked: asked !== null }
 }
 
-async function begin(context: Context, { business, asked }: Place): Promise<string> {
+async function begin(context: Context, { business, asked }: Place, caller?: Caller): Promise<string> {
   const cards = await cardsOf(context)
   const visit = makeToken({ business, asked, exp: Math.floor(Date.now() / 1000) + 24 * 3600 }, keyOf(context))
   const address = (action: string) => `${context.origin}/functions/v1/stripe-connect?action=${action}&visit=${visit}`
-  return cards.questions(await accountOf(context, cards, business), {
+  return cards.questions(await accountOf(context, cards, business, caller), {
     back: address('return'),
     again: address('again'),
   })
 }
 
-/** One account a business, also when the button is pressed twice. */
-async function accountOf({ database }: Context, cards: Cards, business: string): Promise<string> {
+/** One account a business, also when the button is pressed twice. The owner is told who connected it. */
+async function accountOf({ database }: Context, cards: Cards, business: string, caller?: Caller): Promise<string> {
   const { rows } = await database.query<Owner & { account: string | null }>(
     `select s.stripe_account_id as account, coalesce(nullif(s.business_name, ''), s.brand_name, p.business) as name,
        coalesce(nullif(s.contact_email, ''), p.email) as email, s.country
@@ -79,13 +80,16 @@ async function accountOf({ database }: Context, cards: Cards, business: string):
   const known = rows[0]!.account
   if (known && cards.knows(known)) return known
   const created = await cards.createAccount(rows[0]!)
-  const kept = await database.query<{ account: string }>(
-    `insert into client_settings (client_id, stripe_account_id) values ($1, $2) on conflict (client_id) do update
-       set stripe_account_id = case when client_settings.stripe_account_id is distinct from $3
-         then client_settings.stripe_account_id else excluded.stripe_account_id end
-     returning stripe_account_id as account`,
-    [business, created, known],
-  )
+  const kept = await database.transaction(async (connection) => {
+    await connection.query(`select set_config('request.jwt.claims', $1, true)`, [JSON.stringify(caller?.claims ?? {})])
+    return connection.query<{ account: string }>(
+      `insert into client_settings (client_id, stripe_account_id) values ($1, $2) on conflict (client_id) do update
+         set stripe_account_id = case when client_settings.stripe_account_id is distinct from $3
+           then client_settings.stripe_account_id else excluded.stripe_account_id end
+       returning stripe_account_id as account`,
+      [business, created, known],
+    )
+  })
   return kept.rows[0]!.account
 }
 

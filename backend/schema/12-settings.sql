@@ -106,6 +106,9 @@ begin
   then
     raise exception 'This setting can''t be changed here.' using errcode = '42501';
   end if;
+  if changed && '{default_pay_url, pay_instructions}' and not wf.may(new.client_id, 'manage') then
+    raise exception 'Only who manages the business can change where its customers pay.' using errcode = '42501';
+  end if;
   if tg_op = 'INSERT' then return new; end if;
   if old.intake_token is not null and changed && '{intake_token}' then
     raise exception 'Your request link already exists. Reload the page to see it.' using errcode = '42501';
@@ -120,6 +123,28 @@ begin
 end $$;
 create or replace trigger guard before insert or update on client_settings for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_settings();
+
+-- The owner hears at once when somebody else changes where the customers' money goes.
+create or replace function wf.tell_payee_changed() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  before client_settings;
+  who text;
+  what text;
+begin
+  if tg_op = 'UPDATE' then before := old; end if;
+  what := case
+    when new.stripe_account_id <> coalesce(before.stripe_account_id, '') then 'connected another account for card payments'
+    when new.default_pay_url is distinct from before.default_pay_url then 'changed the payment link of your invoices'
+    when new.pay_instructions is distinct from before.pay_instructions then 'changed how your invoices tell customers to pay' end;
+  if what is null or coalesce(auth.uid(), new.client_id) = new.client_id
+    or exists (select from owner_accounts where owner_user = auth.uid() and client_id = new.client_id) then return null; end if;
+  select coalesce(full_name, business, email) into who from private.profiles where id = auth.uid();
+  perform wf.tell_owners(new.client_id, 'Where your customers pay has changed',
+    format('%s %s. If you didn''t ask for it, look at your settings now.', coalesce(who, 'Somebody'), what), 'view-settings');
+  return null;
+end $$;
+create or replace trigger tell_payee_changed after insert or update of stripe_account_id, default_pay_url, pay_instructions on client_settings
+  for each row execute function wf.tell_payee_changed();
 
 -- Documents call a business by the name in its settings, consoles and lists by that in its owner's profile. Changed in one
 -- place it changes in the other, unless the two were apart before.

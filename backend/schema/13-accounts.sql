@@ -1,13 +1,13 @@
 -- How people get their profile, who reads it and who changes it.
 
--- Those of whom the caller may know the name and no more: a crew lead's people, the agents who work in the caller's books,
+-- Those of whom the caller may know the name and no more: a crew lead's colleagues, the agents who work in the caller's books,
 -- and the caller's other businesses while a request is about one of them.
 create or replace function wf.known_by_name() returns uuid[]
 language plpgsql stable security definer set search_path = public as $$
 begin
   return array(
     select id from private.profiles
-    where employer = (select employer from private.jobs where employer = wf.crew_of() and lead_worker = wf.person() limit 1)
+    where employer = case when cardinality(wf.led_jobs()) > 0 then wf.crew_of() end
     union
     select bookkeeper_id from agency_relationships where client_id = any (wf.businesses('read'))
     union

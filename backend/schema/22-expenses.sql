@@ -38,9 +38,6 @@ create policy "Who keeps the books writes expenses" on expenses using (client_id
 drop policy if exists "The office sees what its orders cost" on expenses;
 create policy "The office sees what its orders cost" on expenses for select
   using (purchase_order_id is not null and client_id = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office posts what its orders cost" on expenses;
-create policy "The office posts what its orders cost" on expenses for insert
-  with check (purchase_order_id is not null and not billable and not billed and client_id = any ((select wf.businesses('work'))::uuid[]));
 drop policy if exists "The crew sees its receipts" on expenses;
 create policy "The crew sees its receipts" on expenses for select
   using (created_by = (select wf.person()) and client_id = (select wf.crew_of()));
@@ -60,7 +57,7 @@ create or replace function list_expenses(p_client uuid default null) returns jso
 $$;
 
 create or replace trigger keep_books_locked before insert or update or delete on expenses for each row when (pg_trigger_depth() = 0)
-  execute function wf.keep_books_locked('client_id', 'spent_on', 'approved', 'billed', 'billed_invoice');
+  execute function wf.keep_books_locked('client_id', 'spent_on', 'approved', 'billed', 'billed_invoice', 'paid_by', 'reimbursed_at');
 
 -- Moved to another business, an expense leaves behind what only the one before knows. Whoever moves it has recorded it there.
 create or replace function wf.leave_business() returns trigger language plpgsql as $$
@@ -72,6 +69,7 @@ begin
   new.billed_invoice := null;
   new.purchase_order_id := null;
   new.created_by := auth.uid();
+  new.paid_by := null;
   return new;
 end $$;
 create or replace trigger leave_business before update of client_id on expenses for each row when (old.client_id <> new.client_id)

@@ -82,13 +82,21 @@ create table if not exists job_crew (
 create index if not exists job_crew_worker on job_crew (worker);
 create index if not exists job_crew_employer on job_crew (employer);
 
+-- A visit has a number and no standing of its own.
+create or replace function wf.is_project(visit_no text, status text) returns boolean language sql immutable as $$
+  select visit_no is null or status is not null
+$$;
+
 -- The jobs that the signed-in crew member leads, those they work on in any way, and the people on the jobs they lead.
+-- Whoever is sent to a visit leads nobody there, unless the office has ticked them as a crew lead.
 create or replace function wf.led_jobs() returns uuid[] language plpgsql stable security definer set search_path = public as $$
 declare
   business uuid := wf.crew_of();
   me uuid[] := wf.selves();
+  ticked boolean := exists (select from private.profiles where id = any (me) and is_lead);
 begin
-  return array(select id from private.jobs where employer = business and lead_worker = any (me));
+  return array(select id from private.jobs
+    where employer = business and lead_worker = any (me) and (ticked or wf.is_project(visit_no, status)));
 end $$;
 create or replace function wf.crew_jobs() returns uuid[] language plpgsql stable security definer set search_path = public as $$
 declare

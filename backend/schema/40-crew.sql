@@ -141,6 +141,12 @@ begin
       new.edited_by := null; new.edited_at := null; new.correction_notes := null;
       new.attested_at := null; new.attest_signature := null; new.unsigned_at := null; new.worker_added := false;
       new.billed := false; new.billed_invoice := null;
+      -- A phone without signal explains a few days. What comes later waits for the office, like a shift that was added afterwards.
+      if new.worker = auth.uid() and new.clock_in < now() - interval '5 days' then
+        new.worker_added := true;
+        new.flagged_review := true;
+        new.correction_notes := format('It reached the office %s days later.', floor(extract(epoch from now() - new.clock_in) / 86400));
+      end if;
     elsif new.edited_at is not null then
       new.edited_by := auth.uid();
     end if;
@@ -194,7 +200,8 @@ create or replace trigger guard before insert or update on time_entries for each
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_shift();
 
 -- A phone's clock may be wrong, and two devices may both be on the clock. Nobody punched later than now, or in 1970, where
--- an empty battery leaves a phone. The office looks at what ended before it began and at hours that would be paid twice.
+-- an empty battery leaves a phone. The office looks at what ended before it began or after more than 16 hours, and at hours that
+-- would be paid twice.
 create or replace function wf.doubt_times() returns trigger language plpgsql as $$
 begin
   if wf.may(new.employer, 'payroll') then return new; end if;
@@ -206,7 +213,7 @@ begin
     new.clock_in := coalesce(new.clock_out, now());
     new.flagged_review := true;
   end if;
-  if new.clock_out < new.clock_in or new.worker = auth.uid() and exists (
+  if new.clock_out < new.clock_in or new.clock_out > new.clock_in + interval '16 hours' or new.worker = auth.uid() and exists (
     select from time_entries t where worker = new.worker and id <> new.id and clock_in < new.clock_out - interval '1 minute'
       and wf.end_of(t) > new.clock_in + interval '1 minute')
   then
@@ -429,7 +436,8 @@ create policy "The crew reads its drives" on mileage_logs for select using (work
 drop policy if exists "The crew logs drives" on mileage_logs;
 create policy "The crew logs drives" on mileage_logs for insert with check (worker = (select wf.person()) and employer = (select wf.crew_of()));
 drop policy if exists "The crew deletes its drives" on mileage_logs;
-create policy "The crew deletes its drives" on mileage_logs for delete using (worker = (select wf.person()));
+create policy "The crew deletes its drives" on mileage_logs for delete
+  using (worker = (select wf.person()) and reimbursed_at is null);
 
 -- The drives logged on a job, as far as the caller may see them.
 create or replace function job_mileage(p_job uuid) returns table (km numeric, amount numeric) language sql stable as $$

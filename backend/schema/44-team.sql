@@ -200,6 +200,7 @@ begin
     get diagnostics found = row_count;
     moved := moved || jsonb_build_object(place.held_in::text, found);
   end loop;
+  update expenses set paid_by = p_to where paid_by = p_from and client_id = firm;
   -- hours are worth nothing to somebody for whom no pay was set
   update private.profiles kept set hire_date = coalesce(kept.hire_date, gone.hire_date), pay_type = gone.pay_type, pay_rate = gone.pay_rate,
     bill_rate = gone.bill_rate, salary_amount = gone.salary_amount, salary_basis = gone.salary_basis, pay_cadence = gone.pay_cadence

@@ -53,6 +53,13 @@ begin
   perform wf.write_order_lines(po, p_lines);
 end $$;
 
+-- Whoever places an order posts its cost, without the right to money: once, and no more than what was ordered.
+drop policy if exists "The office posts what its orders cost" on expenses;
+create policy "The office posts what its orders cost" on expenses for insert
+  with check (client_id = any ((select wf.businesses('work'))::uuid[]) and not billable and not billed and exists (
+    select from purchase_orders o where o.id = purchase_order_id and o.employer = client_id and o.status = 'ordered'
+      and coalesce(o.amount, 0) = expenses.amount));
+
 -- Orders what waits: a draft as it stands, or a request from the field as the office corrected it. It is ordered first and costed
 -- second: books that are locked don't hold the goods back, and the answer says what kept the cost out of them.
 create or replace function order_purchase(

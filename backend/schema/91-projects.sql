@@ -1,13 +1,13 @@
 -- Projects from contract to closeout. What a contract is worth, what was drawn of it and what a customer agreed to change in one
 -- step each, which starts from what is stored at that moment.
 
--- Everything that the board and the list of projects are drawn from, in one answer: a contractor has hundreds of them. A visit,
--- which has a number and no standing of its own, is no project. Who may not read a part gets none of it.
+-- Everything that the board and the list of projects are drawn from, in one answer: a contractor has hundreds of them. Who may not
+-- read a part gets none of it.
 create or replace function list_projects(p_employer uuid) returns json language sql stable as $$
   with project as materialized (
     select id, name, address, active, lat, lng, lead_worker, phase, progress, contract_value, drawn_amount, customer_name,
       warranty_start, warranty_months, closed, required_specialties, progress_token, budget_hours, status, created_at
-    from jobs where employer = p_employer and (visit_no is null or status is not null))
+    from jobs where employer = p_employer and wf.is_project(visit_no, status))
   select json_build_object(
     'jobs', (select coalesce(json_agg(p order by created_at, id), '[]') from project p),
     'people', (select coalesce(json_agg(p order by active desc, full_name, id), '[]') from (

@@ -161,16 +161,40 @@ test('a phone whose clock is wrong neither adds hours nor loses a shift', async 
 test('the office looks at hours that two devices of a person counted twice', async () => {
   await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
   const crew = backend.client('crew')
+  const yesterday = new Date(Date.now() - 86_400_000).toISOString().slice(0, 10)
   const punch = async (name: string, from: string, to: string | null) => {
-    const row = { id: idOf(name), employer: firm, worker: idOf('crew'), clock_in: from, clock_out: to }
+    const [clock_in, clock_out] = [`${yesterday}T${from}Z`, to && `${yesterday}T${to}Z`]
+    const row = { id: idOf(name), employer: firm, worker: idOf('crew'), clock_in, clock_out }
     await crew.from('time_entries').upsert({ ...row, flagged_review: false }, { onConflict: 'id' })
     return (await stored(row.id)).flagged_review
   }
-  expect(await punch('on the phone', '2026-03-02T15:00Z', null)).toBe(false)
-  expect(await punch('on the tablet', '2026-03-02T15:02Z', null)).toBe(false)
-  expect(await punch('on the tablet', '2026-03-02T15:02Z', '2026-03-02T19:00Z')).toBe(true)
-  expect(await punch('on the phone', '2026-03-02T15:00Z', '2026-03-02T19:05Z')).toBe(true)
-  expect(await punch('the next job', '2026-03-02T19:05Z', '2026-03-02T22:00Z')).toBe(false)
+  expect(await punch('on the phone', '15:00', null)).toBe(false)
+  expect(await punch('on the tablet', '15:02', null)).toBe(false)
+  expect(await punch('on the tablet', '15:02', '19:00')).toBe(true)
+  expect(await punch('on the phone', '15:00', '19:05')).toBe(true)
+  expect(await punch('the next job', '19:05', '22:00')).toBe(false)
+})
+
+test('a shift that a phone sends weeks later waits for the office, one of the last days counts', async () => {
+  const send = async (days: number) => {
+    const began = Date.now() - days * 86_400_000
+    const row = { id: idOf(`${days} days ago`), employer: firm, worker: idOf('crew'), flagged_review: false }
+    const [clock_in, clock_out] = [began, began + 3_600_000].map((at) => new Date(at).toISOString())
+    const { error } = await backend
+      .client('crew')
+      .from('time_entries')
+      .upsert({ ...row, clock_in: clock_in!, clock_out })
+    expect(error).toBeNull()
+    const [counted] = await backend.sql('select counts from wf.worked($1) where clock_in = $2', [firm, clock_in])
+    return { ...(await stored(row.id)), ...counted }
+  }
+  expect(await send(3)).toMatchObject({ worker_added: false, flagged_review: false, counts: true })
+  expect(await send(20)).toMatchObject({
+    worker_added: true,
+    flagged_review: true,
+    counts: false,
+    correction_notes: 'It reached the office 20 days later.',
+  })
 })
 
 test('breaks that two devices of a person punched are all in the shift, each once', async () => {
@@ -240,11 +264,21 @@ test('a change of hours takes the signature off, and nothing else does', async (
     return stored(id)
   }
   expect(await office({ approved: true, clock_out: '2026-04-20T21:00Z' })).toMatchObject({ unsigned_at: null })
-  expect(await office({ clock_out: '2026-04-20T20:00Z' })).toMatchObject({
-    attested_at: null,
-    attest_signature: null,
-    unsigned_at: expect.any(Date),
-  })
+  for (const change of [
+    { clock_in: '2026-04-20T14:00Z' },
+    { clock_out: '2026-04-20T20:00Z' },
+    { breaks: [{ start_time: '2026-04-20T16:00Z', end_time: '2026-04-20T17:00Z' }] },
+  ]) {
+    await backend.sql(
+      'update time_entries set attested_at = $2, attest_signature = $3, unsigned_at = null where id = $1',
+      [id, ...Object.values(signed)],
+    )
+    expect(await office(change)).toMatchObject({
+      attested_at: null,
+      attest_signature: null,
+      unsigned_at: expect.any(Date),
+    })
+  }
 })
 
 test('hours on a job that was deleted meanwhile are saved without it', async () => {

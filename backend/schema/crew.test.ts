@@ -111,6 +111,29 @@ test('who approves time', async () => {
   expect(await approve('office')).toEqual([idOf('office'), idOf('office')])
 })
 
+test('whoever is sent to a visit leads nobody there, unless the office ticked them as a crew lead', async () => {
+  const visit = idOf('visit with a helper')
+  await backend.sql(
+    `insert into private.jobs (id, employer, name, lead_worker, scheduled_date) values ($1, $2, 'Leak', $3, '2026-04-02')`,
+    [visit, firm, idOf('crew')],
+  )
+  await backend.sql('insert into job_crew (employer, job_id, worker) values ($1, $2, $3)', [firm, visit, idOf('lead')])
+  await backend.sql(
+    `insert into time_entries (id, employer, worker, clock_in, clock_out) values ($1, $2, $3, now() - interval '6 hours', now())`,
+    [idOf('of the foreman'), firm, idOf('lead')],
+  )
+  const approve = async () => {
+    const helper = backend.client('crew')
+    const shift = helper.from('time_entries').update({ approved: true }).eq('id', idOf('of the foreman'))
+    const { jobs } = (await helper.rpc('crew_start')).data as { jobs: { id: string; led: boolean }[] }
+    return [(await shift.select('id')).data?.length, jobs.find(({ id }) => id === visit)?.led]
+  }
+  await backend.sql('update private.profiles set is_lead = false where id = $1', [idOf('crew')])
+  expect(await approve()).toEqual([0, false])
+  await backend.sql('update private.profiles set is_lead = true where id = $1', [idOf('crew')])
+  expect(await approve()).toEqual([1, true])
+})
+
 test('a plain office member enters shifts by hand, unapproved', async () => {
   const member = backend.client('member' as 'office')
   const { data } = await member

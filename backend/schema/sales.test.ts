@@ -106,14 +106,19 @@ test('a plain office member works with customers and sees no money', async () =>
   const share = { owner: firm, doc_type: 'receipt', doc_id: idOf('some receipt'), share_token: 'chosen' }
   expect((await member.from('document_shares').insert(share)).error?.code).toBe('42501')
   // The cost of an order is posted by whoever places the order.
-  const order = {
-    client_id: firm,
-    amount: 80,
-    spent_on: '2026-03-01',
-    billable: false,
-    purchase_order_id: idOf('order'),
+  const post = async (order: string, amount: number) => {
+    const cost = { client_id: firm, amount, spent_on: '2026-03-01', billable: false, purchase_order_id: idOf(order) }
+    return (await member.from('expenses').insert(cost).select('id').single()).error?.code
   }
-  expect((await member.from('expenses').insert(order).select('id').single()).error).toBeNull()
+  await backend.sql(`insert into purchase_orders (id, employer, amount, status) values ($1, $2, 80, 'ordered')`, [
+    idOf('order'),
+    firm,
+  ])
+  expect([await post('order of nobody', 80), await post('order', 800), await post('order', 80)]).toEqual([
+    '42501',
+    '42501',
+    undefined,
+  ])
 })
 
 test('the crew hands in receipts that wait for the office', async () => {

@@ -42,6 +42,26 @@ test.each([
   else expect(stored.data).not.toMatchObject(change)
 })
 
+test('who manages the business decides where its customers pay, and its owner hears of it', async () => {
+  const save = async (who: Demo, default_pay_url: string) => {
+    const { data } = await backend
+      .client(who)
+      .from('client_settings')
+      .upsert({ client_id: firm, default_pay_url })
+      .select()
+    return data?.length ?? 0
+  }
+  const told = () =>
+    backend.sql(`select body from notifications where recipient = $1 and title like 'Where your customers pay%'`, [
+      firm,
+    ])
+  expect(await save('bookkeeper', 'https://pay.test/me')).toBe(0)
+  expect(await save('owner', 'https://pay.test/us')).toBe(1)
+  expect(await told()).toEqual([])
+  expect(await save('office', 'https://pay.test/other')).toBe(1)
+  expect(await told()).toEqual([{ body: expect.stringContaining('Priya Nair changed the payment link') }])
+})
+
 test('a business’s days end where its address lies, until somebody chooses another place', async () => {
   const save = async (change: object) => {
     const answer = await backend.client('owner').from('client_settings').update(change).eq('client_id', firm).select()

@@ -85,6 +85,7 @@ function expense({ days, vendor, category, amount, job, by, note }: (typeof EXPE
     note: waiting ? `Submitted from the field by ${nameOf(by!)}` : note,
     approved: !waiting,
     created_by: idOf(by ?? 'bookkeeper'),
+    paid_by: by ? idOf(by) : null,
     created_at: at(offset, 17, 30),
     ...(vendor === 'Klassen Concrete Cutting' && {
       billable: true,

@@ -2,6 +2,7 @@ import { attachSigPad } from '../core/device/signature'
 import { explain } from '../core/failure'
 import { html, type Markup } from '../core/html'
 import { $, say } from '../core/page'
+import { rightNow } from '../core/right-time'
 import { qUpsert } from '../core/sync/write'
 import type { Database } from '../core/tables'
 
@@ -76,7 +77,7 @@ export async function saveSignature({ table, column, id, worker, employer }: Sig
       [column]: id,
       worker,
       employer,
-      signed_at: new Date().toISOString(),
+      signed_at: rightNow().toISOString(),
       signature: pad.toDataURL('image/png'),
       ...(table === 'safety_ack' && { ppe_confirmed: true }),
     },

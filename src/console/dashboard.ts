@@ -144,7 +144,7 @@ function followSession(): void {
 
 async function logOut(): Promise<void> {
   isLeaving = true
-  const { error } = await supa.auth.signOut()
+  const { error } = await supa.auth.signOut({ scope: 'local' })
   isLeaving = !error
   if (error) toast('You are still logged in, because the connection dropped. Try again.')
   else leaveFor('index')

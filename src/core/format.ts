@@ -1,3 +1,5 @@
+import { rightNow } from './right-time'
+
 const amounts = new Intl.NumberFormat(undefined, {
   minimumFractionDigits: 2,
   maximumFractionDigits: 2,
@@ -37,7 +39,7 @@ export function firstOf(text: string, length: number): string {
 }
 
 /** Today's local date as YYYY-MM-DD. */
-export function today10(now = new Date()): string {
+export function today10(now = rightNow()): string {
   const two = (number: number) => String(number).padStart(2, '0')
   return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
 }

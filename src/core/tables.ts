@@ -674,9 +674,11 @@ export interface Database {
         id: string
         job_id: string | null
         note: string | null
+        paid_by: string | null
         purchase_order_id: string | null
         receipt_data: string | null
         receipt_path: string | null
+        reimbursed_at: string | null
         spent_on: string
         tax_amount: number | null
         vendor: string | null
@@ -1895,6 +1897,7 @@ export interface Database {
       mark_invoice_paid: { Args: { p_invoice: string | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       mark_invoice_unpaid: { Args: { p_invoice: string | null }; Returns: string | null }
       mark_mileage_reimbursed: { Args: { p_worker: string | null; p_upto?: string | null; p_amount?: number | null }; Returns: Json }
+      mark_receipts_reimbursed: { Args: { p_worker: string | null; p_amount: number | null }; Returns: Json }
       marketplace_acceptance: { Args: { p_client: string | null }; Returns: Json }
       merge_worker: { Args: { p_from: string | null; p_to: string | null }; Returns: Json }
       mileage_owing: { Args: Record<PropertyKey, never>; Returns: ({ worker: string | null; name: string | null; km: number | null; amount: number | null })[] }
@@ -1924,6 +1927,7 @@ export interface Database {
       pick_scan: { Args: { p_item: string | null; p_delta: number | null }; Returns: Json }
       quote_intake_public: { Args: { tok: string | null }; Returns: Json }
       receipt_price_check: { Args: { p_lines: Json | null }; Returns: Json }
+      receipts_owing: { Args: Record<PropertyKey, never>; Returns: ({ worker: string | null; name: string | null; receipts: number | null; amount: number | null })[] }
       receive_order_line: { Args: { p_line: string | null; p_location: string | null; p_qty: number | null; p_unit_cost?: number | null; p_id?: string | null }; Returns: string | null }
       record_invoice_payment: { Args: { p_invoice: string | null; p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null; p_before?: number | null }; Returns: undefined }
       referrer_brand: { Args: { p_user: string | null }; Returns: Json }

@@ -22,13 +22,14 @@ test('the employer’s radius comes before the platform’s, and none is not zer
 
 test('whose jobs they are', () => {
   const jobs = [
-    { id: 'led', name: '', lead_worker: 'me' },
+    { id: 'led', name: '', lead_worker: 'me', led: true },
+    { id: 'visited', name: '', lead_worker: 'me', led: false },
     { id: 'given', name: '', assigned_to: 'me' },
     { id: 'crewed', name: '', lead_worker: 'you' },
     { id: 'other', name: '' },
   ]
   const { myJobIds, ledJobs } = context({ jobs, crewOf: ['crewed', 'gone'] })
-  expect([[...myJobIds], ledJobs.map(({ id }) => id)]).toEqual([['led', 'given', 'crewed'], ['led']])
+  expect([[...myJobIds], ledJobs.map(({ id }) => id)]).toEqual([['led', 'visited', 'given', 'crewed'], ['led']])
 })
 
 test('tickets are good through their last day; only an apprentice needs a second signature', () => {

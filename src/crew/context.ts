@@ -4,12 +4,14 @@ import { netHoursOf } from '../business/hours'
 import type { PayableShift, PayRules } from '../business/pay'
 import type { PlatformSettings } from '../business/platform-settings'
 import type { SignedIn } from '../core/person'
+import { rightNow } from '../core/right-time'
 import type { Database } from '../core/tables'
 import type { Shift } from './shift'
 
 type Tables = Database['public']['Tables']
 export type Profile = Partial<Tables['profiles']['Row']>
-export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'> & Partial<Tables['jobs']['Row']>
+/** `led`: whether the person is its crew lead, as the backend decides. */
+export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'> & Partial<Tables['jobs']['Row']> & { led?: boolean }
 export type Ticket = Partial<Tables['specialist_endorsements']['Row']>
 export type EmployerSettings = Partial<Tables['client_settings']['Row']> & PayRules
 
@@ -53,8 +55,6 @@ export interface WorkerContext {
   hoursFrom: 'backend' | 'asked' | 'phone' | 'nowhere'
   /** The person's shifts in the warehouse, as far as payroll counts them. Null when they can't be read. */
   warehouse: PayableShift[] | null
-  /** How far the phone's clock is ahead of the office's, in milliseconds; below 0 when it is behind. */
-  ahead: number
   /** Whether the backend knows punched breaks. */
   _breaksCol: boolean
   netT(shift: Shift): number
@@ -88,13 +88,12 @@ export const crew = {
   lastTes: [],
   hoursFrom: 'nowhere',
   warehouse: [],
-  ahead: 0,
   _breaksCol: true,
   netT: (shift) => netHoursOf(shift, crew.lunchCfg),
 } as Partial<WorkerContext> as WorkerContext
 
 /** Which day it is where the business works: its plans and papers go by that, whatever zone the phone is in. */
-export function today(now = new Date()): string {
+export function today(now = rightNow()): string {
   return dayOf(now, crew.lunchCfg)
 }
 
@@ -115,7 +114,7 @@ export function contextOf(user: SignedIn, facts: Facts, now = new Date()) {
     jobCoord: Object.fromEntries(jobs.map((job) => [job.id, siteOf(job)])),
     myJobs,
     myJobIds: new Set(myJobs.map(({ id }) => id)),
-    ledJobs: jobs.filter(({ lead_worker }) => lead_worker === user.id),
+    ledJobs: jobs.filter(({ led }) => led),
     geoRadius: Number(settings.geofence_radius_m ?? platform.default_geofence_radius_meters ?? 500),
     lunchCfg: settings,
     otOn: Boolean(settings.ot_enabled),

@@ -142,12 +142,15 @@ function reveal(): void {
   wireAIDrafts()
 }
 
-/** Punches that wait on the phone can be sent only as their owner: now, or after the next sign-in. */
+/**
+ * Ends this phone's session alone: on another one the person may be on the clock. Punches that wait here can be sent only as their
+ * owner: now, or after the next sign-in.
+ */
 async function logOut(user: SignedIn): Promise<void> {
   await within(sendWaiting(), undefined)
   const left = (await ZBQ.all()).filter((write) => isOwn(write, user.id)).length
   if (left && !(await askWhetherToLeave(left))) return
-  const { error } = await supa.auth.signOut()
+  const { error } = await supa.auth.signOut({ scope: 'local' })
   if (error) return toast('You are still logged in, because the connection dropped. Try again.')
   forgetFacts(user.id)
   leaveFor('index')

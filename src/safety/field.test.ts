@@ -189,4 +189,31 @@ test('what a drive is worth is the database’s to say, and each is paid back on
   expect((await settle('owner', 3.6)).error?.message).toContain('has changed meanwhile')
   const settled = await Promise.all([settle('owner'), settle('owner')])
   expect(settled.map(({ data }) => (data as { drives: number }).drives).sort()).toEqual([0, 1])
+  // Logged again it would be owed again.
+  expect((await crew.from('mileage_logs').delete().eq('worker', idOf('crew')).select('id')).data).toEqual([])
+})
+
+test('an approved receipt is owed to whoever paid it, until the office has paid it back', async () => {
+  await backend.sql('delete from expenses')
+  const [crew, owner] = [backend.client('crew'), backend.client('owner')]
+  const receipt = { client_id: firm, amount: 41.5, spent_on: '2026-05-04', billable: false }
+  const handedIn = { ...receipt, created_by: idOf('crew'), approved: false, reimbursed_at: '2026-05-05' }
+  expect((await crew.from('expenses').insert(handedIn)).error).toBeNull()
+  await owner.from('expenses').insert(receipt)
+  const owing = async () => (await owner.rpc('receipts_owing')).data
+  expect(await owing()).toEqual([])
+  await owner.from('expenses').update({ approved: true }).eq('created_by', idOf('crew'))
+  expect(await owing()).toEqual([{ worker: idOf('crew'), name: 'Sam Okafor', receipts: 1, amount: 41.5 }])
+  const settle = async (who: 'owner' | 'crew', p_amount: number) => {
+    const { data, error } = await backend
+      .client(who)
+      .rpc('mark_receipts_reimbursed', { p_worker: idOf('crew'), p_amount })
+    return error?.message ?? data
+  }
+  expect(await settle('crew', 41.5)).toContain('right')
+  expect(await settle('owner', 20)).toContain('has changed meanwhile')
+  expect(await settle('owner', 41.5)).toEqual({ receipts: 1, amount: 41.5 })
+  expect(await owing()).toEqual([])
+  const dearer = await owner.from('expenses').update({ amount: 60 }).eq('created_by', idOf('crew'))
+  expect(dearer.error?.message).toContain('paid back')
 })

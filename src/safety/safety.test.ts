@@ -78,6 +78,25 @@ test('the office’s toolbox talk is read and signed without signal, and its she
   await (await opening).getByText('Crew sign-off (1)').waitFor()
 })
 
+test('a signature takes the time that the office knows, whatever the phone’s clock says', async () => {
+  await backend.sql(`insert into safety_items (employer, title, topic_date) values ($1, 'Ladders', current_date)`, [
+    firm,
+  ])
+  const phone = await openPage(backend, '/terms', { as: 'crew', ...PHONE })
+  const rightTime = Date.now() - 5 * 86_400_000
+  await phone.route('**/rpc/office_time', (route) => route.fulfill({ json: new Date(rightTime).toISOString() }))
+  await phone.goto(`${backend.url}/app/worker.html#view-safety`)
+  await phone.getByText("This phone's clock is").waitFor({ state: 'attached' })
+  await rowOf(phone, 'safety-list', 'Ladders').getByRole('button').click()
+  await phone.getByRole('button', { name: 'I have read this form' }).click()
+  await sign(phone)
+  await phone.getByText('You have read and signed this').waitFor()
+  const [signed] = await backend.sql(
+    `select read_at, signed_at from safety_ack join safety_items on id = safety_item where title = 'Ladders'`,
+  )
+  for (const at of [signed!.read_at, signed!.signed_at]) expect(Math.abs(at - rightTime)).toBeLessThan(600_000)
+})
+
 test('a signature that the database refuses doesn’t show as given, and one that it took does', async () => {
   const phone = await openPage(backend, 'worker.html#view-safety', { as: 'crew', expectedErrors: LOST, ...PHONE })
   const talk = rowOf(phone, 'safety-list', 'Trenches')

@@ -7,6 +7,7 @@ import { openDialog } from '../../core/dialog'
 import { fmtTime } from '../../core/format'
 import { $ } from '../../core/page'
 import { distanceText } from '../../core/point'
+import { clockAhead } from '../../core/right-time'
 import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { crew } from '../context'
@@ -64,7 +65,7 @@ async function begin(job: string, costCategory: string): Promise<void> {
     geo_distance: check.distance,
     geo_flag: check.offSite,
     note,
-    flagged_review: crew.ahead !== 0,
+    flagged_review: clockAhead() !== 0,
     ...(crew._breaksCol && { breaks: [], active_break_start: null }),
   })
 }

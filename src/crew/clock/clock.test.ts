@@ -356,8 +356,11 @@ test('what still waits on the phone is sent before its owner logs out', async ()
   expect(await shifts()).toEqual([])
   await page.unroute(saving)
   await page.locator('#menu-toggle').click()
+  // On another device the person may be on the clock.
+  const ended = page.waitForRequest('**/auth/v1/logout?scope=local')
   await page.getByRole('button', { name: 'Log out' }).click()
   await page.waitForURL('**/app/index.html')
+  await ended
   expect(await shifts()).toHaveLength(1)
 })
 

@@ -1,5 +1,5 @@
 import { supa } from '../../core/client'
-import { crew } from '../context'
+import { setClockAhead } from '../../core/right-time'
 import { within } from '../session'
 
 const MINUTE = 60_000
@@ -29,15 +29,7 @@ async function compareClocks(): Promise<void> {
   // The phone may have fallen asleep over it.
   if (!data || Date.now() - start > PATIENCE + MINUTE) return
   const ahead = Date.now() - Date.parse(data)
-  crew.ahead = Math.abs(ahead) < TOLERATED ? 0 : ahead
-}
-
-/**
- * What time it really is, as far as the phone knows. Punches carry the phone's own time, and the office looks at their hours:
- * somebody may set the clock right between the first and the last.
- */
-export function rightNow(): number {
-  return Date.now() - crew.ahead
+  setClockAhead(Math.abs(ahead) < TOLERATED ? 0 : ahead)
 }
 
 /** "3 h ahead"; nothing when the clock is right. */

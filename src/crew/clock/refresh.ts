@@ -5,6 +5,7 @@ import { supa } from '../../core/client'
 import { clearOpenShift, getOpenShift } from '../../core/device/open-shift'
 import { fmtTime, money } from '../../core/format'
 import { $ } from '../../core/page'
+import { rightNow } from '../../core/right-time'
 import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
@@ -13,7 +14,7 @@ import { type Hours, keptHours, ownPunches, readHours, readWarehouse, savePunch 
 import { type Punch, type Shift, withPunches } from '../shift'
 import { renderMyTimesheet } from '../timesheet/wiring'
 import { LONGEST_SHIFT, openShiftOf, type Verdict } from './open-shift'
-import { checkPhoneClock, rightNow } from './phone-clock'
+import { checkPhoneClock } from './phone-clock'
 import { updateGeoPre } from './site-line'
 import { updateSyncHud } from './sync-line'
 import { showClock } from './view'
@@ -80,7 +81,7 @@ function settle({ shifts, from }: Hours, punches: Punch[], earlier: Shift[] | nu
     earlier: earlier ?? [],
     punches,
     online: !isOffline(),
-    now: rightNow(),
+    now: rightNow().getTime(),
   })
   if (verdict.drop) clearOpenShift(user.id)
   if (verdict.drop === 'refused') tellRefused(kept!, punches)

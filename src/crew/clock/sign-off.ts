@@ -7,6 +7,7 @@ import { draw, html } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { distanceText } from '../../core/point'
+import { clockAhead, rightNow } from '../../core/right-time'
 import { isOffline } from '../../core/sync/replay'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
@@ -17,7 +18,6 @@ import type { Shift } from '../shift'
 import { offerDailyReport } from './daily-report'
 import { checkSite } from './geofence'
 import { isOverdue } from './open-shift'
-import { rightNow } from './phone-clock'
 import { _fullRow, breakEnded } from './row'
 import { showClock } from './view'
 
@@ -108,7 +108,7 @@ async function end(shift: Shift, answers: Answers): Promise<Shift | undefined> {
 /** Somebody may have forgotten that they clocked out on another phone, which counts. */
 function tellEndedBefore(id: string, ended: string | null | undefined): void {
   const stored = crew.lastTes.find((shift) => shift.id === id)?.clock_out
-  if (!ended || !stored || Date.parse(stored) > Date.parse(ended) - Math.max(0, crew.ahead) - CLOCKS_DIFFER) return
+  if (!ended || !stored || Date.parse(stored) > Date.parse(ended) - Math.max(0, clockAhead()) - CLOCKS_DIFFER) return
   toast(
     `You had already clocked out at ${fmtTime(stored)}, so that time counts. If it's wrong, ask for a fix in My timesheet.`,
   )
@@ -121,7 +121,7 @@ async function endOf(shift: Shift, answers: Answers): Promise<Shift> {
   const position = await getLoc()
   const site = crew.jobCoord[shift.job_id ?? '']
   const { offSite, distance } = checkSite(site, position, crew.geoRadius)
-  const isTimedWrong = Boolean(shift.flagged_review || crew.ahead)
+  const isTimedWrong = Boolean(shift.flagged_review || clockAhead())
   const notes = [
     $<HTMLTextAreaElement>('co-notes')!.value.trim(),
     carriedOver.length > 0 && `⏳ Carried over: ${carriedOver.join(', ')}`,
@@ -135,7 +135,8 @@ async function endOf(shift: Shift, answers: Answers): Promise<Shift> {
     out_lng: position?.lng ?? null,
     ...answers,
     // Without signal nothing ends a forgotten shift at its limit, so the office looks at its hours.
-    flagged_review: answers.injured || !answers.hours_accurate || isTimedWrong || isOverdue(shift, rightNow()),
+    flagged_review:
+      answers.injured || !answers.hours_accurate || isTimedWrong || isOverdue(shift, rightNow().getTime()),
     task_notes: firstOf(notes.filter(Boolean).join(' · '), NOTES_LENGTH) || null,
   })
 }
@@ -152,7 +153,7 @@ function finishTasks(): string[] {
 }
 
 async function finish(task: Task): Promise<void> {
-  const done = { status: 'done', done_at: new Date(rightNow()).toISOString(), done_by: crew.user.id }
+  const done = { status: 'done', done_at: rightNow().toISOString(), done_by: crew.user.id }
   const { data } = await supa.from('worker_tasks').update(done).eq('id', task.id).select('id')
   if (!data?.length) return toast(`“${task.title}” couldn't be marked as done. Look at it in My tasks.`)
   if (task.recurrence_rule) await run('_spawnTaskRecurrence', task)

@@ -6,13 +6,13 @@ import { draw, html } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { distanceText } from '../../core/point'
+import { clockAhead, rightNow } from '../../core/right-time'
 import { crew } from '../context'
 import { savePunch } from '../hours'
 import { jobOption } from '../job-option'
 import type { Shift } from '../shift'
 import { checkSite } from './geofence'
 import { isOverdue } from './open-shift'
-import { rightNow } from './phone-clock'
 import { _fullRow, breakEnded } from './row'
 import { _swGeoCheck } from './site-line'
 import { showClock } from './view'
@@ -61,7 +61,7 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
     in_lng: lng,
     geo_distance: distance,
   }
-  const next = _fullRow(start, { flagged_review: crew.ahead !== 0 })
+  const next = _fullRow(start, { flagged_review: clockAhead() !== 0 })
   // Kept first: an app that is closed in the middle opens on the new job and sends what is missing.
   setOpenShift(crew.user.id, next)
   const ended = await savePunch(
@@ -73,7 +73,7 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
       breaks_taken: shift.breaks_taken ?? null,
       injured: false,
       hours_accurate: true,
-      flagged_review: crew.ahead !== 0 || isOverdue(shift, rightNow()),
+      flagged_review: clockAhead() !== 0 || isOverdue(shift, rightNow().getTime()),
       task_notes: 'Switched job',
     }),
   )

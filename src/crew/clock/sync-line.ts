@@ -2,6 +2,7 @@ import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { personOnDevice } from '../../core/person'
+import { clockAhead } from '../../core/right-time'
 import { isOffline } from '../../core/sync/replay'
 import { crew } from '../context'
 import { ownPunches } from '../hours'
@@ -27,7 +28,7 @@ export async function updateSyncHud(): Promise<void> {
 
 /** The database keeps punches out of the future, but not hours that begin by one time and end by another. */
 function clockNote(): Markup {
-  const error = clockError(crew.ahead)
+  const error = clockError(clockAhead())
   return html`${error && html`<span class="msg err">This phone's clock is ${error}, so the times and hours that you see here are wrong. Set the phone to automatic date and time, or the office may get wrong hours.</span>`}`
 }
 

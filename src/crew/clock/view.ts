@@ -5,12 +5,12 @@ import { fmtTime } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $, T } from '../../core/page'
+import { rightNow } from '../../core/right-time'
 import { isOffline } from '../../core/sync/replay'
 import { crew } from '../context'
 import type { Shift } from '../shift'
 import { elapsedText, todayText } from './figures'
 import { isOverdue } from './open-shift'
-import { rightNow } from './phone-clock'
 
 const TICK = 30_000
 const LONG = 8
@@ -45,7 +45,7 @@ export function label(element: HTMLElement, key: string, text: string): void {
 
 function onTick(): void {
   const shift = crew.openEntry
-  if (shift && !isOffline() && isOverdue(shift, rightNow())) {
+  if (shift && !isOffline() && isOverdue(shift, rightNow().getTime())) {
     clearInterval(crew.tick!)
     crew.refresh()
   } else showTime()

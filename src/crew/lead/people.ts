@@ -9,6 +9,7 @@ import { explain } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
+import { rightNow } from '../../core/right-time'
 import { toast } from '../../core/toast'
 import { crew, type Job } from '../context'
 import { _imgRef } from '../field'
@@ -196,7 +197,7 @@ async function dispatch(request: string, worker: string): Promise<void> {
 async function finish(item: string, done_photo?: string): Promise<boolean> {
   const columns = {
     status: 'done',
-    done_at: new Date().toISOString(),
+    done_at: rightNow().toISOString(),
     done_by: crew.user.id,
     ...(done_photo && { done_photo }),
   }

@@ -1,9 +1,9 @@
 import { thisWeek } from '../../business/pay-period'
 import { supa } from '../../core/client'
 import { portions } from '../../core/reading'
+import { rightNow } from '../../core/right-time'
 import type { Database } from '../../core/tables'
 import { isOverdue } from '../clock/open-shift'
-import { rightNow } from '../clock/phone-clock'
 import { endAtLimit } from '../clock/refresh'
 import { crew } from '../context'
 import type { Shift } from '../shift'
@@ -150,6 +150,6 @@ async function rows<Row>(read: Answer): Promise<Row[]> {
 /** A shift that nobody ended ends at its limit, and waits for somebody to say when it really did. */
 async function endForgotten(shift: Shift): Promise<Shift> {
   const isOther = shift.worker !== crew.user.id
-  const forgotten = isOther && !shift.clock_out && isOverdue(shift, rightNow())
+  const forgotten = isOther && !shift.clock_out && isOverdue(shift, rightNow().getTime())
   return (forgotten && (await endAtLimit(shift))) || shift
 }

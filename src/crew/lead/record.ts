@@ -7,6 +7,7 @@ import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
+import { rightNow } from '../../core/right-time'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { crew } from '../context'
@@ -146,7 +147,7 @@ function isOwn(record: Task | PunchItem): boolean {
 }
 
 export function reviewed() {
-  return { reviewed_at: new Date().toISOString(), reviewed_by: crew.user.id }
+  return { reviewed_at: rightNow().toISOString(), reviewed_by: crew.user.id }
 }
 
 function badge(record: Task | PunchItem, names: Map<string, string>): Markup | false {

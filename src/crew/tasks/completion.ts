@@ -10,10 +10,10 @@ import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
+import { rightNow } from '../../core/right-time'
 import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
-import { rightNow } from '../clock/phone-clock'
 import { crew } from '../context'
 import { within } from '../session'
 import { _spawnTaskRecurrence } from './recurrence'
@@ -176,7 +176,7 @@ async function complete(): Promise<void> {
 async function store(task: Task): Promise<{ signed: boolean } | { failed: string }> {
   await Promise.all([within(ticking, undefined), taking])
   // The customer reads it, too, and the phone's clock may be wrong.
-  const now = new Date(rightNow()).toISOString()
+  const now = rightNow().toISOString()
   const hours = typed('hours')
   const notes = typed('notes')
   const { data, error } = await supa

@@ -5,6 +5,7 @@ import { explain } from '../../core/failure'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
+import { clockAhead } from '../../core/right-time'
 import { saveNew } from '../../core/save-new'
 import { keepRead, lastRead } from '../../core/sync/reads'
 import { view } from '../../core/view'
@@ -78,7 +79,7 @@ function idle(): Markup {
 
 function running(timer: Timer): Markup {
   // The office's clock raises the alarm. On a phone whose own is wrong, the deadline reads as that one will show it.
-  const due_at = new Date(Date.parse(timer.due_at) + WF.worker!.ahead).toISOString()
+  const due_at = new Date(Date.parse(timer.due_at) + clockAhead()).toISOString()
   const left = minutesLeft({ due_at })
   const late = left < 0
   if (late) navigator.vibrate?.([300, 150, 300])

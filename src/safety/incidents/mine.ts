@@ -6,6 +6,7 @@ import { fmtDate } from '../../core/format'
 import { hasSent } from '../../core/has-sent'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
+import { rightNow } from '../../core/right-time'
 import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
@@ -91,7 +92,7 @@ async function send(id: string, { kind, what, where, photo }: Record<string, str
     status: 'open',
   }
   const picture = await storePhoto(photo, 'incidents')
-  const row = { ...entered, id, occurred_at: new Date().toISOString(), ...(picture && { photo: picture }) }
+  const row = { ...entered, id, occurred_at: rightNow().toISOString(), ...(picture && { photo: picture }) }
   const { error } = await saveNew('incidents', row, entered)
   if (error) return `Couldn't send the report: ${explain(error.message)}`
   toast('✓ Reported — thank you. Your office safety lead will see it now.')

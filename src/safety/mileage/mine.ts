@@ -61,11 +61,15 @@ function wayOf({ from_label, to_label, purpose }: Drive): string {
 }
 
 function row(drive: Drive): Markup {
-  const { id, log_date, purpose, km } = drive
+  const { id, log_date, purpose, km, reimbursed_at } = drive
   const way = wayOf(drive)
   return html`<li data-id="${id}"><div><b>${way}</b><small>${fmtDate(log_date)}${purpose && ` · ${purpose}`}</small></div>
     <b class="amount">${km.toFixed(1)} km</b>
-    <button type="button" class="btn bare icon-only" data-do="remove" title="Delete" aria-label="Delete the drive ${way}"><i data-ic=close></i></button></li>`
+    ${
+      reimbursed_at
+        ? html`<span class="pill paid">paid back</span>`
+        : html`<button type="button" class="btn bare icon-only" data-do="remove" title="Delete" aria-label="Delete the drive ${way}"><i data-ic=close></i></button>`
+    }</li>`
 }
 
 async function log(): Promise<void> {

@@ -22,16 +22,18 @@ interface Claims {
   visits: Map<string, Visit>
   names: Map<string, string>
   owing: { worker: string; name: string; km: number; amount: number }[]
+  /** Approved receipts for what people bought with their own money. */
+  receipts: { worker: string; name: string; receipts: number; amount: number }[]
 }
 
 const SHOWN = 200
 
-/** What the crews drove, and what of it is still to be paid back. */
+/** What the crews drove and bought for work, and what of it is still to be paid back. */
 const claims = view<Claims>({
   id: 'ox-mileage',
   unread: 'The mileage claims could not be loaded.',
   async read(business) {
-    const [drives, owing] = await Promise.all([
+    const [drives, owing, receipts] = await Promise.all([
       pageAll<Drive>((from, to) =>
         supa
           .from('mileage_logs')
@@ -43,15 +45,24 @@ const claims = view<Claims>({
           .range(from, to),
       ),
       supa.rpc('mileage_owing'),
+      supa.rpc('receipts_owing'),
     ])
-    if (owing.error) throw new Error(owing.error.message)
+    const refused = owing.error ?? receipts.error
+    if (refused) throw new Error(refused.message)
     const [visits, names] = await Promise.all([readVisits(drives), namesOf(drives.map(({ worker }) => worker))])
-    return { drives, visits, names, owing: owing.data as Claims['owing'] }
+    return {
+      drives,
+      visits,
+      names,
+      owing: owing.data as Claims['owing'],
+      receipts: receipts.data as Claims['receipts'],
+    }
   },
   draw(data) {
-    const { drives, owing } = data
+    const { drives, owing, receipts } = data
     const settled = html`<li><span class="pill paid">All logged drives are reimbursed ✓</span></li>`
-    draw($('ox-mi-sum'), owing.length ? html`${owing.map(owed)}` : html`${drives.length > 0 && settled}`)
+    const ofDrives = owing.length ? html`${owing.map(owed)}` : html`${drives.length > 0 && settled}`
+    draw($('ox-mi-sum'), html`${ofDrives}${receipts.map(bought)}`)
     const none = html`<tr data-nohit><td colspan="7">No drives logged in the last 90 days. Workers log them from My visits → Mileage.</td></tr>`
     draw($('ox-mi-list'), drives.length ? html`${drives.slice(0, SHOWN).map((drive) => row(drive, data))}` : none)
   },
@@ -65,6 +76,11 @@ const claims = view<Claims>({
       await claims.load()
       const owed = claims.data!.owing.find((entry) => entry.worker === worker)
       if (owed) await settle(owed)
+    },
+    async payBack(worker) {
+      await claims.load()
+      const owed = claims.data!.receipts.find((entry) => entry.worker === worker)
+      if (owed) await payBack(owed)
     },
     csv: (_id, data) => downloadCSV(`mileage-${today10()}.csv`, cellsOf(data), withHeads),
   },
@@ -87,6 +103,13 @@ function owed({ worker, name, km, amount }: Claims['owing'][number]): Markup {
   return html`<li data-id="${worker}"><div><b data-no-tr>${name}</b><small>${km.toFixed(1)} km · ${money(amount)} owed</small></div>
     <button type="button" class="mini" data-do="settle" aria-label="Mark reimbursed: ${name}">Mark reimbursed</button></li>`
 }
+
+function bought({ worker, name, receipts, amount }: Claims['receipts'][number]): Markup {
+  return html`<li data-id="${worker}"><div><b data-no-tr>${name}</b><small>${count(receipts)} · ${money(amount)} owed</small></div>
+    <button type="button" class="mini" data-do="payBack" aria-label="Mark receipts reimbursed: ${name}">Mark reimbursed</button></li>`
+}
+
+const count = (receipts: number) => `${receipts} receipt${receipts === 1 ? '' : 's'}`
 
 function row(drive: Drive, { visits, names }: Claims): Markup {
   const { log_date, worker, job_id, purpose, from_label, to_label, km, amount, reimbursed_at } = drive
@@ -113,6 +136,19 @@ async function settle({ worker, name, km: owedFor, amount: owing }: Claims['owin
     const { drives, km, amount } = data as { drives: number; km: number; amount: number }
     toast(`Marked ${drives} drive(s) — ${km} km, ${money(amount)} — as reimbursed to ${name}.`)
   }
+  await claims.load()
+}
+
+async function payBack({ worker, name, receipts, amount }: Claims['receipts'][number]): Promise<void> {
+  const confirmed = await openDialog({
+    title: `Mark ${name}'s approved receipts as reimbursed?`,
+    note: `${count(receipts)} · ${money(amount)}\nThis records that you've paid the money back — it doesn't create a payment.`,
+    okText: 'Continue',
+  })
+  if (!confirmed) return
+  const { error } = await supa.rpc('mark_receipts_reimbursed', { p_worker: worker, p_amount: amount })
+  if (error) toast(`Couldn't update: ${explain(error.message)}`)
+  else toast(`Marked ${count(receipts)}, ${money(amount)}, as reimbursed to ${name}.`)
   await claims.load()
 }
 

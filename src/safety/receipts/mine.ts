@@ -16,7 +16,7 @@ import { answerPress } from '../press'
 
 type Receipt = Pick<
   Database['public']['Tables']['expenses']['Row'],
-  'id' | 'vendor' | 'category' | 'amount' | 'spent_on' | 'approved'
+  'id' | 'vendor' | 'category' | 'amount' | 'spent_on' | 'approved' | 'reimbursed_at'
 >
 
 /** What a crew member bought for work and handed in. */
@@ -26,7 +26,7 @@ const receipts = view<Receipt[]>({
   async read(me) {
     const { data, error } = await supa
       .from('expenses')
-      .select('id, vendor, category, amount, spent_on, approved')
+      .select('id, vendor, category, amount, spent_on, approved, reimbursed_at')
       .eq('created_by', me)
       .order('created_at', { ascending: false })
       .limit(15)
@@ -40,9 +40,10 @@ const receipts = view<Receipt[]>({
   wire: () => answerPress('fx-rc-add', add),
 })
 
-function row({ vendor, category, amount, spent_on, approved }: Receipt): Markup {
+function row({ vendor, category, amount, spent_on, approved, reimbursed_at }: Receipt): Markup {
+  const state = reimbursed_at ? 'paid back' : approved ? 'approved' : 'pending'
   return html`<li><div><b>${vendor || '—'}</b><small>${fmtDate(spent_on)}${category && ` · ${category}`}</small></div>
-    <b class="amount">${money(amount)}</b><span class="pill ${approved ? 'paid' : 'draft'}">${approved ? 'approved' : 'pending'}</span></li>`
+    <b class="amount">${money(amount)}</b><span class="pill ${approved ? 'paid' : 'draft'}">${state}</span></li>`
 }
 
 async function add(): Promise<void> {

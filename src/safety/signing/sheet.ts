@@ -8,6 +8,7 @@ import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
+import { rightNow } from '../../core/right-time'
 import { qUpsert } from '../../core/sync/write'
 import { toast } from '../../core/toast'
 import { type Ack, KINDS, type Kind, keepAck, readSignatures } from './papers'
@@ -65,7 +66,7 @@ export function layOpen(sheet: () => Sheet | undefined, reload: () => Promise<vo
 const STEPS = {
   async read({ kind, id, employer }: Sheet): Promise<string | null> {
     const { signed, column } = KINDS[kind]
-    const ack = { [column]: id, worker: WF.worker!.user.id, read_at: new Date().toISOString() }
+    const ack = { [column]: id, worker: WF.worker!.user.id, read_at: rightNow().toISOString() }
     const { error } = await qUpsert(signed, { ...ack, employer }, `${column},worker`)
     if (error) return `Couldn't save: ${explain(error.message)}`
     await keepAck(kind, ack)
@@ -75,12 +76,12 @@ const STEPS = {
     const { signed: table, column } = KINDS[kind]
     const worker = WF.worker!.user.id
     const fault = await saveSignature({ table, column, id, worker, employer })
-    if (fault === null) await keepAck(kind, { [column]: id, worker, signed_at: new Date().toISOString() })
+    if (fault === null) await keepAck(kind, { [column]: id, worker, signed_at: rightNow().toISOString() })
     return fault
   },
   async submit({ kind, id, words, name }: Sheet): Promise<string | null> {
     if (!(await openDialog({ title: words.submit, note: name, okText: 'Continue' }))) return ''
-    const change = { status: 'submitted', submitted_at: new Date().toISOString(), submitted_by: WF.worker!.user.id }
+    const change = { status: 'submitted', submitted_at: rightNow().toISOString(), submitted_by: WF.worker!.user.id }
     const { data, error } = await supa.from(KINDS[kind].table).update(change).eq('id', id).select('id')
     if (error) return `Couldn't submit: ${explain(error.message)}`
     if (!data.length) return "Couldn't submit: only who leads the job can do that."

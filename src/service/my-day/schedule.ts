@@ -4,6 +4,7 @@ import { fmtDate, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
+import { rightNow } from '../../core/right-time'
 import { lastRead, readOrRecall } from '../../core/sync/reads'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
@@ -78,7 +79,7 @@ async function seen(id: string): Promise<void> {
   const { error } = await supa.rpc('worker_ack_schedule', { p_job: id }).retry(false)
   if (error) return toast(failed("Couldn't confirm", error))
   const job = jobOf(id)
-  if (job) job.schedule_ack_at = new Date().toISOString()
+  if (job) job.schedule_ack_at = rightNow().toISOString()
   learn(id, {})
   redraw()
 }

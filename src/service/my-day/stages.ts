@@ -7,6 +7,7 @@ import { forget, keep, recallData } from '../../core/memory'
 import { WF } from '../../core/namespace'
 import { pause } from '../../core/pause'
 import { type Point, pointOf } from '../../core/point'
+import { rightNow } from '../../core/right-time'
 import { toast } from '../../core/toast'
 import { crew, type Job, jobOf } from './crew'
 import { type Filed, reportArrival, reportWork } from './report'
@@ -61,7 +62,7 @@ export function learn(id: string, told: Filed, stage?: Stage): void {
   if (!job) return
   const stamps = STAMPS.filter((name) => told[name] != null).map((name) => [name, told[name]])
   Object.assign(job, Object.fromEntries(stamps))
-  if (stage === 'en_route' || stage === 'confirmed') job.schedule_ack_at ??= new Date().toISOString()
+  if (stage === 'en_route' || stage === 'confirmed') job.schedule_ack_at ??= rightNow().toISOString()
   crew().keepJob(job)
 }
 

@@ -8,6 +8,7 @@ import { explain } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { forget, keep, recallData } from '../../core/memory'
 import { pause } from '../../core/pause'
+import { rightNow } from '../../core/right-time'
 import { sendWaiting, tellSettled } from '../../core/sync/replay'
 import { qUpsert } from '../../core/sync/write'
 import { toast } from '../../core/toast'
@@ -44,7 +45,7 @@ export async function startVisit(stop: Stop, button: HTMLElement): Promise<void>
   const position = await locate(button)
   const saved = await save(stop, "Couldn't start", {
     status: 'started',
-    started_at: timeNow(),
+    started_at: rightNow().toISOString(),
     start_lat: position?.lat ?? null,
     start_lng: position?.lng ?? null,
   })
@@ -56,7 +57,7 @@ export async function finishVisit(stop: Stop, button: HTMLElement): Promise<void
   const notes = proofOf(stop.key).notes?.trim()
   const saved = await save(stop, "Couldn't finish", {
     status: 'done',
-    completed_at: timeNow(),
+    completed_at: rightNow().toISOString(),
     lat: position?.lat ?? null,
     lng: position?.lng ?? null,
     ...(notes && { notes }),
@@ -148,9 +149,6 @@ async function locate(button: HTMLElement) {
   button.replaceChildren(...label)
   return position
 }
-
-/** Customers get these times on their record, also from a phone whose clock is wrong. */
-const timeNow = () => new Date(Date.now() - crew().ahead).toISOString()
 
 type Saving = Pick<Stop, 'key'> & { plan: Pick<Stop['plan'], 'employer'> }
 

@@ -40,7 +40,7 @@ export function showCard(prefix: string, message = ''): void {
 export function wireLogOut(button: HTMLElement): void {
   button.addEventListener('click', async () => {
     isLeaving = true
-    const { error } = await supa.auth.signOut()
+    const { error } = await supa.auth.signOut({ scope: 'local' })
     isLeaving = !error
     if (error) toast('You are still signed in, because the connection dropped. Try again.')
     else window.location.reload()

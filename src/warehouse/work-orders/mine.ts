@@ -9,6 +9,7 @@ import type { FormPage } from '../../core/lists/form-page'
 import { publish, WF } from '../../core/namespace'
 import { $, say, setBadge } from '../../core/page'
 import { pageAll } from '../../core/reading'
+import { rightNow } from '../../core/right-time'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
@@ -175,7 +176,7 @@ async function submit(): Promise<void> {
   const job = typed('project-sel')
   if (!job) return say('wo-msg', 'Pick a project.', 'err')
   if (!line_items.length) return say('wo-msg', 'Add at least one work line.', 'err')
-  const { user, profile, jobs, ahead } = WF.worker!
+  const { user, profile, jobs } = WF.worker!
   const sent = id
   const pad = $<HTMLCanvasElement>('wo-sig-pad')!
   const name = typed('client-name')
@@ -192,7 +193,7 @@ async function submit(): Promise<void> {
     ...(pad._drawn && {
       client_signature: pad.toDataURL('image/png'),
       // The paper is worth nothing with the date of a phone whose clock is wrong.
-      client_signed_at: new Date(Date.now() - ahead).toISOString(),
+      client_signed_at: rightNow().toISOString(),
     }),
     ...((pad._drawn || name) && { client_name: name || null }),
   }
