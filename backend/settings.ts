@@ -26,6 +26,12 @@ export function readSettings(environment: Record<string, string | undefined> = p
   if (Boolean(url) !== Boolean(key)) {
     throw new StartFailure('The settings SUPABASE_URL and SUPABASE_ANON_KEY go together: set both or neither.')
   }
+  const origin = environment.WRENFOLD_ORIGIN
+  if (origin && !(URL.canParse(origin) && /^https?:$/.test(new URL(origin).protocol))) {
+    throw new StartFailure(
+      `The setting WRENFOLD_ORIGIN is the address that people type, like https://wrenfold.example, not "${origin}".`,
+    )
+  }
   // Whatever reads it later would name the whole address in its complaint, with the password in it.
   if (environment.SMTP_URL && !isMailServer(environment.SMTP_URL)) {
     throw new StartFailure(

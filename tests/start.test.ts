@@ -48,6 +48,7 @@ test('what keeps it from starting is said in a sentence', async () => {
     [{ WRENFOLD_DATA: data }, `Another Wrenfold is running on the data in ${data}/database.\n`],
     [{ PORT: port }, `Port ${port} is taken by another program. `],
     [{ PORT: 'http' }, 'The setting PORT is a number up to 65535, not "http".\n'],
+    [{ WRENFOLD_ORIGIN: 'wrenfold.example' }, 'The setting WRENFOLD_ORIGIN is the address that people type, like '],
     // Without the password that stands in it.
     [{ SMTP_URL: 'smtps://me:pa#ss@mail.test' }, 'The setting SMTP_URL is no address of a mail server. '],
     [

@@ -1,3 +1,4 @@
+import { hurry } from '../providers/delivery'
 import { isPushKey } from '../providers/push'
 import { isSecretName, keepSecret } from '../providers/secrets'
 import { Failure, personOf, type ServerFunction } from './function'
@@ -23,6 +24,7 @@ export const adminSetSecret: ServerFunction = async (call) => {
        from private.profiles where id = $1`,
       [id, name],
     )
+    await hurry(connection)
   })
   return { ok: true }
 }

@@ -31,6 +31,7 @@ export const sendEmail: ServerFunction = async (call) => {
     replyTo: replyTo ? String(replyTo).trim() : null,
     business: rows[0]?.business,
     sender: person.id,
+    again: call.body.again === true,
   })
   return sentOrSaid(await tried)
 }

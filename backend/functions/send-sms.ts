@@ -23,7 +23,12 @@ export const sendSms: ServerFunction = async (call) => {
   if (spend(context, [{ key: `texts of ${payer}`, most: 300, seconds: 3600 }]) > 0) {
     throw new Failure('Your business has sent a lot of texts in the last hour. Wait a while, then send the rest.')
   }
-  const { id, tried } = await sendText(context, { to: to.trim(), body, sender: person.id })
+  const { id, tried } = await sendText(context, {
+    to: to.trim(),
+    body,
+    sender: person.id,
+    again: call.body.again === true,
+  })
   const outcome = await tried
   return { ...sentOrSaid(outcome), id: typeof outcome === 'string' ? outcome : id }
 }

@@ -4,7 +4,8 @@ import { expect, test } from 'vitest'
 import { backendForTest, idOf, type TestBackend } from '../../tests/backend'
 import { open, outside } from '../../tests/outside'
 import { firm } from '../seed/world'
-import { lookAfter } from './delivery'
+import { hurry, lookAfter } from './delivery'
+import { describeServices } from './services'
 
 const MAIL = { subject: 'Invoice INV-7', html: '<p>Hi <b>Dana</b></p>' }
 const send = async (backend: TestBackend, to: string) =>
@@ -78,6 +79,42 @@ test('a mail server gets each mail once; what it refuses is told, what it puts o
   expect(got).toHaveLength(3)
   // Who was told on the page isn't told again.
   expect(await bell(backend)).toEqual([])
+})
+
+test('a mail waits while the password is wrong, and one whose answer got lost goes out once', async () => {
+  let isRight = false
+  let got = 0
+  const server = new SMTPServer({
+    disabledCommands: ['STARTTLS'],
+    onAuth: (_login, _session, done) => (isRight ? done(null, { user: 'office' }) : done(new Error('No'))),
+    onData: (stream, _session, done) => void stream.resume().on('end', () => done(null, String(++got))),
+  })
+  const port = await open(server.server)
+  const backend = await backendForTest({ SMTP_URL: `smtp://office%40holt.test:right@127.0.0.1:${port}` })
+  const ask = async (again: boolean) =>
+    (await backend.client('owner').functions.invoke('send-email', { body: { ...MAIL, to: 'dana@marlow.test', again } }))
+      .data
+  expect(await ask(false)).toEqual({ ok: true, waiting: true })
+  expect(await ask(true)).toEqual({ ok: true, waiting: true })
+  isRight = true
+  await hurry(backend.context.database)
+  await lookAfter(backend.context)
+  expect(await ask(true)).toEqual({ ok: true })
+  expect(got).toBe(1)
+  // A reminder that is sent twice on purpose.
+  expect(await ask(false)).toEqual({ ok: true })
+  expect(got).toBe(2)
+})
+
+test('settings by which nothing could be sent end the start', async () => {
+  const { context } = await backendForTest()
+  const describe = (environment: Record<string, string>) =>
+    describeServices({ ...context, settings: { ...context.settings, environment } })
+  const relay = 'smtp://apikey:secret@mail.test'
+  await expect(describe({ SMTP_URL: relay })).rejects.toThrow('The name in SMTP_URL is no email address')
+  await expect(describe({ SMTP_URL: relay, EMAIL_FROM: 'Holt' })).rejects.toThrow('EMAIL_FROM is no email address')
+  await expect(describe({ RESEND_API_KEY: 're' })).rejects.toThrow('RESEND_API_KEY is set, but EMAIL_FROM is missing.')
+  expect((await describe({ SMTP_URL: relay, EMAIL_FROM: 'Holt <a@holt.test>' }))[0]).toContain('Mails: mail.test')
 })
 
 test('a service that is down gets the mail when it is back, and again only what it will recognise', async () => {

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Context } from '../context'
-import type { Database } from '../database'
+import type { Connection, Database } from '../database'
 import { type Carrier, type Message, NotSent, type Outcome } from './carrier'
 import { mailCarrier } from './mail'
 import { pushCarrier } from './push'
@@ -32,14 +32,17 @@ const TRIED = '*, id::text, (extract(epoch from now() - created_at) / 3600)::flo
 /** The tries that a server is making at the moment. */
 const running = new WeakMap<Database, Set<Promise<unknown>>>()
 
+type Draft = Pick<Message, 'kind' | 'recipient' | 'body'> & Partial<Message>
+interface Posted {
+  id: string
+  tried: Promise<Outcome>
+}
+
 /**
  * Puts a message into the outbox, which gets it out: at once if it can, else again and again, over restarts too.
  * `tried` tells how the first try ended. Not to be called inside a transaction.
  */
-export async function post(
-  context: Context,
-  message: Pick<Message, 'kind' | 'recipient' | 'body'> & Partial<Message>,
-): Promise<{ id: string; tried: Promise<Outcome> }> {
+export async function post(context: Context, message: Draft): Promise<Posted> {
   const carrier = await CARRIERS[message.kind](context)
   const { kind, recipient, reply_to = null, subject = null, body, sent_as = null, sender = null } = message
   const { rows } = await context.database.query<{ id: string }>(
@@ -52,10 +55,28 @@ export async function post(
   return { id, tried: carrier ? send(context, id, carrier) : Promise.resolve(null) }
 }
 
+/** The same message that its sender posted a while ago, for a page to which the answer got lost. */
+export async function findPosted({ database }: Context, message: Draft): Promise<Posted | null> {
+  const { kind, recipient, subject = null, body, sender } = message
+  const { rows } = await database.query<Message & { state: string; receipt: string | null; reason: string }>(
+    `select id::text, state, receipt, reason from local.outbox
+     where sender = $1 and kind = $2 and recipient = $3 and subject is not distinct from $4 and body = $5
+       and created_at > now() - interval '1 hour' order by outbox.id desc limit 1`,
+    [sender, kind, recipient, subject, body],
+  )
+  const found = rows[0]
+  if (!found) return null
+  const { id, state, receipt, reason } = found
+  const ended = state === 'refused' || state === 'unclear' ? new NotSent(state, reason) : receipt
+  const waits = state === 'waiting' || state === 'sending'
+  return { id, tried: Promise.resolve(waits ? new NotSent('later', reason ?? '') : ended) }
+}
+
 /** Looks after what waits in the outbox. Answers how to stop, which lets the tries under way come to their end. */
 export function startSending(context: Context): () => Promise<void> {
   const stop = new AbortController()
   const looking = (async () => {
+    await hurry(context.database).catch((error) => console.error(error))
     while (!stop.signal.aborted) {
       await lookAfter(context).catch((error) => stop.signal.aborted || console.error(error))
       await wait(LOOK_EVERY, undefined, { signal: stop.signal, ref: false }).catch(() => {})
@@ -66,6 +87,11 @@ export function startSending(context: Context): () => Promise<void> {
     const ends = Promise.all([looking, ...(running.get(context.database) ?? [])])
     await Promise.race([ends, wait(10_000, undefined, { ref: false })])
   }
+}
+
+/** The settings may be right now: what waited for that goes out at once. */
+export async function hurry(connection: Connection): Promise<void> {
+  await connection.query(`update local.outbox set due_at = now() where state = 'waiting'`)
 }
 
 /** What has to go out by now goes out. Nobody waits for these tries, so their senders are told when one fails for good. */
@@ -143,6 +169,9 @@ async function inTime(carrier: Carrier, message: Message): Promise<Outcome> {
   }
 }
 
+/** For the server's log. */
+const FATES = { later: 'waits for another try', refused: 'was refused', unclear: 'may not have arrived' }
+
 async function note({ database }: Context, message: Tried, failure: NotSent): Promise<NotSent> {
   const { id, kind, tries, age } = message
   const over = failure.outcome === 'later' && age > HOURS[kind]
@@ -154,6 +183,9 @@ async function note({ database }: Context, message: Tried, failure: NotSent): Pr
      where id = $1 and state = 'sending' and tries = $5`,
     [id, end.outcome === 'later' ? 'waiting' : end.outcome, end.message, pause, tries],
   )
+  // Devices go away all the time.
+  const name = { mail: 'Mail', text: 'Text', push: null }[kind]
+  if (name) console.error(`${name} ${id} in the outbox ${FATES[end.outcome]}: ${end.message}`)
   return end
 }
 

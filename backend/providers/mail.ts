@@ -41,8 +41,9 @@ function resend(url: string, key: string, from: string): Carrier {
       const answer = readAnswer(text)
       if (status < 300) return answer.id ?? null
       const said = answer.message || `Resend answered ${status}`
-      // 409: the same message is still being taken in.
-      throw new NotSent(status >= 500 || status === 429 || status === 409 ? 'later' : 'refused', said, answer.name)
+      // 401 and 403: the key or the sender's domain is at fault, not this mail. 409: the same one is still being taken in.
+      const later = status >= 500 || [401, 403, 409, 429].includes(status)
+      throw new NotSent(later ? 'later' : 'refused', said, answer.name)
     },
   }
 }
@@ -82,9 +83,10 @@ function smtp(url: string, from: string): Carrier {
         })
         return messageId
       } catch (error) {
-        const { code, responseCode, response, message: said } = error as Error & Record<string, any>
-        if (code === 'EAUTH')
-          throw new NotSent('refused', `${service} doesn’t accept the name and password in SMTP_URL`)
+        const { code, command, responseCode, response, message: said } = error as Error & Record<string, any>
+        // Neither says anything against this mail: it goes once the settings are right.
+        if (code === 'EAUTH') throw new NotSent('later', `${service} doesn’t accept the name and password in SMTP_URL`)
+        if (command === 'MAIL FROM') throw new NotSent('later', `${service} doesn’t send for ${from}: ${response}`)
         if (responseCode) throw new NotSent(responseCode < 500 ? 'later' : 'refused', response, responseCode)
         throw new NotSent(handedOver ? 'unclear' : 'later', handedOver ? `${service} never answered` : said)
       }
@@ -93,9 +95,19 @@ function smtp(url: string, from: string): Carrier {
 }
 
 /** The platform's address under the name of whoever writes. */
-function senderOf({ sent_as }: Message, from: string): { name: string; address: string } {
+function senderOf({ sent_as }: Pick<Message, 'sent_as'>, from: string): { name: string; address: string } {
   const [, name = '', address = from] = /^\s*"?([^"<]*?)"?\s*<([^<>]+)>\s*$/.exec(from) ?? []
   return { name: sent_as || name || 'Wrenfold', address: address.trim() }
+}
+
+/** Why no mail can leave by these settings. */
+export async function mailFault(context: Context): Promise<string | null> {
+  const { EMAIL_FROM: from } = await readSecrets(context)
+  if (from && !isMailAddress(senderOf({ sent_as: null }, from).address)) {
+    return `The setting EMAIL_FROM is no email address: "${from}". It looks like office@firm.example, or Firm <office@firm.example>.`
+  }
+  if (!context.settings.environment.SMTP_URL || (await mailCarrier(context))) return null
+  return 'The name in SMTP_URL is no email address, so mails need one that they come from. Set it in EMAIL_FROM: an address that this mail server sends for.'
 }
 
 function mailbox(url = ''): string | null {

@@ -1,6 +1,6 @@
 import type { Context } from '../context'
 import type { Outcome } from './carrier'
-import { post } from './delivery'
+import { findPosted, post } from './delivery'
 import { type Letter, letter, letterFrom, letterheadOf } from './letter'
 
 export { isMailAddress } from './address'
@@ -21,30 +21,35 @@ export interface Mail {
   business?: string | null
   /** Who hears of it when it can't be delivered. */
   sender?: string
+  /** The sender's page asked before and got no answer: what was sent then isn't sent twice. */
+  again?: boolean
 }
 
 export interface TextMessage {
   to: string
   body: string
   sender?: string
+  again?: boolean
 }
 
 /** Sends one mail from the platform's own address. Not to be called inside a transaction. */
 export async function sendMail(context: Context, mail: Mail): Promise<Sent> {
-  const { to, subject, text, replyTo, business, sender } = mail
+  const { to, subject, text, replyTo, business, sender, again } = mail
   const head = await letterheadOf(context, business)
-  return post(context, {
-    kind: 'mail',
+  const message = {
+    kind: 'mail' as const,
     recipient: to,
     reply_to: replyTo || null,
     subject,
     body: letter(head, typeof text === 'string' ? letterFrom(text, head) : text),
     sent_as: head.name,
     sender,
-  })
+  }
+  return (again && (await findPosted(context, message))) || post(context, message)
 }
 
 /** Sends one text message. Not to be called inside a transaction. */
-export function sendText(context: Context, { to, body, sender }: TextMessage): Promise<Sent> {
-  return post(context, { kind: 'text', recipient: to, body, sender })
+export async function sendText(context: Context, { to, body, sender, again }: TextMessage): Promise<Sent> {
+  const message = { kind: 'text' as const, recipient: to, body, sender }
+  return (again && (await findPosted(context, message))) || post(context, message)
 }

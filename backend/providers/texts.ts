@@ -35,7 +35,8 @@ export async function textCarrier(context: Context): Promise<Carrier | null> {
         await context.database.query('select wf.stop_texts($1, true)', [recipient])
         throw stopped()
       }
-      const outcome = status === 429 || status === 503 ? 'later' : status < 500 ? 'refused' : 'unclear'
+      // 401: the settings are at fault, not this text.
+      const outcome = [401, 429, 503].includes(status) ? 'later' : status < 500 ? 'refused' : 'unclear'
       throw new NotSent(outcome, answer.message || `Twilio answered ${status}`, answer.code)
     },
   }

@@ -102,7 +102,10 @@ async function send(): Promise<void> {
       ...(replyTo && { replyTo }),
     })
     if (answer?.ok !== true) throw new Error(failure || answer?.error || 'check email setup in Settings')
-    tell(`Email sent to ${to} ✓`, 'ok')
+    tell(
+      answer.waiting ? `The email to ${to} leaves as soon as the mail service takes it.` : `Email sent to ${to} ✓`,
+      'ok',
+    )
     await stampSent(token)
     reloadShares()
     window.__reloadInvoices?.()
