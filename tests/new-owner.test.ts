@@ -16,6 +16,7 @@ test('a new owner signs up, says what the business does, and writes a first invo
   await phone.getByText('check your email to confirm').waitFor()
   const [mail] = await backend.sql('select body from local.outbox where recipient = $1', [email])
   await phone.goto(/href="([^"]+verify[^"]+)"/.exec(mail!.body)![1]!.replaceAll('&amp;', '&'))
+  await phone.getByRole('button', { name: 'Confirm my email' }).tap()
 
   await phone.getByRole('button', { name: 'Specialty Trade & Service' }).tap()
   const setup = phone.locator('#biz-setup')

@@ -3,8 +3,8 @@ import type { Caller } from '../database'
 import { json } from '../http'
 import { refund, spend } from '../limits'
 import { type AuthCall, AuthFailure } from './call'
-import { addressOf, issueToken } from './links'
-import { mailEmailChange, mailKnownAccount } from './mails'
+import { addressOf, issueToken, wayBack } from './links'
+import { mailEmailChange, mailKnownAccount, mailPasswordChanged } from './mails'
 import { limitMails, readChallenge, tooManyRequests } from './password'
 import { checkPassword, hashPassword } from './passwords'
 import { returnAddress } from './return-address'
@@ -16,13 +16,16 @@ export async function account({ caller, context }: AuthCall): Promise<Response> 
   return json(describeUser(await signedIn(caller, context)))
 }
 
-/** Changes password, e-mail or the own details. A new e-mail address waits for its confirmation. */
+/**
+ * Changes password, e-mail or the own details. The first two take a proof of who it is, and the address that the person
+ * had until then hears of them. A new e-mail address waits for its confirmation.
+ */
 export async function changeAccount(call: AuthCall): Promise<Response> {
   const { body, query, caller, context } = call
   const user = await signedIn(caller, context)
   const email = body.email == null ? user.email : readEmail(body.email)
   const password = body.password == null ? null : readNewPassword(body.password)
-  if (password) await requireAnother(call, user, password)
+  if (password || email !== user.email) await requireProof(call, user, password)
   if (email !== user.email) limitMails(call, 'email_change', email)
   if (body.data != null) {
     await context.database.query(
@@ -58,26 +61,54 @@ export async function signOut({ query, caller, context }: AuthCall): Promise<Res
   return new Response(null, { status: 204 })
 }
 
-/** It takes the server as long as a sign-in, and thousands at once would keep everybody else from signing in. */
-async function requireAnother({ context }: AuthCall, user: User, password: string): Promise<void> {
-  const limits = [{ key: `new passwords of ${user.id}`, most: 10, seconds: 300 }]
+/**
+ * An unlocked phone on a table has a session, too: what decides over the account takes the present password. It takes the
+ * server as long as a sign-in, and thousands at once would keep everybody else from signing in.
+ */
+async function requireProof(call: AuthCall, user: User, password: string | null): Promise<void> {
+  const { body, caller, context } = call
+  const limits = [{ key: `proofs of ${user.id}`, most: 10, seconds: 300 }]
   if (spend(context, limits) > 0) throw tooManyRequests()
-  if (await checkPassword(password, user.encrypted_password)) {
+  if (password && (await checkPassword(password, user.encrypted_password))) {
     throw new AuthFailure(422, 'same_password', 'New password should be different from the old password.')
+  }
+  if (!(await cameAnew(context, user, sessionOf(caller)))) {
+    if (!user.encrypted_password) {
+      throw new AuthFailure(400, 'reauthentication_needed', 'Sign in again first, so that we know it’s you.')
+    }
+    if (!(await checkPassword(String(body.current_password ?? ''), user.encrypted_password))) {
+      throw new AuthFailure(400, 'invalid_credentials', 'That isn’t your present password.')
+    }
   }
   refund(context, limits)
 }
 
+/** Whether the session says enough by itself: by a link from the person's mailbox, or just begun by somebody without a password. */
+async function cameAnew({ database }: Context, user: User, session: string | null): Promise<boolean> {
+  const { count } = await database.query(
+    `select from auth.sessions where id = $1 and (
+       (opened_by = 'link' and created_at > now() - interval '1 hour')
+       or ($2 and created_at > now() - interval '15 minutes'))`,
+    [session, user.encrypted_password === null],
+  )
+  return count > 0
+}
+
 /** Whoever knew the old password is out, and so is any reset or e-mail change begun elsewhere with it. */
 async function setPassword(context: Context, user: User, password: string, session: string | null): Promise<void> {
-  const providers = [...new Set([...(user.raw_app_meta_data.providers ?? []), 'email'])]
+  const before: string[] = user.raw_app_meta_data.providers ?? []
   await context.database.query(
-    `with old as (delete from auth.links where user_id = $1 and (session_id = $4) is not true)
+    `with old as (delete from auth.links where user_id = $1 and purpose <> 'undo' and (session_id = $4) is not true),
+       here as (update auth.sessions set opened_by = 'password' where id = $4)
      update auth.users set encrypted_password = $2, raw_app_meta_data = raw_app_meta_data || $3::jsonb, updated_at = now()
      where id = $1`,
-    [user.id, await hashPassword(password), { providers }, session],
+    [user.id, await hashPassword(password), { providers: [...new Set([...before, 'email'])] }, session],
   )
   await endSessions(context, user.id, session, 'others')
+  // The first password of somebody who was invited changes nothing for anybody.
+  if (user.encrypted_password || before.includes('google')) {
+    await mailPasswordChanged(context, user.email, await wayBack(context, user.id, user.email))
+  }
 }
 
 async function signedIn(caller: Caller, context: Context): Promise<User> {

@@ -63,7 +63,7 @@ export async function chooseAccount({ query, sender, context }: AuthCall): Promi
   const state = sender.standIns && readToken(query.get('state') ?? '', keyOf(context))
   if (!state) throw new AuthFailure(400, 'bad_oauth_state', 'This sign-in has expired. Go back and start again.')
   const user = await userOf(context, { email: readEmail(query.get('email')), name: query.get('name') || undefined })
-  return arrive(context, user, String(state.returnTo), { challenge: state.challenge as string | null })
+  return arrive(context, user, String(state.returnTo), { way: 'google', challenge: state.challenge as string | null })
 }
 
 /** An ID token as the stand-in gives it to a phone app. */
@@ -75,7 +75,7 @@ export async function signInWithGoogleToken({ body, context }: AuthCall): Promis
   const account = body.provider === 'google' ? readToken(String(body.id_token ?? ''), keyOf(context)) : null
   if (account?.aud !== 'google') throw new AuthFailure(400, 'validation_failed', 'Bad ID token')
   const name = typeof account.name === 'string' ? account.name : undefined
-  return openSession(context, await userOf(context, { email: readEmail(account.email), name }))
+  return openSession(context, await userOf(context, { email: readEmail(account.email), name }), 'google')
 }
 
 /**

@@ -67,3 +67,33 @@ export function mailEmailChange(context: Context, to: string, address: string) {
     },
   })
 }
+
+/** To the address that a person signed in with until now: the one place where a thief can't answer for them. */
+export function mailAddressChanged(context: Context, to: string, now: string, address: string) {
+  return sendMail(context, {
+    to,
+    subject: 'Your Wrenfold sign-in email was changed',
+    text: {
+      text: ['Hi,', `From now on you sign in to Wrenfold with ${now}. If that was you, there is nothing to do.`],
+      ...WAY_BACK,
+      button: { ...WAY_BACK.button, address },
+    },
+  })
+}
+
+export function mailPasswordChanged(context: Context, to: string, address: string) {
+  return sendMail(context, {
+    to,
+    subject: 'Your Wrenfold password was changed',
+    text: {
+      text: ['Hi,', 'Your account has a new password. If that was you, there is nothing to do.'],
+      ...WAY_BACK,
+      button: { ...WAY_BACK.button, address },
+    },
+  })
+}
+
+const WAY_BACK = {
+  button: { label: 'It wasn’t me' },
+  note: 'The button signs every device out and lets you choose a new password. It works once and for seven days.',
+}

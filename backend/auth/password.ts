@@ -52,7 +52,7 @@ export async function signInWithPassword({ body, sender, context }: AuthCall): P
   const right = await checkPassword(password, user?.encrypted_password ?? null)
   if (user && right && user.email_confirmed_at) {
     refund(context, limits)
-    return openSession(context, user.id)
+    return openSession(context, user.id, 'password')
   }
   const waiting = await context.database.query<{ encrypted_password: string }>(
     `select encrypted_password from auth.links where user_id = $1 and purpose = 'signup' and expires_at > now()

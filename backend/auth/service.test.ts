@@ -21,12 +21,16 @@ function device(backend: TestBackend, flowType: 'implicit' | 'pkce' = 'implicit'
   })
 }
 
-/** Follows the button of the newest mail to an address; answers where it leads. */
-async function followMail(backend: TestBackend, to: string): Promise<URL> {
-  const sent = await (await fetch(`${backend.url}/outbox?json`)).json()
-  const mail = sent.find((message: { recipient: string }) => message.recipient === to)
+/** Follows the button of the newest mail to an address, and that of its page; answers where it leads. */
+async function followMail(backend: TestBackend, to: string, about = /./): Promise<URL> {
+  const sent: { recipient: string; subject: string; body: string }[] = await (
+    await fetch(`${backend.url}/outbox?json`)
+  ).json()
+  const mail = sent.find((message) => message.recipient === to && about.test(message.subject))!
   const address = /href="([^"]+verify[^"]+)"/.exec(mail.body)![1]!.replaceAll('&amp;', '&')
-  const response = await fetch(address, { redirect: 'manual' })
+  // Programs that look for dangerous mails open every link first.
+  await fetch(address)
+  const response = await fetch(address, { method: 'POST', redirect: 'manual' })
   expect(response.status).toBe(303)
   return new URL(response.headers.get('location')!)
 }
@@ -124,7 +128,7 @@ test('a forgotten password is reset by mail, once, and other devices are signed 
   expect((await phone.refreshSession()).error?.message).toContain('Invalid Refresh Token')
   expect((await phone.signInWithPassword(OWNER)).error).toMatchObject(INVALID)
   expect((await phone.signInWithPassword({ ...OWNER, password: 'a-new-one' })).error).toBeNull()
-  const again = await followMail(backend, OWNER.email)
+  const again = await followMail(backend, OWNER.email, /^Reset/)
   expect(new URLSearchParams(again.hash.slice(1)).get('error_description')).toBe('Email link is invalid or has expired')
 })
 
@@ -132,7 +136,7 @@ test('a new e-mail address counts from its confirmation on', async () => {
   const backend = await backendForTest()
   const { auth } = device(backend)
   await auth.signInWithPassword(OWNER)
-  const changed = await auth.updateUser({ email: 'maren@holt.test' })
+  const changed = await auth.updateUser({ email: 'maren@holt.test', current_password: PASSWORD })
   expect(changed.data.user).toMatchObject({ email: OWNER.email, new_email: 'maren@holt.test' })
   await followMail(backend, 'maren@holt.test')
   expect((await auth.getUser()).data.user?.email).toBe('maren@holt.test')
@@ -140,12 +144,54 @@ test('a new e-mail address counts from its confirmation on', async () => {
   // A new password ends a change that somebody else may have begun, and none that its own device has.
   const thief = device(backend).auth
   await thief.signInWithPassword({ ...OWNER, email: 'maren@holt.test' })
-  await thief.updateUser({ email: 'thief@evil.test' })
-  await auth.updateUser({ email: 'office@holt.test' })
-  await auth.updateUser({ password: 'a-new-one' })
+  await thief.updateUser({ email: 'thief@evil.test', current_password: PASSWORD })
+  await auth.updateUser({ email: 'office@holt.test', current_password: PASSWORD })
+  await auth.updateUser({ password: 'a-new-one', current_password: PASSWORD })
   expect((await followMail(backend, 'thief@evil.test')).hash).toContain('otp_expired')
   await followMail(backend, 'office@holt.test')
   expect((await auth.getUser()).data.user?.email).toBe('office@holt.test')
+})
+
+test('an unlocked phone gives the account to nobody, and a thief who knows the password only for a while', async () => {
+  const backend = await backendForTest()
+  const phone = device(backend).auth
+  await phone.signInWithPassword(OWNER)
+  const changes = [{ email: 'thief@evil.test' }, { password: 'of-the-thief' }]
+  for (const change of changes) {
+    for (const current_password of [undefined, 'guessed-1']) {
+      const { error } = await phone.updateUser({ ...change, current_password })
+      expect(error?.message).toBe('That isn’t your present password.')
+    }
+  }
+  await phone.updateUser({ email: 'thief@evil.test', current_password: PASSWORD })
+  await followMail(backend, 'thief@evil.test')
+  expect((await phone.updateUser({ password: 'of-the-thief', current_password: PASSWORD })).error).toBeNull()
+  // The freed address is no place to hide in.
+  await device(backend).auth.signUp({ email: OWNER.email, password: 'of-the-thief' })
+
+  const back = await followMail(backend, OWNER.email, /changed/)
+  expect(back.pathname).toBe('/app/reset.html')
+  expect((await phone.getUser()).error).not.toBeNull()
+  expect((await followMail(backend, 'thief@evil.test', /password was changed/)).hash).toContain('otp_expired')
+  for (const email of [OWNER.email, 'thief@evil.test']) {
+    expect((await phone.signInWithPassword({ email, password: 'of-the-thief' })).error).toMatchObject(INVALID)
+  }
+  const desk = device(backend).auth
+  await desk.setSession(Object.fromEntries(new URLSearchParams(back.hash.slice(1))) as any)
+  const { data } = await desk.updateUser({ password: 'a-new-one' })
+  expect(data.user).toMatchObject({ email: OWNER.email })
+  expect((await phone.signInWithPassword({ ...OWNER, password: 'a-new-one' })).error).toBeNull()
+})
+
+test('who only uses Google signs in anew before a change', async () => {
+  const backend = await backendForTest()
+  const { auth } = device(backend)
+  const token = googleToken(backend.context, { email: 'gil@gmail.test' })
+  await auth.signInWithIdToken({ provider: 'google', token })
+  await backend.sql(`update auth.sessions set created_at = now() - interval '1 day'`)
+  expect((await auth.updateUser({ password: 'a-new-one' })).error).toMatchObject({ code: 'reauthentication_needed' })
+  await auth.signInWithIdToken({ provider: 'google', token })
+  expect((await auth.updateUser({ password: 'a-new-one' })).error).toBeNull()
 })
 
 test('nobody finds out by changing their own address who has an account', async () => {
@@ -154,7 +200,7 @@ test('nobody finds out by changing their own address who has an account', async 
   await auth.signInWithPassword(OWNER)
   const answers = []
   for (const email of ['crew@demo.test', 'nobody@demo.test']) {
-    const { data, error } = await auth.updateUser({ email })
+    const { data, error } = await auth.updateUser({ email, current_password: PASSWORD })
     answers.push([error, { ...data.user, new_email: data.user?.new_email === email, email_change_sent_at: '' }])
   }
   expect(answers[0]).toEqual(answers[1])

@@ -6,13 +6,14 @@ import { type AuthCall, AuthFailure } from './call'
 import { authorize, chooseAccount, signInWithGoogleToken } from './google'
 import { recover, signInWithPassword, signUp } from './password'
 import { renewSession, type Session } from './sessions'
-import { exchangeCode, followLink } from './verify'
+import { exchangeCode, followLink, showLink } from './verify'
 
 const ROUTES = new Map<string, (call: AuthCall) => Promise<Response>>([
   ['POST /signup', signUp],
   ['POST /token', async (call) => json(await signIn(call))],
   ['POST /recover', recover],
-  ['GET /verify', followLink],
+  ['GET /verify', showLink],
+  ['POST /verify', followLink],
   ['GET /user', account],
   ['PUT /user', changeAccount],
   ['POST /logout', signOut],

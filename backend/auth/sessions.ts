@@ -22,13 +22,16 @@ export interface Session {
   user: Record<string, unknown>
 }
 
-export async function openSession(context: Context, userId: string): Promise<Session> {
+/** How a session began. */
+export type WayIn = 'password' | 'google' | 'link'
+
+export async function openSession(context: Context, userId: string, way: WayIn): Promise<Session> {
   const { rows } = await context.database.query<User & { session: string }>(
     `with session as (
-       insert into auth.sessions (user_id) select id from auth.users
+       insert into auth.sessions (user_id, opened_by) select id, $2 from auth.users
        where id = $1 and (banned_until is null or banned_until < now()) returning id)
      update auth.users u set last_sign_in_at = now() from session where u.id = $1 returning u.*, session.id as session`,
-    [userId],
+    [userId, way],
   )
   const user = rows[0]
   if (!user) throw new AuthFailure(403, 'user_banned', 'This account is closed.')

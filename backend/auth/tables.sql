@@ -13,7 +13,7 @@ create index if not exists sessions_user on auth.sessions (user_id);
 -- What works once: mailed links, and the codes that a page exchanges for a session. The token itself is not kept.
 create table if not exists auth.links (
   token_hash text primary key,
-  purpose text not null check (purpose in ('signup', 'invite', 'recovery', 'email_change', 'code')),
+  purpose text not null,
   user_id uuid not null references auth.users on delete cascade,
   -- The new address of an e-mail change.
   email text,
@@ -25,8 +25,16 @@ create table if not exists auth.links (
   expires_at timestamptz not null
 );
 create index if not exists links_user on auth.links (user_id, purpose);
+-- "undo": the way back that the old address gets after a change of address or password.
+alter table auth.links drop constraint if exists links_purpose_check;
+alter table auth.links add constraint links_purpose_check
+  check (purpose in ('signup', 'invite', 'recovery', 'email_change', 'undo', 'code'));
 -- The session that began an e-mail change.
 alter table auth.links add column if not exists session_id uuid;
 -- What was said at this sign-up, the business and the invitation among it. Like the password it counts from the
 -- confirmation on, or whoever signed up first with a foreign address could draw its owner into their own business.
 alter table auth.links add column if not exists user_data jsonb;
+-- How the person came in: a mailed link and a fresh sign-in prove more than a session that has been open for days.
+alter table auth.sessions add column if not exists opened_by text check (opened_by in ('password', 'google', 'link'));
+-- The same of the session that a code will open.
+alter table auth.links add column if not exists opened_by text;

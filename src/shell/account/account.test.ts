@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expectAccessible } from '../../../tests/accessibility'
-import { idOf, startBackend, type TestBackend } from '../../../tests/backend'
+import { idOf, PASSWORD, startBackend, type TestBackend } from '../../../tests/backend'
 import { type OpenOptions, PHONE } from '../../../tests/browser'
 import { workbench } from '../../../tests/workbench'
 
@@ -84,6 +84,9 @@ test('a profile that could not be read is not offered for saving; e-mail and pas
   await page.getByRole('button', { name: 'Update email' }).click()
   await page.getByText('This is your sign-in email already.').waitFor()
   await page.getByLabel('Email').fill('priya.nair@demo.test')
+  await page.getByRole('button', { name: 'Update email' }).click()
+  await page.getByText('Enter your present password, too.').waitFor()
+  await page.locator('#acc-email-pass').fill(PASSWORD)
   await page.getByRole('button', { name: 'Update email' }).click()
   await page.getByText('Check priya.nair@demo.test and click the confirmation link to finish.').waitFor()
   await expectAccessible(page)

@@ -4,13 +4,14 @@ import type { Client } from '../../core/client'
 import { copyText } from '../../core/copy'
 import { explain } from '../../core/failure'
 import { draw } from '../../core/html'
-import { $, say } from '../../core/page'
+import { WF } from '../../core/namespace'
+import { $, say, untilGone } from '../../core/page'
 import { setPassword } from '../new-password'
 import { emailProblem, type Profile, passwordProblem, photoPath, photoProblem } from './facts'
 import { portrait, profileArea } from './panel'
 import { readProfile } from './profile'
 
-type Outcome = { error: { message: string } | null }
+type Outcome = { error: { message: string; code?: string } | null }
 
 /** What the buttons of the panel do. Each reports in the line beside it. */
 export function actionsOf(client: Client, user: User, profile: Profile | null) {
@@ -91,24 +92,47 @@ export function actionsOf(client: Client, user: User, profile: Profile | null) {
       const same = email.toLowerCase() === user.email?.toLowerCase()
       const problem = same ? 'This is your sign-in email already.' : emailProblem(email)
       if (problem) return refuse('acc-email-msg', problem, 'acc-email')
+      const present = $<HTMLInputElement>('acc-email-pass')
+      if (present?.value === '') return refuse('acc-email-msg', NO_PROOF, 'acc-email-pass')
+      const change = async () => {
+        const outcome = await client.auth.updateUser({ email, current_password: present?.value })
+        if (present && !outcome.error) present.value = ''
+        return outcome
+      }
       const done = `Check ${email} and click the confirmation link to finish.`
-      return report('acc-email-msg', 'Saving…', () => client.auth.updateUser({ email }), done, button)
+      return report('acc-email-msg', 'Saving…', change, done, button)
     },
 
     async changePassword(button: HTMLButtonElement) {
       const [password, again] = ['acc-pass', 'acc-pass2'].map((id) => $<HTMLInputElement>(id)!)
       const problem = passwordProblem(password!.value, again!.value)
       if (problem) return refuse('acc-password-msg', problem, password!.value.length < 8 ? 'acc-pass' : 'acc-pass2')
+      const present = $<HTMLInputElement>('acc-pass-now')
+      if (present?.value === '') return refuse('acc-password-msg', NO_PROOF, 'acc-pass-now')
       const change = async () => {
-        const outcome = await setPassword(client, password!.value)
-        if (!outcome.error) password!.value = again!.value = ''
+        const outcome = await setPassword(client, password!.value, present?.value)
+        if (!outcome.error) for (const field of [password!, again!, present]) if (field) field.value = ''
         return outcome
       }
       const done = 'Password updated ✓ — you can now sign in with your email + password.'
       return report('acc-password-msg', 'Saving…', change, done, button)
     },
+
+    /** Comes back to this panel. */
+    async signInAgain(button: HTMLButtonElement) {
+      const back = new URL(window.location.href)
+      back.hash = ''
+      back.searchParams.set('goto', 'view-account')
+      await busy(button, async () => {
+        if (WF.native?.is && WF.nativeGoogleSignIn) return WF.nativeGoogleSignIn(back.pathname + back.search)
+        await client.auth.signInWithOAuth({ provider: 'google', options: { redirectTo: back.href } })
+        await untilGone()
+      })
+    },
   }
 }
+
+const NO_PROOF = 'Enter your present password, too.'
 
 async function report(
   line: string,
@@ -122,6 +146,9 @@ async function report(
     const { error } = await work()
     if (error) say(line, `That didn't work: ${explain(error.message)}`, 'err')
     else say(line, done, 'ok')
+    // Who has no password proves by a fresh sign-in who they are.
+    const again = $(line.replace('msg', 'again'))
+    if (again) again.hidden = error?.code !== 'reauthentication_needed'
   })
 }
 

@@ -96,7 +96,7 @@ function profileBox({ full_name, phone, dob, sms_consent }: Profile): Markup {
 }
 
 function emailBox(user: User): Markup {
-  const { social, provider } = waysIn(user)
+  const { social, byEmail, provider } = waysIn(user)
   return html`<section class="panel">
     <h2>Sign-in email</h2>
     <p class="note">${
@@ -106,8 +106,9 @@ function emailBox(user: User): Markup {
     }</p>
     <div class="fields">
       <div class="field"><label for="acc-email">Email</label><input id="acc-email" type="email" autocomplete="email" value="${user.email}"></div>
+      ${byEmail && presentPassword('acc-email-pass')}
     </div>
-    <div class="acts"><button type="button" class="btn quiet" data-do="updateEmail">${social ? 'Add / update email' : 'Update email'}</button> ${message('email')}</div>
+    <div class="acts"><button type="button" class="btn quiet" data-do="updateEmail">${social ? 'Add / update email' : 'Update email'}</button> ${signInAgain('email')} ${message('email')}</div>
   </section>`
 }
 
@@ -122,11 +123,21 @@ function passwordBox(user: User): Markup {
         : 'Choose a new password. Use at least 8 characters.'
     }</p>
     <div class="fields">
+      ${byEmail && presentPassword('acc-pass-now')}
       <div class="field"><label for="acc-pass">New password</label><input id="acc-pass" type="password" autocomplete="new-password"></div>
       <div class="field"><label for="acc-pass2">Confirm password</label><input id="acc-pass2" type="password" autocomplete="new-password"></div>
     </div>
-    <div class="acts"><button type="button" class="btn quiet" data-do="changePassword">${first ? 'Set password' : 'Change password'}</button> ${message('password')}</div>
+    <div class="acts"><button type="button" class="btn quiet" data-do="changePassword">${first ? 'Set password' : 'Change password'}</button> ${signInAgain('password')} ${message('password')}</div>
   </section>`
+}
+
+/** An unlocked phone on a table doesn't know it. */
+function presentPassword(id: string): Markup {
+  return html`<div class="field"><label for="${id}">Present password</label><input id="${id}" type="password" autocomplete="current-password"></div>`
+}
+
+function signInAgain(of: string): Markup {
+  return html`<button type="button" class="btn quiet" id="acc-${of}-again" data-do="signInAgain" hidden>Sign in with Google again</button>`
 }
 
 function message(of: string): Markup {

@@ -36,6 +36,12 @@ async function mailedLink(to: string): Promise<string> {
   return /href="([^"]+verify[^"]+)"/.exec(mail!.body)![1]!.replaceAll('&amp;', '&')
 }
 
+/** Opens it, and presses the button on the page behind it. */
+async function follow(page: Page, link: string): Promise<void> {
+  await page.goto(link)
+  await page.getByRole('main').getByRole('button').click()
+}
+
 const message = (page: Page) => page.getByRole('status').first()
 
 test('a new owner signs up with a province, confirms by mail and lands in the console with it', async () => {
@@ -62,7 +68,7 @@ test('a new owner signs up with a province, confirms by mail and lands in the co
   await page.getByText('Account created — check your email to confirm, then sign in.').waitFor()
   expect(await page.getByLabel('Business name').inputValue()).toBe('Juniper Plumbing')
 
-  await page.goto(await mailedLink('ana@juniper.test'))
+  await follow(page, await mailedLink('ana@juniper.test'))
   await page.waitForURL('**/app/dashboard.html')
   expect(await page.evaluate(() => [sessionStorage.getItem('wf_goto'), localStorage.getItem('zb_ref')])).toEqual([
     'view-tasks',
@@ -161,7 +167,7 @@ test('a forgotten password is reset by mail, and leads back to the page that ask
   await page.getByText('Check your email for a password-reset link.').waitFor()
 
   const link = await mailedLink('lead@demo.test')
-  await page.goto(link)
+  await follow(page, link)
   await page.waitForURL('**/app/reset.html?role=worker**')
   await expectAccessible(page)
   // The link is gone from the address by now, and still counts after a reload.
@@ -209,7 +215,7 @@ test('an invited crew member creates an account and comes to the time clock', as
   await expectAccessible(page)
   await signIn(page, 'kim@crew.test', 'green-pipes')
   await page.getByText('Account created — check your email to confirm, then sign in.').waitFor()
-  await page.goto(await mailedLink('kim@crew.test'))
+  await follow(page, await mailedLink('kim@crew.test'))
   await page.waitForURL('**/app/worker.html')
   const [profile] = await backend.sql(
     `select role, employer, full_name, trade, country from profiles where email = 'kim@crew.test'`,
@@ -250,7 +256,7 @@ test('who is invited to an office joins it by the link, with a password or throu
   await page.getByLabel(/I agree/).check()
   await signIn(page, 'una@books.test', 'green-pipes')
   await page.getByText('Account created — check your email to confirm, then sign in.').waitFor()
-  await page.goto(await mailedLink('una@books.test'))
+  await follow(page, await mailedLink('una@books.test'))
   await page.waitForURL('**/app/dashboard.html')
   expect(await place('una@books.test')).toEqual(bookkeeper)
 
