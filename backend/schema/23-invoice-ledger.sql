@@ -1,12 +1,3 @@
--- All invoices of a business as its list needs them, the latest first: one answer, because a busy one has thousands.
--- Who may not read invoices gets none.
-create or replace function list_invoices(p_owner uuid) returns json language sql stable as $$
-  select coalesce(json_agg(listed), '[]') from (
-    select id, number, subject, description, customer_id, customer_name, customer_email, issued_on, due_on, paid_on,
-      amount, amount_paid, status, pay_url, sent_at
-    from invoices where owner = p_owner order by issued_on desc, created_at desc, id) listed
-$$;
-
 -- What came in for invoices, and what was receipted: altogether, and the latest of it, or all when nobody says how many. Pages show
 -- the latest, as a busy business has tens of thousands.
 create or replace function list_received(p_owner uuid, p_most integer default null) returns json language sql stable as $$

@@ -82,7 +82,8 @@ test('marking as paid keeps what came in beyond the total, and a correction coun
 
 test('only who sees money gets the list of invoices', async () => {
   const listed = async (who: 'bookkeeper' | 'crew' | 'other') =>
-    (await backend.client(who).rpc('list_invoices', { p_owner: firm })).data.length > 0
+    (await backend.client(who).rpc('list_invoices', { p_owner: firm, p_today: '2026-01-01', p_asked: {} })).data.rows
+      .length > 0
   expect([await listed('bookkeeper'), await listed('crew'), await listed('other')]).toEqual([true, false, false])
 })
 

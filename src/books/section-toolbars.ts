@@ -103,7 +103,7 @@ export function mountSectionToolbar(options: SectionOptions): SectionHandle | un
   if (!panel || mounted.has(panel)) return
   mounted.add(panel)
   // A list that already has a search keeps it.
-  mountListSearch({ listId, placeholder, exportName })
+  if (!$(`${listId}-searchbar`)) mountListSearch({ listId, placeholder, exportName })
   const found = revealIds.map((id) => $<Form>(id)).find(Boolean)
   const form = revealForm ? found?.closest<Form>('.panel') : found
   if (!addLabel || !(form || onAdd)) return {}

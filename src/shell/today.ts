@@ -25,7 +25,8 @@ export function setUpToday(): void {
   const follow = () => (section.classList.contains('active') ? show() : showLater())
   const watch = new MutationObserver(follow)
   for (const source of [menu, ...SOURCES.map((id) => $(id))]) {
-    if (source) watch.observe(source, { childList: true, subtree: true, characterData: true })
+    if (source)
+      watch.observe(source, { childList: true, subtree: true, characterData: true, attributeFilter: ['data-owed'] })
   }
   // Names and rights that the console's start-up fills in without touching a source.
   setTimeout(follow, 700)
@@ -109,7 +110,7 @@ function signed(icon: IconName, pictograph: string, title: string): Markup {
 function moneyCard(): Markup | null {
   const list = $('invoices-body') ?? $('recent-invoices')
   // A list without an invoice may also be one that isn't loaded yet, or couldn't be.
-  if (!list?.querySelector('.pill')) return null
+  if (!list?.dataset.owed && !list?.querySelector('.pill')) return null
   const overdue = invoices(list, 'overdue')
   const unpaid = invoices(list, 'unpaid')
   if (!overdue.count && !unpaid.count)

@@ -9,7 +9,7 @@ import { hasChanged } from '../../core/has-changed'
 import { toast } from '../../core/toast'
 import { duplicateInvoice } from './duplicate'
 import type { Invoice, WholeInvoice } from './invoice'
-import { invoices } from './list'
+import { invoices, reloadInvoices } from './list'
 import { called, lineFor } from './naming'
 import { recordPayment } from './payments'
 import { wholeInvoice } from './reading'
@@ -50,8 +50,8 @@ export async function invRowAction(
   try {
     const invoice = await wholeInvoice(given.id)
     if (!(await perform(action, invoice))) return
-    // The copy has no row yet.
-    await (action === 'copy' ? invoices.load() : invoices.renew(invoice.id))
+    // The copy has no row yet, and nobody may have come to the list.
+    await (action === 'copy' || !invoices.data ? reloadInvoices() : invoices.renew(invoice.id))
   } catch (error) {
     toast(`Action failed: ${explain((error as Error).message)}`)
   }

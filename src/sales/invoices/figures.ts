@@ -1,14 +1,13 @@
 import { donut } from '../../business/donut'
 import { money } from '../../core/format'
 import { $ } from '../../core/page'
-import type { Invoice } from './invoice'
-import { age, type Sum, type Tally } from './receivables'
+import type { Sum, Sums } from './sums'
 
 const AGEING = ['ag-current', 'ag-1', 'ag-2', 'ag-3', 'ag-4']
 const FIGURES = ['balance', 'open-count', 'recv-total', ...AGEING, 'inv-owed', 'inv-open', 'inv-late', 'inv-month']
 
 /** Writes what the invoices add up to on the overview and over the list. */
-export function showFigures(invoices: Invoice[], { collected, unpaid, overdue, paidThisMonth }: Tally): void {
+export function showFigures({ count, collected, unpaid, overdue, paid_this_month, ageing }: Sums): void {
   const owed = money(unpaid.total + overdue.total)
   const open = unpaid.count + overdue.count
   show('balance', owed)
@@ -18,24 +17,25 @@ export function showFigures(invoices: Invoice[], { collected, unpaid, overdue, p
   show('inv-open-note', `${unpaid.count.toLocaleString()} not due yet`)
   show('inv-late', money(overdue.total))
   show('inv-late-note', counted(overdue))
-  show('inv-month', money(paidThisMonth.total))
-  show('inv-month-note', counted(paidThisMonth))
+  show('inv-month', money(paid_this_month.total))
+  show('inv-month-note', counted(paid_this_month))
   $('inv-late')
     ?.closest('.tile')
     ?.classList.toggle('warn', overdue.count > 0)
   if ($('inv-tiles')) $('inv-tiles')!.ariaBusy = null
-  showAgeing(invoices)
-  if (invoices.length > 0) donut('client-chart', collected, unpaid.total, overdue.total)
+  showAgeing(ageing)
+  if (count > 0) donut('client-chart', collected, unpaid.total, overdue.total)
   const chart = $('client-chart-card')
-  if (chart) chart.hidden = invoices.length === 0
+  if (chart) chart.hidden = count === 0
 }
 
-function showAgeing(invoices: Invoice[]): void {
-  const { total, current, late, lateShare } = age(invoices)
+function showAgeing(ageing: Sums['ageing']): void {
+  const total = ageing.reduce((sum, amount) => sum + amount)
+  const late = total - ageing[0]
   show('recv-total', money(total))
-  for (const [place, amount] of [current, ...late].entries()) show(AGEING[place]!, money(amount))
-  $('ag-late')?.classList.toggle('late', late.some(Boolean))
-  $('aging-fill')?.style.setProperty('inline-size', `${lateShare}%`)
+  for (const [place, amount] of ageing.entries()) show(AGEING[place]!, money(amount))
+  $('ag-late')?.classList.toggle('late', late > 0)
+  $('aging-fill')?.style.setProperty('inline-size', `${total > 0 ? Math.round((late / total) * 100) : 0}%`)
 }
 
 /** What could not be read is no number. */

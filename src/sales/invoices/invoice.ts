@@ -2,7 +2,7 @@ import type { Database } from '../../core/tables'
 
 export type WholeInvoice = Database['public']['Tables']['invoices']['Row']
 
-/** What the list and its figures need of an invoice. Whatever is done to one reads it whole. */
+/** What the list needs of an invoice. Whatever is done to one reads it whole. */
 export type Invoice = Pick<
   WholeInvoice,
   | 'id'

@@ -23,21 +23,17 @@ function invoices(count: number, fields: { number: string; status: string; age: 
 }
 
 const shown = (page: Page) => page.locator('#invoices-body tr:visible td:first-child').allInnerTexts()
-const choose = (page: Page, name: string) => page.locator('#inv-filterbar').getByRole('button', { name }).click()
+const choose = (page: Page, name: string) =>
+  page.getByRole('group', { name: 'Filter' }).getByRole('button', { name }).click()
 
-test('filter, search and export agree on what is shown, and all invoices count', async () => {
+test('filter, search and export agree on what is found, and all invoices count', async () => {
   await invoices(1, { number: 'DRAFT-', status: 'draft', age: 0 })
   await invoices(2, { number: 'LATE-', status: 'unpaid', age: 9, due: -1, paid: 4 })
   await invoices(1, { number: 'OPEN-', status: 'unpaid', age: 1 })
   await invoices(1, { number: 'PAID-', status: 'paid', age: 2, paid: 10 })
   const page = await openInvoices(backend)
-  expect(await shown(page)).toEqual([
-    'DRAFT-1',
-    'OPEN-1',
-    'PAID-1',
-    expect.stringMatching('LATE'),
-    expect.stringMatching('LATE'),
-  ])
+  const late = expect.stringMatching('LATE')
+  expect(await shown(page)).toEqual(['DRAFT-1', 'OPEN-1', 'PAID-1', late, late])
   expect(await page.evaluate(() => (window as any).collected)).toBe(18)
   const figures = await page.evaluate(() =>
     ['inv-owed', 'inv-open', 'inv-late', 'recv-total', 'ag-current', 'ag-1'].map(
@@ -47,47 +43,54 @@ test('filter, search and export agree on what is shown, and all invoices count',
   expect(figures).toEqual(['$22.00', '3', '$12.00', '$22.00', '$10.00', '$12.00'])
   await expectAccessible(page)
 
-  await choose(page, 'Open')
-  expect(await shown(page)).toHaveLength(3)
+  await choose(page, 'Open (3)')
+  await expect.poll(() => shown(page)).toHaveLength(3)
   const search = page.getByRole('searchbox')
   await search.fill('customer 2')
-  expect(await shown(page)).toEqual(['LATE-2'])
+  await expect.poll(() => shown(page)).toEqual(['LATE-2'])
   const [download] = await Promise.all([page.waitForEvent('download'), page.click('text=Export CSV')])
   expect((await readFile(await download.path(), 'utf8')).split('\n')).toEqual([
-    '"Invoice","Description","Issued","Due","Amount","Status"',
-    expect.stringMatching(/^"LATE-2","Work 2",.*"overdue"$/),
+    '"Invoice","Customer","Description","Issued","Due","Amount","Status"',
+    expect.stringMatching(/^"LATE-2","Customer 2","Work 2",.*"overdue"$/),
   ])
 
   await search.fill('')
   await page.evaluate(() => window.__reloadInvoices!())
   expect(await shown(page)).toHaveLength(3)
   await choose(page, 'Draft')
+  await expect.poll(() => shown(page)).toEqual(['DRAFT-1'])
   await backend.sql(`delete from invoices where owner = $1 and status = 'draft'`, [otherFirm])
   await page.evaluate(() => window.__reloadInvoices!())
   expect(await shown(page)).toEqual(['No invoices in this filter.'])
 })
 
-test('of many invoices the latest are drawn, and older ones when they are asked for', async () => {
-  await invoices(300, { number: 'NEW-', status: 'paid', age: 1, paid: 10 })
-  const page = await openInvoices(backend)
-  expect(await page.locator('#invoices-body tr[data-amount]').count()).toBe(300)
-  expect(await page.getByText('most recent of').count()).toBe(0)
-
+test('of many invoices the first are read, the next as they are scrolled to, and any that is asked for', async () => {
+  await invoices(120, { number: 'NEW-', status: 'paid', age: 1, paid: 10 })
   await invoices(2, { number: 'OLD-', status: 'unpaid', age: 400, due: -100 })
-  await page.evaluate(() => window.__reloadInvoices!())
-  expect(await page.locator('#invoices-body tr[data-amount]').count()).toBe(300)
-  expect(await page.getByText('most recent of').textContent()).toBe(
-    'Showing the 300 most recent of 302 invoices — the tiles & aging above still cover all of them. ' +
-      'Type a number, customer, or subject in the search box above to find an older one.',
-  )
+  const page = await openInvoices(backend)
+  const rows = page.locator('#invoices-body tr')
+  expect(await rows.count()).toBe(50)
   expect(await page.textContent('#ag-4')).toBe('$20.00')
   await page.getByRole('searchbox').fill('old-2')
-  await expect.poll(async () => (await shown(page))[0]).toBe('OLD-2')
+  await expect.poll(() => shown(page)).toEqual(['OLD-2'])
   await page.getByRole('searchbox').fill('')
+  await expect.poll(() => rows.count()).toBe(50)
   await page.locator('#inv-tiles').getByText('Overdue').click()
-  expect((await shown(page)).slice(0, 2).sort()).toEqual(['OLD-1', 'OLD-2'])
+  await expect.poll(async () => (await shown(page)).sort()).toEqual(['OLD-1', 'OLD-2'])
   await choose(page, 'All')
-  expect(await page.locator('#invoices-body tr[data-amount]').count()).toBe(300)
+  await expect.poll(() => rows.count()).toBe(50)
+  await page.getByRole('button', { name: 'Amount' }).click()
+  for (const expected of [100, 122]) {
+    await rows.last().scrollIntoViewIfNeeded()
+    await expect.poll(() => rows.count()).toBe(expected)
+  }
+  expect(new Set(await shown(page)).size).toBe(122)
+  const [download] = await Promise.all([page.waitForEvent('download'), page.click('text=Export CSV')])
+  expect((await readFile(await download.path(), 'utf8')).split('\n')).toHaveLength(123)
+
+  // Who has scrolled down stays there when all is read again.
+  await page.evaluate(() => window.__reloadInvoices!())
+  expect(await rows.count()).toBe(122)
 })
 
 test('addresses come from the customers’ records, however many there are', async () => {
@@ -106,7 +109,7 @@ test('addresses come from the customers’ records, however many there are', asy
 test('a list that can’t be read shows neither invoices nor sums, and one that was read stays with a warning', async () => {
   await invoices(1, { number: 'OPEN-', status: 'unpaid', age: 1 })
   const page = await openInvoices(backend, { expectedErrors: /status of 500/ })
-  await page.route('**/rpc/list_invoices', (route) => route.fulfill({ status: 500, json: { message: 'down' } }))
+  await page.route(/list_invoices|invoice_sums/, (route) => route.fulfill({ status: 500, json: { message: 'down' } }))
   await page.evaluate(() => window.__reloadInvoices!())
   await page.getByText('Your invoices could not be loaded. What you see here may be out of date.').waitFor()
   expect(await shown(page)).toEqual(['OPEN-1'])

@@ -1,73 +1,73 @@
-import { replaceRecord } from '../../core/lists/rows'
-import { $ } from '../../core/page'
-import { type Declared, view } from '../../core/view'
-import { tellSums } from '../net'
-import { showFigures, showNoFigures } from './figures'
+import { effStatus } from '../../business/owed'
+import { fmtDate, money } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { stored } from '../../core/lists/portions'
+import { type Listed, table } from '../../core/lists/table'
+import { webAddress } from '../../core/web-address'
 import type { Invoice } from './invoice'
-import { invoiceNow, readInvoices } from './reading'
-import { type Tally, tally } from './receivables'
-import { showReminders } from './reminders'
-import { clearTable, drawOne, drawTable } from './table'
-
-declare global {
-  interface Window {
-    /** Fills the list of payments received. */
-    __reloadPayments?: () => unknown
-  }
-}
+import { sums } from './sums'
 
 /** What the buttons in the list and over a single invoice do: those who do it say so. */
-export const actions: NonNullable<Declared<Invoice[]>['respond']> = {}
+export const actions: NonNullable<Listed<Invoice>['respond']> = {}
 
-/** The invoices of the business that the page shows, and what they add up to here and on the overview. */
-export const invoices = view<Invoice[]>({
+export const listed = stored<Invoice>('list_invoices')
+
+/** The invoices of the business that the page shows. */
+export const invoices = table<Invoice>({
   id: 'view-invoices',
-  unread: 'Your invoices could not be loaded.',
-  async read(business) {
-    const all = await readInvoices(business)
-    readAt = Date.now()
-    return all
-  },
-  draw(all) {
-    drawTable(all)
-    drawSums(all)
-  },
-  blank() {
-    clearTable()
-    showNoFigures()
-    tellSums({ collected: Number.NaN })
-  },
+  body: 'invoices-body',
+  called: 'invoices',
+  source: listed,
+  columns: [
+    { head: 'Invoice', text: ({ number }) => number, cell: numberCell, as: 'id', sort: 'number' },
+    { head: 'Customer', text: ({ customer_name }) => customer_name, cell: null },
+    { head: 'Description', text: subjectOf, cell: subjectCell, as: 'clip ac-lead', sort: 'subject' },
+    { head: 'Issued', text: ({ issued_on }) => fmtDate(issued_on), as: 'date ac-off', sort: 'issued_on' },
+    { head: 'Due', text: ({ due_on }) => fmtDate(due_on), as: 'date ac-third', sort: 'due_on' },
+    { head: 'Amount', text: ({ amount }) => money(amount), as: 'num ac-third', sort: 'amount' },
+    { head: 'Status', text: (invoice) => effStatus(invoice), cell: statusCell },
+    { head: '', cell: actionsCell, as: 'ac-third' },
+  ],
+  search: 'Search invoices — number, customer, subject…',
+  chips: [
+    { name: 'open', label: '🟠 Open', states: ['unpaid', 'overdue'] },
+    { name: 'overdue', label: '⚠️ Overdue' },
+    { name: 'paid', label: '✓ Paid' },
+    { name: 'draft', label: 'Draft' },
+  ],
+  beside: 'inv-remind-all',
+  empty: 'No invoices yet. Create one above.',
   respond: actions,
-  async renew(id, all) {
-    const now = await invoiceNow(id)
-    replaceRecord(all, id, now)
-    if (now) drawOne(now)
-    else drawTable(all)
-    drawSums(all)
-  },
+  changed: () => sums.load(),
 })
 
-const PAUSE = 30_000
-let readAt = 0
-
-/** Whoever comes back to the page sees what customers have paid meanwhile. */
-export function followReturns(): void {
-  document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'visible' && Date.now() - readAt > PAUSE) invoices.load()
-  })
+/** Reads everything again that shows invoices, for whoever writes them elsewhere. */
+export async function reloadInvoices(): Promise<void> {
+  // The list brings its sums along once somebody has come to it.
+  await Promise.all([invoices.load(), invoices.data || sums.load()])
 }
 
-function drawSums(all: Invoice[]): void {
-  const sums = tally(all)
-  tellSums({ collected: sums.collected })
-  tellToday(sums)
-  showFigures(all, sums)
-  showReminders(all)
-  window.__reloadPayments?.()
+function numberCell({ number }: Invoice): Markup {
+  return html`<b>${number || '—'}</b>`
 }
 
-/** The Today panel reads the table, which doesn't draw every invoice. */
-function tellToday({ unpaid, overdue }: Tally): void {
-  const body = $('invoices-body')
-  if (body) body.dataset.owed = JSON.stringify({ unpaid, overdue })
+function subjectCell(invoice: Invoice): Markup {
+  const { customer_name } = invoice
+  return html`${subjectOf(invoice)}${customer_name && html`<small data-no-tr>${customer_name}</small>`}`
+}
+
+function subjectOf({ subject, description }: Invoice): string {
+  return subject || description || ''
+}
+
+function statusCell(invoice: Invoice): Markup {
+  const status = effStatus(invoice)
+  const address = status !== 'paid' && status !== 'draft' && webAddress(invoice.pay_url)
+  return html`<span class="pill ${status}">${status}</span>
+    ${address && html`<a class="btn-pay" href="${address}" target="_blank" rel="noopener">Pay</a>`}
+    ${invoice.sent_at && html`<small>sent ${fmtDate(invoice.sent_at)}</small>`}`
+}
+
+function actionsCell({ id }: Invoice): Markup {
+  return html`<div class="acts"><button type="button" class="mini" title="Invoice actions" data-do="menu" data-imenu="${id}"><span class="pic">⚙️ </span>Actions ▾</button></div>`
 }

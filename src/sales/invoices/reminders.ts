@@ -1,5 +1,6 @@
 import { notifyEmail, type SendResult } from '../../business/messages'
 import { businessName } from '../../business/names'
+import { effStatus, isOwed } from '../../business/owed'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { draw, html } from '../../core/html'
@@ -10,7 +11,7 @@ import type { Invoice, WholeInvoice } from './invoice'
 import { reminderMail } from './messages'
 import { lineFor } from './naming'
 import { wholeInvoice } from './reading'
-import { remindable } from './receivables'
+import type { Sums } from './sums'
 
 /** Reminds one customer, who is asked for when the invoice names no address. False when nobody was named. */
 export async function remind(invoice: WholeInvoice): Promise<boolean> {
@@ -44,27 +45,31 @@ async function sendInvReminder(invoice: WholeInvoice, email: string, business?: 
 }
 
 /** Offers to remind everybody who is late, beside the list's filter. */
-export function showReminders(invoices: Invoice[]): void {
-  const { rows, unreachable } = remindable(invoices)
+export function showReminders({ overdue, reachable }: Pick<Sums, 'overdue' | 'reachable'>): void {
+  const unreachable = overdue.count - reachable
   const verb = unreachable === 1 ? 'has' : 'have'
   draw(
     $('inv-remind-all'),
-    html`${rows.length > 0 && html`<button type="button" class="mini" data-do="remindAll">${pictured(`📧 Remind all overdue (${rows.length})`)}</button>`}
-      ${rows.length > 0 && unreachable > 0 && html`<small class="muted">${unreachable} overdue ${verb} no email on file</small>`}`,
+    html`${reachable > 0 && html`<button type="button" class="mini" data-do="remindAll">${pictured(`📧 Remind all overdue (${reachable})`)}</button>`}
+      ${reachable > 0 && unreachable > 0 && html`<small class="muted">${unreachable} overdue ${verb} no email on file</small>`}`,
   )
 }
 
 /** Writes to every customer with an overdue invoice, one after the other. False when nothing was done. */
-export async function remindAllOverdue(invoices: Invoice[], button: HTMLElement): Promise<boolean> {
-  const { rows } = remindable(invoices)
-  if (!rows.length) return false
-  const customers = rows.length === 1 ? 'customer' : 'customers'
-  const title = `Email a payment reminder to ${rows.length} overdue ${customers}?`
+export async function remindAllOverdue(overdue: Invoice[], button: HTMLElement): Promise<boolean> {
+  const late = overdue.filter(isRemindable)
+  if (!late.length) return false
+  const customers = late.length === 1 ? 'customer' : 'customers'
+  const title = `Email a payment reminder to ${late.length} overdue ${customers}?`
   if (!(await openDialog({ title, okText: 'Send reminders' }))) return false
   button.textContent = 'Sending…'
-  await remindEach(rows)
-  showReminders(invoices)
+  await remindEach(late)
   return true
+}
+
+/** Whether a customer is late and can be written to. */
+function isRemindable(invoice: Invoice): boolean {
+  return effStatus(invoice) === 'overdue' && isOwed(invoice) && Boolean(invoice.customer_email?.trim())
 }
 
 async function remindEach(rows: Invoice[]): Promise<void> {
@@ -74,7 +79,7 @@ async function remindEach(rows: Invoice[]): Promise<void> {
   for (const listed of rows) {
     // Whoever paid since the list was read isn't asked again.
     const invoice = await wholeInvoice(listed.id).catch(() => null)
-    if (invoice && !remindable([invoice]).rows.length) continue
+    if (invoice && !isRemindable(invoice)) continue
     if (invoice) business ??= await businessName(invoice.owner)
     const result = invoice && (await sendInvReminder(invoice, invoice.customer_email!.trim(), business))
     if (result?.ok) sent++

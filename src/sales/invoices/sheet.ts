@@ -7,7 +7,7 @@ import { actions } from './list'
 import { offersFor } from './offers'
 import { editInvoice, showPreview } from './preview'
 
-actions.menu = (id, all) => openInvoiceSheet(all.find((invoice) => invoice.id === id)!)
+actions.menu = (id, { rows }) => openInvoiceSheet(rows.find((invoice) => invoice.id === id)!)
 
 function openInvoiceSheet(invoice: Invoice): void {
   const status = effStatus(invoice)

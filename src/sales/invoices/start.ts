@@ -1,15 +1,16 @@
+import { readWhole } from '../../core/lists/portions'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
+import { lazyView } from '../../core/views'
 import { invRowAction } from './actions'
 import { invoiceBuilder } from './builder'
-import { actions, followReturns, invoices } from './list'
+import { actions, invoices, listed, reloadInvoices } from './list'
 import { invoiceForm, panes } from './pane'
 import './preview'
-import { tally } from './receivables'
 import { remindAllOverdue } from './reminders'
 import './sheet'
-import { mountTools, setFilter } from './table'
+import { sums } from './sums'
 import { autoTextNewInvoice } from './texts'
 
 declare module '../../core/namespace' {
@@ -20,26 +21,45 @@ declare module '../../core/namespace' {
 
 declare global {
   interface Window {
-    /** Draws the invoice list again, for whoever writes invoices elsewhere. */
+    /** Reads the invoices again, for whoever writes some elsewhere. */
     __reloadInvoices?: () => unknown
+    /** Narrows the invoice list: all, open, overdue, paid or draft. */
+    __invSetFilter?: (filter: string) => void
   }
 }
 
-actions.remindAll = async (_id, all, button) => {
-  if (await remindAllOverdue(all, button)) await invoices.load()
+actions.remindAll = async (_id, _all, button) => {
+  const overdue = await readWhole(listed, invoices.business, { states: ['overdue'] })
+  if (await remindAllOverdue(overdue, button)) await reloadInvoices()
 }
 
-/** Starts the invoices of a business on this page. Answers what came in for them, which is no number when they can't be read. */
-export async function clientInvoices(user: { id: string }): Promise<number> {
-  window.__invSetFilter = setFilter
-  window.__reloadInvoices = invoices.load
+/**
+ * Starts the invoices of a business on this page: what they add up to is read now, and the list when somebody comes to it.
+ * Answers what came in for them, which is no number when it can't be read.
+ */
+export async function clientInvoices({ id }: { id: string }): Promise<number> {
+  window.__invSetFilter = invoices.choose
+  window.__reloadInvoices = reloadInvoices
   publish({ invRowAction })
-  mountTools()
   const body = $('invoices-body')
   if (body && !body.dataset.wired) wire(body)
-  mountForm(user.id)
-  await invoices.open(user.id)
-  return invoices.data ? tally(invoices.data).collected : Number.NaN
+  mountForm(id)
+  // Amounts may be shown in another currency than before.
+  invoices.redraw()
+  lazyView('invoices-body', () => invoices.business === id || invoices.open(id))
+  await sums.open(id)
+  return sums.data?.collected ?? Number.NaN
+}
+
+const PAUSE = 30_000
+
+/** Whoever comes back to the page sees what customers have paid meanwhile. */
+function followReturns(): void {
+  let left = 0
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'hidden') left = Date.now()
+    else if (Date.now() - left > PAUSE) reloadInvoices()
+  })
 }
 
 function wire(body: HTMLElement): void {
@@ -54,7 +74,7 @@ function answerTiles(): void {
   const tiles = $('inv-tiles')
   const choose = (event: Event) => {
     const chosen = (event.target as Element).closest<HTMLElement>('[data-invf]')?.dataset.invf
-    if (chosen) setFilter(chosen)
+    if (chosen) invoices.choose(chosen)
   }
   tiles?.addEventListener('click', choose)
   tiles?.addEventListener('keydown', (event) => {
@@ -72,10 +92,10 @@ function mountForm(ownerId: string): void {
       // Showing the list empties the form, with what it said.
       const written = invoiceForm()?._newId
       const said = $('ib-msg')?.textContent
-      invoices.load()
+      reloadInvoices()
       panes.showList()
       toast(said)
-      if (written && (await autoTextNewInvoice(written))) invoices.load()
+      if (written && (await autoTextNewInvoice(written))) invoices.renew(written)
     },
   })
 }

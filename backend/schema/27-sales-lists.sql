@@ -1,0 +1,45 @@
+-- The lists of what a business sells, and what stands over them: sums of all records, whichever of them a page has read.
+
+-- An invoice's state as people see it. Overdue is a matter of the day and never stored. src/business/owed.ts answers alike.
+create or replace function wf.invoice_state(status text, due_on date, today date) returns text language sql immutable as $$
+  select case when status = 'unpaid' and due_on < today then 'overdue' else status end
+$$;
+
+create or replace function list_invoices(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
+  select wf.portion($list$
+    select id, number, subject, description, customer_id, customer_name, issued_on, due_on, paid_on, amount, amount_paid, status,
+      pay_url, sent_at, created_at, wf.invoice_state(status, due_on, $2) as state,
+      coalesce(nullif(trim(customer_email), ''), (select email from customers c where c.id = i.customer_id)) as customer_email,
+      concat_ws(' ', number, customer_name, subject, description, wf.words(issued_on), wf.words(due_on), wf.words(amount),
+        wf.invoice_state(status, due_on, $2)) as words
+    from invoices i where owner = $1
+  $list$, '{issued_on, number, subject, due_on, amount}', '{created_at, id}', p_owner, p_today, p_asked)
+$$;
+
+-- What the invoices of a business add up to; drafts count nowhere. Of the ones that are overdue it says how many customers can
+-- be written to. `ageing` is what is asked of customers now: not due yet, then 1 to 15, 16 to 30, 31 to 45 and more days late.
+create or replace function invoice_sums(p_owner uuid, p_today date) returns jsonb language sql stable as $$
+  with sent as (
+    select amount, coalesce(amount_paid, 0) as received, amount - coalesce(amount_paid, 0) as balance, paid_on,
+      amount - coalesce(amount_paid, 0) > 0.005 and status not in ('void', 'cancelled') as owed,
+      status not in ('paid', 'void', 'cancelled') as open, status not in ('void', 'cancelled') as valid,
+      wf.invoice_state(status, due_on, p_today) = 'overdue' as late, coalesce(p_today - due_on, 0) as days,
+      coalesce(nullif(trim(customer_email), ''), (
+        select nullif(trim(email), '') from customers c where c.id = i.customer_id and i.status = 'unpaid')) is not null as reachable
+    from invoices i where owner = p_owner and status <> 'draft')
+  select jsonb_build_object(
+    'count', count(*),
+    'collected', coalesce(sum(received), 0),
+    'unpaid', jsonb_build_object('count', count(*) filter (where owed and not late),
+      'total', coalesce(sum(balance) filter (where owed and not late), 0)),
+    'overdue', jsonb_build_object('count', count(*) filter (where owed and late),
+      'total', coalesce(sum(balance) filter (where owed and late), 0)),
+    'paid_this_month', jsonb_build_object('count', count(*) filter (where settled), 'total', coalesce(sum(amount) filter (where settled), 0)),
+    'reachable', count(*) filter (where owed and late and reachable),
+    'ageing', (select jsonb_agg(coalesce(amount, 0) order by place) from unnest(array[
+      sum(due) filter (where days < 1), sum(due) filter (where days between 1 and 15), sum(due) filter (where days between 16 and 30),
+      sum(due) filter (where days between 31 and 45), sum(due) filter (where days > 45)]) with ordinality as a (amount, place)))
+  from sent cross join lateral (select
+    valid and not owed and date_trunc('month', paid_on) = date_trunc('month', p_today) as settled,
+    case when open and balance > 0 then balance end as due) f
+$$;

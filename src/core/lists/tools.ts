@@ -1,0 +1,125 @@
+import { busy } from '../busy'
+import { draw, html, type Markup } from '../html'
+import { pictured } from '../label'
+import type { Asked } from './portions'
+import type { Column, Listed } from './table'
+
+/** One thing that a list can be narrowed to. */
+export interface Chip {
+  name: string
+  /** May begin with a pictograph. */
+  label: string
+  /** The states that it shows, where it isn't the one of its name. */
+  states?: string[]
+}
+
+export interface Tools {
+  /** Shows how many records there are of each state, and what the list is narrowed to and sorted by. */
+  show(counts: Record<string, number>, asked: Asked): void
+  choose(chip: string): void
+}
+
+interface Actions {
+  narrow(wish: Asked): unknown
+  exportAll(): Promise<void>
+}
+
+/** The heads of a list, and over it the search, the export and the chips. */
+export function mountTools<Row>(
+  list: HTMLTableElement,
+  { body, search, chips, all = 'All', beside }: Listed<Row>,
+  columns: Column<Row>[],
+  { narrow, exportAll }: Actions,
+): Tools {
+  let chosen = 'all'
+  let offered: Chip[] = []
+  const heads = list.tHead!
+  const finder = document.createElement('div')
+  const narrower = document.createElement('div')
+  finder.id = `${body}-searchbar`
+  finder.className = narrower.className = 'cat-toolbar no-print'
+  draw(heads, html`<tr>${columns.map(head)}</tr>`)
+  draw(
+    finder,
+    html`${
+      search &&
+      html`<label class="find"><i data-ic=search></i>
+      <input type="search" placeholder="${search}" aria-label="${search}" autocomplete="off"></label>`
+    }
+      <button type="button" class="mini end" title="Download all that this list finds as a spreadsheet (CSV)">${pictured('⬇ Export CSV')}</button>`,
+  )
+  draw(
+    narrower,
+    html`<div class="chips" role="group" aria-label="Filter"></div>${beside && html`<div class="end" id="${beside}"></div>`}`,
+  )
+  const bar = narrower.querySelector<HTMLElement>('.chips')!
+  list.before(finder, narrower)
+  narrower.hidden = !chips
+
+  heads.addEventListener('click', ({ target }) => {
+    const { sort } = (target as Element).closest<HTMLElement>('[data-sort]')?.dataset ?? {}
+    if (!sort) return
+    const cell = (target as Element).closest('th')!
+    // Names begin with A, amounts and days with the largest.
+    narrow({ sort, up: cell.ariaSort ? cell.ariaSort === 'descending' : !cell.matches('.num, .date') })
+  })
+  finder.querySelector('input')?.addEventListener('input', ({ target }) => {
+    narrow({ search: (target as HTMLInputElement).value.trim() })
+  })
+  const exporter = finder.querySelector('button')!
+  exporter.addEventListener('click', () => busy(exporter, exportAll))
+  bar.addEventListener('click', ({ target }) => {
+    const { filter } = (target as Element).closest<HTMLElement>('[data-filter]')?.dataset ?? {}
+    if (filter) choose(filter)
+  })
+
+  function choose(name: string): void {
+    const chip = offered.find((one) => one.name === name)
+    chosen = chip ? name : 'all'
+    narrow({ states: chip && (chip.states ?? [name]) })
+  }
+
+  function drawChips(counts: Record<string, number>): void {
+    if (!chips) return
+    const each = (label: (state: string) => string) =>
+      Object.keys(counts)
+        .sort((one, other) => one.localeCompare(other))
+        .map((state) => ({ name: state, label: label(state) }))
+    offered = typeof chips === 'function' ? each(chips) : chips
+    const focused = bar.contains(document.activeElement)
+    draw(bar, html`${[{ name: 'all', label: all }, ...offered].map((chip) => button(chip, counts))}`)
+    if (focused) bar.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus()
+  }
+
+  function button({ name, label, states = [name] }: Chip, counts: Record<string, number>): Markup {
+    const count = states.reduce((sum, state) => sum + (counts[state] ?? 0), 0)
+    return html`<button type="button" data-filter="${name}" aria-pressed="${name === chosen}">${signed(label)}${count > 0 && ` (${count.toLocaleString()})`}</button>`
+  }
+
+  drawChips({})
+  return {
+    choose,
+    show(counts, { sort, up }) {
+      drawChips(counts)
+      // The last record of a state that had a chip of its own may be gone.
+      if (chosen !== 'all' && !offered.some(({ name }) => name === chosen)) choose('all')
+      for (const cell of heads.querySelectorAll<HTMLElement>('th:has([data-sort])')) {
+        const isSorted = cell.querySelector<HTMLElement>('[data-sort]')!.dataset.sort === sort
+        cell.ariaSort = isSorted ? (up ? 'ascending' : 'descending') : null
+      }
+    },
+  }
+}
+
+function head<Row>({ head: name, as = '', sort }: Column<Row>): Markup {
+  // How its cells sit on a card is nothing to the head.
+  const kind = as.split(' ').filter((one) => ['num', 'date', 'ac-off'].includes(one))
+  if (!name) return html`<td></td>`
+  return html`<th class="${kind.join(' ')}">${sort ? html`<button type="button" data-sort="${sort}">${name}</button>` : name}</th>`
+}
+
+/** A label whose pictograph the page may leave out. */
+function signed(label: string): Markup {
+  const [, sign, rest] = /^(\p{Extended_Pictographic}\S*\s+|✓ |✕ )(.+)$/su.exec(label) ?? []
+  return sign ? html`<span class="pic">${sign}</span>${rest}` : html`${label}`
+}
