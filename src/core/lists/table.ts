@@ -52,7 +52,7 @@ export interface Table<Row> extends View<Portion<Row>> {
 }
 
 /** Rows that a list reads at first, and each time somebody comes to its end. */
-const PORTION = 50
+const PORTION = 100
 
 /**
  * Declares a list of records once: a view with search, chips, sorting, export and the next rows as they are scrolled to.

@@ -65,32 +65,32 @@ test('filter, search and export agree on what is found, and all invoices count',
 })
 
 test('of many invoices the first are read, the next as they are scrolled to, and any that is asked for', async () => {
-  await invoices(120, { number: 'NEW-', status: 'paid', age: 1, paid: 10 })
+  await invoices(220, { number: 'NEW-', status: 'paid', age: 1, paid: 10 })
   await invoices(2, { number: 'OLD-', status: 'unpaid', age: 400, due: -100 })
   const page = await openInvoices(backend)
   const rows = page.locator('#invoices-body tr')
-  expect(await rows.count()).toBe(50)
+  expect(await rows.count()).toBe(100)
   expect(await page.textContent('#ag-4')).toBe('$20.00')
   await page.getByRole('searchbox').fill('old-2')
   await expect.poll(() => shown(page)).toEqual(['OLD-2'])
   await page.getByRole('searchbox').fill('')
-  await expect.poll(() => rows.count()).toBe(50)
+  await expect.poll(() => rows.count()).toBe(100)
   await page.locator('#inv-tiles').getByText('Overdue').click()
   await expect.poll(async () => (await shown(page)).sort()).toEqual(['OLD-1', 'OLD-2'])
   await choose(page, 'All')
-  await expect.poll(() => rows.count()).toBe(50)
+  await expect.poll(() => rows.count()).toBe(100)
   await page.getByRole('button', { name: 'Amount' }).click()
-  for (const expected of [100, 122]) {
+  for (const expected of [200, 222]) {
     await rows.last().scrollIntoViewIfNeeded()
     await expect.poll(() => rows.count()).toBe(expected)
   }
-  expect(new Set(await shown(page)).size).toBe(122)
+  expect(new Set(await shown(page)).size).toBe(222)
   const [download] = await Promise.all([page.waitForEvent('download'), page.click('text=Export CSV')])
-  expect((await readFile(await download.path(), 'utf8')).split('\n')).toHaveLength(123)
+  expect((await readFile(await download.path(), 'utf8')).split('\n')).toHaveLength(223)
 
   // Who has scrolled down stays there when all is read again.
   await page.evaluate(() => window.__reloadInvoices!())
-  expect(await rows.count()).toBe(122)
+  expect(await rows.count()).toBe(222)
 })
 
 test('addresses come from the customers’ records, however many there are', async () => {
