@@ -1865,6 +1865,7 @@ export interface Database {
       estimate_to_work_order: { Args: { p_estimate: string | null; p_option: number | null; p_order: string | null }; Returns: undefined }
       hours_worked: { Args: { p_employer: string | null; p_since: string | null }; Returns: number | null }
       inventory_valuation: { Args: Record<PropertyKey, never>; Returns: Json }
+      invoice_sums: { Args: { p_owner: string | null; p_today: string | null }; Returns: Json }
       issue_invoice_receipt: { Args: { p_invoice: string | null }; Returns: undefined }
       job_margins: { Args: Record<PropertyKey, never>; Returns: Json }
       job_mileage: { Args: { p_job: string | null }; Returns: ({ km: number | null; amount: number | null })[] }
@@ -1878,7 +1879,7 @@ export interface Database {
       list_deliveries: { Args: Record<PropertyKey, never>; Returns: Json }
       list_estimates: { Args: { p_owner?: string | null }; Returns: Json }
       list_expenses: { Args: { p_client?: string | null }; Returns: Json }
-      list_invoices: { Args: { p_owner: string | null }; Returns: Json }
+      list_invoices: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_items: { Args: { p_owner: string | null }; Returns: Json }
       list_paid_time: { Args: { p_employer: string | null }; Returns: Json }
       list_projects: { Args: { p_employer: string | null }; Returns: Json }
