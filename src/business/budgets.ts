@@ -4,6 +4,7 @@ import { explain } from '../core/failure'
 import { draw, html } from '../core/html'
 import { pictured } from '../core/label'
 import { showModal } from '../core/modal'
+import { hasGoodNumbers } from '../core/number-fields'
 import { $, say } from '../core/page'
 
 /** What the budget is divided into. */
@@ -54,13 +55,14 @@ function drawRows(saved: Record<string, number>): void {
     $('jb-rows'),
     html`${COST_CODES.map(
       (code, place) => html`<div class="field budget-row"><label for="jb-code-${place}">${code}</label>
-        <input type="number" id="jb-code-${place}" data-code="${code}" min="0" step="1" placeholder="0"
-          inputmode="decimal" value="${saved[code]}"></div>`,
+        <input id="jb-code-${place}" data-code="${code}" min="0" inputmode="decimal" placeholder="0"
+          value="${saved[code]}"></div>`,
     )}`,
   )
 }
 
 async function store(modal: HTMLDialogElement, saved?: () => unknown): Promise<void> {
+  if (!hasGoodNumbers(modal)) return
   const jobId = modal.dataset.job!
   const opening = opened
   const inputs = [...modal.querySelectorAll<HTMLInputElement>('#jb-rows input')]

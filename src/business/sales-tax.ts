@@ -1,3 +1,5 @@
+import { amountIn } from '../core/money'
+
 /** Provinces where one harmonised tax takes the place of both, and its percentage. */
 const HARMONISED: [provinces: RegExp, rate: number][] = [
   [/^(on|ontario)$/, 13],
@@ -67,9 +69,8 @@ export function lacksProvince({ province, pst_rate }: TaxSettings): boolean {
 }
 
 /** The number in a field or a setting; none in a blank or unreadable one, where a default may stand in. */
-export function numberIn(value: unknown): number | null {
-  const text = String(value ?? '').trim()
-  return text && Number.isFinite(Number(text)) ? Number(text) : null
+export function numberIn(value: unknown, most?: number): number | null {
+  return amountIn(String(value ?? ''), most)
 }
 
 /**

@@ -4,6 +4,7 @@ import { enteredIn, type Field, fieldMarkup, mountHelpers, wirePhoto } from './f
 import { html } from './html'
 import { pictured } from './label'
 import { showModal } from './modal'
+import { hasGoodNumbers } from './number-fields'
 import { say } from './page'
 
 export type { Field }
@@ -69,6 +70,7 @@ export function openDialog(options: DialogOptions): Promise<Record<string, any> 
       control?.focus()
     }
     const confirm = async () => {
+      if (!hasGoodNumbers(dialog)) return
       const values: Record<string, string | boolean> = {}
       for (const field of fields) {
         const control = controlOf(field)

@@ -9,12 +9,14 @@ type Choice = string | number | { value: string | number | null; label: string }
 export interface Field {
   name: string
   label?: string
-  /** checkbox, select, textarea, custpicker, photo, or any kind of single-line input; text unless given. */
+  /** checkbox, select, textarea, custpicker, photo, number, or any kind of single-line input; text unless given. */
   type?: string
   value?: unknown
   placeholder?: string
   hint?: string
-  step?: string | number
+  /** Bounds of a number. */
+  min?: number
+  max?: number
   options?: Choice[]
   required?: boolean
   /** For the customer picker: whose customers it offers, and who hears of the choice. */
@@ -23,7 +25,7 @@ export interface Field {
 }
 
 export function fieldMarkup(field: Field): Markup {
-  const { name, type = 'text', value, placeholder, step, options = [], required } = field
+  const { name, type = 'text', value, placeholder, options = [], required } = field
   const id = `dlg-${name}`
   const hint = field.hint ? html` <small>${field.hint}</small>` : ''
   const title = pictured(field.label || name)
@@ -48,10 +50,14 @@ export function fieldMarkup(field: Field): Markup {
     return html`<div class="field">${label}<input type="file" id="${id}" accept="image/*" capture="environment">
       <img class="dlg-photo" alt="" hidden></div>`
   }
+  if (type === 'number') {
+    const bounds = (['min', 'max'] as const).map((bound) => field[bound] != null && html` ${bound}="${field[bound]}"`)
+    return html`<div class="field">${label}<input inputmode="decimal" id="${id}" value="${text}" placeholder="${placeholder}"${bounds}></div>`
+  }
   const picker = type === 'custpicker'
   const hintInside = placeholder ?? (picker ? 'Search a client or add new…' : '')
   return html`<div class="field">${label}<input type="${picker ? 'text' : type}" id="${id}" value="${text}"
-    placeholder="${hintInside}"${step == null ? '' : html` step="${step}"`}${picker ? html` autocomplete="off"` : ''}></div>`
+    placeholder="${hintInside}"${picker ? html` autocomplete="off"` : ''}></div>`
 }
 
 export function enteredIn(field: Field, control: HTMLInputElement | null): string | boolean {

@@ -10,6 +10,7 @@ import { mountListSearch } from './lists/search'
 import { tellOfLogOut } from './log-out'
 import { money2 } from './money'
 import { publish } from './namespace'
+import { readNumberFields } from './number-fields'
 import { $, randToken, setBadge, T } from './page'
 import { haversine } from './point'
 import { pageAll } from './reading'
@@ -62,7 +63,7 @@ declare module './namespace' {
 publish(core)
 // Browsers let people silence the native dialogs of a page; later errors would then be lost.
 window.alert = toast
-for (const install of [keepErrors, answerMarkedClicks, installTheme, tellOfLogOut]) {
+for (const install of [keepErrors, answerMarkedClicks, readNumberFields, installTheme, tellOfLogOut]) {
   try {
     install()
   } catch (error) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { money2 } from './money'
+import { amountIn, money2 } from './money'
 
 test('cents round half away from zero, also where the machine holds the tie a hair below', () => {
   for (const [amount, cents] of [
@@ -14,5 +14,47 @@ test('cents round half away from zero, also where the machine holds the tie a ha
     [null, 0],
   ]) {
     expect([amount, money2(amount)]).toEqual([amount, cents])
+  }
+})
+
+test('numbers are read as people write them', () => {
+  for (const [written, read, most] of [
+    ['12,50', 12.5],
+    ['12.50', 12.5],
+    ['1,250', 1250],
+    ['75,625', 75_625],
+    ['9,975', 9.975, 100],
+    ['0,725', 0.725],
+    ['1,250.00', 1250],
+    ['1.250,00', 1250],
+    ['1.250', 1.25],
+    ['1 250,50', 1250.5],
+    ['1\u202f250,505', 1250.505],
+    ["12'000", 12_000],
+    ['1,25,000.5', 125_000.5],
+    ['1.250.000', 1_250_000],
+    ['12,50 $', 12.5],
+    ['$1,250.00', 1250],
+    ['CHF 12.50', 12.5],
+    ['-$50,03', -50.03],
+    ['− 5', -5],
+    ['$45/hr', 45],
+    ['12,5 h', 12.5],
+    [',5', 0.5],
+    ['12.', 12],
+    ['', null],
+    ['-', null],
+    ['abc', null],
+    ['1,2,3', null],
+    ['12 50', null],
+    ['1,250,5', null],
+    ['2 x 50', null],
+    ['1/2', null],
+    ['50-', null],
+    ['(50)', null],
+    ['3h30', null],
+    ['2026-03-05', null],
+  ] as [string, number | null, number?][]) {
+    expect([written, amountIn(written, most)]).toEqual([written, read])
   }
 })

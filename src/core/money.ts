@@ -14,11 +14,31 @@ export function cents(amount: number): number {
 }
 
 /**
- * An amount as people write it, "$1,250.00" as well as "12,50 $": a comma before one or two last digits begins the cents.
- * Nothing for what is no number.
+ * A number as people write it, alone or beside its currency or unit: "$1,250.00", "1.250,00", "1 250,50 $" or "12,5 h".
+ * A comma before three last digits begins thousands, as in "1,250", unless that is more than there can be: a tax of
+ * "9,975" % is below ten. Nothing for what can't be read.
  */
-export function amountIn(text: string): number | null {
-  const written = /^[^.]*,\d{1,2}\D*$/.test(text) ? text.replace(/,(?=\d{1,2}\D*$)/, '.') : text
-  const digits = written.replace(/[^\d.-]/g, '')
-  return digits && Number.isFinite(Number(digits)) ? Number(digits) : null
+export function amountIn(text: string, most = Infinity): number | null {
+  const digits = digitsIn(text, most)
+  return digits === null ? null : Number(digits)
+}
+
+const WRITTEN =
+  /^([-−]?)\s*(?:[^\d\s.,()−-]{1,4}(?:\.\s)?)?\s*([-−]?)\s*(\d[\d.,'’\s]*|[.,]\d+)(?:[^\d\s.,()−-][^\d,()−-]*)?$/
+
+/** The same as the machine writes it: "1250.50". */
+export function digitsIn(text: string, most = Infinity): string | null {
+  const [, before, between, written] = WRITTEN.exec(text.trim()) ?? []
+  const digits = written && plain(written.trim(), most)
+  return digits ? `${before || between ? '-' : ''}${digits}` : null
+}
+
+function plain(written: string, most: number): string | null {
+  const digits = written.replace(/^\d{1,3}(?:[\s'’]\d{3})+(?=[.,]|$)/, (thousands) => thousands.replace(/\D/g, ''))
+  const beginsThousands =
+    digits === written && /^[1-9]\d{0,2},\d{3}$/.test(digits) && Number(digits.replace(',', '')) <= most
+  if (/^\d*[.,]?\d*$/.test(digits) && !beginsThousands) return digits.replace(',', '.')
+  if (/^\d{1,3}(?:,\d{2,3})*,\d{3}(?:\.\d*)?$/.test(digits)) return digits.replaceAll(',', '')
+  if (/^\d{1,3}(?:\.\d{3})+(?:,\d*)?$/.test(digits)) return digits.replaceAll('.', '').replace(',', '.')
+  return null
 }

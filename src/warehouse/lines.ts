@@ -1,4 +1,5 @@
 import { draw, type Markup } from '../core/html'
+import { amountIn } from '../core/money'
 
 /** What is in the fields of a line, by their names, and the `data-` of its row. */
 export type Typed = Record<string, string>
@@ -51,5 +52,5 @@ export function typedIn(row: HTMLElement): Typed {
 
 /** A number box that is empty or zero says nothing. */
 export function numberIn(text: string | undefined): number | null {
-  return Number.parseFloat(text ?? '') || null
+  return amountIn(text ?? '') || null
 }

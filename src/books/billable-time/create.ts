@@ -5,6 +5,7 @@ import { textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { isConnectionLost } from '../../core/failure'
 import { today10 } from '../../core/format'
+import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
 import type { View } from '../../core/view'
 import { chosen, type Work } from './selection'
@@ -22,6 +23,7 @@ let unanswered = { content: '', id: '' }
 /** Puts what is ticked on a new draft. */
 export async function createInvoice(work: View<Work>): Promise<void> {
   say(MESSAGE)
+  if (!hasGoodNumbers($('bt-rate')!.parentElement!)) return
   if (!textIn('bt-number').trim()) {
     window.__billDetailsReveal!()
     $('bt-number')!.focus()

@@ -30,7 +30,7 @@ export function addComponent(business: () => string, component: Partial<Componen
   draw(
     row,
     html`<input placeholder="Component item name" aria-label="Component item name" value="${component.name}">
-      <input type="number" step="0.01" title="Quantity" aria-label="Quantity" value="${component.qty ?? 1}" inputmode="decimal">
+      <input title="Quantity" aria-label="Quantity" value="${component.qty ?? 1}" inputmode="decimal">
       <button type="button" class="mini danger" title="Remove" aria-label="Remove"><i data-ic=close></i></button>`,
   )
   facts.set(row, component)

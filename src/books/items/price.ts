@@ -1,8 +1,8 @@
+import { hasGoodNumbers } from '../../core/number-fields'
+
 /** Lets a price be typed over in its place. Answers the new one, or nothing when it stays. */
 export function askPrice(button: HTMLElement, price: number): Promise<number | null> {
   const input = Object.assign(document.createElement('input'), {
-    type: 'number',
-    step: '0.01',
     className: 'price',
     ariaLabel: 'Price',
     inputMode: 'decimal',
@@ -14,7 +14,7 @@ export function askPrice(button: HTMLElement, price: number): Promise<number | n
     let isOver = false
     // Taking the field away makes it lose the focus, which would end it once more.
     const end = (isKept: boolean) => {
-      if (isOver) return
+      if (isOver || (isKept && !hasGoodNumbers(input.parentElement!))) return
       isOver = true
       const typed = Number(input.value)
       const isNew = isKept && input.value.trim() !== '' && Number.isFinite(typed) && typed !== price

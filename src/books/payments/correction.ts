@@ -19,7 +19,7 @@ export async function correctPayment(invoice: PaidInvoice): Promise<boolean> {
     title: '✏️ Edit / undo payment received',
     note: `${whose} — invoice total ${money(total)}. Set the amount to 0 to reverse the payment (e.g. a cheque that bounced or a wrong entry) — the invoice goes back to unpaid and a reason is kept on the record.`,
     fields: [
-      { name: 'amount', label: 'Amount received ($)', type: 'number', step: '0.01', value: before.toFixed(2) },
+      { name: 'amount', label: 'Amount received ($)', type: 'number', value: before.toFixed(2) },
       {
         name: 'method',
         label: 'Method',

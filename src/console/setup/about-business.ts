@@ -74,9 +74,9 @@ export function more(setup: Setup): Markup {
   return html`<h2>${words.s3}</h2><p class="note">${words.s3note}</p>
     <div class="grid pairs" style="--cols:2">
       <div class="field"><label for="bs-crew">${words.crew}</label>
-        <input id="bs-crew" name="crew_size" value="${answers.crew_size}" type="number" min="0" max="999"></div>
+        <input id="bs-crew" name="crew_size" value="${answers.crew_size}" min="0" max="999" inputmode="numeric"></div>
       <div class="field"><label for="bs-years">${words.years}</label>
-        <input id="bs-years" name="years_in_business" value="${answers.years_in_business}" type="number" min="0" max="99"></div>
+        <input id="bs-years" name="years_in_business" value="${answers.years_in_business}" min="0" max="99" inputmode="numeric"></div>
     </div>
     ${CREDENTIALS.map(
       (kind) => html`<div class="field"><label for="bs-${kind}">${papers[kind]}</label>

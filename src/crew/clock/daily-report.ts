@@ -93,7 +93,7 @@ function askForReport(job?: string | null): Promise<any> {
         value: draft?.issues,
         placeholder: 'Leave blank if none',
       },
-      { name: 'hours', label: 'Your hours on site today (optional)', type: 'number', step: 0.5, value: draft?.hours },
+      { name: 'hours', label: 'Your hours on site today (optional)', type: 'number', max: 24, value: draft?.hours },
     ],
     okText: 'Submit report',
     validate: ({ work }) => !work.trim() && 'Add a short note of what you did today.',

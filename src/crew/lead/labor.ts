@@ -62,7 +62,7 @@ function laborRowHtml(job: string, data: Crew, chosen: string, hours = ''): Mark
   }
   return html`<div class="labor">
     <select name="worker" aria-label="Crew member">${people.length ? people.map(option) : html`<option value="">(no crew)</option>`}</select>
-    <input name="hours" aria-label="Hours" type="number" min="0" step="0.5" placeholder="hrs" inputmode="decimal" value="${hours}">
+    <input name="hours" aria-label="Hours" min="0" max="24" placeholder="hrs" inputmode="decimal" value="${hours}">
     <select name="task" aria-label="Task">${TASK_CODES.map((code) => html`<option>${code}</option>`)}</select>
     <button type="button" class="btn quiet icon-only" data-unlist title="Remove" aria-label="Remove"><i data-ic=trash></i></button>
   </div>`

@@ -9,6 +9,7 @@ import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
+import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
 import { rightNow } from '../../core/right-time'
 import { isOffline } from '../../core/sync/replay'
@@ -90,7 +91,7 @@ function body(task: Task): Markup {
         : photoField('before', 'Before photo (optional)')
     }
     ${photoField('after', 'Completed photo')}
-    <div class="field"><label for="wtc-hours">Actual hours on this task</label><input id="wtc-hours" type="number" min="0" step="0.25" inputmode="decimal" value="${actual_hours}" placeholder="${budget_hours ? `budget ${budget_hours}h` : 'e.g. 1.5'}"></div>
+    <div class="field"><label for="wtc-hours">Actual hours on this task</label><input id="wtc-hours" min="0" inputmode="decimal" value="${actual_hours}" placeholder="${budget_hours ? `budget ${budget_hours}h` : 'e.g. 1.5'}"></div>
     <div class="field"><label for="wtc-notes">What did you do? <small>— so the office can see your work</small></label>
       <textarea id="wtc-notes" rows="3" placeholder="e.g. Replaced the backflow valve, pressure-tested it, cleaned up. All good.">${completion_notes}</textarea></div>
     ${!crew.canSignOff && html`<p class="note">As an apprentice you can record this work as finished, but the final “up to code” sign-off is made by a journeyman or the office. Your submission will be flagged as awaiting sign-off.</p>`}`
@@ -145,7 +146,7 @@ function tick(place: number, done: boolean): void {
 
 async function complete(): Promise<void> {
   const button = $('wtc-complete')!
-  if (isBusy(button)) return
+  if (isBusy(button) || !hasGoodNumbers($('wtc-body')!)) return
   const { canSignOff } = crew
   if (canSignOff && !$<HTMLInputElement>('wtc-code')!.checked) {
     return say('wtc-msg', "Tick 'completed up to code' to finish.", 'err')

@@ -83,7 +83,6 @@ async function log(): Promise<void> {
         name: 'km',
         label: 'Kilometres',
         type: 'number',
-        step: 0.1,
         required: true,
         placeholder: 'auto-filled from the addresses — or type it',
       },

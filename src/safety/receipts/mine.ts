@@ -52,7 +52,7 @@ async function add(): Promise<void> {
     title: 'Submit a receipt',
     note: 'Goes to the office as pending — they approve it and add it to your pay.',
     fields: [
-      { name: 'amount', label: 'Amount (incl. tax)', type: 'number', step: 0.01, required: true, placeholder: '0.00' },
+      { name: 'amount', label: 'Amount (incl. tax)', type: 'number', required: true, placeholder: '0.00' },
       { name: 'vendor', label: 'Store / vendor', required: true, placeholder: 'e.g. Chinook Pipe & Supply' },
       {
         name: 'category',

@@ -71,7 +71,7 @@ export async function billDeposit(estimate: WholeEstimate): Promise<boolean> {
   const entered = await openDialog({
     title: '💰 Bill a deposit / progress payment',
     note: `${facts.join(' · ')}. Bill a percentage now; the rest stays on the estimate for later.`,
-    fields: [{ name: 'pct', label: '% of the total to bill now', type: 'number', step: 1, value }],
+    fields: [{ name: 'pct', label: '% of the total to bill now', type: 'number', max: 100, value }],
     okText: 'Create deposit invoice',
     validate: ({ pct }) => depositFault(Number(pct), total, left),
     async save({ pct }) {

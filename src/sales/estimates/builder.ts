@@ -4,6 +4,7 @@ import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { today10 } from '../../core/format'
 import { draw, safe } from '../../core/html'
+import { hasGoodNumbers } from '../../core/number-fields'
 import { $ } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { forgetEmail, offerEmail, put, textIn } from '../fields'
@@ -53,6 +54,7 @@ export function estimateBuilder(options: EstimateBuilderOptions): void {
   answerForm(form)
   Object.assign(form, { _loadEstimate: loadEstimate, _resetNew: resetNew })
   const save = async () => {
+    if (!hasGoodNumbers(form)) return
     const saved = await saveForm()
     if (!saved) return
     if (saved.isNew) clearDraft()

@@ -1,12 +1,13 @@
 import { invMoney } from '../../core/format'
+import { amountIn } from '../../core/money'
 import type { PricedLine, Profit } from '../tax'
 import { lineRows, readLines } from './lines'
 
 /** What the lines of a table come to, each shown in its row. */
 export function priceLines(table: HTMLTableSectionElement): PricedLine[] {
   const lines = readLines(table).map(({ qty, rate, cost, gst, pst }) => ({
-    qty: Number(qty) || 0,
-    rate: Number(rate) || 0,
+    qty: amountIn(qty) ?? 0,
+    rate: amountIn(rate) ?? 0,
     cost: Number(cost) || 0,
     gst,
     pst,

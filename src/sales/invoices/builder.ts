@@ -4,6 +4,7 @@ import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { today10 } from '../../core/format'
 import { draw, html, safe } from '../../core/html'
+import { hasGoodNumbers } from '../../core/number-fields'
 import { $ } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { forgetEmail, offerEmail, put, textIn } from '../fields'
@@ -49,6 +50,7 @@ export function invoiceBuilder({ mount, isAdmin, ownerId, clientOptionsHTML, onS
   Object.assign(form, { _loadInvoice: loadInvoice, _resetNew: resetNew, _applyInvDefaults: refreshDefaults })
   const save = async () => {
     form._newId = null
+    if (!hasGoodNumbers(form)) return
     const saved = await saveForm()
     if (!saved) return
     if (saved.isNew) clearDraft()

@@ -102,7 +102,6 @@ async function askPayment({ amount, method, paid_on, save, ...texts }: Question)
       name: 'amount',
       label: 'Amount ($)',
       type: 'number',
-      step: '0.01',
       value: Number(amount).toFixed(2),
       required: true,
     },

@@ -139,7 +139,6 @@ async function addOrEdit(item?: Item): Promise<boolean> {
         name: 'purchase_cost',
         label: 'Purchase cost',
         type: 'number',
-        step: 'any',
         value: item?.purchase_cost,
         placeholder: 'optional',
       },

@@ -21,7 +21,7 @@ export async function billCallback({ id, employer, title, customer_name, invoice
     okText: 'Create draft invoice',
     fields: [
       { name: 'line', label: 'Line description', required: true, value: `Callback — ${title || 'service visit'}` },
-      { name: 'amount', label: 'Amount', type: 'number', step: '0.01', required: true, placeholder: '0.00' },
+      { name: 'amount', label: 'Amount', type: 'number', required: true, placeholder: '0.00' },
     ],
     validate: ({ amount }) => money2(amount) <= 0 && 'Enter an amount greater than zero.',
     async save({ line, amount }) {

@@ -7,7 +7,9 @@ import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
+import { amountIn } from '../../core/money'
 import { WF } from '../../core/namespace'
+import { hasGoodNumbers } from '../../core/number-fields'
 import { say } from '../../core/page'
 import { toast } from '../../core/toast'
 import { load, manager, nameOf } from '../manager'
@@ -45,6 +47,10 @@ export async function _payAdjEditor(worker: string, ledger: Ledger): Promise<voi
   const message = dialog.querySelector('.msg')
   const read = () => [...list.querySelectorAll<HTMLElement>('.adjustment')].map(entered)
   const showNet = () => {
+    for (const row of list.querySelectorAll('.adjustment')) {
+      const isShare = row.querySelector<HTMLSelectElement>('[name="kind"]')!.value === 'pct'
+      row.querySelector<HTMLInputElement>('[name="value"]')!.max = isShare ? '100' : ''
+    }
     const net = earned && html`Earned to date ${money(earned)} → net <b>${money(netPay(earned, read()))}</b>`
     draw(dialog.querySelector('[data-net]'), html`${net || ''}`)
   }
@@ -54,6 +60,7 @@ export async function _payAdjEditor(worker: string, ledger: Ledger): Promise<voi
   }
 
   const save = async () => {
+    if (!hasGoodNumbers(list)) return
     const kept = lines
       .filter(({ label, value }) => label || value)
       .map((line) => ({ ...line, label: line.label || 'Adjustment' }))
@@ -111,7 +118,7 @@ function entered(row: HTMLElement): Adjustment {
     label: of('label'),
     kind: of('kind') as Adjustment['kind'],
     sign: Number(of('sign')) as Adjustment['sign'],
-    value: Number(of('value')),
+    value: amountIn(of('value')) ?? 0,
   })
 }
 
@@ -121,7 +128,7 @@ function lineMarkup({ label, kind, sign, value }: Adjustment, place: number): Ma
   return html`<div class="adjustment">
     <input name="label" aria-label="Label" placeholder="e.g. Vacation pay" value="${label}" autocomplete="off">
     <select name="sign" aria-label="Add or deduct">${choice(1, 'Add +', sign === 1)}${choice(-1, 'Deduct −', sign === -1)}</select>
-    <input name="value" aria-label="Amount" type="number" step="0.01" inputmode="decimal" value="${value}">
+    <input name="value" aria-label="Amount" inputmode="decimal" value="${value}">
     <select name="kind" aria-label="Kind">${choice('pct', '% of gross', kind === 'pct')}${choice('flat', 'flat $', kind === 'flat')}</select>
     <button type="button" class="mini danger icon-only" data-remove="${place}" title="Remove" aria-label="Remove"><i data-ic=trash></i></button>
   </div>`

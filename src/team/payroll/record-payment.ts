@@ -30,7 +30,6 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
         name: 'amount',
         label: 'Amount ($)',
         type: 'number',
-        step: 0.01,
         placeholder: '0.00',
         value: owed ? owed.toFixed(2) : '',
         required: true,

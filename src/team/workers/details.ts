@@ -136,7 +136,7 @@ function fieldMarkup({ name, label, kind, choices, usual, terms, hint }: Field, 
   if (kind === 'textarea') {
     return html`<div class="field all"><label for="${id}">${label}</label><textarea id="${id}" rows="3">${value}</textarea></div>`
   }
-  return html`<div class="field"><label for="${id}">${label}</label><input id="${id}" type="${kind ?? 'text'}"${kind === 'number' && html` step="0.01" min="0"`}${barred} value="${value}">${hint && html`<span class="hint">${hint}</span>`}</div>`
+  return html`<div class="field"><label for="${id}">${label}</label><input id="${id}" ${kind === 'number' ? html`inputmode="decimal" min="0"` : html`type="${kind ?? 'text'}"`}${barred} value="${value}">${hint && html`<span class="hint">${hint}</span>`}</div>`
 }
 
 function showSalary(): void {

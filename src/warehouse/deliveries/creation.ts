@@ -106,7 +106,7 @@ async function read(business: string): Promise<Choices> {
 function itemRow(): Markup {
   return html`<tr>
     <td><select name="material" aria-label="Material">${offered}</select></td>
-    <td class="r" data-label="Qty"><input name="qty" type="number" step="any" min="0" inputmode="decimal" placeholder="Qty" aria-label="Quantity"></td>
+    <td class="r" data-label="Qty"><input name="qty" min="0" inputmode="decimal" placeholder="Qty" aria-label="Quantity"></td>
     <td class="d"><button type="button" class="mini" data-remove title="Delete" aria-label="Delete"><i data-ic=close></i></button></td></tr>`
 }
 

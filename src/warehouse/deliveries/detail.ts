@@ -48,7 +48,7 @@ function stillIssued({ status, failed_reason, source, dest_type }: Delivery): Ma
 function drawLines({ status, dispatched_at, items }: Delivery, isSame: boolean): void {
   const body = $('del-lines')!
   const canChange = !dispatched_at && ['pending', 'picking', 'packed'].includes(status)
-  const typing = body.querySelector<HTMLInputElement>('input[type=number]:enabled:focus')
+  const typing = body.querySelector<HTMLInputElement>('input[data-do=pick]:enabled:focus')
   if (!isSame || !typing || typing.value === typing.defaultValue) {
     draw(body, html`${items.map((item) => line(item, canChange))}`)
     return
@@ -62,7 +62,7 @@ function line(item: DeliveryItem, canChange: boolean): Markup {
   const count = item.picked_qty ?? 0
   const isShort = count > 0 && count < qty
   const counted = canChange
-    ? html`<div class="picked"><input type="number" min="0" max="${qty}" step="any" inputmode="decimal" value="${count}" data-do="pick" aria-label="Picked count for ${material}"> <span>of ${qty}</span>
+    ? html`<div class="picked"><input min="0" max="${qty}" inputmode="decimal" value="${count}" data-do="pick" aria-label="Picked count for ${material}"> <span>of ${qty}</span>
       ${isShort && html`<button type="button" class="mini" data-do="short" aria-label="Ship short: ${material}">Ship short</button>`}</div>`
     : html`<b class="${picked ? 'more' : 'part'}">${count} / ${qty}</b>`
   return html`<tr data-id="${id}"><td><b>${material}</b></td>

@@ -6,6 +6,7 @@ import { explain, isConnectionLost } from '../../core/failure'
 import { money } from '../../core/format'
 import { html } from '../../core/html'
 import { showModal } from '../../core/modal'
+import { hasGoodNumbers } from '../../core/number-fields'
 import { say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { suggestWherever } from '../../core/suggestions'
@@ -108,6 +109,7 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
 
   const savePO = async (send: boolean): Promise<void> => {
     const refuse = (text: string) => say(message, text, 'err')
+    if (!hasGoodNumbers(dialog)) return
     const items = rows.read().map((item) => withMaterial(item, goods.materials))
     const supplier = suppliers.find((one) => one.id === value('supplier'))
     const vendor = value('vendor') ?? supplier?.name

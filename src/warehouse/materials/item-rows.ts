@@ -48,9 +48,9 @@ function itemRow(item: OrderItem | undefined, { usual, hint }: Options): Markup 
   const isDirect = (fulfilment ?? usual) === 'direct'
   return html`<tr>
     <td><input name="name" placeholder="Item / material" aria-label="Item" autocomplete="off" value="${name}"></td>
-    <td class="q" data-label="Qty"><input name="qty" type="number" step="any" min="0" inputmode="decimal" aria-label="Quantity" value="${qty}"></td>
+    <td class="q" data-label="Qty"><input name="qty" min="0" inputmode="decimal" aria-label="Quantity" value="${qty}"></td>
     <td class="q" data-label="Unit"><input name="unit" placeholder="ea" aria-label="Unit" autocomplete="off" value="${unit}"></td>
-    <td class="r" data-label="Unit cost"><input name="cost" type="number" step="0.01" min="0" inputmode="decimal" placeholder="0.00" aria-label="Unit cost" value="${cost ?? unit_cost}">
+    <td class="r" data-label="Unit cost"><input name="cost" min="0" inputmode="decimal" placeholder="0.00" aria-label="Unit cost" value="${cost ?? unit_cost}">
       ${item?.name && !(cost ?? unit_cost) && hint?.(item)}</td>
     <td class="m" data-label="Goes"><select name="fulfilment" aria-label="Goes"><option value="stock">Into stock</option><option value="direct"${isDirect && html` selected`}>Direct to job</option></select></td>
     <td class="ib-amt" data-label="Amount"></td>

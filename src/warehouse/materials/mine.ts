@@ -171,9 +171,9 @@ function itemRow(item?: Partial<Item> & { unit_cost?: number }): Markup {
   const { name, qty, unit, cost, unit_cost } = item ?? {}
   return html`<tr>
     <td><input name="name" list="mo-mat-list" placeholder="Item" aria-label="Item" autocomplete="off" value="${name}"></td>
-    <td class="q" data-label="Qty"><input name="qty" type="number" step="any" inputmode="decimal" placeholder="qty" aria-label="Quantity" value="${qty}"></td>
+    <td class="q" data-label="Qty"><input name="qty" inputmode="decimal" placeholder="qty" aria-label="Quantity" value="${qty}"></td>
     <td class="q" data-label="Unit"><input name="unit" placeholder="unit" aria-label="Unit" autocomplete="off" value="${unit}"></td>
-    <td class="q" data-label="$/ea"><input name="cost" type="number" step="0.01" inputmode="decimal" placeholder="$/ea" aria-label="Unit cost" value="${cost ?? unit_cost}"></td>
+    <td class="q" data-label="$/ea"><input name="cost" inputmode="decimal" placeholder="$/ea" aria-label="Unit cost" value="${cost ?? unit_cost}"></td>
     <td class="ib-amt" data-label="Amount"></td>
     <td class="d"><button type="button" class="mini" data-remove title="Delete" aria-label="Delete"><i data-ic=close></i></button></td></tr>`
 }

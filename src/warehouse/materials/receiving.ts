@@ -7,6 +7,7 @@ import { money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { redrawRow } from '../../core/lists/rows'
 import { showModal } from '../../core/modal'
+import { hasGoodNumbers } from '../../core/number-fields'
 import { say } from '../../core/page'
 import type { Database } from '../../core/tables'
 import { numberIn } from '../lines'
@@ -95,6 +96,7 @@ export async function openReceivePO(order: Order, job: string, saved: () => Prom
   }
 
   const save = async () => {
+    if (!hasGoodNumbers(body)) return
     say(message, 'Saving…')
     const done = { stock: 0, direct: 0 }
     let fault = ''
@@ -146,8 +148,8 @@ function lineRow(line: Line, { job_id }: Order): Markup {
   const [now, cost] =
     fulfilment && !isOver
       ? [
-          html`<input type="number" name="now" min="0" step="any" inputmode="decimal" value="${left}" aria-label="Quantity of ${name} now">`,
-          html`<input type="number" name="cost" min="0" step="0.01" inputmode="decimal" value="${unit_cost || ''}" aria-label="Unit cost of ${name}"><small role="status"></small>`,
+          html`<input name="now" min="0" inputmode="decimal" value="${left}" aria-label="Quantity of ${name} now">`,
+          html`<input name="cost" min="0" inputmode="decimal" value="${unit_cost || ''}" aria-label="Unit cost of ${name}"><small role="status"></small>`,
         ]
       : [html`—`, html`${confirmed_at && money(line.confirmed_unit_cost)}`]
   return html`<tr data-id="${id}"><td><b>${name}</b></td>

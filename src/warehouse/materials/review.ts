@@ -4,6 +4,7 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
+import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
 import { run } from '../../shell/areas'
 import { decider } from '../decider'
@@ -129,6 +130,7 @@ async function store(columns: object): Promise<string | undefined> {
 }
 
 async function save(): Promise<boolean> {
+  if (!hasGoodNumbers($('mo-q-items')!)) return false
   const items = rows.read()
   const fault = await store({ items, amount: totalOf(items), vendor: vendorNow() })
   if (fault) fail(`Couldn't save: ${fault}`)
@@ -152,6 +154,7 @@ export async function confirmReject(request: Listed, { jobs }: Queue): Promise<b
 }
 
 async function approve(): Promise<boolean> {
+  if (!hasGoodNumbers($('mo-q-items')!)) return false
   const items = rows.read()
   if (!items.length) {
     fail('Add at least one line.')

@@ -3,6 +3,7 @@ import { supa } from '../../core/client'
 import { scanBarcode } from '../../core/device/barcode'
 import { html } from '../../core/html'
 import { showModal } from '../../core/modal'
+import { hasGoodNumbers } from '../../core/number-fields'
 import { say } from '../../core/page'
 import { moveStock } from '../stock/movement'
 import type { Location } from './card'
@@ -51,7 +52,7 @@ function openMove(code: string, known: Lists, locations: Location[], home: strin
       <option value="issue">➖ Issue / take to a job</option><option value="receive">Receive / put back</option></select></div>
     <div class="field" data-job><label for="wh-mv-job">Job (what it's for)</label><select id="wh-mv-job">
       <option value="">— no job —</option>${jobs.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}</select></div>
-    <div class="field"><label for="wh-mv-qty">Quantity</label><input type="number" id="wh-mv-qty" min="0" step="any" inputmode="decimal" placeholder="e.g. 5"></div>
+    <div class="field"><label for="wh-mv-qty">Quantity</label><input id="wh-mv-qty" min="0" inputmode="decimal" placeholder="e.g. 5"></div>
     <div class="field"><label for="wh-mv-loc">Location</label><select id="wh-mv-loc">
       ${locations.map(({ id, name }) => html`<option value="${id}"${id === home && html` selected`}>${name}</option>`)}</select></div>
     <div class="field"><label for="wh-mv-note">Note (optional)</label><input id="wh-mv-note" placeholder="Field scan" autocomplete="off"></div>
@@ -72,6 +73,7 @@ function openMove(code: string, known: Lists, locations: Location[], home: strin
       say(line, fault, 'err')
       return false
     }
+    if (!hasGoodNumbers(dialog)) return false
     const [p_material, p_kind, quantity] = [hit?.id ?? value('material'), value('action'), Number(value('qty'))]
     if (!p_material) return refuse('Pick a material.')
     if (!(quantity > 0)) return refuse('Enter a quantity greater than zero.')

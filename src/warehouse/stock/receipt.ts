@@ -9,6 +9,7 @@ import { money } from '../../core/format'
 import { callFunction } from '../../core/functions'
 import { draw, html, type Markup } from '../../core/html'
 import { showModal } from '../../core/modal'
+import { hasGoodNumbers } from '../../core/number-fields'
 import { say } from '../../core/page'
 import { jobOptions, readGoods } from './goods'
 
@@ -58,7 +59,7 @@ function review(bill: Bill & { notice?: string }, photo: string | null, jobs: Ma
     ${photo && html`<img src="${photo}" alt="Receipt">`}
     <div id="wh-prices"></div>
     <div class="field"><label for="wh-rc-vendor">Vendor</label><input id="wh-rc-vendor" value="${bill.vendor}" placeholder="Supplier" autocomplete="off"></div>
-    <div class="field"><label for="wh-rc-amount">Amount</label><input type="number" id="wh-rc-amount" step="0.01" value="${bill.total ?? bill.subtotal}" placeholder="0.00" inputmode="decimal"></div>
+    <div class="field"><label for="wh-rc-amount">Amount</label><input id="wh-rc-amount" value="${bill.total ?? bill.subtotal}" placeholder="0.00" inputmode="decimal"></div>
     <div class="field"><label for="wh-rc-job">Job</label><select id="wh-rc-job">${jobs}</select></div>
     <div class="field"><label for="wh-rc-note">Note (optional)</label><input id="wh-rc-note" placeholder="PO / invoice #" autocomplete="off"></div>
     <footer><p class="msg" role="status"></p>
@@ -75,6 +76,7 @@ function review(bill: Bill & { notice?: string }, photo: string | null, jobs: Ma
       say(line, fault, 'err')
       return false
     }
+    if (!hasGoodNumbers(dialog)) return false
     const amount = Number(value('amount'))
     if (!value('job')) return refuse('Pick a job.')
     if (!(amount > 0)) return refuse('Enter the amount.')

@@ -142,7 +142,7 @@ async function hire(): Promise<void> {
     okText: 'Add to Team',
     fields: [
       { name: 'name', label: 'Full name', required: true },
-      { name: 'pay', label: 'Pay $/hr', type: 'number', step: 0.01, placeholder: 'optional' },
+      { name: 'pay', label: 'Pay $/hr', type: 'number', placeholder: 'optional' },
     ],
     validate: ({ name }) => !name.trim() && 'Enter a name.',
     async save({ name, pay }) {

@@ -5,6 +5,7 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { html } from '../../core/html'
 import { showModal } from '../../core/modal'
+import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
 import { changeOf } from './change'
 import { type Goods, jobOptions, type Material } from './goods'
@@ -57,9 +58,9 @@ function confirmMovement(material: Material, goods: Goods): void {
     <div class="field"><label for="wh-scan-action">Action</label><select id="wh-scan-action">
       ${Object.entries(ACTIONS).map(([action, label]) => html`<option value="${action}"${action === begun && html` selected`}>${label}</option>`)}
     </select></div>
-    <div class="field"><label for="wh-scan-qty">Qty</label><input type="number" id="wh-scan-qty" value="1" min="0" step="any" inputmode="decimal" autofocus></div>
+    <div class="field"><label for="wh-scan-qty">Qty</label><input id="wh-scan-qty" value="1" min="0" inputmode="decimal" autofocus></div>
     <div class="field" data-for="issue"><label for="wh-scan-job">Job (for issue)</label><select id="wh-scan-job">${jobOptions(goods.jobs)}</select></div>
-    <div class="field" data-for="receive"><label for="wh-scan-cost">Unit cost (optional)</label><input type="number" id="wh-scan-cost" placeholder="$/unit" min="0" step="any" inputmode="decimal"></div>
+    <div class="field" data-for="receive"><label for="wh-scan-cost">Unit cost (optional)</label><input id="wh-scan-cost" placeholder="$/unit" min="0" inputmode="decimal"></div>
     <footer><p class="msg" role="status"></p>
       <button type="button" class="btn quiet" data-cancel>Cancel</button>
       <button type="button" class="btn quiet" data-next>✓ &amp; scan next</button>
@@ -84,6 +85,7 @@ function confirmMovement(material: Material, goods: Goods): void {
       return false
     }
     if (!here) return refuse('No location selected.')
+    if (!hasGoodNumbers(dialog)) return false
     const action = value('action')
     const change = await changeOf({ action, material: material.id, quantity: Number(value('qty')) || 0 })
     if (typeof change === 'string') return refuse(change)

@@ -122,7 +122,7 @@ function openForm(): void {
 function itemRow({ description, qty, unit, kind }: Partial<Line> = {}): Markup {
   return html`<tr>
     <td><input name="description" placeholder="What was done / used" aria-label="What was done / used" autocomplete="off" value="${description}"></td>
-    <td class="q" data-label="Qty"><input name="qty" type="number" step="any" inputmode="decimal" placeholder="qty" aria-label="Quantity" value="${qty}"></td>
+    <td class="q" data-label="Qty"><input name="qty" inputmode="decimal" placeholder="qty" aria-label="Quantity" value="${qty}"></td>
     <td class="q" data-label="Unit"><input name="unit" placeholder="hr, ea" aria-label="Unit (hr, ea)" autocomplete="off" value="${unit}"></td>
     <td class="r" data-label="Kind"><select name="kind" aria-label="Kind"><option value="labor">Labor</option><option value="material"${kind === 'material' && html` selected`}>Material</option></select></td>
     <td class="d"><button type="button" class="mini" data-remove title="Delete" aria-label="Delete"><i data-ic=close></i></button></td></tr>`

@@ -6,6 +6,7 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
+import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
@@ -123,10 +124,10 @@ function lineRow(line?: Line): Markup {
   return html`<tr data-id="${id}">
     <td class="d"><label class="tick"><input type="checkbox" aria-label="Bill this line"> <span>Bill this line</span></label></td>
     <td><input name="description" placeholder="What was done / used" aria-label="Work performed" autocomplete="off" value="${description}"></td>
-    <td class="q" data-label="Qty"><input name="qty" type="number" step="any" inputmode="decimal" placeholder="1" aria-label="Quantity" value="${qty}"></td>
+    <td class="q" data-label="Qty"><input name="qty" inputmode="decimal" placeholder="1" aria-label="Quantity" value="${qty}"></td>
     <td class="q" data-label="Unit"><input name="unit" placeholder="hr/ea" aria-label="Unit" autocomplete="off" value="${unit}"></td>
     <td class="m" data-label="Kind"><select name="kind" aria-label="Kind"><option value="labor">Labor</option><option value="material"${kind === 'material' && html` selected`}>Material</option></select></td>
-    <td class="r" data-label="Rate"><input name="rate" type="number" step="0.01" inputmode="decimal" placeholder="0.00" aria-label="Rate" value="${rate}">
+    <td class="r" data-label="Rate"><input name="rate" inputmode="decimal" placeholder="0.00" aria-label="Rate" value="${rate}">
       ${hint && html`<small title="${hint.source}"><span class="pic">💡 </span><b>${money(hint.rate)}</b> ${hint.label} <button type="button" class="btn-pay" data-do="use" data-rate="${hint.rate}" aria-label="Use ${money(hint.rate)}">use</button></small>`}</td>
     <td class="ib-amt" data-label="Amount"></td>
     <td class="d"><button type="button" class="mini" data-remove title="Remove line" aria-label="Remove line"><i data-ic=close></i></button></td></tr>`
@@ -152,6 +153,7 @@ async function store(columns: object): Promise<string | undefined> {
 }
 
 async function save(): Promise<boolean> {
+  if (!hasGoodNumbers($('wo-q-items')!)) return false
   const open = lines.rows().map(lineOf)
   const line_items = [...billedLines(), ...open.filter(({ description }) => description)]
   const fault = await store({ line_items, customer_name: customer() })
@@ -176,6 +178,7 @@ async function reject(): Promise<boolean> {
 }
 
 async function bill(): Promise<boolean> {
+  if (!hasGoodNumbers($('wo-q-items')!)) return false
   const rows = lines.rows()
   const [ticked, kept] = [rows.filter(isTicked), rows.filter((row) => !isTicked(row))]
   const made = convert(billedLines(), ticked.map(lineOf), kept.map(lineOf))

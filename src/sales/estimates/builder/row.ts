@@ -35,7 +35,7 @@ export function quotedLines(lines: DraftLine[]) {
 
 /** A blank rate is that of the business; 0 is a rate. */
 export function ratesOf({ gstRate, pstRate }: Pick<DraftOption, 'gstRate' | 'pstRate'>, rates: Rates): Rates {
-  return { gst: numberIn(gstRate) ?? rates.gst, pst: numberIn(pstRate) ?? rates.pst }
+  return { gst: numberIn(gstRate, 100) ?? rates.gst, pst: numberIn(pstRate, 100) ?? rates.pst }
 }
 
 export function totalsOfOption(option: DraftOption, lines: PricedLine[], rates: Rates): OptionTotals {

@@ -12,12 +12,14 @@ import { writing } from './writing'
 export function recalc(): Totals {
   const settings = settingsOf(writing.business())
   const rates = defaultRates(settings)
+  const isShare = textIn('ib-disc-type') !== 'amt'
+  $<HTMLInputElement>('ib-disc-pct')!.max = isShare ? '100' : ''
   const totals = totalsOf(priceLines(itemTable()), {
     discount: numberIn(textIn('ib-disc-pct')) ?? 0,
-    discountType: textIn('ib-disc-type') === 'amt' ? 'amt' : 'pct',
+    discountType: isShare ? 'pct' : 'amt',
     rates: {
-      gst: numberIn(textIn('ib-gst-rate')) ?? rates.gst,
-      pst: numberIn(textIn('ib-pst-rate')) ?? rates.pst,
+      gst: numberIn(textIn('ib-gst-rate'), 100) ?? rates.gst,
+      pst: numberIn(textIn('ib-pst-rate'), 100) ?? rates.pst,
     },
     shipping: numberIn(textIn('ib-shipping')) ?? 0,
     adjustment: numberIn(textIn('ib-adjust')) ?? 0,

@@ -114,7 +114,7 @@ function row(order: ChangeOrder): Markup {
       ${floor > 0 && html`<small class="floor"><span class="pill plain" title="Estimated field hours × journeyman rate card. Labour cost floor — mark up before billing."><span class="pic">💡 </span>Suggested floor $${floor.toFixed(2)}</span> <button type="button" class="mini" data-do="use">Use</button></small>`}
       ${photos?.map((path, at) => html`<button type="button" class="btn-pay" data-do="photo" data-path="${path}">Photo ${at + 1}</button> `)}
       ${signer_name && html`<small class="gain">signed by ${signer_name}</small>`}</div></td>
-    <td class="num" data-label="Amount"><input type="number" step="0.01" min="0" inputmode="decimal" data-do="price" value="${Number(order.amount) || 0}" aria-label="Price of ${title}"${isAgreed(order) && html` disabled`}></td>
+    <td class="num" data-label="Amount"><input min="0" inputmode="decimal" data-do="price" value="${Number(order.amount) || 0}" aria-label="Price of ${title}"${isAgreed(order) && html` disabled`}></td>
     <td data-label="Status"><div><span class="pill ${pill}">${label}</span></div></td>
     <td><div class="acts"><button type="button" class="mini" data-do="open">Open</button>${offers.map((offer) => BUTTONS[offer])}</div></td>
   </tr>`

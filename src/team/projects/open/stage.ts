@@ -6,6 +6,7 @@ import { openDialog } from '../../../core/dialog'
 import { explain } from '../../../core/failure'
 import { money, today10 } from '../../../core/format'
 import { WF } from '../../../core/namespace'
+import { hasGoodNumbers } from '../../../core/number-fields'
 import { $, say } from '../../../core/page'
 import { toast } from '../../../core/toast'
 import { whenShown } from '../../../core/view'
@@ -80,7 +81,7 @@ function telling(line: string, { id, name }: Project) {
 }
 
 async function store(line: string, more: Partial<Project>, done: string): Promise<void> {
-  if (!filled) return
+  if (!filled || !hasGoodNumbers($('jd-stage')!)) return
   const { id, name } = filled
   const tell = telling(line, filled)
   const sent = entered()
