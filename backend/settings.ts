@@ -26,6 +26,11 @@ export function readSettings(environment: Record<string, string | undefined> = p
   if (Boolean(url) !== Boolean(key)) {
     throw new StartFailure('The settings SUPABASE_URL and SUPABASE_ANON_KEY go together: set both or neither.')
   }
+  if (key && isSecretKey(key)) {
+    throw new StartFailure(
+      'The setting SUPABASE_ANON_KEY holds a secret key, and every visitor gets this one: with it they would read and change everything. Use the publishable key, and make the secret one anew if it has been here before.',
+    )
+  }
   const origin = environment.WRENFOLD_ORIGIN
   if (origin && !(URL.canParse(origin) && /^https?:$/.test(new URL(origin).protocol))) {
     throw new StartFailure(
@@ -48,6 +53,12 @@ export function readSettings(environment: Record<string, string | undefined> = p
     hosted: url && key ? { url, key } : null,
     environment,
   }
+}
+
+/** Keys of the older kind say in their middle part whose they are. */
+function isSecretKey(key: string): boolean {
+  const claims = Buffer.from(key.split('.')[1] ?? '', 'base64url').toString('utf8')
+  return key.startsWith('sb_secret_') || /"role"\s*:\s*"(?!anon")/.test(claims)
 }
 
 function isMailServer(address: string): boolean {

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { cpSync } from 'node:fs'
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
@@ -49,6 +50,12 @@ test('what keeps it from starting is said in a sentence', async () => {
     [{ PORT: port }, `Port ${port} is taken by another program. `],
     [{ PORT: 'http' }, 'The setting PORT is a number up to 65535, not "http".\n'],
     [{ WRENFOLD_ORIGIN: 'wrenfold.example' }, 'The setting WRENFOLD_ORIGIN is the address that people type, like '],
+    ...['sb_secret_x', makeToken({ role: 'service_role' }, randomBytes(32))].map(
+      (key): [Record<string, string>, string] => [
+        { SUPABASE_URL: 'https://hosted.test', SUPABASE_ANON_KEY: key },
+        'The setting SUPABASE_ANON_KEY holds a secret key, ',
+      ],
+    ),
     // Without the password that stands in it.
     [{ SMTP_URL: 'smtps://me:pa#ss@mail.test' }, 'The setting SMTP_URL is no address of a mail server. '],
     [

@@ -112,6 +112,7 @@ declare
 begin
   select known || coalesce(jsonb_agg(b), '[]') into after.breaks
   from jsonb_array_elements(after.breaks) b where not wf.has_break(known, b ->> 'start_time');
+  perform wf.require_short(after.breaks, 50, 'A shift can have at most %s breaks.');
   if wf.has_break(after.breaks, to_jsonb(after.active_break_start at time zone 'UTC') #>> '{}') then
     after.active_break_start := null;
   end if;

@@ -48,6 +48,7 @@ declare
 begin
   select * into po from purchase_orders where id = p_po for update;
   perform wf.require(po.employer, 'work');
+  perform wf.require_short(p_lines, 500, 'An order can have at most %s lines. Divide it up.');
   if po.status <> 'draft' then raise exception 'This order was sent meanwhile, so its lines stand.' using errcode = '42501'; end if;
   delete from purchase_order_lines where po_id = p_po;
   perform wf.write_order_lines(po, p_lines);
@@ -73,6 +74,7 @@ declare
 begin
   select * into po from purchase_orders where id = p_po for update;
   perform wf.require(po.employer, 'work');
+  perform wf.require_short(p_items, 500, 'An order can have at most %s lines. Divide it up.');
   if po.status = 'rejected' then raise exception 'This request was rejected meanwhile.' using errcode = '42501'; end if;
   if po.status not in ('draft', 'pending_office') then raise exception 'Already ordered.' using errcode = '42501'; end if;
   if po.version <> p_version then

@@ -158,25 +158,27 @@ declare
   business uuid := wf.acting_business();
 begin
   perform wf.require(business, 'read');
+  perform wf.require_short(p_lines, 200, 'A receipt can have at most %s lines. Check it in parts.');
   return (
+    with goods as materialized (
+      select name, lower(trim(name)) as word, avg_cost from private.materials where employer = business and active and trim(name) <> ''
+    ), costs as materialized (
+      select distinct on (word) lower(trim(l.name)) as word, l.unit_cost, coalesce(o.decided_at, o.created_at) as at
+      from purchase_order_lines l join purchase_orders o on o.id = l.po_id
+      where l.employer = business and o.status in ('ordered', 'partial', 'received') and l.unit_cost > 0 order by word, at desc
+    ), dictionary as materialized (select name, lower(name) as word from global_skus)
     select coalesce(jsonb_agg(jsonb_build_object('description', description, 'unit_price', price, 'last_cost', last_cost,
       'known_as', coalesce(known.name, sku.name), 'pct', pct, 'status', case
         when pct >= 1 then 'up' when pct <= -1 then 'down' when last_cost is not null then 'ok'
         when known.name is not null then 'matched' when sku.name is not null then 'catalog_gap' else 'new' end) order by place), '[]')
     from jsonb_array_elements(case jsonb_typeof(p_lines) when 'array' then p_lines else '[]' end) with ordinality given (line, place)
-    cross join lateral (select line ->> 'description' as description, lower(trim(coalesce(line ->> 'description', ''))) as words,
+    cross join lateral (select line ->> 'description' as description, lower(trim(left(coalesce(line ->> 'description', ''), 300))) as words,
       case when jsonb_typeof(line -> 'unit_price') = 'number' then (line ->> 'unit_price')::numeric end as price) receipt
     left join lateral (
-      select name, avg_cost from private.materials where employer = business and active and trim(name) <> ''
-        and (lower(trim(name)) = words or strpos(words, lower(trim(name))) > 0)
-      order by length(name) desc limit 1) known on true
+      select name, word, avg_cost from goods where strpos(words, word) > 0 order by length(name) desc limit 1) known on true
+    left join lateral (select unit_cost from costs where word in (words, known.word) order by at desc limit 1) paid on true
     left join lateral (
-      select l.unit_cost from purchase_order_lines l join purchase_orders o on o.id = l.po_id
-      where l.employer = business and o.status in ('ordered', 'partial', 'received') and l.unit_cost > 0
-        and lower(trim(l.name)) in (words, lower(trim(known.name)))
-      order by coalesce(o.decided_at, o.created_at) desc limit 1) paid on true
-    left join lateral (
-      select name from global_skus where known.name is null and words <> '' and strpos(words, lower(name)) > 0
+      select name from dictionary where known.name is null and words <> '' and strpos(words, word) > 0
       order by length(name) desc limit 1) sku on true
     cross join lateral (select coalesce(paid.unit_cost, nullif(known.avg_cost, 0)) as last_cost) last
     cross join lateral (select case when last_cost > 0 and price > 0 then round((price / last_cost - 1) * 100) end as pct) change);

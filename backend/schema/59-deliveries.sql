@@ -76,6 +76,7 @@ declare
   typed constant text := nullif(trim(p_dest_address), '');
 begin
   perform wf.require(business, 'work');
+  perform wf.require_short(p_items, 500, 'A delivery can have at most %s items. Divide it up.');
   perform pg_advisory_xact_lock(hashtextextended('delivery ' || business, 0));
   if exists (select from deliveries where id = p_id and employer = business) then return; end if;
   if jsonb_array_length(coalesce(p_items, '[]')) = 0 then raise exception 'Add at least one item.' using errcode = '22023'; end if;
