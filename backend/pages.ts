@@ -81,8 +81,16 @@ function originsOf(addresses: string[]): string {
 /** The server that this script came from, whatever the visitor calls it. Pages of the website load it, too. */
 const OWN_SERVER = 'new URL(window.document?.currentScript?.src ?? window.location.href).origin'
 
-/** `WRENFOLD_CONFIG`, the deployment's settings as the pages read them. `localKey`: the pages' key to the local backend. */
-export function configScript(settings: Settings, localKey?: string, pushKey?: string): string {
+interface Found {
+  /** The pages' key to the local backend. */
+  localKey?: string
+  pushKey?: string
+  /** Whether this visitor can sign in with Google. */
+  google: boolean
+}
+
+/** `WRENFOLD_CONFIG`, the deployment's settings as the pages read them. */
+export function configScript(settings: Settings, { localKey, pushKey, google }: Found): string {
   const { environment, hosted } = settings
   const addresses = addressService(environment)
   const config = {
@@ -95,6 +103,7 @@ export function configScript(settings: Settings, localKey?: string, pushKey?: st
     SITE_URL: environment.SITE_URL ?? '',
     PHONE_APP_SCHEME: environment.PHONE_APP_SCHEME ?? '',
     GOOGLE_CLIENT_ID: environment.GOOGLE_CLIENT_ID ?? '',
+    GOOGLE_SIGN_IN: google,
     VAPID_PUBLIC_KEY: pushKey || environment.VAPID_PUBLIC_KEY || '',
     MM_URL: environment.MM_URL ?? (localKey ? '/translation/get' : ''),
     // Without a key the local stand-in answers, which takes any.

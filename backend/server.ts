@@ -3,6 +3,7 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { offersGoogle } from './auth/google'
 import { isOwnPage } from './auth/return-address'
 import { auth } from './auth/service'
 import { isOver } from './auth/sessions'
@@ -165,8 +166,12 @@ export async function endRequests(server: Server): Promise<void> {
 
 function answerer(settings: Settings, context: Context | null, pages: string) {
   const page = pageServer(pages, contentPolicy(settings))
-  const config = async () =>
-    configScript(settings, context?.keys.anon, context ? (await pushKeys(context))?.publicKey : undefined)
+  const config = async (sender: Sender) =>
+    configScript(settings, {
+      localKey: context?.keys.anon,
+      pushKey: context ? (await pushKeys(context))?.publicKey : undefined,
+      google: offersGoogle(settings, sender),
+    })
 
   return async (request: Request, place: Place): Promise<Response> => {
     const url = new URL(request.url)
@@ -175,16 +180,16 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
     if (opened) return opened
     const outside = website(url, settings.environment.SITE_URL)
     if (outside) return outside
+    const sender: Sender = { ...place, standIns: settings.standIns || (context !== null && hasKey(request, context)) }
     if (url.pathname === '/app') return leadTo(`/app/${url.search}`)
     if (url.pathname === '/app/config.js') {
-      return new Response(await config(), {
+      return new Response(await config(sender), {
         headers: { 'content-type': 'text/javascript; charset=utf-8', 'cache-control': 'no-cache' },
       })
     }
     if (url.pathname.startsWith('/app/')) {
       return page(decodeURIComponent(url.pathname.slice(4)), request.headers)
     }
-    const sender: Sender = { ...place, standIns: settings.standIns || (context !== null && hasKey(request, context)) }
     if (context && /^\/outbox(\/|$)/.test(url.pathname)) return outbox(request, context, sender)
     const prefix = context && Object.keys(SERVICES).find((start) => url.pathname.startsWith(`${start}/`))
     if (!prefix) return page(`/nowhere${extname(url.pathname)}`, request.headers)

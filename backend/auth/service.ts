@@ -3,7 +3,7 @@ import { json, parseJson, readBody } from '../http'
 import { account, changeAccount, signOut } from './account'
 import { createPerson, invitePerson } from './admin'
 import { type AuthCall, AuthFailure } from './call'
-import { authorize, chooseAccount, signInWithGoogleToken } from './google'
+import { authorize, comeBack, signInWithGoogleToken } from './google'
 import { recover, signInWithPassword, signUp } from './password'
 import { renewSession, type Session } from './sessions'
 import { exchangeCode, followLink, showLink } from './verify'
@@ -18,7 +18,7 @@ const ROUTES = new Map<string, (call: AuthCall) => Promise<Response>>([
   ['PUT /user', changeAccount],
   ['POST /logout', signOut],
   ['GET /authorize', authorize],
-  ['GET /callback', chooseAccount],
+  ['GET /callback', comeBack],
   ['POST /invite', invitePerson],
   ['POST /admin/users', createPerson],
 ])

@@ -21,6 +21,25 @@ language sql stable security definer set search_path = public as $$
   where worker = any ((select wf.selves())::uuid[]) and (p_since is null or clock_in >= p_since or clock_out is null)
 $$;
 
+-- A shift that somebody deleted is gone for good. One that is missing without that was lost with a backup older than it.
+create table if not exists wf.deleted_shifts (
+  id uuid primary key,
+  deleted_at timestamptz not null default now()
+);
+create or replace function wf.remember_deleted() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  insert into wf.deleted_shifts values (old.id) on conflict do nothing;
+  return null;
+end $$;
+create or replace trigger remember_deleted after delete on time_entries for each row execute function wf.remember_deleted();
+
+-- Which of the shifts that a phone knows were lost. It has them still, and sends them again.
+create or replace function lost_shifts(p_ids uuid[]) returns uuid[] language sql stable security definer set search_path = public as $$
+  select array_agg(lost) from unnest(p_ids[1:100]) lost
+  where wf.person() is not null and not exists (select from time_entries where id = lost)
+    and not exists (select from wf.deleted_shifts where id = lost)
+$$;
+
 -- Signs the hours of some days, as the days are where the business works, or else on the phone that shows them.
 create or replace function worker_attest_period(p_from date, p_to date, p_sig text, p_zone text default null) returns integer
 language plpgsql security definer set search_path = public as $$

@@ -12,6 +12,8 @@ export interface Configuration {
   CLIENT_BASE?: string
   APP_BASE?: string
   SUPPORT_EMAIL?: string
+  /** Whether this server signs people in with Google. */
+  GOOGLE_SIGN_IN?: boolean
   ADS?: { GA4_ID?: string; META_PIXEL_ID?: string; GOOGLE_ADS_ID?: string; GOOGLE_ADS_LABEL?: string }
 }
 
@@ -89,12 +91,19 @@ async function askAsPerson(
 ): Promise<Response> {
   const address = input instanceof Request ? input.url : String(input)
   const asStranger = new Headers(init?.headers).get('Authorization') === `Bearer ${configuration.SUPABASE_ANON_KEY}`
-  if (!hadPerson || !asStranger || address.includes('/auth/v1/')) return send(input, init)
+  if (!hadPerson || !asStranger || address.includes('/auth/v1/')) return inWords(await send(input, init))
   // A session that only couldn't be renewed is a matter of the connection.
   if (isHeld(client)) throw new TypeError('Failed to fetch: the session could not be renewed')
   const message =
     'You have been logged out. Log in again in another tab, then repeat this here: nothing you typed is lost.'
   return Response.json({ message, code: 'logged_out' }, { status: 401 })
+}
+
+/** A web server in front of the backend refuses what is too large with a page of its own, which would be taken for a lost connection. */
+function inWords(answer: Response): Response {
+  if (answer.status !== 413 || answer.headers.get('content-type')?.includes('json')) return answer
+  const message = 'This is too large for the server. Choose a smaller file, or tell whoever runs the server.'
+  return Response.json({ message, code: '413', statusCode: '413' }, { status: 413 })
 }
 
 /** Whether the device holds somebody's session, be it run out. */

@@ -65,6 +65,19 @@ export async function _myTes(person: string, since: Date | null = null): Promise
   return within(own.then(newestFirst), null)
 }
 
+/**
+ * Of the shifts that the phone knows, those that the backend lost: it was put back to a backup older than them. What the
+ * office deleted stays deleted.
+ */
+export async function lostShifts(known: Shift[], shifts: Shift[]): Promise<Shift[]> {
+  const there = new Set(shifts.map(({ id }) => id))
+  const missing = known.filter(({ id, worker }) => worker === crew.user.id && !there.has(id))
+  if (!missing.length) return []
+  const asked = supa.rpc('lost_shifts', { p_ids: missing.map(({ id }) => id) }).retry(false)
+  const { data } = await within<{ data: string[] | null }>(asked, { data: null })
+  return missing.filter(({ id }) => data?.includes(id))
+}
+
 /** What the person worked in the warehouse, all of it. Most employers don't count that, and nobody asks for it there. */
 export async function readWarehouse(person: string): Promise<WorkerContext['warehouse']> {
   if (!crew.lunchCfg.payroll_warehouse_from) return []

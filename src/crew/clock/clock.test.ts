@@ -346,6 +346,30 @@ test('a clock-in that the office’s system refuses later locks nobody out', asy
   expect(await shifts()).toMatchObject([{ cost_category: 'General', clock_out: null }])
 })
 
+test('shifts that an older backup lost are sent again, those that the office deleted are not', async () => {
+  await backend.sql(
+    `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, now() - interval '6 hours', now() - interval '2 hours')`,
+    [firm, idOf('crew')],
+  )
+  const page = await openClock()
+  await page.locator('#clock-btn').click()
+  await status(page, 'On the clock since')
+  await page.getByText('Synced to office').waitFor()
+  const before = (await shifts()).map(({ id }) => id)
+  expect(before).toHaveLength(2)
+  await backend.sql('delete from time_entries where id = any ($1)', [before])
+  await backend.sql('delete from wf.deleted_shifts')
+  await page.reload()
+  await expect.poll(async () => (await shifts()).map(({ id }) => id)).toEqual(before)
+  await showClock(page)
+  await status(page, 'On the clock since')
+
+  await backend.sql('delete from time_entries where id = any ($1)', [before])
+  await page.reload()
+  await page.getByText('The office deleted the shift that you began at').waitFor()
+  expect(await shifts()).toEqual([])
+})
+
 test('what still waits on the phone is sent before its owner logs out', async () => {
   const page = await openClock({ expectedErrors: /Failed to load resource/ })
   const saving = /rest\/v1\/time_entries(\?on_conflict.*)?$/

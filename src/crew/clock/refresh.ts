@@ -10,7 +10,7 @@ import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { crew, isKnown } from '../context'
-import { type Hours, keptHours, ownPunches, readHours, readWarehouse, savePunch } from '../hours'
+import { type Hours, keptHours, lostShifts, ownPunches, readHours, readWarehouse, savePunch } from '../hours'
 import { type Punch, type Shift, withPunches } from '../shift'
 import { renderMyTimesheet } from '../timesheet/wiring'
 import { LONGEST_SHIFT, openShiftOf, type Verdict } from './open-shift'
@@ -56,7 +56,10 @@ export async function askBackend(): Promise<boolean> {
   const earlier = keptHours(crew.user.id)?.shifts ?? []
   const reads = [readHours(crew.user.id), readWarehouse(crew.user.id), checkPhoneClock()] as const
   const [hours, warehouse] = await Promise.all(reads)
+  const lost = hours.from === 'backend' ? await lostShifts(earlier, hours.shifts) : []
   if (round !== rounds) return false
+  hours.shifts = [...hours.shifts, ...lost]
+  for (const shift of lost) void savePunch(shift).then(updateSyncHud)
   crew.warehouse = warehouse
   const { open, unsent, overdue } = settle(hours, punches, hours.from === 'backend' ? earlier : null)
   if (unsent) void savePunch(open!).then(updateSyncHud)

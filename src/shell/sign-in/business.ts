@@ -64,6 +64,9 @@ function wire(): void {
       if (signingUp ? await signUp() : await signIn()) await enter()
     })
   })
+  const { GOOGLE_SIGN_IN, GOOGLE_CLIENT_ID } = window.WRENFOLD_CONFIG ?? {}
+  const offered = GOOGLE_SIGN_IN || (WF.native?.is && GOOGLE_CLIENT_ID)
+  for (const part of document.querySelectorAll<HTMLElement>('[data-google]')) part.hidden = !offered
   on('google-btn', 'click', () => busy($('google-btn'), continueWithGoogle))
 }
 
