@@ -24,10 +24,9 @@ async function start(): Promise<void> {
   const services = server.context ? await describeServices(server.context) : []
   const lines = [...forOthers(settings, server.url), ...services, ...signIns]
   // The key in it opens what stands in for Google and the card provider, in the browser that follows it.
-  const open = (path: string) =>
-    server.context ? withKey(server.url + path, server.context.secret) : server.url + path
-  const sent = server.context ? [`What was sent: ${open('/outbox')}`] : []
-  console.log([`Wrenfold is ready: ${open('/app/')}`, ...sent, ...lines].join('\n'))
+  const open = (address: string) => (server.context ? withKey(address, server.context.secret) : address)
+  const sent = server.context ? [`What was sent: ${open(`${server.context.origin}/outbox`)}`] : []
+  console.log([`Wrenfold is ready: ${open(`${server.url}/app/`)}`, ...sent, ...lines].join('\n'))
 
   let closing = false
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {

@@ -29,7 +29,7 @@ export const schemaVersion = createHash('sha256').update(JSON.stringify(schemaFi
 const RELEASE = Number(import.meta.env?.RELEASE ?? 0)
 
 /**
- * Brings the database up to the schema of this release, all of it or nothing; one that already is costs two reads.
+ * Brings the database up to the schema of this release, all of it or nothing; one that already is costs a few reads.
  *
  * There is no list of migrations. Every file runs whole at every release, on new and old databases alike, and on one that
  * lost its roles or rights on the way through a backup. Policies, triggers, views and functions are made anew
@@ -44,14 +44,24 @@ export async function applySchema(database: Database, release = RELEASE): Promis
     create table if not exists local.facts (name text primary key, value text not null);`)
   const { rows } = await database.query<{ name: string; value: string }>('select name, value from local.facts')
   const facts = new Map(rows.map(({ name, value }) => [name, value]))
-  const applied = facts.get('schema')
-  if (applied === schemaVersion && facts.get('rights') === (await rightsOf(database))) return
+  const isWhole = facts.get('schema') === schemaVersion && facts.get('rights') === (await rightsOf(database))
+  if (!isWhole) await renew(database, release, facts)
+  const { missing, person } = (await database.query<{ missing: string | null; person: string }>(ROLES)).rows[0]!
+  if (!missing) return
+  throw new StartFailure(`The database user ${person} can’t act for the people who use Wrenfold. This lets it, as an administrator of the database server:
+grant ${missing} to "${person}";`)
+}
+
+const ROLES = `select current_user as person, string_agg(role, ', ') as missing
+  from unnest('{anon,authenticated,service_role}'::text[]) role where not pg_has_role(role, 'member')`
+
+async function renew(database: Database, release: number, facts: Map<string, string>): Promise<void> {
   await database.transaction(async (connection) => {
     await connection.query(`select set_config('wrenfold.release', $1, true)`, [String(release)])
     await state(connection, 'schema', schemaVersion).catch(({ message }) => {
       throw new StartFailure(message)
     })
-    if (applied) await connection.execute(renewal)
+    if (facts.has('schema')) await connection.execute(renewal)
     for (const [name, sql] of schemaFiles) {
       await connection.execute(sql).catch((error) => {
         throw new StartFailure(`The database can’t take this release, and stays as it was. ${name}: ${error.message}`)

@@ -60,7 +60,7 @@ export async function authorize({ query, sender, context }: AuthCall): Promise<R
     )
     return response
   } catch (error) {
-    console.error('Google sign-in:', error)
+    console.error(`Google sign-in: ${(error as Error).message}`)
     return failed(returnTo, UNREACHABLE)
   }
 }
@@ -81,7 +81,7 @@ export async function comeBack(call: AuthCall): Promise<Response> {
     try {
       account = accountIn(await redeemCode(google, query.get('code') ?? '', backTo(context), verifier))
     } catch (error) {
-      console.error('Google sign-in:', error)
+      console.error(`Google sign-in: ${(error as Error).message}`)
       return failed(returnTo, UNREACHABLE)
     }
   } else account = { email: readEmail(query.get('email')), name: query.get('name') || undefined }
@@ -100,7 +100,7 @@ export async function signInWithGoogleToken({ body, context }: AuthCall): Promis
   const token = body.provider === 'google' ? String(body.id_token ?? '') : ''
   const own = readToken(token, keyOf(context))
   const refuse = (error?: unknown) => {
-    if (error) console.error('Google sign-in:', error)
+    if (error) console.error(`Google sign-in: ${(error as Error).message}`)
     throw new AuthFailure(400, 'validation_failed', 'Bad ID token')
   }
   if (own?.aud === 'google') {
