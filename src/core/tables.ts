@@ -1893,6 +1893,7 @@ export interface Database {
       log_scan: { Args: { p_barcode: string | null; p_matched: boolean | null }; Returns: undefined }
       lone_worker_sweep: { Args: Record<PropertyKey, never>; Returns: undefined }
       lookup_global_sku: { Args: { p_barcode: string | null }; Returns: Json }
+      lost_shifts: { Args: { p_ids: string[] | null }; Returns: string[] | null }
       mark_delivered: { Args: { p_id: string | null; p_photo?: string | null; p_signature?: string | null; p_note?: string | null }; Returns: undefined }
       mark_delivery_failed: { Args: { p_id: string | null; p_reason?: string | null }; Returns: undefined }
       mark_invoice_paid: { Args: { p_invoice: string | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
