@@ -66,6 +66,8 @@ create table if not exists private.profiles (
 );
 -- The day on which the office archived somebody: from then on no salary accrues.
 alter table private.profiles add column if not exists left_on date;
+-- Terms of pay that somebody had before, the oldest first, each with the day on which the next ones began.
+alter table private.profiles add column if not exists earlier_pay jsonb not null default '[]';
 create index if not exists profiles_employer on private.profiles (employer, role);
 create index if not exists profiles_email on private.profiles (lower(email));
 

@@ -33,7 +33,7 @@ select wf.show('profiles',
   'email, phone, dob, sms_consent, country, address, emergency_name, emergency_phone, employment_type, employment_status,
    hire_date, left_on, certifications, license_no, license_expiry, resume_path, capacity_hours, overtime_eligible, review_status, reviewed_at',
   'id = (select auth.uid()) or coalesce(employer, id) = any ((select wf.businesses(''read''))::uuid[])',
-  'pay_rate, bill_rate, pay_type, salary_amount, salary_basis, pay_cadence, pay_adjustments',
+  'pay_rate, bill_rate, pay_type, salary_amount, salary_basis, pay_cadence, pay_adjustments, earlier_pay',
   'id = (select auth.uid()) or coalesce(employer, id) = any ((select wf.businesses(''books''))::uuid[])',
   'worker_notes',
   'id <> (select auth.uid()) and employer = any ((select wf.businesses(''read''))::uuid[])');
@@ -71,6 +71,36 @@ begin
 end $$;
 create or replace trigger guard before update on private.profiles for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_profile();
+
+-- New terms of pay hold from a day on: today, or the one that `wf.pay_from` names. What was earned before stays as it was. The first
+-- terms reach back, because hours are worth something from the start.
+create or replace function wf.date_pay() returns trigger language plpgsql as $$
+declare
+  begins date := coalesce(nullif(current_setting('wf.pay_from', true), '')::date, wf.today(new.employer));
+  terms constant text[] := '{pay_type, pay_rate, salary_amount, salary_basis, pay_cadence}';
+  held jsonb;
+begin
+  if new.employer is distinct from old.employer then
+    new.earlier_pay := '[]';
+    return new;
+  end if;
+  if new.earlier_pay <> old.earlier_pay then return new; end if;
+  select term - 'until' into held from jsonb_array_elements(old.earlier_pay) term
+  where (term ->> 'until')::date > begins order by term ->> 'until' limit 1;
+  held := coalesce(held, (select jsonb_object_agg(key, value) from jsonb_each(to_jsonb(old)) where key = any (terms)));
+  select coalesce(jsonb_agg(term order by term ->> 'until'), '[]') into new.earlier_pay
+  from jsonb_array_elements(old.earlier_pay) term where (term ->> 'until')::date <= begins;
+  if begins > coalesce((new.earlier_pay -> -1 ->> 'until')::date, '-infinity')
+    and (coalesce((held ->> 'pay_rate')::numeric, 0) > 0 or coalesce((held ->> 'salary_amount')::numeric, 0) > 0)
+  then
+    new.earlier_pay := new.earlier_pay || (held || jsonb_build_object('until', begins));
+  end if;
+  return new;
+end $$;
+create or replace trigger date_pay before update on private.profiles for each row
+  when ((old.employer, old.pay_type, old.pay_rate, old.salary_amount, old.salary_basis, old.pay_cadence)
+    is distinct from (new.employer, new.pay_type, new.pay_rate, new.salary_amount, new.salary_basis, new.pay_cadence))
+  execute function wf.date_pay();
 
 create or replace function wf.note_leaving() returns trigger language plpgsql as $$
 begin

@@ -27,7 +27,7 @@ begin
 end $$;
 
 -- Keeps what is given of a person's details and leaves the rest. An empty text clears. Terms ask for the right to set pay,
--- and nobody sets the own. A salary is owed from the hire date on.
+-- and nobody sets the own. A salary is owed from the hire date on. Terms hold from today, or from the day `pay_from` on.
 create or replace function employer_set_worker_details(p_worker uuid, p jsonb) returns void
 language plpgsql security definer set search_path = public as $$
 declare
@@ -45,6 +45,7 @@ begin
   if exists (select from jsonb_each(to_jsonb(after)) where key = any (terms) and value is distinct from to_jsonb(before) -> key) then
     perform wf.require_pay(p_worker, business);
   end if;
+  perform set_config('wf.pay_from', coalesce(p ->> 'pay_from', ''), true);
   execute format('update private.profiles set (%1$s) = (select %1$s from (select ($1).*) given) where id = $2', array_to_string(kept, ', '))
     using after, p_worker;
 end $$;
@@ -64,8 +65,10 @@ begin
   update private.profiles set is_lead = p_is_lead where id = p_worker;
 end $$;
 
-create or replace function employer_set_worker_pay(p_worker uuid, p_salary_amount numeric, p_salary_basis text, p_pay_cadence text)
-returns void language plpgsql security definer set search_path = public as $$
+drop function if exists employer_set_worker_pay(uuid, numeric, text, text);
+create or replace function employer_set_worker_pay(
+  p_worker uuid, p_salary_amount numeric, p_salary_basis text, p_pay_cadence text, p_from date default null
+) returns void language plpgsql security definer set search_path = public as $$
 begin
   perform wf.require_pay(p_worker, wf.employer_for(p_worker, 'payroll'));
   if p_salary_amount < 0 then raise exception 'A salary can''t be negative.' using errcode = '22023'; end if;
@@ -74,6 +77,7 @@ begin
   then
     raise exception 'Choose how often this person is paid from the list.' using errcode = '22023';
   end if;
+  perform set_config('wf.pay_from', coalesce(p_from::text, ''), true);
   update private.profiles set salary_amount = p_salary_amount, salary_basis = nullif(lower(p_salary_basis), ''),
     pay_cadence = nullif(lower(p_pay_cadence), '')
   where id = p_worker;
@@ -202,8 +206,9 @@ begin
   end loop;
   update expenses set paid_by = p_to where paid_by = p_from and client_id = firm;
   -- hours are worth nothing to somebody for whom no pay was set
+  perform set_config('wf.pay_from', '-infinity', true);
   update private.profiles kept set hire_date = coalesce(kept.hire_date, gone.hire_date), pay_type = gone.pay_type, pay_rate = gone.pay_rate,
-    bill_rate = gone.bill_rate, salary_amount = gone.salary_amount, salary_basis = gone.salary_basis, pay_cadence = gone.pay_cadence
+    bill_rate = gone.bill_rate, salary_amount = gone.salary_amount, salary_basis = gone.salary_basis, pay_cadence = gone.pay_cadence, earlier_pay = gone.earlier_pay
   from private.profiles gone
   where kept.id = p_to and gone.id = p_from and gone.employer = firm
     and coalesce(kept.pay_rate, 0) = 0 and coalesce(kept.salary_amount, 0) = 0;

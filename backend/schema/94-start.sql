@@ -111,7 +111,7 @@ end $$;
 create or replace function wf.crew_profile(employer uuid, today date) returns jsonb language sql stable as $$
   select to_jsonb(p) from (
     select full_name, role, p.employer, active, trade, level, pay_rate, is_lead, supervisor, is_apprentice, is_journeyman, is_master,
-      cert_no, cert_expiry, pay_type, salary_amount, salary_basis, pay_cadence, hire_date
+      cert_no, cert_expiry, pay_type, salary_amount, salary_basis, pay_cadence, earlier_pay, hire_date
     from profiles p where id = auth.uid()) p
 $$;
 

@@ -76,6 +76,44 @@ test('details are kept as given, terms only by who sets pay, and nobody sets the
   expect(await profile(idOf('office'))).toMatchObject({ salary_amount: '9000', pay_cadence: 'monthly' })
 })
 
+test('new terms of pay hold from their day on, and a correction reaches back', async () => {
+  const [{ worker, today }] = (await backend.sql(
+    `insert into private.profiles (role, employer, full_name) values ('worker', $1, 'Ola') returning id as worker, wf.today($1)::text as today`,
+    [firm],
+  )) as [{ worker: string; today: string }]
+  const earlier = async () => {
+    const { earlier_pay: all } = await profile(worker)
+    return all.map(({ until, pay_rate, salary_amount }: any) => [until, salary_amount ?? pay_rate])
+  }
+  const rate = (pay_rate: number) =>
+    backend.sql('update private.profiles set pay_rate = $2 where id = $1', [worker, pay_rate])
+  const salary = async (amount: number, p_from?: string) => {
+    const pay = {
+      p_worker: worker,
+      p_salary_amount: amount,
+      p_salary_basis: 'monthly',
+      p_pay_cadence: 'monthly',
+      p_from,
+    }
+    expect((await backend.client('bookkeeper').rpc('employer_set_worker_pay', pay)).error).toBeNull()
+    return earlier()
+  }
+  await rate(20)
+  expect(await earlier(), 'the first pay counts from the start').toEqual([])
+  await rate(30)
+  expect(await earlier()).toEqual([[today, 20]])
+  expect(await salary(4000), 'changed twice on a day').toEqual([[today, 20]])
+  expect(await salary(4500, '2026-03-01')).toEqual([['2026-03-01', 20]])
+  expect(await salary(5000, '2026-05-01')).toEqual([
+    ['2026-03-01', 20],
+    ['2026-05-01', 4500],
+  ])
+  expect(await salary(4800, '2026-04-01'), 'a raise that came earlier').toEqual([
+    ['2026-03-01', 20],
+    ['2026-04-01', 4500],
+  ])
+})
+
 test('a salary ends when the office archives somebody, and goes on when they come back', async () => {
   const leftOn = async (active: boolean) => {
     await backend.client('office').from('profiles').update({ active }).eq('id', idOf('ravi'))

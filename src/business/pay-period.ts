@@ -66,6 +66,15 @@ export function periodsAccrued(
   return Math.max(1, Math.floor(days / (cadence === 'biweekly' ? 14 : 7)) + 1)
 }
 
+/** The first day, from one on, with which a pay period begins. Weeks are counted from the day on which the pay began. */
+export function periodFrom(day: string, cadence: string, began = day): string {
+  if (cadence === 'monthly') return day.endsWith('-01') ? day : dayIn(monthsOf(day) + 1, 1)
+  if (cadence === 'semimonthly') return /-(01|16)$/.test(day) ? day : periodStart(cadence, 1, day)
+  const length = cadence === 'biweekly' ? 14 : 7
+  const days = (Date.parse(`${day}T00:00Z`) - Date.parse(`${began}T00:00Z`)) / DAY
+  return dayAfter(began, Math.ceil(days / length) * length)
+}
+
 /** The first day of the period that lies so many periods from the one of a day. */
 function periodStart(cadence: string, offset: number, day: string): string {
   if (cadence === 'monthly') return dayIn(monthsOf(day) + offset, 1)

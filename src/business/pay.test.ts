@@ -169,15 +169,6 @@ test('what was voided or given back is not paid', () => {
   expect(pay.paidToDate([payment, { ...payment, voided: true }, returned])).toBe(100)
 })
 
-test('a salary ends with the day on which somebody leaves', () => {
-  const person = { pay_type: 'Salary', salary_amount: 4000, pay_cadence: 'monthly', hire_date: '2024-01-15' }
-  const none = pay.paidHours([])
-  expect(pay.earnedToDate({ ...person, left_on: '2024-03-01' }, none, null, null)).toBe(12000)
-  expect(pay.earnedToDate({ ...person, hire_date: null, left_on: '2024-03-01' }, none, null, null)).toBe(4000)
-  // Nine weeks to the day, and the clocks went forward meanwhile.
-  expect(pay.earnedToDate({ ...person, pay_cadence: 'weekly', left_on: '2024-03-18' }, none, null, null)).toBe(9230.8)
-})
-
 test('pay is rounded once, over all shifts', () => {
   // A third of an hour at 10.00 is 3.33; three of them are ten dollars.
   const days = ['06', '07', '08'].map((day) => shift(`2024-05-${day}T08:00`, `2024-05-${day}T08:20`))

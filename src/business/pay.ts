@@ -1,7 +1,7 @@
 import { money2 } from '../core/money'
-import { type Instant, instantOf, type Place, timeOf } from './calendar'
+import { timeOf } from './calendar'
 import { hoursSoFar, type LunchRule, netHoursByDay, type Shift } from './hours'
-import { isWithin, type Period, periodsAccrued } from './pay-period'
+import { isWithin, type Period } from './pay-period'
 
 export type Cadence = 'weekly' | 'biweekly' | 'semimonthly' | 'monthly'
 
@@ -173,26 +173,6 @@ export function totalHours({ regular, overtime, double }: PaidHours): number {
 /** What the hours earn, rounded once. */
 export function grossPay({ regular, overtime, double }: PaidHours, rate: number | string | null | undefined): number {
   return money2((regular + overtime * 1.5 + double * 2) * (Number(rate) || 0))
-}
-
-/** What somebody gets for the hours of one pay period. A salary is the same whatever they are. */
-export function periodPay(person: PayTerms, hours: PaidHours): number {
-  return isSalary(person) ? perPeriodPay(person) : grossPay(hours, person.pay_rate)
-}
-
-/**
- * What somebody has earned since they came. A salary accrues whatever the hours, from the day of hire or the first shift
- * until the person left.
- */
-export function earnedToDate(
-  person: PayTerms & { hire_date?: string | null; left_on?: string | null },
-  hours: PaidHours,
-  firstShift: Instant | null | undefined,
-  place: Place | null | undefined,
-): number {
-  if (!isSalary(person)) return grossPay(hours, person.pay_rate)
-  const end = person.left_on ? instantOf(person.left_on, place) : new Date()
-  return money2(perPeriodPay(person) * periodsAccrued(person.hire_date ?? firstShift, cadenceOf(person), place, end))
 }
 
 /** When somebody first worked, in whatever order the shifts come. */

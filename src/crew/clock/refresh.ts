@@ -1,5 +1,6 @@
+import { earnedIn } from '../../business/earned'
 import { fmtHrs } from '../../business/hours'
-import { grossPay, hoursIn, isSalary, paidHours } from '../../business/pay'
+import { hoursIn, isSalary } from '../../business/pay'
 import { thisWeek } from '../../business/pay-period'
 import { supa } from '../../core/client'
 import { clearOpenShift, getOpenShift } from '../../core/device/open-shift'
@@ -152,9 +153,9 @@ function showWeek(): void {
   const week = thisWeek(lunchCfg)
   const readable = crew.hoursFrom !== 'nowhere' && warehouse
   const shifts = [...lastTes, ...(warehouse ?? [])]
-  const earned = grossPay(paidHours(shifts, lunchCfg, week), profile.pay_rate)
+  const { amount, terms } = earnedIn(week, profile, shifts, lunchCfg)
   $('week-hours')!.textContent = readable ? fmtHrs(hoursIn(week, shifts, lunchCfg)) : '—'
   const earnings = $('week-earn')!
-  earnings.closest<HTMLElement>('.tile')!.hidden = isSalary(profile)
-  earnings.textContent = isSalary(profile) ? '' : readable && isKnown(crew) ? money(earned) : '—'
+  earnings.closest<HTMLElement>('.tile')!.hidden = isSalary(terms)
+  earnings.textContent = isSalary(terms) ? '' : readable && isKnown(crew) ? money(amount) : '—'
 }

@@ -1,4 +1,5 @@
-import { earnedToDate, firstClockIn, paidHours, paidToDate } from '../../business/pay'
+import { earnedToDate } from '../../business/earned'
+import { paidToDate } from '../../business/pay'
 import { supa } from '../../core/client'
 import { money2 } from '../../core/money'
 import type { Database } from '../../core/tables'
@@ -26,7 +27,7 @@ async function readStanding(): Promise<Standing> {
   const paid = payments && paidToDate(payments)
   const { profile, lunchCfg, warehouse } = crew
   const paidFor = shifts && warehouse && [...shifts, ...warehouse]
-  const earned = paidFor && earnedToDate(profile, paidHours(paidFor, lunchCfg), firstClockIn(paidFor), lunchCfg)
+  const earned = paidFor && earnedToDate(profile, paidFor, lunchCfg).earned
   const owed = earned === null || paid === null ? null : money2(earned - paid)
   return { payments, shifts, paid, earned, owed }
 }

@@ -1,6 +1,7 @@
 import { workDate, workTime } from '../../business/calendar'
+import { earnedIn } from '../../business/earned'
 import { fmtHrs, hoursSoFar } from '../../business/hours'
-import { cadenceOf, hourly, isSalary, paidHours, periodPay, totalHours } from '../../business/pay'
+import { cadenceOf, hourly, isSalary, paidHours, totalHours } from '../../business/pay'
 import { mapAddress } from '../../core/device/position'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -23,13 +24,14 @@ export async function _printMyShiftRecord(): Promise<void> {
 
 function record(shifts: Shift[], business: string): Markup {
   const { profile, lunchCfg, otOn } = crew
-  const { full_name, trade, level, pay_rate } = profile
-  const rate = hourly(pay_rate)
+  const { full_name, trade, level } = profile
   const name = full_name || 'Worker'
   const cadence = CADENCES[cadenceOf(profile)]
   const period = _mtRange()
   const hours = paidHours(crew.lastTes, lunchCfg, period)
-  const salary = isSalary(profile)
+  const { amount, terms } = earnedIn(period, profile, crew.lastTes, lunchCfg)
+  const rate = hourly(terms.pay_rate)
+  const salary = isSalary(terms)
   const fact = (label: string, value: string | Markup) => html`<tr><th>${label}</th><td>${value}</td></tr>`
   const heads = ['Date', 'In', 'Out', 'Hours', 'Job', 'Location', 'Status']
   return html`<div class="hdr">
@@ -46,7 +48,7 @@ function record(shifts: Shift[], business: string): Markup {
     <h2>Pay period totals</h2>
     <table><tbody>${fact('Period hours', html`<b>${fmtHrs(totalHours(hours))}</b>`)}
       ${otOn && !salary && fact('Reg / OT×1.5 / OT×2', splitText(hours))}
-      ${fact(salary ? `Salary (per ${cadence})` : 'Estimated gross', html`<b>${money(periodPay(profile, hours))}</b>`)}</tbody></table>
+      ${fact(salary ? `Salary (per ${cadence})` : 'Estimated gross', html`<b>${money(amount)}</b>`)}</tbody></table>
     <p class="muted">Your own record of hours worked, kept for your files. “Estimated gross” reflects hours &amp; the pay rate on file in this app — your actual pay may include items recorded outside it. Locations shown are the GPS check at clock-in.</p>
     <div class="sign"><div>Worker signature</div><div>Supervisor</div></div>`
 }

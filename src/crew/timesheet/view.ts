@@ -1,8 +1,9 @@
 import { timeNote, workDate, workTime } from '../../business/calendar'
 import { PP_LABEL } from '../../business/constants'
+import { earnedIn } from '../../business/earned'
 import { fmtHrs, hoursSoFar } from '../../business/hours'
 import { correctionIn } from '../../business/hours-notes'
-import { cadenceOf, isSalary, paidHours, periodPay, totalHours } from '../../business/pay'
+import { cadenceOf, isSalary, paidHours, totalHours } from '../../business/pay'
 import { isWithin, type Period, payPeriodRange } from '../../business/pay-period'
 import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -49,13 +50,14 @@ function caption({ firstDay, lastDay }: Period): Markup {
 function totals(shifts: Shift[], readable: boolean): Markup {
   const { profile, lunchCfg, otOn } = crew
   const hours = paidHours(crew.lastTes, lunchCfg, _mtRange())
-  const salary = isSalary(profile)
-  const pay = money(periodPay(profile, hours))
+  const { amount, terms } = earnedIn(_mtRange(), profile, crew.lastTes, lunchCfg)
+  const salary = isSalary(terms)
+  const pay = money(amount)
   const tile = (label: string, figure: string | number, known = readable) =>
     html`<span>${label}</span><b>${known ? figure : '—'}</b>`
   return html`<div class="tile">${tile('Period hours', fmtHrs(totalHours(hours)))}</div>
     ${otOn && !salary && html`<div class="tile three">${tile('Reg / OT / 2×', splitText(hours))}</div>`}
-    <div class="tile">${salary ? tile(`Salary / ${PP_LABEL[cadenceOf(profile)]}`, pay, true) : tile('Est. gross', pay)}</div>
+    <div class="tile">${salary ? tile(`Salary / ${PP_LABEL[cadenceOf(terms)]}`, pay, true) : tile('Est. gross', pay)}</div>
     <div class="tile">${tile('Shifts', shifts.length)}</div>`
 }
 

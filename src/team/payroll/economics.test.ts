@@ -1,10 +1,15 @@
 import { expect, test } from 'vitest'
+import { effHourly } from '../../business/pay'
 import type { Person } from '../team'
 import { economicsOf } from './economics'
 import type { Balance } from './figures'
 
 const balance = (person: Partial<Person>, regular: number) =>
-  ({ person: { active: true, ...person }, paidHours: { regular, overtime: 0, double: 0 } }) as Balance
+  ({
+    person: { active: true, ...person },
+    paidHours: { regular, overtime: 0, double: 0 },
+    cost: regular * effHourly(person),
+  }) as Balance
 
 test.each<[string, Balance[], number | null, object]>([
   [

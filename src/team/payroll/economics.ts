@@ -1,4 +1,4 @@
-import { effHourly, hoursOf, isAccepted, type PayRules, totalHours } from '../../business/pay'
+import { hoursOf, isAccepted, type PayRules, totalHours } from '../../business/pay'
 import { money2 } from '../../core/money'
 import type { PaidShift } from '../team'
 import type { Balance } from './figures'
@@ -14,12 +14,10 @@ export interface Economics {
 /** Whoever has no bill rate is billed at the pay rate times the markup. */
 export function economicsOf(balances: Balance[], markup?: number | null): Economics {
   const sum = { cost: 0, revenue: 0 }
-  for (const { person, paidHours } of balances) {
+  for (const { person, paidHours, cost } of balances) {
     if (!person.active) continue
-    const hours = totalHours(paidHours)
-    const rate = effHourly(person)
-    sum.cost += hours * rate
-    sum.revenue += hours * Number(person.bill_rate ?? rate * (Number(markup) || 1))
+    sum.cost += cost
+    sum.revenue += person.bill_rate == null ? cost * (Number(markup) || 1) : totalHours(paidHours) * person.bill_rate
   }
   const margin = sum.revenue > 0 ? Math.round(((sum.revenue - sum.cost) / sum.revenue) * 100) : 0
   return { cost: money2(sum.cost), revenue: money2(sum.revenue), margin }

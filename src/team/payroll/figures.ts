@@ -1,15 +1,6 @@
+import { earnedToDate } from '../../business/earned'
 import { fmtHrs } from '../../business/hours'
-import {
-  byWorker,
-  earnedToDate,
-  firstClockIn,
-  isSalary,
-  type PaidHours,
-  type PayRules,
-  paidHours,
-  paidToDate,
-  totalHours,
-} from '../../business/pay'
+import { byWorker, isSalary, type PaidHours, type PayRules, paidToDate, totalHours } from '../../business/pay'
 import { money2 } from '../../core/money'
 import { type Ledger, type Person, payTes } from '../team'
 
@@ -19,6 +10,8 @@ export interface Balance {
   name: string
   paidHours: PaidHours
   earned: number
+  /** What the hours cost the business. */
+  cost: number
   paid: number
   owing: number
   /** Shifts that began away from the job's site. */
@@ -36,14 +29,14 @@ export function allBalances(team: Ledger, rules?: PayRules): Balance[] {
   const paysOf = byWorker(team.pays)
   return team.workers.map((person) => {
     const shifts = shiftsOf.get(person.id) ?? []
-    const hours = paidHours(shifts, rules)
-    const earned = earnedToDate(person, hours, firstClockIn(shifts), rules)
+    const { hours, earned, cost } = earnedToDate(person, shifts, rules)
     const paid = paidToDate(paysOf.get(person.id) ?? [])
     return {
       person,
       name: team.nameOf.get(person.id) ?? 'Worker',
       paidHours: hours,
       earned,
+      cost,
       paid,
       owing: money2(earned - paid),
       offSite: shifts.filter(({ clock_out, geo_flag }) => clock_out && geo_flag).length,

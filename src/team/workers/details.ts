@@ -1,7 +1,7 @@
 import { cadenceOf } from '../../business/pay'
 import { busy, isBusy } from '../../core/busy'
 import { supa } from '../../core/client'
-import { displayName } from '../../core/format'
+import { displayName, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
@@ -68,7 +68,6 @@ const FIELDS: Field[] = [
     name: 'salary_amount',
     label: 'Salary amount',
     kind: 'number',
-    hint: 'Counts for every pay period since they were hired, also for those that you have paid.',
   },
   {
     terms: true,
@@ -77,6 +76,14 @@ const FIELDS: Field[] = [
     label: 'Salary',
     choices: { monthly: 'per month', annual: 'per year' },
     usual: 'monthly',
+  },
+  {
+    terms: true,
+    pay: true,
+    name: 'pay_from',
+    label: 'Changes of pay hold from',
+    kind: 'date',
+    hint: 'What was earned before stays as it was, and a salary changes with a whole pay period. Choose an earlier day to correct a mistake. The first pay that you enter counts since they were hired.',
   },
   { name: 'certifications', label: 'Certifications / tickets' },
   { name: 'license_no', label: 'License / ticket #' },
@@ -107,7 +114,12 @@ export function wireDetails(): void {
 
 export function openWorkerDetails(person: Person): void {
   open = person
-  const values = { ...person, pay_cadence: cadenceOf(person), salary_basis: person.salary_basis?.toLowerCase() }
+  const values = {
+    ...person,
+    pay_cadence: cadenceOf(person),
+    salary_basis: person.salary_basis?.toLowerCase(),
+    pay_from: today10(),
+  }
   $('wd-title')!.textContent = `Worker details — ${displayName(person)}`
   draw($('wd-fields'), html`${FIELDS.map((field) => fieldMarkup(field, values))}`)
   before = entered()
@@ -184,6 +196,8 @@ async function store(person: Person): Promise<string | undefined> {
   // What somebody else in the office has changed meanwhile stays, and who keeps an address need not be who sets pay.
   const now = entered()
   const changed = FIELDS.filter(({ name }) => now[name] !== before[name])
+  // Untouched it is the business's today, whatever day it was when the details were opened.
+  const pay_from = now.pay_from === before.pay_from ? undefined : String(now.pay_from)
   const file = control('resume').files?.[0]
   const resume: Upload = file ? await upload(file, person.id) : {}
   if (resume.fault) return resume.fault
@@ -192,15 +206,17 @@ async function store(person: Person): Promise<string | undefined> {
     p: {
       ...Object.fromEntries(changed.flatMap(({ name, pay }) => (pay ? [] : [[name, now[name]]]))),
       ...(file && { resume_path: resume.path }),
+      ...(pay_from && { pay_from }),
     },
   })
   if (kept.error) return kept.error.message
-  if (!changed.some(({ pay }) => pay)) return
+  if (!changed.some(({ pay, name }) => pay && name !== 'pay_from')) return
   const paid = await supa.rpc('employer_set_worker_pay', {
     p_worker: person.id,
     p_salary_amount: now.salary_amount ? Number(now.salary_amount) : null,
     p_salary_basis: String(now.salary_basis),
     p_pay_cadence: String(now.pay_cadence),
+    p_from: pay_from || undefined,
   })
   if (paid.error) return `Worker details saved, but the pay/salary change didn't save: ${paid.error.message}`
 }
