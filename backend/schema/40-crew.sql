@@ -200,9 +200,8 @@ end $$;
 create or replace trigger guard before insert or update on time_entries for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_shift();
 
--- A phone's clock may be wrong, and two devices may both be on the clock. Nobody punched later than now, or in 1970, where
--- an empty battery leaves a phone. The office looks at what ended before it began or after more than 16 hours, and at hours that
--- would be paid twice.
+-- A phone's clock may be wrong. Nobody punched later than now, or in 1970, where an empty battery leaves a phone. The office
+-- looks at what ended before it began or after more than 16 hours.
 create or replace function wf.doubt_times() returns trigger language plpgsql as $$
 begin
   if wf.may(new.employer, 'payroll') then return new; end if;
@@ -214,19 +213,38 @@ begin
     new.clock_in := coalesce(new.clock_out, now());
     new.flagged_review := true;
   end if;
-  if new.clock_out < new.clock_in or new.clock_out > new.clock_in + interval '16 hours' or new.worker = auth.uid() and exists (
-    select from time_entries t where worker = new.worker and id <> new.id and clock_in < new.clock_out - interval '1 minute'
-      and wf.end_of(t) > new.clock_in + interval '1 minute')
-  then
-    new.flagged_review := true;
-  end if;
+  if new.clock_out < new.clock_in or new.clock_out > new.clock_in + interval '16 hours' then new.flagged_review := true; end if;
   return new;
 end $$;
 -- It runs after the guard, whose name comes first.
 create or replace trigger times before insert or update on time_entries for each row
   when (current_user = 'authenticated' and (new.clock_in > now() or new.clock_out > now() or new.clock_out < new.clock_in
-    or new.clock_in < '2020-01-01' or new.clock_out is not null and new.worker = auth.uid()))
+    or new.clock_out > new.clock_in + interval '16 hours' or new.clock_in < '2020-01-01'))
   execute function wf.doubt_times();
+
+-- Whether a person has another shift at the same time: punched on two devices, or punched and logged by hand.
+create or replace function wf.is_doubled(shift time_entries) returns boolean language sql stable as $$
+  select exists (
+    select from time_entries t where t.worker = shift.worker and t.id <> shift.id and t.clock_in > shift.clock_in - interval '2 days'
+      and t.clock_in < shift.clock_out - interval '1 minute' and wf.end_of(t) > shift.clock_in + interval '1 minute')
+$$;
+
+-- Its hours would be paid twice, so the office looks at them, whoever wrote them.
+create or replace function wf.doubt_doubled() returns trigger language plpgsql as $$
+begin
+  if tg_op = 'UPDATE' and (new.worker, new.clock_in, new.clock_out) is not distinct from (old.worker, old.clock_in, old.clock_out) then
+    return new;
+  end if;
+  new.flagged_review := new.flagged_review or wf.is_doubled(new);
+  return new;
+end $$;
+create or replace trigger twice before insert or update of worker, clock_in, clock_out on time_entries for each row
+  when (current_user = 'authenticated' and new.clock_out is not null and not new.approved) execute function wf.doubt_doubled();
+
+-- Which of some shifts these are. Whoever approves hours is told.
+create or replace function list_doubled(p_ids uuid[]) returns uuid[] language sql stable as $$
+  select coalesce(array_agg(id), '{}') from time_entries t where id = any (p_ids) and wf.is_doubled(t)
+$$;
 
 -- A signature holds for the hours that it was given for, whoever changes them.
 create or replace function wf.unsign() returns trigger language plpgsql as $$

@@ -175,6 +175,28 @@ test('the office looks at hours that two devices of a person counted twice', asy
   expect(await punch('the next job', '19:05', '22:00')).toBe(false)
 })
 
+test('the office looks at hours that were punched and logged by hand', async () => {
+  const day = '2026-08-03'
+  await shift('punched', `${day}T13:00Z`, `${day}T21:00Z`)
+  const office = backend.client('office')
+  const log = async (name: string, from: string, to: string) => {
+    const row = {
+      id: idOf(name),
+      employer: firm,
+      worker: idOf('crew'),
+      clock_in: `${day}T${from}Z`,
+      clock_out: `${day}T${to}Z`,
+    }
+    expect((await office.from('time_entries').insert(row)).error).toBeNull()
+    return (await stored(row.id)).flagged_review
+  }
+  expect([await log('by hand', '14:00', '20:00'), await log('after it', '21:00', '23:00')]).toEqual([true, false])
+  const { data } = await office.rpc('list_doubled', { p_ids: ['punched', 'by hand', 'after it'].map(idOf) })
+  expect(data?.toSorted()).toEqual([idOf('punched'), idOf('by hand')].toSorted())
+  await office.from('time_entries').update({ approved: true, flagged_review: false }).eq('id', idOf('by hand'))
+  expect(await stored(idOf('by hand'))).toMatchObject({ approved: true, flagged_review: false })
+})
+
 test('a shift that a phone sends weeks later waits for the office, one of the last days counts', async () => {
   const send = async (days: number) => {
     const began = Date.now() - days * 86_400_000

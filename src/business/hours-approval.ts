@@ -23,30 +23,37 @@ export function hoursToApprove(shifts: PayableShift[], rules: LunchRule): number
   )
 }
 
-type Waiting = PayableShift &
-  Partial<Pick<TimeEntry, 'worker' | 'flagged_review' | 'correction_notes' | 'injured' | 'hours_accurate'>>
+export type Waiting = PayableShift &
+  Partial<Pick<TimeEntry, 'id' | 'worker' | 'flagged_review' | 'correction_notes' | 'injured' | 'hours_accurate'>>
 
 /** Whose hours are approved and how many, and what somebody should look at among them. */
-export function whatIsApproved(shifts: Waiting[], nameOf: Map<string, string>, rules: LunchRule): string {
+export function whatIsApproved(
+  shifts: Waiting[],
+  nameOf: Map<string, string>,
+  rules: LunchRule,
+  doubled: Set<string>,
+): string {
   const name = (worker = '') => nameOf.get(worker) ?? 'Worker'
   const people = [...byWorker(shifts)].map(
     ([worker, own]) =>
       `${name(worker)}: ${own.length} shift${own.length === 1 ? '' : 's'}, ${fmtHrs(hoursToApprove(own, rules))} h`,
   )
   const doubts = shifts.flatMap((shift) => {
-    const found = doubtsAbout(shift)
+    const found = doubtsAbout(shift, doubled)
     return found.length ? `⚠ ${name(shift.worker)}, ${workDate(shift.clock_in, rules)}: ${found.join('; ')}` : []
   })
   const look = doubts.length ? ['', 'Look at these first — approving settles them:', ...doubts] : []
   return [...people.sort((one, other) => one.localeCompare(other)), ...look].join('\n')
 }
 
-function doubtsAbout(shift: Waiting): string[] {
-  const { flagged_review, correction_notes: wish, injured, hours_accurate, worker_added } = shift
+/** What somebody asked or doubted about a shift, which approving it settles. `doubled`: shifts beside which their worker has another. */
+export function doubtsAbout(shift: Waiting, doubled: Set<string>): string[] {
+  const { id = '', flagged_review, correction_notes: wish, injured, hours_accurate, worker_added } = shift
   const found = [
     injured && 'an injury was reported',
     hours_accurate === false && 'the worker called the hours inaccurate',
     flagged_review && wish && `${worker_added ? 'added by the worker' : 'a fix was asked for'}: “${wish}”`,
+    doubled.has(id) && 'there is another shift at the same time, so hours are paid twice',
     flagged_review && endedItself(shift) && `closed automatically after ${FORGOTTEN} hours`,
   ].filter((doubt): doubt is string => Boolean(doubt))
   return flagged_review && !found.length ? ['flagged for review'] : found

@@ -54,6 +54,9 @@ test('the office approves shifts one by one, a long one with a reason, and never
   await page.unroute('**/rest/v1/time_entries?select=clock_in*')
 
   await row.getByText('Approve').click()
+  const question = page.getByRole('dialog', { name: 'Approve this shift as it is?' })
+  await question.getByText('a fix was asked for: “Pour ran late”').waitFor()
+  await question.getByRole('button', { name: 'Approve' }).click()
   await page.getByText('⚠ Long shift — 17.0 h').waitFor()
   await page.click('text=Approve anyway')
   await page.getByText('Reason for approving a 17.0-hour shift is required.').waitFor()

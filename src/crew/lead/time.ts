@@ -1,3 +1,4 @@
+import { mayApprove, readDoubled } from '../../business/approving'
 import { workDate, workTime } from '../../business/calendar'
 import { fmtHrs, hoursSoFar, LONG_SHIFT } from '../../business/hours'
 import { approvalBy, whatIsApproved } from '../../business/hours-approval'
@@ -96,9 +97,11 @@ function place({ in_lat, in_lng, geo_distance, geo_flag }: Shift): Markup {
 
 async function approveClean(): Promise<void> {
   const clean = shown.shifts.filter((shift) => isClean(shift, crew.lunchCfg))
+  const doubled = await readDoubled(clean).catch(({ message }) => toast(`Couldn't approve: ${explain(message)}`))
+  if (!doubled) return
   const sure = await openDialog({
     title: `Approve ${clean.length} clean time ${clean.length === 1 ? 'entry' : 'entries'}?`,
-    note: `Open, over-long, or flagged shifts are left for you to review.\n\n${whatIsApproved(clean, shown.nameOf, crew.lunchCfg)}`,
+    note: `Open, over-long, or flagged shifts are left for you to review.\n\n${whatIsApproved(clean, shown.nameOf, crew.lunchCfg, doubled)}`,
     okText: 'Approve',
   })
   if (sure) await setApproved(clean)
@@ -111,7 +114,10 @@ async function approve(id: string): Promise<void> {
   const title = `This shift is ${hours.toFixed(1)} h — longer than a normal work day. Approve anyway?`
   const note = `${nameOf(shift)} · ${workDate(shift.clock_in, crew.lunchCfg)}`
   if (hours > LONG_SHIFT && !(await openDialog({ title, note, okText: 'Continue' }))) return
-  await setApproved([shift])
+  const sure = await mayApprove(shift, nameOf(shift), crew.lunchCfg).catch(({ message }) => {
+    toast(`Couldn't approve: ${explain(message)}`)
+  })
+  if (sure) await setApproved([shift])
 }
 
 async function setApproved(shifts: Shift[]): Promise<void> {

@@ -1,3 +1,4 @@
+import { mayApprove } from '../../business/approving'
 import { workDate, workTime } from '../../business/calendar'
 import { hrs, LONG_SHIFT } from '../../business/hours'
 import { approvalBy } from '../../business/hours-approval'
@@ -14,7 +15,7 @@ import type { Shift } from '../team'
 export async function approve(id: string): Promise<boolean> {
   const { data: shift, error } = await supa
     .from('time_entries')
-    .select('clock_in, clock_out, correction_notes')
+    .select('clock_in, clock_out, id, worker, flagged_review, correction_notes, injured, hours_accurate, worker_added')
     .eq('id', id)
     .maybeSingle()
   if (error || !shift) {
@@ -23,6 +24,10 @@ export async function approve(id: string): Promise<boolean> {
   }
   // Somebody reopened it in the meantime.
   if (!shift.clock_out) return true
+  const sure = await mayApprove(shift, nameOf(shift.worker), settingsOf(manager.business)).catch(() => {
+    toast("The shift wasn't approved, because it could not be checked. Nothing has changed — try again.")
+  })
+  if (!sure) return false
   const length = hrs(shift.clock_in, shift.clock_out)
   const reason = length > LONG_SHIFT ? await askWhy(length) : null
   if (length > LONG_SHIFT && !reason) return false

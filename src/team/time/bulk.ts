@@ -1,3 +1,4 @@
+import { readDoubled } from '../../business/approving'
 import { hrs, LONG_SHIFT } from '../../business/hours'
 import { whatIsApproved } from '../../business/hours-approval'
 import { settingsOf } from '../../business/settings'
@@ -25,13 +26,15 @@ export async function bulkApprove(range: Range, listed?: string): Promise<void> 
       `All ${long} ${long === 1 ? 'entry is' : 'entries are'} over 16 hours (likely missed clock-outs). Approve those one at a time with a reason.`,
     )
   }
+  const doubled = await readDoubled(fine).catch(({ message }) => toast(`Couldn't check the entries: ${message}`))
+  if (!doubled) return
   const { team, business } = manager
   const rules = settingsOf(business)
   const skipped = `⚠ ${long} shift${long === 1 ? '' : 's'} over 16 h were SKIPPED — review those individually. `
   const everybody = `These are the shifts of the whole crew, not only of ${listed}. `
   const sure = await openDialog({
     title: `Approve ${fine.length} time ${fine.length === 1 ? 'entry' : 'entries'}?`,
-    note: `${long ? skipped : ''}${listed ? everybody : ''}This can't be bulk-undone.\n\n${whatIsApproved(fine, team.nameOf, rules)}`,
+    note: `${long ? skipped : ''}${listed ? everybody : ''}This can't be bulk-undone.\n\n${whatIsApproved(fine, team.nameOf, rules, doubled)}`,
     okText: 'Approve',
   })
   if (!sure) return
