@@ -3,7 +3,17 @@ export function likeLiterally(text: string): string {
   return text.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')
 }
 
+/** The same within the quotes that a condition with commas needs. */
+export const quotedLiterally = (text: string) => likeLiterally(text).replace(/["\\]/g, '\\$&')
+
 /** The row of that name, ignoring case: a pattern can find others besides. */
 export function withName<Row extends { name: string }>(rows: Row[] | null, name: string): Row | null {
   return rows?.find((row) => row.name.trim().toLowerCase() === name.trim().toLowerCase()) ?? null
+}
+
+/** A text that is found anywhere in one of these columns, ignoring case. "%" and "," also find a blank in their place. */
+export function anywhereIn(columns: string[], text: string): string {
+  const pattern = text.replace(/[\\_]/g, '\\$&').replace(/[%,*]/g, '_')
+  const quoted = `"%${pattern.replace(/["\\]/g, '\\$&')}%"`
+  return columns.map((column) => `${column}.ilike.${quoted}`).join()
 }

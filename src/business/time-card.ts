@@ -9,12 +9,14 @@ import type { Database } from '../core/tables'
 import { toast } from '../core/toast'
 import { instantOf, localTime, type Place } from './calendar'
 import { stampedNotes } from './hours-notes'
-import { nameOf } from './names'
+import { offerJobs } from './jobs/jobs'
+import { nameOf } from './people/names'
 import { settingsOf } from './settings'
 
 type TimeEntry = Database['public']['Tables']['time_entries']['Row']
 
 export interface TimeCardOptions {
+  /** The jobs of somebody in the field. The office chooses among all of the business. */
   jobs?: { id: string; name: string | null }[]
   isNew?: boolean
   workerId?: string | null
@@ -35,7 +37,7 @@ const UNREACHED = "The shift was deleted meanwhile, or you don't have the right 
  * answer, or with null when nothing was written. Whether the save is allowed is the backend's decision.
  */
 export async function editTimeCard(entry: Partial<TimeEntry> | null, options: TimeCardOptions = {}) {
-  const { jobs = [], workerId, employer, workerName, actorName } = options
+  const { jobs, workerId, employer, workerName, actorName } = options
   const actorId = options.actorId || window.__auditActor || personOnDevice()?.id
   const isNew = Boolean(options.isNew || !entry?.id)
   const id = uuid()
@@ -84,7 +86,7 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
       ? 'Log a completed shift for this crew member — it flows straight into payroll. Recorded with your name for the pay trail.'
       : `${workerName ? `${workerName}\n\n` : ''}Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.`,
     okText: isNew ? 'Add shift' : 'Save changes',
-    fields: cardFields(entry, { isNew, before, jobs }),
+    fields: cardFields(entry, { isNew, before, job: jobField(entry, jobs, entry?.employer ?? employer ?? '') }),
     validate: timesFault,
     async save(values) {
       if (isNew && !workerId) return
@@ -96,14 +98,28 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
   return sent.answer ?? null
 }
 
-interface Card extends Required<Pick<TimeCardOptions, 'jobs'>> {
+interface Card {
   isNew: boolean
   /** The times as the fields show them. */
   before: { in: string; out: string }
+  job: Partial<Field>
 }
 
-function cardFields(entry: Partial<TimeEntry> | null, { isNew, before, jobs }: Card): Field[] {
+function jobField(entry: Partial<TimeEntry> | null, jobs: TimeCardOptions['jobs'], business: string): Partial<Field> {
+  const none = '— No specific job —'
+  if (!jobs) return { offer: (select) => offerJobs(select, business, { none, ended: 'Closed jobs' }) }
   const unlisted = jobs.some(({ id }) => id === entry?.job_id) ? null : entry?.job_id
+  return {
+    options: [
+      { value: '', label: none },
+      // A finished job is no longer offered, but its hours stay with it.
+      ...(unlisted ? [{ value: unlisted, label: 'The job it is on now' }] : []),
+      ...jobs.map(({ id, name }) => ({ value: id, label: name ?? '' })),
+    ],
+  }
+}
+
+function cardFields(entry: Partial<TimeEntry> | null, { isNew, before, job }: Card): Field[] {
   return [
     { name: 'in', label: 'Clock in', type: 'datetime-local', value: before.in, required: true },
     {
@@ -120,12 +136,7 @@ function cardFields(entry: Partial<TimeEntry> | null, { isNew, before, jobs }: C
       label: 'Job',
       type: 'select',
       value: entry?.job_id,
-      options: [
-        { value: '', label: '— No specific job —' },
-        // A finished job is no longer offered, but its hours stay with it.
-        ...(unlisted ? [{ value: unlisted, label: 'The job it is on now' }] : []),
-        ...jobs.map(({ id, name }) => ({ value: id, label: name ?? '' })),
-      ],
+      ...job,
     },
     { name: 'cost', label: 'Cost code (optional)', value: entry?.cost_category },
     {

@@ -5,6 +5,7 @@ import { $, say } from './page'
 import { renewing } from './renewal'
 import type { Database } from './tables'
 import { toast } from './toast'
+import { tellingOfWrites } from './writes'
 
 export interface Configuration {
   SUPABASE_URL?: string
@@ -63,7 +64,7 @@ function connect(): Client | null {
   if (!configured) return null
   const business = actingFor(window.location.search)
   let client: Client | null = null
-  const send = renewing(() => client!.auth)
+  const send = tellingOfWrites(renewing(() => client!.auth))
   const made: Client = createClient<Database>(configuration.SUPABASE_URL!, configuration.SUPABASE_ANON_KEY!, {
     global: {
       // Whoever comes by a link from a mail signs in while the client is still being made.

@@ -6,8 +6,10 @@ export function textIn(id: string): string {
   return $<Field>(id)?.value ?? ''
 }
 
+export const UNNAMED = 'As before'
+
 /** A choice that is no longer offered, as a finished job, stays with its document under the label given. */
-export function put(id: string, text: string | null | undefined, label = 'As before'): void {
+export function put(id: string, text: string | null | undefined, label = UNNAMED): void {
   const field = $<Field>(id)
   if (!field) return
   const value = text ?? ''
@@ -15,4 +17,6 @@ export function put(id: string, text: string | null | undefined, label = 'As bef
     field.add(new Option(label, value))
   }
   field.value = value
+  // A field that searches for choices shows the one that its select holds.
+  field.dispatchEvent(new Event('put'))
 }

@@ -1,3 +1,4 @@
+import { UNNAMED } from './controls'
 import { html, type Markup } from './html'
 import { pictured } from './label'
 import { WF } from './namespace'
@@ -18,6 +19,8 @@ export interface Field {
   min?: number
   max?: number
   options?: Choice[]
+  /** Offers the choices of a select that are too many to hand over, once it is there. */
+  offer?: (select: HTMLSelectElement) => Promise<unknown>
   required?: boolean
   /** For the customer picker: whose customers it offers, and who hears of the choice. */
   owner?: string
@@ -36,7 +39,8 @@ export function fieldMarkup(field: Field): Markup {
     return html`<label class="tick"><input type="checkbox" id="${id}"${ticked}> <span class="${required && 'req'}">${title}${hint}</span></label>`
   }
   if (type === 'select') {
-    const choices = options.map((option) => {
+    const offered = field.offer && text ? [{ value: text, label: UNNAMED }] : options
+    const choices = offered.map((option) => {
       const choice = typeof option === 'object' ? option : { value: option, label: String(option) }
       const chosen = String(choice.value ?? '') === text ? html` selected` : ''
       return html`<option value="${choice.value}"${chosen}>${choice.label}</option>`
@@ -96,6 +100,7 @@ export function mountHelpers(fields: Field[], controlOf: (field: Field) => HTMLE
     const control = controlOf(field)
     try {
       if (control instanceof HTMLTextAreaElement) _attachVoice?.(control)
+      else if (field.offer) field.offer(control as HTMLSelectElement).catch(console.warn)
       else if (field.type === 'custpicker') {
         mountCustomerPicker?.(control as HTMLInputElement, { owner: field.owner, onSelect: field.onSelect })
       }

@@ -19,6 +19,8 @@ export interface Source<Row> {
   add?: (text: string) => void
   /** Whether a field that holds a text is searched as soon as it is entered. */
   searchOnEntry?: boolean
+  /** The field stands for one of the rows, as a select does: it opens when it is clicked, and Enter or Tab takes the first match. */
+  isChoice?: boolean
   /** Called when the field is typed into, and before it is searched because it was entered. */
   onSearch?: () => void
   /** Called when the text has changed and the pause is over. */
@@ -84,21 +86,22 @@ export function suggest<Row>(field: TextField, source: Source<Row>): Suggestions
     place(list, field)
     tellState(field, list, true)
   }
-  const look = async () => {
+  const look = async (typed = false) => {
     const mine = ++search
     const text = field.value.trim()
     const found = await source.find(text)
     if (mine !== search) return
     rows = found ?? []
     const addLabel = found && source.addLabel?.(text, rows)
-    if (rows.length || addLabel) show(options(rows, source, addLabel))
+    if (rows.length || addLabel || (found && source.isChoice)) show(options(rows, source, addLabel))
     else close()
+    if (source.isChoice && typed && text && rows.length) mark(field, list, null, true)
   }
   const lookSoon = (before?: () => void) => {
     clearTimeout(timer)
     timer = window.setTimeout(() => {
       before?.()
-      look()
+      look(true)
     }, source.pause)
   }
   const take = ({ dataset: { at } }: HTMLElement) => {
@@ -116,14 +119,24 @@ export function suggest<Row>(field: TextField, source: Source<Row>): Suggestions
   field.addEventListener('focus', () => {
     if (source.searchOnEntry && field.value.trim()) lookSoon(source.onSearch)
   })
+  if (source.isChoice) {
+    field.addEventListener('focus', () => field.select())
+    field.addEventListener('click', () => open || look())
+  }
   // Whoever goes on by keyboard leaves no list lying open behind.
   field.addEventListener('blur', close)
   field.addEventListener('keydown', (event) => {
     const { key, isComposing } = event as KeyboardEvent
-    if (!open || isComposing) return
+    if (isComposing) return
+    if (!open && source.isChoice && key === 'ArrowDown') {
+      event.preventDefault()
+      look()
+    }
+    if (!open) return
     const marked = list.querySelector<HTMLElement>('[aria-selected="true"]')
     if (key === 'ArrowDown' || key === 'ArrowUp') mark(field, list, marked, key === 'ArrowDown')
     else if (key === 'Enter' && marked) take(marked)
+    else if (key === 'Tab' && marked && source.isChoice) return take(marked)
     else if (key === 'Escape') close()
     else {
       // It may confirm a dialog, and what that says mustn't lie under the list.

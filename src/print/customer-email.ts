@@ -1,4 +1,4 @@
-import { likeLiterally, withName } from '../business/name-match'
+import { customerNamed } from '../business/customers/customers'
 import { supa } from '../core/client'
 
 interface Job {
@@ -15,8 +15,5 @@ export async function customerEmail({ customer_id, customer_name }: Job, owner: 
   }
   const name = customer_name?.trim()
   if (!name || !owner) return ''
-  const named = supa.from('customers').select('name, email').eq('owner', owner).ilike('name', likeLiterally(name))
-  const { data, error } = await named.order('created_at')
-  if (error) throw new Error(error.message)
-  return withName(data, name)?.email ?? ''
+  return (await customerNamed(owner, name))?.email ?? ''
 }

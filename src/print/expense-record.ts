@@ -1,4 +1,5 @@
-import { namesOf } from '../business/names'
+import { jobNamesOf } from '../business/jobs/names'
+import { namesOf } from '../business/people/names'
 import { supa } from '../core/client'
 import { fmtDate, money } from '../core/format'
 import { html, type Markup } from '../core/html'
@@ -12,11 +13,12 @@ type Expense = Database['public']['Tables']['expenses']['Row']
 const PICTURE = /\.(png|jpe?g|gif|webp|heic)$/i
 
 /** Prints what was spent, with its receipt and who answers for it. */
-export async function printExpense(expense: Expense, business?: string, job?: string | null): Promise<void> {
-  const { vendor, customer_name, created_by, edited_by } = expense
-  const [{ name, header }, names, receipt] = await Promise.all([
+export async function printExpense(expense: Expense, business?: string): Promise<void> {
+  const { vendor, customer_name, created_by, edited_by, job_id } = expense
+  const [{ name, header }, names, jobs, receipt] = await Promise.all([
     letterhead(business || expense.client_id),
     namesOf([created_by, edited_by]),
+    jobNamesOf([job_id]),
     receiptOf(expense.receipt_path),
   ])
   const facts = factTable([
@@ -26,7 +28,7 @@ export async function printExpense(expense: Expense, business?: string, job?: st
     ['Tax', expense.tax_amount && money(expense.tax_amount)],
     ['Date', fmtDate(expense.spent_on)],
     ['Billable to', expense.billable && `${customer_name || '—'} (${expense.billed ? 'billed' : 'not yet billed'})`],
-    ['Job', job],
+    ['Job', jobs.get(job_id ?? '')],
     ['Note', expense.note],
     ['Receipt', receipt],
   ])

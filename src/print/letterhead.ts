@@ -1,4 +1,4 @@
-import { businessName } from '../business/names'
+import { businessName } from '../business/people/names'
 import type { SettingsRow } from '../business/settings'
 import { supa } from '../core/client'
 import { html, type Markup } from '../core/html'

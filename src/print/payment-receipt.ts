@@ -1,5 +1,5 @@
-import { nameOf } from '../business/names'
 import { isOwed } from '../business/owed'
+import { nameOf } from '../business/people/names'
 import { fmtDate, money } from '../core/format'
 import { html } from '../core/html'
 import type { Database } from '../core/tables'

@@ -1,5 +1,5 @@
-import { nameOf } from '../business/names'
 import { payRef } from '../business/pay'
+import { nameOf } from '../business/people/names'
 import { fmtDate, fmtPeriod, money } from '../core/format'
 import { html, type Markup } from '../core/html'
 import type { Database } from '../core/tables'

@@ -1,11 +1,12 @@
-import { namesOf } from '../business/names'
+import { jobs } from '../business/jobs/jobs'
+import { namesOf } from '../business/people/names'
+import { people } from '../business/people/people'
 import { readSettingsOf } from '../business/read-settings'
 import { supa } from '../core/client'
 import { pageAll } from '../core/reading'
 import { readRates } from './rates/cards'
 import {
   type Invite,
-  type Job,
   type PaidShift,
   type PaidTime,
   type Payment,
@@ -19,22 +20,15 @@ import {
 } from './team'
 import type { CrewTime } from './time/lines'
 
+const worksFirst = (one: Person, other: Person) => Number(other.active ?? false) - Number(one.active ?? false)
+
 /** Longer than the week so far, wherever the business works. */
 const RECENT = 8 * 86_400_000
 
 /** Reads the team of a business whole, or fails: what it worked and was paid for goes into sums. */
 export async function readTeam(business: string): Promise<Team> {
-  const [workers, invites, jobs, recent, pays, rates, crewBy, warehouse] = await Promise.all([
-    pageAll<Person>((from, to) =>
-      supa
-        .from('profiles')
-        .select('*')
-        .eq('employer', business)
-        .order('active', { ascending: false, nullsFirst: false })
-        .order('full_name')
-        .order('id')
-        .range(from, to),
-    ),
+  const [workers, invites, projects, recent, pays, rates, crewBy, warehouse] = await Promise.all([
+    people.all(business),
     pageAll<Invite>((from, to) =>
       supa
         .from('worker_invites')
@@ -44,15 +38,7 @@ export async function readTeam(business: string): Promise<Team> {
         .order('id')
         .range(from, to),
     ),
-    pageAll<Job>((from, to) =>
-      supa
-        .from('jobs')
-        .select('id, name, lead_worker')
-        .eq('employer', business)
-        .order('created_at')
-        .order('id')
-        .range(from, to),
-    ),
+    jobs.all(business, ['id', 'name', 'lead_worker']),
     readShifts(business, { from: new Date(Date.now() - RECENT) }),
     readPayments(business),
     readRates(business),
@@ -60,7 +46,16 @@ export async function readTeam(business: string): Promise<Team> {
     readWarehousePay(business),
     readSettingsOf(business, { anew: true }),
   ])
-  const team = teamOf({ workers, invites, jobs, recent, pays, rates, crewBy, warehouse })
+  const team = teamOf({
+    workers: workers.toSorted(worksFirst),
+    invites,
+    jobs: projects,
+    recent,
+    pays,
+    rates,
+    crewBy,
+    warehouse,
+  })
   await nameOthers(
     team,
     pays.map(({ recorded_by }) => recorded_by),

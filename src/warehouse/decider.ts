@@ -1,5 +1,5 @@
 import { actingPerson } from '../business/audit'
-import { nameOf } from '../business/names'
+import { nameOf } from '../business/people/names'
 
 /** The name that goes on record for a decision of the office. */
 export async function decider(): Promise<string> {

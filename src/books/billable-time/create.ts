@@ -1,4 +1,4 @@
-import { custIdFor } from '../../business/customers'
+import { custIdFor } from '../../business/customers/customers'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'

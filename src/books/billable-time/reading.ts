@@ -1,12 +1,13 @@
+import { jobs } from '../../business/jobs/jobs'
+import { people } from '../../business/people/people'
 import { supa } from '../../core/client'
-import { lacksColumn } from '../../core/missing-column'
 import { pageAll } from '../../core/reading'
-import type { Time, Unbilled, Worker } from './work'
+import type { Time, Unbilled } from './work'
 
 /** All of it or a failure: what is missing here would never be billed, or at a wrong rate. */
 export async function readUnbilled(business: string): Promise<Unbilled> {
-  const [crew, markup, time, materials, jobs] = await Promise.all([
-    readCrew(business),
+  const [crew, markup, time, materials, projects] = await Promise.all([
+    people.all(business, ['id', 'full_name', 'business', 'pay_rate', 'bill_rate']),
     readMarkup(business),
     readTime(business),
     pageAll((from, to) =>
@@ -21,27 +22,15 @@ export async function readUnbilled(business: string): Promise<Unbilled> {
         .order('id')
         .range(from, to),
     ),
-    pageAll((from, to) => supa.from('jobs').select('id, name').eq('employer', business).order('id').range(from, to)),
+    jobs.all(business, ['id', 'name']),
   ])
-  return { crew, markup, time, materials, jobs }
+  return { crew, markup, time, materials, jobs: projects }
 }
 
 async function readTime(business: string): Promise<Time[]> {
   const { data, error } = await supa.rpc('unbilled_time', { p_employer: business })
   if (error) throw new Error(error.message)
   return data
-}
-
-/** Databases from before people had a bill rate of their own go by their pay. */
-async function readCrew(business: string): Promise<Worker[]> {
-  const read = (columns: 'id, full_name, business, pay_rate, bill_rate') =>
-    pageAll((from, to) => supa.from('profiles').select(columns).eq('employer', business).order('id').range(from, to))
-  try {
-    return await read('id, full_name, business, pay_rate, bill_rate')
-  } catch (error) {
-    if (!lacksColumn(error as Error)) throw error
-    return read('id, full_name, business, pay_rate' as 'id, full_name, business, pay_rate, bill_rate')
-  }
 }
 
 async function readMarkup(business: string): Promise<number> {

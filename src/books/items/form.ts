@@ -1,3 +1,4 @@
+import { isLow } from '../../business/materials/materials'
 import { taxMode, taxName } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { put, textIn } from '../../core/controls'
@@ -8,7 +9,7 @@ import type { RecordForm } from '../directory'
 import { addComponent, enteredComponents, showComponents } from './components'
 import { idOf } from './ids'
 import { marginOf } from './margin'
-import { allMaterials, isLow, materialOf } from './materials'
+import { allMaterials, materialOf } from './materials'
 import type { WholeItem } from './rows'
 
 /** The texts of an item, by the fields that hold them. */

@@ -1,9 +1,10 @@
+import { isLow } from '../../business/materials/materials'
 import { type Place, taxName } from '../../business/sales-tax'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Database } from '../../core/tables'
 import { marginOf } from './margin'
-import { isLow, type Material, materialOf } from './materials'
+import { type Material, materialOf } from './materials'
 
 export type WholeItem = Database['public']['Tables']['items']['Row']
 /** What the list shows of an item. Packages are read whole when somebody opens them. */

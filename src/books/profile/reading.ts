@@ -1,5 +1,5 @@
+import { jobNamesOf } from '../../business/jobs/names'
 import { likeLiterally } from '../../business/name-match'
-import { jobNamesOf } from '../../business/names'
 import { supa } from '../../core/client'
 import { pageAll, portions } from '../../core/reading'
 import type { Account, Customer, Invoice, ServiceVisit } from './account'

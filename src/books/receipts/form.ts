@@ -1,5 +1,5 @@
 import { logAudit } from '../../business/audit'
-import { custIdFor } from '../../business/customers'
+import { custIdFor } from '../../business/customers/customers'
 import { defaultRates } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'

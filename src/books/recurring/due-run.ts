@@ -1,4 +1,4 @@
-import { custIdFor } from '../../business/customers'
+import { custIdFor } from '../../business/customers/customers'
 import { supa } from '../../core/client'
 import { today10 } from '../../core/format'
 import { draw, html } from '../../core/html'

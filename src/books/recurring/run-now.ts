@@ -1,4 +1,4 @@
-import { custIdFor } from '../../business/customers'
+import { custIdFor } from '../../business/customers/customers'
 import { notifyEmail } from '../../business/messages'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'

@@ -7,7 +7,7 @@ import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { toast } from '../../core/toast'
 import { myAlias } from '../messages'
-import { businessName } from '../names'
+import { businessName } from '../people/names'
 import { settingsOf } from '../settings'
 
 export interface Share {

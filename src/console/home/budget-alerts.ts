@@ -1,10 +1,11 @@
 import { fmtHrs } from '../../business/hours'
+import { jobs } from '../../business/jobs/jobs'
 import { appSettings } from '../../business/platform-settings'
-import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { view } from '../../core/view'
+import { inTime } from '../reading'
 import { budgetsUsed, hasBudget, type Use } from './budget-use'
-import { readAll, readWork } from './reading'
+import { readWork } from './reading'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -26,15 +27,13 @@ const budgetAlerts = view<Alerts>({
 export const renderBudgetAlerts = budgetAlerts.open
 
 async function findUses(business: string): Promise<Alerts> {
-  const [settings, jobs] = await Promise.all([
+  const [settings, active] = await Promise.all([
     appSettings(),
-    readAll(() =>
-      supa.from('jobs').select('id, name, budget_hours, budget_by_code').eq('employer', business).eq('active', true),
-    ),
+    inTime(jobs.all(business, ['id', 'name', 'budget_hours', 'budget_by_code'], { active: true })),
   ])
   const set = Number(settings.budget_alert_threshold_percentage)
   const threshold = set > 0 ? set : 80
-  const budgeted = jobs.filter(hasBudget)
+  const budgeted = active.filter(hasBudget)
   const ids = budgeted.map(({ id }) => id)
   const work = ids.length ? await readWork(business, ids) : []
   return [threshold, budgetsUsed(budgeted, work, threshold)]

@@ -1,5 +1,7 @@
 import { fmtHrs } from '../../business/hours'
+import { jobs } from '../../business/jobs/jobs'
 import { thisWeek } from '../../business/pay-period'
+import { people } from '../../business/people/people'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { money } from '../../core/format'
@@ -8,6 +10,7 @@ import { publish, WF } from '../../core/namespace'
 import { hasView } from '../../core/page'
 import { view } from '../../core/view'
 import { openView } from '../open-view'
+import { inTime } from '../reading'
 import { type Books, bestAndWorst, type Change, cockpitFigures, delta, type Figures } from './cockpit-figures'
 import { readAll, readWork } from './reading'
 
@@ -33,7 +36,7 @@ async function readBooks(business: string): Promise<Books> {
   const rules = await readSettingsOf(business)
   // A shift of Sunday night has hours on Monday.
   const lately = new Date(thisWeek(rules).from.getTime() - 86_400_000).toISOString()
-  const [invoices, payments, expenses, estimates, shifts, work, jobs, people] = await Promise.all([
+  const [invoices, payments, expenses, estimates, shifts, work, projects, team] = await Promise.all([
     readAll(() =>
       supa.from('invoices').select('status, amount, amount_paid, due_on, paid_on, job_id').eq('owner', business),
     ),
@@ -55,10 +58,10 @@ async function readBooks(business: string): Promise<Books> {
         .or(`clock_out.is.null,clock_in.gte.${lately}`),
     ),
     readWork(business),
-    readAll(() => supa.from('jobs').select('id, name').eq('employer', business)),
-    readAll(() => supa.from('profiles').select('id, pay_rate, full_name, business, managed').eq('employer', business)),
+    inTime(jobs.all(business, ['id', 'name'])),
+    inTime(people.all(business, ['id', 'pay_rate', 'full_name', 'business', 'managed'])),
   ])
-  return { invoices, payments, expenses, estimates, shifts, work, jobs, people, rules }
+  return { invoices, payments, expenses, estimates, shifts, work, jobs: projects, people: team, rules }
 }
 
 function cockpit(figures: Figures): Markup {

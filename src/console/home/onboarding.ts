@@ -1,3 +1,5 @@
+import { jobs } from '../../business/jobs/jobs'
+import { people } from '../../business/people/people'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
@@ -38,13 +40,13 @@ async function readSteps(business: string): Promise<Step[]> {
   if (WF.perm?.canMoney === false || recall(hidden(business)) === '1') return []
   const count = { count: 'exact', head: true } as const
   // Nobody is asked again for what may be there: without an answer there are no steps.
-  const [settings, estimates, crew, jobs] = await Promise.all([
+  const [settings, estimates, workers, projects] = await Promise.all([
     readSettingsOf(business),
     supa.from('estimates').select('id', count).eq('owner', business).throwOnError(),
-    supa.from('profiles').select('id', count).eq('employer', business).eq('role', 'worker').throwOnError(),
-    supa.from('jobs').select('id', count).eq('employer', business).throwOnError(),
+    people.count(business, { role: 'worker' }),
+    jobs.count(business),
   ])
-  const steps = firstSteps({ settings, estimates: estimates.count!, crew: crew.count!, jobs: jobs.count! })
+  const steps = firstSteps({ settings, estimates: estimates.count!, crew: workers, jobs: projects })
   return steps.filter((step) => hasView(step.view))
 }
 

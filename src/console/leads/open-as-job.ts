@@ -1,10 +1,10 @@
+import { readPeople, whoGoes } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { type Field, openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { publish } from '../../core/namespace'
 import { toast } from '../../core/toast'
 import { activePack } from '../packs/active'
-import { twice } from '../reading'
 import { byId, firstRow, load, options, type Suggestion, suggest } from '../work-types/catalogue'
 
 /** Somebody who wants work done, before there is a job. */
@@ -89,17 +89,8 @@ async function suggestionFor({ name, text, trade_key = null, service_id }: Lead)
 /** Who may be chosen to go, beginning with nobody. */
 async function crewOf(business?: string): Promise<{ value: string; label: string }[]> {
   const employer = business ?? window.__effTenant ?? (await supa.auth.getSession()).data.session?.user.id
-  const { data } = await twice(() =>
-    supa
-      .from('profiles')
-      .select('id, full_name, business')
-      .eq('employer', employer!)
-      .not('active', 'is', false)
-      .order('full_name'),
-  )
-  if (!data) return [{ value: '', label: '— Unassigned — your crew could not be loaded' }]
-  const crew = data.map(({ id, full_name, business }) => ({ value: id!, label: full_name || business || 'Crew' }))
-  return [{ value: '', label: '— Unassigned —' }, ...crew]
+  const everybody = await readPeople(employer!).catch(() => null)
+  return everybody ? whoGoes(everybody, 'Crew') : [{ value: '', label: '— Unassigned — your crew could not be loaded' }]
 }
 
 function noteOf({ customer, text }: Lead, suggestion: Suggestion | null): string {

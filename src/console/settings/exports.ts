@@ -1,3 +1,4 @@
+import { customers } from '../../business/customers/customers'
 import { effStatus } from '../../business/owed'
 import { supa } from '../../core/client'
 import { type Cell, downloadCSV } from '../../core/lists/csv'
@@ -39,15 +40,7 @@ const EXPORTS: Record<string, Export> = {
     file: 'wrenfold-customers.csv',
     head: ['Name', 'Email', 'Phone', 'City', 'Province'],
     async read(business) {
-      const rows = await pageAll((from, to) =>
-        supa
-          .from('customers')
-          .select('name, email, phone, city, province')
-          .eq('owner', business)
-          .order('name')
-          .order('id')
-          .range(from, to),
-      )
+      const rows = await customers.all(business, ['name', 'email', 'phone', 'city', 'province'])
       return rows.map(({ name, email, phone, city, province }) => [name, email, phone, city, province])
     },
   },

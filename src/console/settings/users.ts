@@ -1,4 +1,5 @@
 import { officeInvitation, sendInviteEmail } from '../../business/messages'
+import { people } from '../../business/people/people'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
@@ -64,17 +65,16 @@ const users = view<Office | null>({
 const initUsers = ({ id }: { id: string }) => users.open(id)
 
 async function readOffice(business: string): Promise<Office> {
-  const [people, invitations] = await Promise.all([
-    supa.from('profiles').select('id, full_name, staff_role, active').eq('employer', business).eq('role', 'staff'),
+  const [office, invitations] = await Promise.all([
+    people.all(business, ['id', 'full_name', 'staff_role', 'active'], { role: 'staff' }),
     supa
       .from('staff_invites')
       .select('id, email, staff_role')
       .eq('employer', business)
       .order('created_at', { ascending: false }),
   ])
-  const { message } = people.error ?? invitations.error ?? {}
-  if (message) throw new Error(message)
-  return { people: people.data as Person[], invitations: invitations.data! }
+  if (invitations.error) throw new Error(invitations.error.message)
+  return { people: office, invitations: invitations.data }
 }
 
 function rows({ people, invitations }: Office): Markup {

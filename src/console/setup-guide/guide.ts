@@ -1,3 +1,5 @@
+import { customers } from '../../business/customers/customers'
+import { people } from '../../business/people/people'
 import { readSettingsOf } from '../../business/read-settings'
 import { actingFor, supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
@@ -51,18 +53,18 @@ function hide(): void {
 }
 
 async function readSteps(business: string): Promise<Step[]> {
-  const [settings, items, customers, people, accepted] = await Promise.all([
+  const [settings, items, served, crew, accepted] = await Promise.all([
     readSettingsOf(business),
     supa.from('items').select('id, rate').eq('owner', business).limit(50).throwOnError(),
-    supa.from('customers').select('id, phone, mobile').eq('owner', business).limit(50).throwOnError(),
-    supa.from('profiles').select('id').eq('employer', business).limit(5).throwOnError(),
+    customers.find(business, ['id', 'phone', 'mobile'], { text: '', most: 50 }),
+    people.find(business, ['id'], { text: '', most: 5 }),
     hasView(MARKETPLACE) ? supa.rpc('marketplace_acceptance', { p_client: business }).throwOnError() : undefined,
   ])
   const steps = setupSteps({
     settings,
     items: items.data,
-    customers: customers.data,
-    people: people.data,
+    customers: served,
+    people: crew,
     acceptsJobs: accepted && Boolean(accepted.data?.id),
   })
   return steps.filter((step) => hasView(step.view))

@@ -1,4 +1,4 @@
-import { namesOf } from '../../business/names'
+import { namesOf } from '../../business/people/names'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { hydratePhotos } from '../../core/device/photos'

@@ -52,7 +52,7 @@ function requestState(task: Task, { names }: Office): Markup {
 export function taskRow(task: Task, { names, jobs }: Office): Markup {
   const { id, worker, title, status, job_id, category, description, doc_path, doc_name, created_at, reviewed_at } = task
   const done = status === 'done'
-  const about = [jobs.find((job) => job.id === job_id)?.name, category].filter(Boolean).join(' · ')
+  const about = [jobs.get(job_id ?? ''), category].filter(Boolean).join(' · ')
   const hasProof = task.has_photo_after || task.completion_notes
   return html`<tr data-id="${id}" class="${done && 'done'}">
     <td class="ac-title">${names.get(worker ?? '') ?? 'Worker'}</td>

@@ -1,5 +1,7 @@
 import { actingPerson } from '../../business/audit'
-import { namesOf } from '../../business/names'
+import { jobNamesOf } from '../../business/jobs/names'
+import { namesOf } from '../../business/people/names'
+import { type Person, readPeople, whoGoes, whoWorks } from '../../business/people/people'
 import { busy, isBusy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -12,7 +14,7 @@ import { mountListSearch } from '../../core/lists/search'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
-import { view } from '../../core/view'
+import { type View, view } from '../../core/view'
 import { openFile } from '../files'
 import { requestRow, taskRow } from './office-rows'
 import { openTaskReview } from './review'
@@ -24,10 +26,11 @@ const MOST = 1000
 
 export interface Office {
   /** Everybody of the business, crew and office alike. */
-  people: { id: string; name: string }[]
+  people: Person[]
   /** Also those of people who don't belong to the business and helped out. */
   names: Map<string, string>
-  jobs: { id: string; name: string; active: boolean }[]
+  /** What the jobs of these tasks are called. */
+  jobs: Map<string, string>
   /** What customers asked for over the public page. */
   requests: Task[]
   tasks: Task[]
@@ -40,7 +43,7 @@ declare module '../../core/namespace' {
 }
 
 /** All tasks of a business: who was given what by whom, what became of it, and what its customers ask for. */
-const office = view<Office>({
+const office: View<Office> = view<Office>({
   id: 'view-team-tasks',
   unread: 'Your tasks could not be loaded.',
   read,
@@ -54,7 +57,7 @@ const office = view<Office>({
     mountListSearch({ listId: 'wt-list', placeholder: 'Filter tasks…' })
   },
   respond: {
-    triage: (id, data) => openCltForm(named(id, data), data),
+    triage: (id, data) => openCltForm(named(id, data), office.business, data),
     review: (id): unknown => openTaskReview(id, office.load),
     drawing: (id, data) => openFile(named(id, data).doc_path!, "Couldn't open the blueprint."),
     edit: (id, data) => edit(named(id, data), data),
@@ -74,16 +77,15 @@ async function read(business: string): Promise<Office> {
   const newest = () =>
     supa.from('listed_tasks').select('*').eq('employer', business).order('created_at', { ascending: false }).limit(MOST)
   // Recurring services make a thousand tasks within weeks: no customer's request is lost behind them.
-  const [people, jobs, requests, tasks] = await Promise.all([
-    supa.from('profiles').select('id, full_name, business').eq('employer', business).order('full_name'),
-    supa.from('jobs').select('id, name, active').eq('employer', business).order('created_at'),
+  const [people, requests, tasks] = await Promise.all([
+    readPeople(business),
     newest().eq('origin', 'client'),
     newest().or('origin.is.null,origin.neq.client'),
   ])
-  const failure = people.error ?? jobs.error ?? requests.error ?? tasks.error
+  const failure = requests.error ?? tasks.error
   if (failure) throw new Error(failure.message)
   const [asked, given] = [requests.data as Task[], tasks.data as Task[]]
-  const names = new Map(people.data!.map((person) => [person.id, displayName(person)]))
+  const names = new Map(people.map((person) => [person.id, displayName(person)]))
   const strangers = [...asked, ...given].flatMap(({ assigned_by, done_by, reviewed_by }) => [
     assigned_by,
     done_by,
@@ -91,9 +93,9 @@ async function read(business: string): Promise<Office> {
   ])
   const others = await namesOf(strangers.filter((id) => id && !names.has(id))).catch(() => new Map<string, string>())
   return {
-    people: [...names].map(([id, name]) => ({ id, name })),
+    people,
     names: new Map([...names, ...others]),
-    jobs: jobs.data!,
+    jobs: await jobNamesOf([...asked, ...given].map(({ job_id }) => job_id)),
     requests: asked,
     tasks: given,
   }
@@ -102,8 +104,9 @@ async function read(business: string): Promise<Office> {
 function drawOffice(data: Office): void {
   const select = $<HTMLSelectElement>('wt-worker')!
   const chosen = select.value
-  draw(select, html`${data.people.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`)
-  if (data.people.some(({ id }) => id === chosen)) select.value = chosen
+  const people = whoWorks(data.people)
+  draw(select, html`${people.map((person) => html`<option value="${person.id}">${displayName(person)}</option>`)}`)
+  if (people.some(({ id }) => id === chosen)) select.value = chosen
   const noRequests = html`<li>No client requests yet. Share your public request link to receive them.</li>`
   const noTasks = html`<tr data-nohit><td colspan="5">No tasks yet. Assign one above.</td></tr>`
   draw($('clt-list'), data.requests.length ? html`${data.requests.map((task) => requestRow(task, data))}` : noRequests)
@@ -159,10 +162,7 @@ async function edit(task: Task, { people }: Office): Promise<boolean> {
         label: 'Assigned to',
         type: 'select',
         value: before.worker,
-        options: [
-          { value: '', label: '— Unassigned —' },
-          ...people.map(({ id, name }) => ({ value: id, label: name })),
-        ],
+        options: whoGoes(people, 'Worker', before.worker),
       },
       { name: 'priority', label: 'Priority', type: 'select', value: before.priority, options: PRIORITIES },
       { name: 'due_date', label: 'Due date', type: 'date', value: before.due_date },

@@ -1,9 +1,13 @@
 import { certGap } from '../../business/certificates'
 import { specialtyName } from '../../business/constants'
+import { offerJobs } from '../../business/jobs/jobs'
+import { whoWorks } from '../../business/people/people'
 import { busy, isBusy } from '../../core/busy'
 import { supa } from '../../core/client'
+import { put } from '../../core/controls'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { displayName } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
@@ -24,7 +28,7 @@ export function wireTriage(changed: () => unknown): void {
   $('ct-form')?.addEventListener('submit', dispatch)
 }
 
-export function openCltForm(task: Task, { people, jobs }: Office): void {
+export function openCltForm(task: Task, business: string, { people }: Office): void {
   request = task
   const { title, location, client_name, client_email, client_notes } = task
   const from = client_name && `From ${client_name}${client_email ? ` · ${client_email}` : ''}`
@@ -35,16 +39,16 @@ export function openCltForm(task: Task, { people, jobs }: Office): void {
       ${client_notes && html`<p class="lines">${client_notes}</p>`}${thumbnail(task, 'before', 'Reported photo')}</div>`,
   )
   showThumbnails($('ct-summary')!)
-  const options = (first: string, rows: { id: string; name: string }[]) =>
-    html`<option value="">${first}</option>${rows.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}`
-  draw($('ct-worker'), options('— Route to project only —', people))
-  const offered = jobs.filter(({ id, active }) => active !== false || id === task.job_id)
-  draw($('ct-job'), options('— No project —', offered))
+  const crew = whoWorks(people).map((person) => html`<option value="${person.id}">${displayName(person)}</option>`)
+  draw($('ct-worker'), html`<option value="">— Route to project only —</option>${crew}`)
   // It may have been routed before and still wait for its crew lead.
   const { job_id: job, category: cat, budget_hours: budget, due_date: due, required_specialty: spec } = task
   for (const [name, known] of Object.entries({ job, cat, budget, due, spec })) {
-    if (known != null) $<HTMLInputElement>(`ct-${name}`)!.value = String(known)
+    if (known != null) put(`ct-${name}`, String(known))
   }
+  offerJobs($<HTMLSelectElement>('ct-job'), business, { none: '— No project —' }).catch(({ message }: Error) =>
+    say('ct-msg', `Your projects could not be loaded: ${explain(message)}`, 'err'),
+  )
   say('ct-msg')
   showModal($<HTMLDialogElement>('ct-modal')!)
 }

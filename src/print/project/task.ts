@@ -1,4 +1,4 @@
-import { namesOf } from '../../business/names'
+import { namesOf } from '../../business/people/names'
 import { html } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { printDocument } from '../record'

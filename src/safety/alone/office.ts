@@ -1,4 +1,4 @@
-import { namesOf } from '../../business/names'
+import { namesOf } from '../../business/people/names'
 import { supa } from '../../core/client'
 import { followView } from '../../core/follow-view'
 import { draw, html, type Markup } from '../../core/html'

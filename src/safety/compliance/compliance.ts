@@ -1,4 +1,5 @@
 import { specialtyName } from '../../business/constants'
+import { people } from '../../business/people/people'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -31,15 +32,10 @@ const compliance = view<Compliance>({
   unread: 'The tickets of your crew could not be loaded.',
   async read(business) {
     const [crew, endorsements, permits] = await Promise.all([
-      pageAll<Member>((from, to) =>
-        supa
-          .from('profiles')
-          .select('id, full_name, trade, is_apprentice, is_journeyman, is_master, cert_expiry, mentor_id')
-          .eq('employer', business)
-          .eq('role', 'worker')
-          .order('full_name')
-          .order('id')
-          .range(from, to),
+      people.all(
+        business,
+        ['id', 'full_name', 'trade', 'is_apprentice', 'is_journeyman', 'is_master', 'cert_expiry', 'mentor_id'],
+        { role: 'worker' },
       ),
       pageAll<Endorsement>((from, to) =>
         supa

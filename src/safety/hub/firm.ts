@@ -12,7 +12,6 @@ export type Shift = Pick<Tables['time_entries']['Row'], 'worker' | 'job_id'>
 /** Whom and what the safety records of a business are about. */
 export interface Firm {
   people: Map<string, Person>
-  /** The oldest first, as pickers offer them. */
   jobs: Job[]
   /** Who clocked in since midnight, and on which job. */
   today: Shift[]

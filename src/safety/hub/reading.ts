@@ -1,6 +1,8 @@
+import { jobs } from '../../business/jobs/jobs'
+import { people } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { pageAll } from '../../core/reading'
-import { type Firm, type Job, midnight, type Person, type Shift } from './firm'
+import { type Firm, midnight, type Shift } from './firm'
 
 const running = new Map<string, Promise<Firm>>()
 
@@ -14,25 +16,9 @@ export function readFirm(business: string): Promise<Firm> {
 }
 
 async function read(business: string): Promise<Firm> {
-  const [people, jobs, today] = await Promise.all([
-    pageAll<Person>((from, to) =>
-      supa
-        .from('profiles')
-        .select('id, full_name, business, email, trade, cert_expiry')
-        .eq('employer', business)
-        .order('full_name')
-        .order('id')
-        .range(from, to),
-    ),
-    pageAll<Job>((from, to) =>
-      supa
-        .from('jobs')
-        .select('id, name, active')
-        .eq('employer', business)
-        .order('created_at')
-        .order('id')
-        .range(from, to),
-    ),
+  const [crew, all, today] = await Promise.all([
+    people.all(business, ['id', 'full_name', 'business', 'email', 'trade', 'cert_expiry']),
+    jobs.all(business, ['id', 'name', 'active']),
     pageAll<Shift>((from, to) =>
       supa
         .from('time_entries')
@@ -43,5 +29,5 @@ async function read(business: string): Promise<Firm> {
         .range(from, to),
     ),
   ])
-  return { people: new Map(people.map((person) => [person.id, person])), jobs, today }
+  return { people: new Map(crew.map((person) => [person.id, person])), jobs: all, today }
 }

@@ -1,3 +1,4 @@
+import { offerJobs } from '../../business/jobs/jobs'
 import { busy } from '../../core/busy'
 import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
@@ -25,14 +26,9 @@ export function wireIncidentForm(hub: View<unknown>): void {
 }
 
 /** The day, the jobs at work and the people, as they are now; what was chosen stays. */
-export function offerChoices(firm: Firm): void {
+export function offerChoices(firm: Firm, business: string): void {
   $<HTMLInputElement>('inc-date')!.defaultValue = today10()
-  const active = firm.jobs.filter((job) => job.active !== false)
-  offer(
-    'inc-job',
-    '— No specific project —',
-    active.map(({ id, name }) => [id, name]),
-  )
+  void offerJobs($<HTMLSelectElement>('inc-job'), business, { none: '— No specific project —' })
   offer(
     'inc-worker',
     '—',

@@ -1,4 +1,5 @@
-import { namesOf } from '../../business/names'
+import { jobs } from '../../business/jobs/jobs'
+import { namesOf } from '../../business/people/names'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -7,7 +8,7 @@ import { fmtDate, money, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { type Cell, csvText, downloadCSV } from '../../core/lists/csv'
 import { $ } from '../../core/page'
-import { pageAll, portions } from '../../core/reading'
+import { pageAll } from '../../core/reading'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
@@ -89,13 +90,10 @@ const claims = view<Claims>({
 
 /** Drives to a visit are known by its number. */
 async function readVisits(drives: Drive[]): Promise<Claims['visits']> {
-  const ids = [...new Set(drives.flatMap(({ job_id }) => job_id ?? []))]
-  const read = async (some: string[]) => {
-    const { data, error } = await supa.from('jobs').select('id, name, visit_no').in('id', some)
-    if (error) throw new Error(error.message)
-    return data
-  }
-  const visits = (await Promise.all(portions(ids).map(read))).flat()
+  const visits = await jobs.byId(
+    drives.map(({ job_id }) => job_id),
+    ['name', 'visit_no'],
+  )
   return new Map(visits.map((visit) => [visit.id, visit]))
 }
 

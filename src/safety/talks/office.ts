@@ -1,3 +1,4 @@
+import { offerJobs } from '../../business/jobs/jobs'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { put, textIn } from '../../core/controls'
@@ -66,7 +67,8 @@ const talks = view<Talks>({
   },
   draw(data) {
     renewDay('si')
-    offerJobs(data.firm)
+    // What was chosen stays: a briefing for one project that went to everybody would keep them all from clocking in.
+    void offerJobs($<HTMLSelectElement>('si-job'), talks.business, { none: '— Company-wide —' })
     const rows = byStatus(
       data.items,
       5,
@@ -189,15 +191,6 @@ function wireForm(): void {
     void busy($('si-post'), post)
   })
   $('si-repeat')!.addEventListener('click', ({ currentTarget }) => busy(currentTarget as HTMLElement, repeat))
-}
-
-/** What was chosen stays: a briefing for one project that went to everybody would keep them all from clocking in. */
-function offerJobs({ jobs }: Firm): void {
-  const chosen = textIn('si-job')
-  const active = jobs.filter((job) => job.active !== false)
-  const choices = active.map((job) => html`<option value="${job.id}">${job.name}</option>`)
-  draw($('si-job'), html`<option value="">— Company-wide —</option>${choices}`)
-  put('si-job', chosen)
 }
 
 async function post(): Promise<void> {

@@ -9,7 +9,7 @@ import { $ } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { forgetEmail, offerEmail, put, textIn } from '../fields'
 import { readCatalogue } from '../form/catalogue'
-import { offerJobs } from '../form/jobs'
+import { offerJobsOf } from '../form/jobs'
 import { isSaving } from '../form/store'
 import { mountCustomerPicker } from '../pickers/customers'
 import { clearDraft, keepDraft, offerDraft, stashDraft } from './builder/autosave'
@@ -99,7 +99,7 @@ async function readSuggestions(): Promise<void> {
   markUnlisted()
 }
 
-const fillJobs = () => offerJobs('eb', writing.business)
+const fillJobs = () => offerJobsOf('eb', writing.business())
 
 function answerForm(form: HTMLElement): void {
   const follow = ({ target }: Event) => {

@@ -1,5 +1,5 @@
 import { notifyEmail, type SendResult } from '../../business/messages'
-import { businessName } from '../../business/names'
+import { businessName } from '../../business/people/names'
 import { documentLink } from '../../business/share/link'
 import { ownToken } from '../../business/share/share'
 import { supa } from '../../core/client'

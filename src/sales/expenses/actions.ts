@@ -7,7 +7,6 @@ import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import type { Expense, WholeExpense } from './expense'
 import { cancelEdit, copyExpense, editExpense, writing } from './form'
-import { jobName } from './jobs'
 import { wholeExpense } from './reading'
 import { openReceipt } from './receipt'
 
@@ -18,7 +17,7 @@ export const ACTIONS: Record<string, (id: string, listed: Listed) => unknown> = 
   receipt: openReceipt,
   open: async (id) => {
     const expense = await read(id)
-    if (expense) run('_printExpenseDoc', expense, expense.client_id, jobName(expense.job_id))
+    if (expense) run('_printExpenseDoc', expense, expense.client_id)
   },
   edit: async (id) => {
     const expense = await read(id)

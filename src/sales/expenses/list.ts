@@ -1,4 +1,4 @@
-import { namesOf } from '../../business/names'
+import { namesOf } from '../../business/people/names'
 import { draw, html } from '../../core/html'
 import { replaceRecord } from '../../core/lists/rows'
 import { $ } from '../../core/page'

@@ -1,4 +1,4 @@
-import { custIdFor } from '../../business/customers'
+import { custIdFor } from '../../business/customers/customers'
 import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain, whyUnsaved } from '../../core/failure'

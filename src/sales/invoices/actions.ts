@@ -1,4 +1,4 @@
-import { rememberMethod } from '../../business/customers'
+import { rememberMethod } from '../../business/customers/customers'
 import { isOwed } from '../../business/owed'
 import { askMethod } from '../../business/payment-method'
 import { supa } from '../../core/client'

@@ -1,4 +1,4 @@
-import { namesOf } from '../../business/names'
+import { namesOf } from '../../business/people/names'
 import { supa } from '../../core/client'
 import { fmtDate, invMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'

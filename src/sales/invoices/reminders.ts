@@ -1,6 +1,6 @@
 import { notifyEmail, type SendResult } from '../../business/messages'
-import { businessName } from '../../business/names'
 import { effStatus, isOwed } from '../../business/owed'
+import { businessName } from '../../business/people/names'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { draw, html } from '../../core/html'

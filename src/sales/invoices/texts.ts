@@ -1,6 +1,6 @@
 import { logAudit } from '../../business/audit'
 import { notifySms } from '../../business/messages'
-import { businessName } from '../../business/names'
+import { businessName } from '../../business/people/names'
 import { appSettings } from '../../business/platform-settings'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'

@@ -1,5 +1,4 @@
-import { likeLiterally, withName } from '../../business/name-match'
-import { supa } from '../../core/client'
+import { type Customer, customerNamed, findCustomers } from '../../business/customers/customers'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -7,19 +6,16 @@ import { html } from '../../core/html'
 import { saveNew } from '../../core/save-new'
 import { factsLine, suggest } from '../../core/suggestions'
 import { attempt } from '../../shell/attempt'
-import { anywhereIn, businessOf, type Owner } from './search'
+import { businessOf, type Owner } from './search'
 
-const COLUMNS =
-  'id, name, email, phone, mobile, address, city, province, postal_code, ship_address, ship_city, ship_province, ship_postal'
 const LINK_PAUSE = 250
+const SUGGESTED = 8
 
 export interface CustomerPickerOptions {
   owner?: Owner
   onSelect?: (customer: Customer) => void
   onType?: () => void
 }
-
-export type Customer = NonNullable<Awaited<ReturnType<typeof customerNamed>>>
 
 /**
  * Lets a text field find the business's customers, or add one without leaving the form.
@@ -48,7 +44,8 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
     searchOnEntry: true,
     onSearch: () => (input.dataset.custId = ''),
     onText: () => attempt(() => options.onType?.()),
-    find: (text) => findCustomers(business(), text),
+    // Nobody is told that there is no match when nobody could look.
+    find: async (text) => (text && business() ? findCustomers(business(), text, SUGGESTED).catch(() => null) : []),
     option: ({ name, phone, email }) => html`<b>${name}</b>${factsLine([phone, email])}`,
     none: 'No match — add them below.',
     addLabel: (text) => `＋ Add new client${text && ` “${text}”`}`,
@@ -90,31 +87,6 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
       input.dataset.custId = ''
     },
   }
-}
-
-async function findCustomers(business: string, text: string): Promise<Customer[] | null> {
-  if (!text || !business) return []
-  const { data, error } = await supa
-    .from('customers')
-    .select(COLUMNS)
-    .eq('owner', business)
-    .or(anywhereIn(['name', 'email', 'phone'], text))
-    .order('name')
-    .limit(8)
-  // Nobody is told that there is no match when nobody could look.
-  return error ? null : data
-}
-
-async function customerNamed(business: string, name: string) {
-  if (!business) return null
-  const { data, error } = await supa
-    .from('customers')
-    .select(COLUMNS)
-    .eq('owner', business)
-    .ilike('name', likeLiterally(name))
-    .order('created_at')
-  if (error) throw new Error(error.message)
-  return withName(data, name)
 }
 
 /** Asks for a new customer and saves them. A name that the business already has means that customer. */

@@ -1,4 +1,4 @@
-import { likeLiterally, withName } from '../../business/name-match'
+import { anywhereIn, likeLiterally, withName } from '../../business/name-match'
 import { taxMode, taxName } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
@@ -12,7 +12,7 @@ import { factsLine, suggest } from '../../core/suggestions'
 import type { Database } from '../../core/tables'
 import { attempt } from '../../shell/attempt'
 import { itemFacts, TREATMENTS } from './item-facts'
-import { anywhereIn, businessOf, type Owner } from './search'
+import { businessOf, type Owner } from './search'
 
 export type Item = Partial<Database['public']['Tables']['items']['Row']>
 

@@ -1,9 +1,9 @@
+import { nameAmong, type Person } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
 import { toast } from '../../core/toast'
-import { nameAmong, type Person } from '../people'
 import type { Item } from './item'
 
 const LATEST = 40

@@ -1,17 +1,17 @@
+import { nameAmong, type Person } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
 import { pageAll } from '../../core/reading'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
-import { type Job, jobLabel } from '../jobs'
-import { nameAmong, type Person } from '../people'
 
 export type Item = Database['public']['Tables']['equipment']['Row']
 export interface Register {
   items: Item[]
   people: Person[]
-  jobs: Job[]
+  /** What jobs are called, by id. */
+  jobs: Map<string, string>
 }
 
 export const CATS = ['Power tool', 'Hand tool', 'Heavy equipment', 'Vehicle', 'Safety gear', 'Instrument', 'Other']
@@ -37,7 +37,7 @@ export function readItems(business: string): Promise<Item[]> {
   )
 }
 
-export const jobOf = ({ assigned_job }: Item, jobs: Job[]) => jobLabel(jobs.find(({ id }) => id === assigned_job))
+export const jobOf = ({ assigned_job }: Item, { jobs }: Pick<Register, 'jobs'>) => jobs.get(assigned_job ?? '')
 
 /** Who has it. Somebody who no longer works here has lost their name. */
 export const holderOf = ({ assigned_to }: Item, people: Person[]) =>

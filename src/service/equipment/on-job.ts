@@ -1,9 +1,9 @@
+import { nameAmong, type Person, readPeople } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { publish } from '../../core/namespace'
 import { view } from '../../core/view'
-import { nameAmong, type Person, readPeople } from '../people'
 import { type Item, moved, readItems } from './item'
 
 interface Site {

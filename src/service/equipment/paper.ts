@@ -10,7 +10,7 @@ function assetRows({ items, people, jobs }: Register) {
     ...item,
     status: statusLabel(item.status),
     holder: holderOf(item, people) || '',
-    job: jobOf(item, jobs) ?? '',
+    job: jobOf(item, { jobs }) ?? '',
   }))
 }
 

@@ -1,3 +1,6 @@
+import { offerJobs } from '../../business/jobs/jobs'
+import { jobNamesOf } from '../../business/jobs/names'
+import { nameAmong, type Person, readPeople, whoWorks } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { hydratePhotos, storePhoto } from '../../core/device/photos'
@@ -12,8 +15,6 @@ import { $ } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { type View, view } from '../../core/view'
 import { chosenChip, wireChips } from '../choices'
-import { type Job, jobChoices, readJobs } from '../jobs'
-import { nameAmong, type Person, readPeople } from '../people'
 import { saveChanges } from '../written'
 import { card, serviceLine } from './card'
 import { svcDue } from './due'
@@ -38,12 +39,8 @@ const register: View<Register> = view<Register>({
   id: 'view-equipment',
   unread: 'Your equipment could not be loaded.',
   async read(business) {
-    const [items, people, jobs] = await Promise.all([
-      readItems(business),
-      readPeople(business),
-      readJobs(business, 'active'),
-    ])
-    return { items, people, jobs }
+    const [items, people] = await Promise.all([readItems(business), readPeople(business)])
+    return { items, people, jobs: await jobNamesOf(items.map(({ assigned_job }) => assigned_job)) }
   },
   draw: show,
   wire(element) {
@@ -70,7 +67,8 @@ const initEquip = () => register.open(register.business || window.__effTenant ||
 window.__reloadEquip = register.load
 const named = (id: string, items: Item[]) => items.find((item) => item.id === id)!
 
-function show({ items, people, jobs }: Register, element: HTMLElement): void {
+function show(data: Register, element: HTMLElement): void {
+  const { items } = data
   const free = items.filter(({ status }) => status === 'available').length
   const out = items.filter(({ status }) => status === 'in_use').length
   const due = items.filter(({ status, next_service }) => status !== 'retired' && svcDue(next_service)).length
@@ -87,7 +85,7 @@ function show({ items, people, jobs }: Register, element: HTMLElement): void {
   const wanted = $<HTMLInputElement>('equip-find')!.value.trim().toLowerCase()
   const shown = items.filter((item) => (!status || item.status === status) && searchText(item).includes(wanted))
   const list = $('equip-list')!
-  draw(list, html`${shown.length ? shown.map((item) => row(item, people, jobs)) : nothing(items.length > 0)}`)
+  draw(list, html`${shown.length ? shown.map((item) => row(item, data)) : nothing(items.length > 0)}`)
   void hydratePhotos(list)
 }
 
@@ -96,10 +94,10 @@ function nothing(filtered: boolean): Markup {
   return html`<li class="none"><span>No equipment yet. Hit <b>${pictured('＋ Add equipment')}</b> to build your tool &amp; asset register — then your crew can check items out from the field, and you'll always know who has what.</span></li>`
 }
 
-function row(item: Item, people: Person[], jobs: Job[]): Markup {
+function row(item: Item, data: Register): Markup {
   const { status, location, notes } = item
-  const holder = holderOf(item, people)
-  const job = jobOf(item, jobs)
+  const holder = holderOf(item, data.people)
+  const job = jobOf(item, data)
   const where = holder
     ? html`<i data-ic=user></i><span>With <b>${holder}</b>${job && html` · ${job}`}</span>`
     : job
@@ -179,7 +177,7 @@ async function add(id: string, fields: Pick<Item, 'name'> & Partial<Item>): Prom
   return null
 }
 
-async function checkOut(item: Item, { people, jobs }: Register): Promise<boolean> {
+async function checkOut(item: Item, { people }: Register): Promise<boolean> {
   return hasSent({
     title: `📤 Check out — ${item.name}`,
     note: "Record who's taking this and (optionally) which job.",
@@ -192,14 +190,14 @@ async function checkOut(item: Item, { people, jobs }: Register): Promise<boolean
         required: true,
         options: [
           { value: '', label: '— Select crew —' },
-          ...people.map(({ id }) => ({ value: id, label: nameAmong(people, id, 'Crew')! })),
+          ...whoWorks(people).map(({ id }) => ({ value: id, label: nameAmong(people, id, 'Crew')! })),
         ],
       },
       {
         name: 'job',
         label: 'For job',
         type: 'select',
-        options: jobChoices(jobs),
+        offer: (select) => offerJobs(select, register.business, { none: '— No job —' }),
       },
       { name: 'note', label: 'Note', placeholder: 'optional' },
     ],

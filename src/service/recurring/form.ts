@@ -1,3 +1,4 @@
+import { type Person, whoGoes } from '../../business/people/people'
 import { notePoint } from '../../core/addresses/fields'
 import { addrReady } from '../../core/addresses/service'
 import type { StreetResult } from '../../core/addresses/streets'
@@ -12,7 +13,6 @@ import { $, say } from '../../core/page'
 import { pointOf } from '../../core/point'
 import { saveNew } from '../../core/save-new'
 import type { View } from '../../core/view'
-import { type Person, whoGoes } from '../people'
 
 const MESSAGE = 'svc-msg'
 

@@ -1,5 +1,7 @@
 import { logAdmin } from '../../business/audit'
+import { customerNamed } from '../../business/customers/customers'
 import { notifyEmail } from '../../business/messages'
+import { nameAmong, type Person } from '../../business/people/people'
 import { ticksOf } from '../../business/visits/checklist'
 import { supa } from '../../core/client'
 import { hydratePhotos } from '../../core/device/photos'
@@ -12,8 +14,6 @@ import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pointOf } from '../../core/point'
 import { fetchLaterAreas, run } from '../../shell/areas'
-import { customerNamed } from '../customer'
-import { nameAmong, type Person } from '../people'
 import { type Plan, plansOf, type Visit } from '../visits/plans'
 
 export interface Finished {

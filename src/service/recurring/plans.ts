@@ -1,8 +1,8 @@
+import { nameAmong, type Person } from '../../business/people/people'
 import { frequencyLabel, upcomingVisits } from '../../business/visits/dates'
 import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
-import { nameAmong, type Person } from '../people'
 import type { Plan } from '../visits/plans'
 
 /** Days in which the next visit is looked for. */

@@ -1,3 +1,4 @@
+import { nameAmong, type Person } from '../../business/people/people'
 import type { PlannedVisit } from '../../business/visits/planned'
 import { mapLink } from '../../core/device/position'
 import { fmtDate } from '../../core/format'
@@ -5,7 +6,6 @@ import { draw, html, type Markup } from '../../core/html'
 import { showPortion } from '../../core/lists/portion'
 import { $ } from '../../core/page'
 import { pointOf } from '../../core/point'
-import { nameAmong, type Person } from '../people'
 import type { Plan, Visit } from '../visits/plans'
 
 export type Upcoming = PlannedVisit<Plan, Visit>

@@ -1,10 +1,10 @@
 import { fmtClock } from '../../business/hours'
+import { nameAmong } from '../../business/people/people'
 import { mapAddress } from '../../core/device/position'
 import { fmtDate, fmtTime } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { hasView } from '../../core/page'
 import { pointOf } from '../../core/point'
-import { nameAmong } from '../people'
 import type { Booking } from './bookings'
 import type { Job, PlanVisit, Schedule } from './reading'
 

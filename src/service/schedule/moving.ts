@@ -1,4 +1,6 @@
 import { fmtClock } from '../../business/hours'
+import { visitsLeft } from '../../business/jobs/planned'
+import { whoGoes } from '../../business/people/people'
 import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
@@ -7,7 +9,6 @@ import { hasSent } from '../../core/has-sent'
 import { WF } from '../../core/namespace'
 import { pointOf } from '../../core/point'
 import { toast } from '../../core/toast'
-import { whoGoes } from '../people'
 import { crewName } from './cards'
 import { readJob, type Schedule, type StoredJob } from './reading'
 import { gapAround, minutesOf, timeField } from './times'
@@ -68,18 +69,9 @@ export async function placeJob(id: string, place: Place): Promise<string | undef
 export async function warnOfOthers(job: StoredJob, schedule: Schedule): Promise<void> {
   const { id, employer, lead_worker, scheduled_date } = job
   if (!lead_worker || !scheduled_date) return
-  const { data: others } = await supa
-    .from('jobs')
-    .select('id, name, scheduled_start_time, scheduled_end_time, lat, lng')
-    .eq('employer', employer)
-    .eq('lead_worker', lead_worker)
-    .eq('scheduled_date', scheduled_date)
-    .neq('id', id)
-    .eq('active', true)
-    .is('work_done_at', null)
-    .order('scheduled_start_time')
-    .order('id')
-  if (!others?.length) return
+  const planned = await visitsLeft(employer, lead_worker, scheduled_date).catch(() => [])
+  const others = planned.filter((other) => other.id !== id)
+  if (!others.length) return
   const visits = `${others.length} other visit(s) on ${fmtDate(scheduled_date)}`
   const warning = await longDrive(job, others).catch(() => '')
   toast(`Heads up: ${crewName(schedule, lead_worker)} has ${visits} — the board flags any time clash in red.${warning}`)

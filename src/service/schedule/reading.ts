@@ -1,9 +1,10 @@
+import { undatedJobs } from '../../business/jobs/planned'
+import { type Person, readPeople } from '../../business/people/people'
 import { type PlannedVisit, plannedVisits, visitKey } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { today10 } from '../../core/format'
 import { pageAll } from '../../core/reading'
 import type { Database } from '../../core/tables'
-import { type Person, readPeople } from '../people'
 import { type Plan, readPlans, type Visit } from '../visits/plans'
 import { type Booking, parseBooking } from './bookings'
 import { doubleBooked } from './times'
@@ -50,7 +51,7 @@ export async function readSchedule(business: string): Promise<Schedule> {
   const [people, { jobs, visits: marks }, undated, bookings, plans] = await Promise.all([
     readPeople(business),
     readDays(business, today),
-    readUndated(business),
+    undatedJobs(business, MOST_UNDATED),
     readBookings(business),
     readPlans(business),
   ])
@@ -81,20 +82,6 @@ export async function readDays(business: string, from: string, to: string | null
   const { data, error } = await supa.rpc('schedule_between', { p_business: business, p_from: from, p_to: to })
   if (error) throw new Error(error.message)
   return data as { jobs: Job[]; visits: Mark[] }
-}
-
-async function readUndated(business: string): Promise<Job[]> {
-  const { data, error } = await supa
-    .from('jobs')
-    .select('id, name, customer_name, address, lead_worker')
-    .eq('employer', business)
-    .eq('active', true)
-    .is('scheduled_date', null)
-    .not('closed', 'is', true)
-    .order('created_at', { ascending: false })
-    .limit(MOST_UNDATED)
-  if (error) throw new Error(error.message)
-  return data
 }
 
 async function readBookings(business: string): Promise<Booking[]> {

@@ -1,7 +1,7 @@
 import { fmtClock } from '../../business/hours'
+import type { Person } from '../../business/people/people'
 import { html, type Markup } from '../../core/html'
 import { grouped } from '../../core/lists/grouped'
-import type { Person } from '../people'
 import { crewName } from './cards'
 import type { Job, PlanVisit, Schedule } from './reading'
 import { byStart } from './times'

@@ -1,12 +1,12 @@
+import { customerNamed } from '../../business/customers/customers'
 import { fmtClock } from '../../business/hours'
 import { notifyEmail } from '../../business/messages'
-import { businessName } from '../../business/names'
+import { businessName } from '../../business/people/names'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
 import { toast } from '../../core/toast'
-import { customerNamed } from '../customer'
 import { readJob, type StoredJob } from './reading'
 
 /** Mails a customer that somebody is on the way. */

@@ -1,5 +1,5 @@
 import { logAdmin } from '../../business/audit'
-import { custIdFor } from '../../business/customers'
+import { custIdFor } from '../../business/customers/customers'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'

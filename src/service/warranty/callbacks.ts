@@ -1,4 +1,6 @@
-import { custIdFor } from '../../business/customers'
+import { custIdFor } from '../../business/customers/customers'
+import { offerJobs } from '../../business/jobs/jobs'
+import { nameAmong, type Person, whoGoes } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
@@ -11,8 +13,6 @@ import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { saveNew } from '../../core/save-new'
 import { chosenChip, keeping } from '../choices'
-import { type Job, jobChoices, jobLabel } from '../jobs'
-import { nameAmong, type Person, whoGoes } from '../people'
 import { faultOf, saveChanges } from '../written'
 import { type Callback, callbackPill, isOpen, overdueDays } from './callback'
 import { card, fact } from './card'
@@ -21,7 +21,8 @@ import type { Warranty } from './warranty'
 /** What a callback can be about, and who can see to it. */
 export interface Around {
   people: Person[]
-  jobs: Job[]
+  /** What jobs are called, by id. */
+  jobs: Map<string, string>
   warranties: Warranty[]
 }
 
@@ -67,7 +68,7 @@ function callbackCard(callback: Callback, { people, jobs, warranties }: Around):
       warranty
         ? fact('shield', `Under warranty: ${warranty.item || '—'}`)
         : html`<span class="pill unpaid">Not under warranty</span>`,
-      fact('doc', jobLabel(jobs.find((job) => job.id === job_id))),
+      fact('doc', jobs.get(job_id ?? '')),
       fact('edit', description),
       fact(
         'calendar',
@@ -88,7 +89,7 @@ function callbackCard(callback: Callback, { people, jobs, warranties }: Around):
 /** Logs a callback, perhaps as a claim under a warranty, or changes it. */
 export async function cbForm(
   business: string,
-  { people, jobs, warranties }: Around,
+  { people, warranties }: Around,
   { callback, claimed }: { callback?: Callback; claimed?: Warranty } = {},
 ): Promise<boolean> {
   const id = callback?.id ?? uuid()
@@ -130,7 +131,7 @@ export async function cbForm(
         name: 'job',
         label: 'Link job',
         type: 'select',
-        options: jobChoices(jobs, job),
+        offer: (select) => offerJobs(select, business, { none: '— No job —', ended: 'Closed jobs' }),
         value: job,
       },
       {

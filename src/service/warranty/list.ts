@@ -1,3 +1,5 @@
+import { jobNamesOf } from '../../business/jobs/names'
+import { readPeople } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { followView } from '../../core/follow-view'
 import { draw, html } from '../../core/html'
@@ -5,8 +7,6 @@ import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { type View, view } from '../../core/view'
 import { showTab, wireChips } from '../choices'
-import { readJobs } from '../jobs'
-import { readPeople } from '../people'
 import { billCallback } from './billing'
 import { type Callback, isOpen, overdueDays } from './callback'
 import { type Around, cbDelete, cbForm, cbResolve, drawCallbacks, readCallbacks } from './callbacks'
@@ -35,12 +35,12 @@ const promises: View<Promises> = view<Promises>({
   id: 'view-warranty',
   unread: 'Your warranties and callbacks could not be loaded.',
   async read(business) {
-    const [people, jobs, warranties, callbacks] = await Promise.all([
+    const [people, warranties, callbacks] = await Promise.all([
       readPeople(business),
-      readJobs(business, 'all'),
       readWarranties(business),
       readCallbacks(business),
     ])
+    const jobs = await jobNamesOf([...warranties, ...callbacks].map(({ job_id }) => job_id))
     return { people, jobs, warranties, callbacks }
   },
   draw(data) {
@@ -58,8 +58,8 @@ const promises: View<Promises> = view<Promises>({
     wireChips('cb-chips', promises.redraw)
   },
   respond: {
-    add: (_id, { jobs }) => warrForm(promises.business, jobs),
-    edit: (id, { jobs, warranties }) => warrForm(promises.business, jobs, named(id, warranties)),
+    add: () => warrForm(promises.business),
+    edit: (id, { warranties }) => warrForm(promises.business, named(id, warranties)),
     delete: (id, { warranties }) => warrDelete(named(id, warranties)),
     certificate: (id, { warranties }) => warrCert(named(id, warranties)),
     email: (id, { warranties }) => warrCertEmail(named(id, warranties)),

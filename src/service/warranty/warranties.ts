@@ -1,4 +1,5 @@
-import { custIdFor } from '../../business/customers'
+import { custIdFor } from '../../business/customers/customers'
+import { offerJobs } from '../../business/jobs/jobs'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
@@ -9,7 +10,6 @@ import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { saveNew } from '../../core/save-new'
-import { type Job, jobChoices, jobLabel } from '../jobs'
 import { faultOf, saveChanges } from '../written'
 import { card, fact } from './card'
 import { coveragePeriod, type Warranty, warrState } from './warranty'
@@ -34,7 +34,7 @@ export function readWarranties(business: string): Promise<Warranty[]> {
   )
 }
 
-export function drawWarranties(warranties: Warranty[], jobs: Job[]): void {
+export function drawWarranties(warranties: Warranty[], jobs: Map<string, string>): void {
   const wanted = $<HTMLInputElement>('warr-find')!.value.trim().toLowerCase()
   const shown = warranties.filter(({ item, customer_name }) =>
     `${item} ${customer_name ?? ''}`.toLowerCase().includes(wanted),
@@ -50,14 +50,14 @@ function nothing(filtered: boolean): Markup {
   return html`<li class="none"><span>No warranties yet. Log the coverage you give customers on installs &amp; jobs — then track callbacks against it and never bill for covered work by mistake. Hit <b>${pictured('＋ Add warranty')}</b>.</span></li>`
 }
 
-function warrantyCard(warranty: Warranty, jobs: Job[]): Markup {
+function warrantyCard(warranty: Warranty, jobs: Map<string, string>): Markup {
   const { id, item, customer_name, job_id, start_date, expiry_date, coverage, terms } = warranty
   const state = warrState(warranty)
   return card(
     { id, title: item || 'Warranty', pill: STATES[state], past: state === 'expired' || state === 'void' },
     [
       fact('user', customer_name),
-      fact('doc', jobLabel(jobs.find((job) => job.id === job_id))),
+      fact('doc', jobs.get(job_id ?? '')),
       fact('calendar', start_date || expiry_date ? coveragePeriod(warranty) : 'No dates set'),
       fact('shield', coverage),
       fact('edit', terms),
@@ -70,7 +70,7 @@ function warrantyCard(warranty: Warranty, jobs: Job[]): Markup {
   )
 }
 
-export async function warrForm(business: string, jobs: Job[], warranty?: Warranty): Promise<boolean> {
+export async function warrForm(business: string, warranty?: Warranty): Promise<boolean> {
   const id = warranty?.id ?? uuid()
   return hasSent({
     title: warranty ? '✏️ Edit warranty' : '＋ Add warranty',
@@ -88,7 +88,7 @@ export async function warrForm(business: string, jobs: Job[], warranty?: Warrant
         name: 'job',
         label: 'Link job',
         type: 'select',
-        options: jobChoices(jobs, warranty?.job_id),
+        offer: (select) => offerJobs(select, business, { none: '— No job —', ended: 'Closed jobs' }),
         value: warranty?.job_id,
       },
       { name: 'start', label: 'Coverage start', type: 'date', value: warranty?.start_date || today10() },

@@ -52,7 +52,7 @@ async function askWhy(length: number): Promise<string | null> {
 }
 
 export async function edit(id: string): Promise<boolean> {
-  return Boolean(await correctShift(id, { actorId: window.__auditActor, jobs: manager.team.jobs }))
+  return Boolean(await correctShift(id, { actorId: window.__auditActor }))
 }
 
 export async function remove(shift: Shift): Promise<boolean> {

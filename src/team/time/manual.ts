@@ -1,7 +1,7 @@
 import { instantOf } from '../../business/calendar'
 import { fmtHrs, hrs } from '../../business/hours'
+import { readPeople } from '../../business/people/people'
 import { settingsOf } from '../../business/settings'
-import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
 import { draw, html } from '../../core/html'
@@ -42,22 +42,21 @@ export async function initManualTime(user: { id: string }): Promise<void> {
 async function offerWorkers(): Promise<void> {
   const select = $<HTMLSelectElement>('mt-worker')
   if (!select) return
-  const { data, error } = await supa
-    .from('profiles')
-    .select('id, full_name, business')
-    .eq('employer', business)
-    .eq('role', 'worker')
-    .order('full_name')
+  const everybody = await readPeople(business).catch(() => null)
   say('mt-msg')
-  if (error) say('mt-msg', 'Your crew could not be loaded. Check your connection, then open this form again.', 'err')
+  if (!everybody) {
+    say('mt-msg', 'Your crew could not be loaded. Check your connection, then open this form again.', 'err')
+  }
+  // Also who has left: their last hours may come in late.
+  const crew = (everybody ?? []).filter(({ id, role, reached_by }) => role === 'worker' && id === reached_by)
   const chosen = select.value
   draw(
     select,
-    data?.length
-      ? html`${data.map(({ id, full_name, business: firm }) => html`<option value="${id}">${full_name || firm || 'Worker'}</option>`)}`
+    crew.length
+      ? html`${crew.map(({ id, full_name, business: firm }) => html`<option value="${id}">${full_name || firm || 'Worker'}</option>`)}`
       : html`<option value="">No workers yet</option>`,
   )
-  if (data?.some(({ id }) => id === chosen)) select.value = chosen
+  if (crew.some(({ id }) => id === chosen)) select.value = chosen
 }
 
 async function addEntry(event: SubmitEvent): Promise<void> {

@@ -113,7 +113,6 @@ async function addShift({ id, full_name, business }: Person): Promise<void> {
     workerId: id,
     workerName: full_name || business || 'crew',
     employer: manager.business,
-    jobs: manager.team.jobs,
     actorId: window.__auditActor,
     actorName: window.__auditActorName,
   })

@@ -1,25 +1,22 @@
-import { withName } from '../../business/name-match'
+import { type Customer, customerNamed, findCustomers } from '../../business/customers/customers'
+import { offerJobs } from '../../business/jobs/jobs'
+import { offerMaterials } from '../../business/materials/materials'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
-import { pageAll } from '../../core/reading'
 import { suggest } from '../../core/suggestions'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
 import { formLines, type Lines, numberIn, typedIn } from '../lines'
-import { type Material, readGoods, withUnit } from '../stock/goods'
 import { type Place, readPlaces } from '../stock/shelves'
 import { runs } from './runs'
 
 interface Choices {
-  jobs: Named[]
-  materials: Material[]
   places: Place[]
   crew: (Named & { role: string | null })[]
-  customers: Named[]
 }
 
 interface Named {
@@ -30,35 +27,34 @@ interface Named {
 const SUGGESTED = 8
 
 let lines: Lines<never>
-/** The materials to choose from in each line. */
-let offered: Markup | '' = ''
 
 /** The form for a new delivery. */
 export const creation: View<Choices> = view<Choices>({
   id: 'del-new',
   unread: 'What the form offers could not be loaded.',
   read,
-  draw({ jobs, places, crew, materials }) {
+  draw({ places, crew }) {
     const options = (all: Named[], none: string) =>
       html`${all.length ? all.map(({ id, name }) => html`<option value="${id}">${name || 'Job'}</option>`) : html`<option value="">${none}</option>`}`
-    draw($('del-job'), options(jobs, 'No jobs yet'))
     const sources = places.map(({ location_id, name }) => ({ id: location_id, name }))
     draw($('del-source'), options(sources, 'No warehouse yet'))
     const drivers = crew.map(
       ({ id, name, role }) => html`<option value="${id}">${name}${role && ` (${role})`}</option>`,
     )
     draw($('del-driver'), html`<option value="">—</option>${drivers}`)
-    offered = html`<option value="">Material…</option>${materials.map((one) => html`<option value="${one.id}">${withUnit(one)}</option>`)}`
-    lines.fill()
+    if (!lines.rows().length) lines.fill()
   },
   respond: {
-    add: () => lines.add().querySelector('select')!.focus(),
+    add: () => lines.add().querySelector<HTMLElement>('input, select')!.focus(),
   },
   wire() {
     const body = $('del-items')!
     lines = formLines(body, itemRow, () => {
       for (const button of body.querySelectorAll<HTMLButtonElement>('[data-remove]')) {
         button.disabled = body.childElementCount === 1
+      }
+      for (const select of body.querySelectorAll<HTMLSelectElement>('select:empty')) {
+        offerMaterials(select, creation.business, 'Material…').catch(console.warn)
       }
     })
     const form = $('del-form')!
@@ -69,14 +65,10 @@ export const creation: View<Choices> = view<Choices>({
       event.preventDefault()
       void busy(form.querySelector('.btn:not(.quiet)'), create)
     })
-    suggest(field('customer'), {
+    suggest<Customer>(field('customer'), {
       label: 'Customers',
       pause: 100,
-      find: async (text) => {
-        const wanted = text.toLowerCase()
-        const found = creation.data?.customers.filter(({ name }) => name.toLowerCase().includes(wanted))
-        return text && found ? found.slice(0, SUGGESTED) : null
-      },
+      find: async (text) => (text ? findCustomers(creation.business, text, SUGGESTED).catch(() => null) : null),
       option: ({ name }) => name,
       choose: ({ name }, input) => {
         input.value = name
@@ -90,22 +82,19 @@ const chosenKind = () =>
   $('del-form')!.querySelector<HTMLInputElement>('[name=del-to]:checked')?.value === 'customer' ? 'customer' : 'jobsite'
 
 async function read(business: string): Promise<Choices> {
-  const [{ jobs, materials }, places, crew, customers] = await Promise.all([
-    readGoods(business),
+  const [places, crew] = await Promise.all([
     // What lies there doesn't matter here.
     readPlaces('short'),
     supa.rpc('warehouse_crew'),
-    pageAll<Named>((from, to) =>
-      supa.from('customers').select('id, name').eq('owner', business).order('name').order('id').range(from, to),
-    ),
+    offerJobs($<HTMLSelectElement>('del-job'), business, { ended: 'Closed jobs' }),
   ])
   if (crew.error) throw new Error(crew.error.message)
-  return { jobs, materials, places, crew: crew.data, customers }
+  return { places, crew: crew.data }
 }
 
 function itemRow(): Markup {
   return html`<tr>
-    <td><select name="material" aria-label="Material">${offered}</select></td>
+    <td><select name="material" aria-label="Material"></select></td>
     <td class="r" data-label="Qty"><input name="qty" min="0" inputmode="decimal" placeholder="Qty" aria-label="Quantity"></td>
     <td class="d"><button type="button" class="mini" data-remove title="Delete" aria-label="Delete"><i data-ic=close></i></button></td></tr>`
 }
@@ -126,10 +115,16 @@ async function create(): Promise<void> {
   if (!items.length) return refuse('Add at least one item with a quantity.')
   if (!toCustomer && !job) return refuse('Pick a job site.')
   if (toCustomer && !name) return refuse('Enter a customer name.')
+  let customer: Customer | null = null
+  try {
+    if (toCustomer) customer = await customerNamed(creation.business, name)
+  } catch (error) {
+    return refuse(`Couldn't create: ${explain((error as Error).message)}`)
+  }
   const run = {
     p_dest_type: chosenKind(),
     p_job: toCustomer ? null : job,
-    p_customer_id: toCustomer ? (withName(creation.data?.customers ?? [], name)?.id ?? null) : null,
+    p_customer_id: customer?.id ?? null,
     p_customer_name: toCustomer ? name : null,
     p_dest_address: field('address').value.trim() || null,
     p_source: source,

@@ -1,6 +1,9 @@
 import { actingPerson, logAdmin } from '../../business/audit'
+import { offerJobs } from '../../business/jobs/jobs'
+import { IN_USE, materials, materialsNamed } from '../../business/materials/materials'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
+import { put } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { explain, isConnectionLost } from '../../core/failure'
 import { money } from '../../core/format'
@@ -10,26 +13,29 @@ import { hasGoodNumbers } from '../../core/number-fields'
 import { say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { suggestWherever } from '../../core/suggestions'
-import { type Goods, jobOptions, type Material, readGoods } from '../stock/goods'
+import { readSuppliers } from '../stock/goods'
 import { itemRows } from './item-rows'
 import { commitOrder, type Order, tellOrdered } from './order'
-import { type OrderItem, totalOf } from './request'
+import { totalOf } from './request'
 
 const GONE =
   'somebody changed, sent or deleted this order meanwhile, or you may only look here. Close this and open it again from the list.'
 const SUGGESTED = 8
 
-let goods: Goods
+interface Material {
+  name: string
+  unit: string | null
+}
+
+/** Whose materials the order's lines find. */
+let buyer = ''
 
 suggestWherever<Material>('.po-builder [name=name]', {
   label: 'Materials',
   pause: 100,
   searchOnEntry: false,
-  async find(text) {
-    const query = text.toLowerCase()
-    const found = query ? goods.materials.filter(({ name }) => name.toLowerCase().includes(query)) : []
-    return found.slice(0, SUGGESTED)
-  },
+  find: async (text) =>
+    text ? materials.find(buyer, ['name', 'unit'], { text, most: SUGGESTED, where: IN_USE }).catch(() => null) : null,
   option: ({ name, unit }) => html`${name}${unit && html` <small>${unit}</small>`}`,
   choose({ name, unit }, field) {
     field.value = name
@@ -40,8 +46,8 @@ suggestWherever<Material>('.po-builder [name=name]', {
 
 /** Writes an order to a supplier, or changes one that is still a draft. `saved` runs when the queue has to be read again. */
 export async function openPOBuilder(business: string, saved: () => Promise<unknown>, order?: Order): Promise<void> {
-  goods = await readGoods(business)
-  const { suppliers } = goods
+  buyer = business
+  const suppliers = await readSuppliers(business)
   const { vendor, job_id, supplier_id, expected_date, notes, po_number } = order ?? {}
   const dialog = showModal(html`<section class="dlg po-builder">
     <h2><i data-ic=box></i>${order ? `Edit purchase order ${po_number ?? ''}` : 'New purchase order'}</h2>
@@ -50,7 +56,7 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
       <div class="field w2"><label for="pob-supplier">Supplier</label><select id="pob-supplier"><option value="">— choose a supplier —</option>
         ${suppliers.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}</select></div>
       <div class="field w2"><label for="pob-vendor">Vendor name</label><input id="pob-vendor" placeholder="Auto-fills from supplier" autocomplete="off" value="${vendor}"></div>
-      <div class="field w2"><label for="pob-job">Job (optional)</label><select id="pob-job">${jobOptions(goods.jobs, '— no job (stock / overhead) —')}</select></div>
+      <div class="field w2"><label for="pob-job">Job (optional)</label><select id="pob-job"></select></div>
       <div class="field w2"><label for="pob-expected">Expected date</label><input type="date" id="pob-expected" value="${expected_date}"></div>
     </div>
     <div class="field"><label for="pob-notes">Notes (optional)</label><input id="pob-notes" placeholder="Delivery instructions, quote #, etc." autocomplete="off" value="${notes}"></div>
@@ -68,7 +74,9 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
   const value = (name: string) => field(name).value.trim() || null
   const message = dialog.querySelector('.msg')
   field('supplier').value = suppliers.some(({ id }) => id === supplier_id) ? supplier_id! : ''
-  field('job').value = job_id ?? ''
+  put('pob-job', job_id)
+  const jobs = { none: '— no job (stock / overhead) —', ended: 'Closed jobs' }
+  void offerJobs(dialog.querySelector<HTMLSelectElement>('#pob-job'), business, jobs)
 
   const rows = itemRows(field('items'), { usual: 'stock', hasJob: () => value('job') !== null, total: field('total') })
   rows.fill(order?.items)
@@ -110,12 +118,17 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
   const savePO = async (send: boolean): Promise<void> => {
     const refuse = (text: string) => say(message, text, 'err')
     if (!hasGoodNumbers(dialog)) return
-    const items = rows.read().map((item) => withMaterial(item, goods.materials))
+    const read = rows.read()
     const supplier = suppliers.find((one) => one.id === value('supplier'))
     const vendor = value('vendor') ?? supplier?.name
-    if (!items.length) return refuse('Add at least one line item.')
+    if (!read.length) return refuse('Add at least one line item.')
     if (!vendor) return refuse('Choose a supplier or type a vendor name.')
     say(message, 'Saving…')
+    const known = await materialsNamed(
+      business,
+      read.map(({ name }) => name),
+    )
+    const items = read.map((item) => ({ ...item, material_id: known.get(item.name.toLowerCase()) ?? null }))
     const amount = totalOf(items)
     const fault = await store({
       supplier_id: supplier?.id ?? null,
@@ -161,10 +174,4 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
       () => footer.querySelector('[aria-busy]') ?? busy(field(name), () => savePO(send)),
     )
   }
-}
-
-/** Links a line to the material that has its name. */
-function withMaterial(item: OrderItem, materials: Material[]): OrderItem {
-  const name = item.name.toLowerCase()
-  return { ...item, material_id: materials.find((material) => material.name.toLowerCase() === name)?.id ?? null }
 }

@@ -5,23 +5,22 @@ import { explain } from '../../core/failure'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
+import { delayed } from '../../core/pause'
 import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
-import { type Goods, learnMaterial, type Material, readGoods } from '../stock/goods'
+import { type Listed, listMaterials, type Material, noteUnder } from '../stock/goods'
 import { queue } from './orders'
 
-/** The most materials that the list shows at once. Its filter finds the others. */
-const CAP = 200
 /** The database's code for a record that others name. */
 const IN_USE = '23503'
 
 /** What the crews choose from, read when somebody unfolds it. */
-const catalogue: View<Goods> = view<Goods>({
+const catalogue: View<Listed> = view<Listed>({
   id: 'mat-panel',
   ofRecord: true,
   unread: 'Your materials could not be loaded.',
-  read: readGoods,
+  read: (business) => listMaterials(business, wanted()),
   draw: loadMats,
   respond: {
     async level(id, { materials }, control) {
@@ -34,14 +33,13 @@ const catalogue: View<Goods> = view<Goods>({
       field.value = String(material.reorder_level || '')
     },
     async remove(id, { materials }) {
-      const at = materials.findIndex((material) => material.id === id)
       const answer = await supa.from('materials').delete().eq('id', id).select('id')
       if (answer.error?.code === IN_USE)
-        return toast(`“${materials[at]!.name}” stays: it has stock, movements or orders.`)
+        return toast(
+          `“${materials.find((material) => material.id === id)!.name}” stays: it has stock, movements or orders.`,
+        )
       if (answer.error) return toast(`Couldn't remove it: ${explain(answer.error.message)}`)
-      if (!(await hasChanged(answer))) return
-      materials.splice(at, 1)
-      catalogue.redraw()
+      if (await hasChanged(answer)) await catalogue.load()
     },
   },
   wire() {
@@ -50,7 +48,7 @@ const catalogue: View<Goods> = view<Goods>({
       event.preventDefault()
       void busy(form.querySelector('.btn'), () => add(form))
     })
-    $('mat-filter')!.addEventListener('input', catalogue.redraw)
+    $('mat-filter')!.addEventListener('input', delayed(catalogue.load, 150))
   },
 })
 $('mat-panel')?.addEventListener('toggle', ({ target }) => {
@@ -65,7 +63,6 @@ async function add(form: HTMLFormElement): Promise<void> {
   if (!made.name) return
   const saved = await saveNew('materials', { id, employer: catalogue.business, ...made, active: true })
   if (saved.error) return say('mat-msg', explain(saved.error.message ?? ''), 'err')
-  learnMaterial(catalogue.business, { id: saved.id, ...made })
   id = uuid()
   form.reset()
   say('mat-msg', 'Added ✓', 'ok')
@@ -73,15 +70,11 @@ async function add(form: HTMLFormElement): Promise<void> {
   await catalogue.load()
 }
 
-function loadMats({ materials }: Goods): void {
-  const query = $<HTMLInputElement>('mat-filter')!.value.trim().toLowerCase()
-  const found = materials.filter(({ name, category }) => `${name} ${category ?? ''}`.toLowerCase().includes(query))
-  const left = found.length - CAP
-  const note =
-    (!materials.length && 'No materials yet — add your common items above.') ||
-    (!found.length && 'No matches.') ||
-    (left > 0 && `${left.toLocaleString()} more. Type a name above to find one of them.`)
-  draw($('mat-list'), html`${found.slice(0, CAP).map(chip)}${note && html`<li class="muted">${note}</li>`}`)
+const wanted = () => $<HTMLInputElement>('mat-filter')!.value
+
+function loadMats(listed: Listed): void {
+  const note = noteUnder(listed, wanted(), 'No materials yet — add your common items above.')
+  draw($('mat-list'), html`${listed.materials.map(chip)}${note && html`<li class="muted">${note}</li>`}`)
 }
 
 const chip = ({ id, name, unit, reorder_level }: Material): Markup => html`<li data-id="${id}">

@@ -1,7 +1,8 @@
+import { lowMaterials } from '../../business/materials/materials'
 import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
-import { pageAll, portions } from '../../core/reading'
+import { portions } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
 import { sendDraft } from '../stock/requisition'
@@ -30,7 +31,7 @@ export const lowStock: View<Shortage> = view<Shortage>({
   unread:
     'Stock levels could not be checked, so no shortage warning is shown here. This is not an all-clear — reload before relying on it.',
   async read(business) {
-    const [low, trades] = await Promise.all([readLow(business), readTrades(business)])
+    const [low, trades] = await Promise.all([lowMaterials(business), readTrades(business)])
     return { low, trades }
   },
   draw: (shortage, element) => draw(element, shortage.low.length ? banner(shortage) : html``),
@@ -44,21 +45,6 @@ export const lowStock: View<Shortage> = view<Shortage>({
     },
   },
 })
-
-async function readLow(business: string): Promise<Low[]> {
-  const levelled = await pageAll<Low>((from, to) =>
-    supa
-      .from('materials')
-      .select('id, name, unit, qty_on_hand, reorder_level')
-      .eq('employer', business)
-      .eq('active', true)
-      .gt('reorder_level', 0)
-      .order('name')
-      .order('id')
-      .range(from, to),
-  )
-  return levelled.filter(({ qty_on_hand, reorder_level }) => Number(qty_on_hand) <= Number(reorder_level))
-}
 
 /** The trades of those who clocked in today. When that can't be read, the shortage is still one. */
 async function readTrades(business: string): Promise<string[]> {

@@ -1,4 +1,4 @@
-import { namesAround } from '../../business/names'
+import { namesAround } from '../../business/jobs/names'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'

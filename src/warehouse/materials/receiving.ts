@@ -12,7 +12,6 @@ import { say } from '../../core/page'
 import type { Database } from '../../core/tables'
 import { numberIn } from '../lines'
 import { less } from '../quantity'
-import { learnMaterial } from '../stock/goods'
 import { placeOptions, readPlaces, refresh } from '../stock/shelves'
 import type { Order } from './order'
 import type { Way } from './request'
@@ -90,8 +89,7 @@ export async function openReceivePO(order: Order, job: string, saved: () => Prom
     }
     if (!place.value) return 'add a warehouse location first (Warehouse › Add location)'
     const stocked = { ...entered, p_location: place.value, p_id: movements.get(line.id)! }
-    const { data, error } = await supa.rpc('receive_order_line', stocked)
-    if (data) learnMaterial(order.employer, { id: data, name: line.name, unit: line.unit })
+    const { error } = await supa.rpc('receive_order_line', stocked)
     return error?.message
   }
 

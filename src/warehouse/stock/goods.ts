@@ -1,5 +1,5 @@
+import { materials } from '../../business/materials/materials'
 import { supa } from '../../core/client'
-import { html, type Markup } from '../../core/html'
 import { pageAll } from '../../core/reading'
 import type { Database } from '../../core/tables'
 
@@ -9,77 +9,57 @@ export type Material = Pick<
   'id' | 'name' | 'unit' | 'category' | 'barcode' | 'preferred_supplier_id' | 'reorder_level'
 >
 export type Supplier = Pick<Tables['suppliers']['Row'], 'id' | 'name' | 'email' | 'phone' | 'account_number'>
-type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'>
 
-/** What can be moved, where to, and who sells it. */
-export interface Goods {
+const COLUMNS: (keyof Material)[] = [
+  'id',
+  'name',
+  'unit',
+  'category',
+  'barcode',
+  'preferred_supplier_id',
+  'reorder_level',
+]
+
+/** The most materials that a list shows at once. Its filter finds the others. */
+const CAP = 200
+
+/** Some of the materials in use, by name, and whether there are more. */
+export interface Listed {
   materials: Material[]
-  jobs: Job[]
-  suppliers: Supplier[]
+  hasMore: boolean
 }
 
-let readFor = ''
-let reading: Promise<Goods> | undefined
-
-/** Read once for all panels of the warehouse, and again where that failed. They change it in place. */
-export function readGoods(business: string): Promise<Goods> {
-  if (business !== readFor) reading = undefined
-  readFor = business
-  reading ??= readAll(business).catch((error) => {
-    reading = undefined
-    throw error
-  })
-  return reading
+/** The materials in whose name or category a text is found. */
+export async function listMaterials(business: string, text: string): Promise<Listed> {
+  const found = await materials.find(business, COLUMNS, { text: text.trim(), most: CAP + 1, where: { active: true } })
+  return { materials: found.slice(0, CAP), hasMore: found.length > CAP }
 }
 
-/** Adds a material that came to be elsewhere. What is still to be read will have it. */
-export function learnMaterial(business: string, made: Pick<Material, 'id' | 'name'> & Partial<Material>): void {
-  if (business !== readFor) return
-  const add = ({ materials }: Goods) => {
-    if (materials.some(({ id }) => id === made.id)) return
-    const rest = { unit: null, category: null, barcode: null, preferred_supplier_id: null, reorder_level: 0 }
-    materials.push({ ...rest, ...made })
-    materials.sort((one, other) => one.name.localeCompare(other.name))
-  }
-  void reading?.then(add, () => {})
+/** What stands under such a list, where something has to be said. */
+export function noteUnder({ materials, hasMore }: Listed, text: string, none: string): string | false {
+  if (hasMore) return 'There are more. Type a name above to find one of them.'
+  return materials.length === 0 && (text.trim() ? 'No matches.' : none)
 }
 
-async function readAll(business: string): Promise<Goods> {
-  const [materials, jobs, suppliers] = await Promise.all([
-    pageAll<Material>((from, to) =>
-      supa
-        .from('materials')
-        .select('id, name, unit, category, barcode, preferred_supplier_id, reorder_level')
-        .eq('employer', business)
-        .eq('active', true)
-        .order('name')
-        .order('id')
-        .range(from, to),
-    ),
-    pageAll<Job>((from, to) =>
-      supa.from('jobs').select('id, name').eq('employer', business).order('name').order('id').range(from, to),
-    ),
-    pageAll<Supplier>((from, to) =>
-      supa
-        .from('suppliers')
-        .select('id, name, email, phone, account_number')
-        .eq('employer', business)
-        .eq('active', true)
-        .order('name')
-        .order('id')
-        .range(from, to),
-    ),
-  ])
-  return { materials, jobs, suppliers }
+/** The material that carries a code. */
+export async function materialWithCode(business: string, barcode: string): Promise<Material | undefined> {
+  return (await materials.all(business, COLUMNS, { barcode, active: true }))[0]
 }
 
-export function materialOptions(materials: Material[]): Markup {
-  if (materials.length === 0) return html`<option value="">No materials yet</option>`
-  return html`${materials.map((material) => html`<option value="${material.id}">${withUnit(material)}</option>`)}`
+export async function materialOf(id: string): Promise<Material | undefined> {
+  return id ? (await materials.byId([id], COLUMNS))[0] : undefined
 }
 
-export function jobOptions(jobs: Job[], none = '—'): Markup {
-  return html`<option value="">${none}</option>${jobs.map(({ id, name }) => html`<option value="${id}">${name || 'Job'}</option>`)}`
+/** Who sells to the business, by name. */
+export function readSuppliers(business: string): Promise<Supplier[]> {
+  return pageAll<Supplier>((from, to) =>
+    supa
+      .from('suppliers')
+      .select('id, name, email, phone, account_number')
+      .eq('employer', business)
+      .eq('active', true)
+      .order('name')
+      .order('id')
+      .range(from, to),
+  )
 }
-
-export const withUnit = ({ name, unit }: { name: string; unit: string | null }) => (unit ? `${name} (${unit})` : name)

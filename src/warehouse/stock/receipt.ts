@@ -1,5 +1,6 @@
 import type { Bill, BillLine } from '../../business/ai/bill'
 import { aiPicture } from '../../business/ai/picture'
+import { offerJobs } from '../../business/jobs/jobs'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -11,7 +12,6 @@ import { draw, html, type Markup } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { say } from '../../core/page'
-import { jobOptions, readGoods } from './goods'
 
 interface Checked {
   description: string | null
@@ -31,12 +31,10 @@ export async function scanReceipt(business: string): Promise<boolean> {
     <p class="note" role="status">Extracting vendor &amp; total — a few seconds.</p>
   </section>`)
   const large = await pictureOf(file, 1600)
-  const [bill, small, goods] = await Promise.all([
-    large ? readBill(large) : {},
-    pictureOf(file, 900),
-    readGoods(business),
-  ]).finally(() => reading.close())
-  return review(bill, small ?? large, jobOptions(goods.jobs, '— pick a job —'))
+  const [bill, small] = await Promise.all([large ? readBill(large) : {}, pictureOf(file, 900)]).finally(() =>
+    reading.close(),
+  )
+  return review(bill, small ?? large, business)
 }
 
 const pictureOf = (file: File, longest: number) =>
@@ -51,7 +49,7 @@ async function readBill(image: string): Promise<Bill & { notice?: string }> {
   return answer?.ok && answer.data ? { ...answer.data, notice: answer.notice } : {}
 }
 
-function review(bill: Bill & { notice?: string }, photo: string | null, jobs: Markup): Promise<boolean> {
+function review(bill: Bill & { notice?: string }, photo: string | null, business: string): Promise<boolean> {
   const dialog = showModal(html`<section class="dlg receipt">
     <h2>Receipt → cost request</h2>
     <p class="note">Check the details, pick the job, and it lands in the Costing queue for approval.</p>
@@ -60,13 +58,15 @@ function review(bill: Bill & { notice?: string }, photo: string | null, jobs: Ma
     <div id="wh-prices"></div>
     <div class="field"><label for="wh-rc-vendor">Vendor</label><input id="wh-rc-vendor" value="${bill.vendor}" placeholder="Supplier" autocomplete="off"></div>
     <div class="field"><label for="wh-rc-amount">Amount</label><input id="wh-rc-amount" value="${bill.total ?? bill.subtotal}" placeholder="0.00" inputmode="decimal"></div>
-    <div class="field"><label for="wh-rc-job">Job</label><select id="wh-rc-job">${jobs}</select></div>
+    <div class="field"><label for="wh-rc-job">Job</label><select id="wh-rc-job"></select></div>
     <div class="field"><label for="wh-rc-note">Note (optional)</label><input id="wh-rc-note" placeholder="PO / invoice #" autocomplete="off"></div>
     <footer><p class="msg" role="status"></p>
       <button type="button" class="btn quiet" data-cancel>Cancel</button>
       <button type="button" class="btn" data-create>Create cost request</button></footer>
   </section>`)
   dialog.setAttribute('closedby', 'closerequest')
+  const jobs = { none: '— pick a job —', ended: 'Closed jobs' }
+  void offerJobs(dialog.querySelector<HTMLSelectElement>('#wh-rc-job'), business, jobs)
   void checkPrices(dialog.querySelector('#wh-prices')!, bill.line_items ?? [])
   const value = (name: string) => dialog.querySelector<HTMLInputElement>(`#wh-rc-${name}`)!.value.trim()
   const p_id = uuid()

@@ -1,4 +1,5 @@
-import { jobNamesOf, namesOf } from '../../business/names'
+import { jobNamesOf } from '../../business/jobs/names'
+import { namesOf } from '../../business/people/names'
 import { supa } from '../../core/client'
 import { fmtDate, fmtTime } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'

@@ -1,12 +1,14 @@
+import { offerJobs } from '../../business/jobs/jobs'
+import { offerMaterials } from '../../business/materials/materials'
 import { busy } from '../../core/busy'
-import { draw } from '../../core/html'
 import { $, say } from '../../core/page'
-import { view } from '../../core/view'
+import { type View, view } from '../../core/view'
 import { changeOf } from './change'
-import { type Goods, jobOptions, materialOptions, readGoods } from './goods'
 import { moveStock } from './movement'
 import { scan } from './scan'
 import { refresh, shelves, unready } from './shelves'
+
+const ANY_JOB = { none: '—', ended: 'Closed jobs' }
 
 const DONE: Record<string, string> = {
   receive: 'Received ✓',
@@ -16,15 +18,20 @@ const DONE: Record<string, string> = {
 }
 
 /** The form for goods that come, go, come back or were counted. */
-export const record = view<Goods>({
+export const record: View<true> = view<true>({
   id: 'wh-record',
   unread: 'Your materials and jobs could not be loaded.',
-  read: readGoods,
-  draw({ materials, jobs }) {
-    draw($('wh-material'), materialOptions(materials))
-    for (const id of ['wh-job', 'wh-add-job']) draw($(id), jobOptions(jobs))
+  async read(business) {
+    const select = (name: string) => $<HTMLSelectElement>(`wh-${name}`)
+    await Promise.all([
+      offerMaterials(select('material'), business),
+      offerJobs(select('job'), business, ANY_JOB),
+      offerJobs(select('add-job'), business, ANY_JOB),
+    ])
+    return true
   },
-  respond: { scan: (_id, goods) => scan(goods) },
+  draw() {},
+  respond: { scan: () => scan(record.business) },
   wire() {
     const form = $('wh-form')!
     form.addEventListener('submit', (event) => {

@@ -1,8 +1,9 @@
+import { materials } from '../../business/materials/materials'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
-import { readGoods } from './goods'
+import { readSuppliers } from './goods'
 import { orderAll, type Shortage, sendDraft } from './requisition'
 import { followStock, readPlaces } from './shelves'
 import { suggestionsFor } from './shortages'
@@ -13,9 +14,13 @@ export const reorder: View<Shortage[]> = view<Shortage[]>({
   id: 'wh-reorder',
   unread: 'The reorder suggestions could not be loaded.',
   async read(business) {
-    const [places, { materials, suppliers }] = await Promise.all([readPlaces('short'), readGoods(business)])
-    const known = new Map(materials.map((material) => [material.id, material]))
-    return suggestionsFor(places).map((suggestion) => {
+    const [places, suppliers] = await Promise.all([readPlaces('short'), readSuppliers(business)])
+    const suggestions = suggestionsFor(places)
+    const short = suggestions.map(({ material }) => material)
+    const known = new Map(
+      (await materials.byId(short, ['unit', 'preferred_supplier_id'])).map((material) => [material.id, material]),
+    )
+    return suggestions.map((suggestion) => {
       const { unit = null, preferred_supplier_id = null } = known.get(suggestion.material) ?? {}
       return { ...suggestion, unit, supplier: suppliers.find(({ id }) => id === preferred_supplier_id) }
     })

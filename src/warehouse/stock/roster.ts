@@ -1,3 +1,4 @@
+import { people } from '../../business/people/people'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -7,7 +8,6 @@ import { fmtTime, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
-import { pageAll } from '../../core/reading'
 import { saveNew } from '../../core/save-new'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
@@ -112,21 +112,13 @@ const nameOf = (id: string, { crew }: Roster) => crew.find((member) => member.id
 
 function teamOf(business: string): Promise<Person[]> {
   if (team?.business === business) return team.people
-  const read = (from: number, to: number) =>
-    supa
-      .from('profiles')
-      .select('id, full_name, pay_rate, managed')
-      .eq('employer', business)
-      .in('role', ['worker', 'staff'])
-      .order('full_name')
-      .order('id')
-      .range(from, to)
-  const people = pageAll<Person>(read)
-  team = { business, people }
-  people.catch(() => {
+  const read = people.all(business, ['id', 'full_name', 'pay_rate', 'managed', 'role'])
+  const crew = read.then((all) => all.filter(({ role }) => role === 'worker' || role === 'staff'))
+  team = { business, people: crew }
+  crew.catch(() => {
     team = undefined
   })
-  return people
+  return crew
 }
 
 function personOptions(people: Person[], unnamed = (_id: string) => 'Unnamed'): Markup {

@@ -1,3 +1,4 @@
+import { offerJobs } from '../../business/jobs/jobs'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { scanBarcode } from '../../core/device/barcode'
@@ -8,24 +9,22 @@ import { showModal } from '../../core/modal'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
 import { changeOf } from './change'
-import { type Goods, jobOptions, type Material } from './goods'
+import { type Material, materialOf, materialWithCode } from './goods'
 import { moveStock } from './movement'
 import { onHandHere, refresh, shelves, unready } from './shelves'
 
 const ACTIONS = { receive: 'Receive (+)', issue: 'Issue to job (−)', adjust: 'Adjust to…' }
 
-const withCode = ({ materials }: Goods, code: string) => materials.find(({ barcode }) => barcode && barcode === code)
-
 /** Reads a code and goes on with the material that carries it. One that nothing carries can be given to a material. */
-export async function scan(goods: Goods): Promise<void> {
+export async function scan(business: string): Promise<void> {
   const missing = unready()
   if (missing) return say('wh-msg', missing, 'err')
   const code = await scanBarcode()
   if (!code) return
-  const material = withCode(goods, code)
+  const material = await materialWithCode(business, code)
   supa.rpc('log_scan', { p_barcode: code, p_matched: Boolean(material) }).then()
-  if (material) return confirmMovement(material, goods)
-  const chosen = goods.materials.find(({ id }) => id === $<HTMLSelectElement>('wh-material')!.value)
+  if (material) return confirmMovement(material, business)
+  const chosen = await materialOf($<HTMLSelectElement>('wh-material')!.value)
   if (chosen) return offerCode(chosen, code)
   const { data } = await supa.rpc('lookup_global_sku', { p_barcode: code })
   const known = (data as { name?: string } | null)?.name
@@ -43,12 +42,11 @@ async function offerCode(material: Material, code: string): Promise<void> {
   const { data, error } = await supa.from('materials').update({ barcode: code }).eq('id', material.id).select('id')
   const fault = error ? explain(error.message) : !data?.length && 'you may only look here.'
   if (fault) return say('wh-msg', `Couldn't save the code: ${fault}`, 'err')
-  material.barcode = code
   say('wh-msg', `🏷️ Code assigned to ${material.name} — scan it next time to jump straight here.`, 'ok')
 }
 
 /** One movement of the material in hand, confirmed with one press. */
-function confirmMovement(material: Material, goods: Goods): void {
+function confirmMovement(material: Material, business: string): void {
   const { here } = shelves.data ?? {}
   const before = $<HTMLSelectElement>('wh-action')!.value
   const begun = Object.hasOwn(ACTIONS, before) ? before : 'issue'
@@ -59,13 +57,14 @@ function confirmMovement(material: Material, goods: Goods): void {
       ${Object.entries(ACTIONS).map(([action, label]) => html`<option value="${action}"${action === begun && html` selected`}>${label}</option>`)}
     </select></div>
     <div class="field"><label for="wh-scan-qty">Qty</label><input id="wh-scan-qty" value="1" min="0" inputmode="decimal" autofocus></div>
-    <div class="field" data-for="issue"><label for="wh-scan-job">Job (for issue)</label><select id="wh-scan-job">${jobOptions(goods.jobs)}</select></div>
+    <div class="field" data-for="issue"><label for="wh-scan-job">Job (for issue)</label><select id="wh-scan-job"></select></div>
     <div class="field" data-for="receive"><label for="wh-scan-cost">Unit cost (optional)</label><input id="wh-scan-cost" placeholder="$/unit" min="0" inputmode="decimal"></div>
     <footer><p class="msg" role="status"></p>
       <button type="button" class="btn quiet" data-cancel>Cancel</button>
       <button type="button" class="btn quiet" data-next>✓ &amp; scan next</button>
       <button type="button" class="btn" data-confirm>✓ Confirm</button></footer>
   </section>`)
+  void offerJobs(dialog.querySelector<HTMLSelectElement>('#wh-scan-job'), business, { none: '—', ended: 'Closed jobs' })
   // A slip of the finger beside it loses nothing.
   dialog.setAttribute('closedby', 'closerequest')
   const value = (name: string) => dialog.querySelector<HTMLInputElement>(`#wh-scan-${name}`)!.value
@@ -116,8 +115,8 @@ function confirmMovement(material: Material, goods: Goods): void {
   press('data-next', async () => {
     const code = await scanBarcode()
     if (!code) return
-    const next = withCode(goods, code)
-    if (next) confirmMovement(next, goods)
+    const next = await materialWithCode(business, code)
+    if (next) confirmMovement(next, business)
     else say('wh-msg', unknown(code), 'err')
   })
 }

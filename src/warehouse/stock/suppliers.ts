@@ -6,19 +6,27 @@ import { explain } from '../../core/failure'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
+import { delayed } from '../../core/pause'
 import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
-import { view } from '../../core/view'
-import { type Goods, type Material, readGoods, type Supplier } from './goods'
+import { type View, view } from '../../core/view'
+import { type Listed, listMaterials, type Material, noteUnder, readSuppliers, type Supplier } from './goods'
 
-/** The most materials that the map shows at once. Its search finds the others. */
-const CAP = 200
+/** Who sells to the business, and some of what it buys. */
+interface Market extends Listed {
+  suppliers: Supplier[]
+}
+
+const wanted = () => $<HTMLInputElement>('wh-sup-search')!.value
 
 /** Who sells to the business, and what is ordered from whom. */
-export const suppliers = view<Goods>({
+export const suppliers: View<Market> = view<Market>({
   id: 'wh-suppliers',
   unread: 'Your suppliers could not be loaded.',
-  read: readGoods,
+  async read(business) {
+    const [known, listed] = await Promise.all([readSuppliers(business), listMaterials(business, wanted())])
+    return { suppliers: known, ...listed }
+  },
   draw(goods) {
     const none = html`<tr data-nohit><td colspan="5">No suppliers yet — add one above.</td></tr>`
     draw($('wh-sup-list'), goods.suppliers.length ? html`${goods.suppliers.map(supplierRow)}` : none)
@@ -43,7 +51,7 @@ export const suppliers = view<Goods>({
       event.preventDefault()
       void busy(form.querySelector('.btn'), () => add(form))
     })
-    $('wh-sup-search')!.addEventListener('input', () => suppliers.data && drawMap(suppliers.data))
+    $('wh-sup-search')!.addEventListener('input', delayed(suppliers.load, 150))
   },
 })
 
@@ -68,7 +76,7 @@ async function add(form: HTMLFormElement): Promise<void> {
   suppliers.redraw()
 }
 
-async function remove(gone: string, goods: Goods): Promise<void> {
+async function remove(gone: string, goods: Market): Promise<void> {
   const confirmed = await openDialog({
     title: 'Remove this supplier?',
     note: `${goods.suppliers.find(({ id }) => id === gone)!.name}\nMaterials pointing to it just become unassigned.`,
@@ -97,22 +105,16 @@ function supplierRow({ id, name, email, phone, account_number }: Supplier): Mark
     <td><div class="acts"><button type="button" class="mini danger" data-do="remove" title="Remove supplier" aria-label="Remove supplier ${name}"><i data-ic=trash></i></button></div></td></tr>`
 }
 
-function drawMap(goods: Goods): void {
-  const query = $<HTMLInputElement>('wh-sup-search')!.value.trim().toLowerCase()
-  const found = goods.materials.filter(({ name }) => name.toLowerCase().includes(query))
-  const left = found.length - CAP
-  const note =
-    (!goods.materials.length && 'No materials yet.') ||
-    (!found.length && 'No matches.') ||
-    (left > 0 && `${left.toLocaleString()} more. Type a name above to find one of them.`)
+function drawMap(goods: Market): void {
+  const note = noteUnder(goods, wanted(), 'No materials yet.')
   draw(
     $('wh-sup-map'),
-    html`${found.slice(0, CAP).map((material) => materialRow(material, goods))}
+    html`${goods.materials.map((material) => materialRow(material, goods))}
       ${note && html`<tr data-nohit><td colspan="2">${note}</td></tr>`}`,
   )
 }
 
-function materialRow({ id, name, unit, preferred_supplier_id }: Material, { suppliers }: Goods): Markup {
+function materialRow({ id, name, unit, preferred_supplier_id }: Material, { suppliers }: Market): Markup {
   return html`<tr data-id="${id}"><td>${name}${unit && html` <span class="muted">(${unit})</span>`}</td>
     <td><select data-do="assign" aria-label="Supplier of ${name}"><option value="">—</option>
       ${suppliers.map((supplier) => html`<option value="${supplier.id}"${supplier.id === preferred_supplier_id && html` selected`}>${supplier.name}</option>`)}

@@ -1,18 +1,21 @@
+import { offerMaterials } from '../../business/materials/materials'
 import { busy } from '../../core/busy'
-import { draw } from '../../core/html'
+import { put } from '../../core/controls'
 import { $, say } from '../../core/page'
 import { view } from '../../core/view'
-import { type Goods, materialOptions, readGoods } from './goods'
 import { moveStock } from './movement'
 import { refresh, unready } from './shelves'
 import { openTab } from './tabs'
 
 /** The form that moves goods from one place to another. */
-export const transfer = view<Goods>({
+export const transfer = view<true>({
   id: 'wh-transfer',
   unread: 'Your materials could not be loaded.',
-  read: readGoods,
-  draw: ({ materials }) => draw($('wh-move-material'), materialOptions(materials)),
+  async read(business) {
+    await offerMaterials($<HTMLSelectElement>('wh-move-material'), business)
+    return true
+  },
+  draw() {},
   wire() {
     const form = $('wh-move-form')!
     form.addEventListener('submit', (event) => {
@@ -25,7 +28,7 @@ export const transfer = view<Goods>({
 /** Fills the form in. Somebody looks it over and sends it. */
 export function prepareTransfer(material: string, from: string, to: string, quantity: number): void {
   const filled = { 'wh-move-material': material, 'wh-from': from, 'wh-to': to, 'wh-move-qty': quantity }
-  for (const [id, value] of Object.entries(filled)) $<HTMLInputElement>(id)!.value = String(value)
+  for (const [id, value] of Object.entries(filled)) put(id, String(value))
   openTab('transfer')
   $('wh-move-form')!.scrollIntoView({ behavior: 'smooth', block: 'center' })
   say('wh-move-msg', 'Transfer prepared from the suggestion — review and hit Transfer.', 'ok')

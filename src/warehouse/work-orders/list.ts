@@ -1,4 +1,5 @@
-import { namesAround } from '../../business/names'
+import { namesAround } from '../../business/jobs/names'
+import { people } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -63,7 +64,7 @@ async function read(business: string): Promise<Queue> {
     pageAll((from, to) => listed(UNBILLED).range(from, to)),
     listed(['fully_invoiced']).limit(RECENT),
     supa.from('client_settings').select('default_labor_markup').eq('client_id', business).maybeSingle(),
-    supa.from('profiles').select('bill_rate, pay_rate').eq('employer', business),
+    people.all(business, ['bill_rate', 'pay_rate']).catch(() => []),
   ])
   if (billed.error) throw new Error(billed.error.message)
   // Without the markup the prices that it suggests would be too low.
@@ -73,7 +74,7 @@ async function read(business: string): Promise<Queue> {
   return {
     orders: all,
     ...(await namesAround(all)),
-    labour: labourRate(rates.data ?? [], markup),
+    labour: labourRate(rates, markup),
     markup,
   }
 }

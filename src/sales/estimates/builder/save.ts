@@ -1,5 +1,5 @@
 import { registerItems } from '../../../business/catalogue'
-import { custIdFor } from '../../../business/customers'
+import { custIdFor } from '../../../business/customers/customers'
 import { defaultRates } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { takeEstimateNumber } from '../../../business/take-number'

@@ -1,20 +1,20 @@
+import { jobs } from '../../../business/jobs/jobs'
 import { $ } from '../../../core/page'
 import { textIn } from '../../fields'
-import { type Job, offerJobs } from '../../form/jobs'
+import { offerJobsOf } from '../../form/jobs'
 import { writing } from './writing'
 
-let jobs: Job[] = []
-
 export async function fillJobs(): Promise<void> {
-  const offered = await offerJobs('ib', writing.business)
-  if (!offered) return
-  jobs = offered
-  tellReferral()
+  await offerJobsOf('ib', writing.business())
+  await tellReferral()
 }
 
 /** An invoice for a job that a homeowner referred may cost a fee. */
-export function tellReferral(): void {
-  const code = jobs.find(({ id }) => id === textIn('ib-job'))?.homeowner_code
+export async function tellReferral(): Promise<void> {
+  const id = textIn('ib-job')
+  const [job] = await jobs.byId([id], ['homeowner_code']).catch(() => [])
+  if (id !== textIn('ib-job')) return
+  const code = job?.homeowner_code
   const note = $('ib-job-hoc')!
   note.hidden = !code
   note.textContent = code

@@ -1,6 +1,6 @@
 import { logAudit } from '../../../business/audit'
 import { registerItems } from '../../../business/catalogue'
-import { custIdFor } from '../../../business/customers'
+import { custIdFor } from '../../../business/customers/customers'
 import { startsTaxed } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { takeInvoiceNumber } from '../../../business/take-number'

@@ -1,0 +1,69 @@
+import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
+import { saveNew } from '../../core/save-new'
+import { kindOf } from '../kind'
+import { likeLiterally, withName } from '../name-match'
+
+/** The people and companies that a business works for, by name. */
+export const customers = kindOf({
+  table: 'customers',
+  business: 'owner',
+  label: 'Customers',
+  order: [['name', true]],
+  searched: ['name', 'email', 'phone'],
+  written: ['add_lead_as_customer'],
+})
+
+const COLUMNS =
+  'id, name, email, phone, mobile, address, city, province, postal_code, ship_address, ship_city, ship_province, ship_postal'
+
+export type Customer = NonNullable<Awaited<ReturnType<typeof customerNamed>>>
+
+/** The first customer of a business with a name, however it is spelt in capitals. */
+export async function customerNamed(business: string | null | undefined, name: string | null | undefined) {
+  if (!business || !name?.trim()) return null
+  const { data, error } = await supa
+    .from('customers')
+    .select(COLUMNS)
+    .eq('owner', business)
+    .ilike('name', likeLiterally(name.trim()))
+    .order('created_at')
+  if (error) throw new Error(error.message)
+  return withName(data, name)
+}
+
+/** So many customers at most in whose name, address or number a text is found. */
+export function findCustomers(business: string, text: string, most: number): Promise<Customer[]> {
+  return customers.find(business, COLUMNS.split(', ') as (keyof Customer)[], { text, most })
+}
+
+/**
+ * The id of the business's customer of that name, made when the name is new.
+ * Without an answer the caller saves its document without the link.
+ */
+export async function custIdFor(owner: string | null | undefined, name: string | null | undefined) {
+  const wanted = String(name ?? '').trim()
+  if (!owner || !wanted) return null
+  try {
+    const known = await customerNamed(owner, wanted)
+    if (known) return known.id
+    const made = await saveNew('customers', { id: uuid(), owner, name: wanted })
+    return made.error ? null : made.id
+  } catch {
+    return null
+  }
+}
+
+/** Keeps how a customer paid, to offer it first the next time. */
+export async function rememberMethod(
+  owner: string | null | undefined,
+  name: string | null | undefined,
+  method: string | null | undefined,
+): Promise<void> {
+  if (!owner || !name || !method) return
+  try {
+    await supa.from('customers').update({ payment_method: method }).eq('owner', owner).eq('name', name)
+  } catch {
+    // The payment itself is recorded elsewhere.
+  }
+}

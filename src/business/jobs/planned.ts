@@ -1,0 +1,32 @@
+import { supa } from '../../core/client'
+
+/** Jobs under way that have no day yet, the newest first. */
+export async function undatedJobs(business: string, most: number) {
+  const { data, error } = await supa
+    .from('jobs')
+    .select('id, name, customer_name, address, lead_worker')
+    .eq('employer', business)
+    .eq('active', true)
+    .is('scheduled_date', null)
+    .not('closed', 'is', true)
+    .order('created_at', { ascending: false })
+    .limit(most)
+  if (error) throw new Error(error.message)
+  return data
+}
+
+/** The visits that somebody still has to make on a day, in their order. */
+export async function visitsLeft(business: string, person: string, day: string) {
+  const { data, error } = await supa
+    .from('jobs')
+    .select('id, name, scheduled_start_time, scheduled_end_time, lat, lng')
+    .eq('employer', business)
+    .eq('lead_worker', person)
+    .eq('scheduled_date', day)
+    .eq('active', true)
+    .is('work_done_at', null)
+    .order('scheduled_start_time')
+    .order('id')
+  if (error) throw new Error(error.message)
+  return data
+}

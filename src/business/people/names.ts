@@ -1,0 +1,19 @@
+import { displayName } from '../../core/format'
+import { people } from './people'
+
+/** What somebody is called, when that can be read. */
+export async function nameOf(person: string | null | undefined): Promise<string | undefined> {
+  return (await namesOf([person])).get(person ?? '')
+}
+
+/** The same for many people, by their ids. Who can't be read is missing. */
+export async function namesOf(ids: (string | null | undefined)[]): Promise<Map<string, string>> {
+  const found = await people.byId(ids, ['full_name', 'business']).catch(() => [])
+  return new Map(found.map((person) => [person.id, displayName(person)]))
+}
+
+/** What a business calls itself. Empty when that can't be read. */
+export async function businessName(business: string | null | undefined): Promise<string> {
+  const [found] = await people.byId([business], ['full_name', 'business']).catch(() => [])
+  return found?.business || found?.full_name || ''
+}

@@ -1,0 +1,170 @@
+import { UNNAMED } from './controls'
+import { draw, html, type Markup } from './html'
+import { factsLine, suggest } from './suggestions'
+
+export interface Choice {
+  id: string
+  name: string
+  /** What tells it from others of a similar name. */
+  facts?: (string | null | undefined | false)[]
+  /** The heading under which it stands. */
+  group?: string
+}
+
+export interface Choices {
+  /** What they are called for those who hear the page: "Jobs". */
+  label: string
+  /** The choice of none of them. Without it one has to be chosen. */
+  none?: string
+  /** Stands in the list while there are none. */
+  empty?: string
+  /** So many at most that a text is found in, the likeliest first. No text is found in all of them. */
+  find(text: string, most: number): Promise<Choice[]>
+  /** What one is called, whether it is still offered or not. */
+  nameOf(id: string): Promise<string | undefined>
+}
+
+/** More than anybody looks through: then the field is searched. */
+const MOST_LISTED = 100
+const SUGGESTED = 8
+
+const offered = new Map<HTMLSelectElement, Choices>()
+const followed = new WeakSet<HTMLSelectElement>()
+const searches = new WeakMap<HTMLSelectElement, HTMLInputElement>()
+
+/**
+ * Lets a select choose one of many records. A few are listed in it. Of many it shows the one chosen, in a field that
+ * finds the others by what is typed. Either way the select holds the choice, also one that isn't offered any more.
+ */
+export async function offerChoices(select: HTMLSelectElement | null | undefined, choices: Choices): Promise<void> {
+  if (!select) return
+  offered.set(select, choices)
+  const found = await choices.find('', MOST_LISTED + 1)
+  // By now it may choose among others.
+  if (offered.get(select) !== choices) return
+  const isLong = found.length > MOST_LISTED
+  const listed = isLong ? [] : found.toSorted((one, other) => one.name.localeCompare(other.name))
+  const { value } = select
+  const before = select.selectedOptions[0]?.text
+  const none = choices.none ?? (isLong ? '' : found.length === 0 ? choices.empty : undefined)
+  draw(select, html`${none !== undefined && html`<option value="">${none}</option>`}${grouped(listed)}`)
+  const isKept = value && !listed.some(({ id }) => id === value)
+  if (isKept) select.add(new Option(before, value))
+  if (value) select.value = value
+  if (isLong) searchFor(select)
+  else endSearch(select)
+  if (!followed.has(select)) {
+    followed.add(select)
+    select.addEventListener('put', () => (shownIn(select) === UNNAMED ? nameChosen(select) : show(select)))
+    select.form?.addEventListener('reset', () => setTimeout(() => show(select)))
+  }
+  if (isKept) await nameChosen(select)
+  else show(select)
+}
+
+/** Offers anew what may be called otherwise by now, or be gone. */
+export function renewChoices(label: string): void {
+  for (const [select, choices] of offered) {
+    if (!select.isConnected) offered.delete(select)
+    else if (choices.label === label) void offerChoices(select, choices).catch(console.warn)
+  }
+}
+
+function grouped(listed: Choice[]): Markup {
+  const groups = [...new Set(listed.map(({ group }) => group))].sort((one, other) => (one ? (other ? 0 : 1) : -1))
+  return html`${groups.map((group) => {
+    const options = listed
+      .filter((choice) => choice.group === group)
+      .map(({ id, name }) => html`<option value="${id}">${name}</option>`)
+    return group ? html`<optgroup label="${group}">${options}</optgroup>` : options
+  })}`
+}
+
+/** Names what is chosen and not listed as it is called now. */
+async function nameChosen(select: HTMLSelectElement): Promise<void> {
+  const [option] = select.selectedOptions
+  const name = await offered
+    .get(select)!
+    .nameOf(option!.value)
+    .catch(() => undefined)
+  if (name) option!.text = name
+  show(select)
+}
+
+function show(select: HTMLSelectElement): void {
+  const search = searches.get(select)
+  if (search && search !== document.activeElement) search.value = shownIn(select)
+}
+
+const shownIn = ({ value, selectedOptions }: HTMLSelectElement) => (value ? selectedOptions[0]!.text : '')
+
+function searchFor(select: HTMLSelectElement): void {
+  const choices = () => offered.get(select)!
+  const known = searches.get(select)
+  if (known) {
+    known.placeholder = choices().none || 'Search…'
+    return
+  }
+  const field = document.createElement('input')
+  searches.set(select, field)
+  field.className = 'choice'
+  field.placeholder = choices().none || 'Search…'
+  if (select.id) field.id = `${select.id}-search`
+  field.ariaLabel = select.ariaLabel
+  for (const label of select.labels) label.htmlFor = field.id
+  select.before(field)
+  select.hidden = true
+
+  let found: Choice[] = []
+  const take = (choice?: Choice) => {
+    if ((choice?.id ?? '') !== select.value) {
+      select.querySelector('option:not([value=""])')?.remove()
+      if (choice) select.add(new Option(choice.name, choice.id))
+      select.value = choice?.id ?? ''
+      for (const event of ['input', 'change']) select.dispatchEvent(new Event(event, { bubbles: true }))
+    }
+    field.value = shownIn(select)
+  }
+  suggest<Choice>(field, {
+    label: choices().label,
+    pause: 100,
+    isChoice: true,
+    async find(text) {
+      found = []
+      // What is chosen is no search: whoever opens the list wants another.
+      const answer = await choices()
+        .find(text === shownIn(select) ? '' : text, SUGGESTED)
+        .catch(() => null)
+      found = answer ?? []
+      return answer
+    },
+    option: ({ name, facts = [] }) => html`<b>${name}</b>${factsLine(facts)}`,
+    none: 'No match.',
+    choose: take,
+  })
+  field.addEventListener('keydown', (event) => {
+    // It would confirm the form with what was chosen before.
+    if (event.key === 'Enter' && field.value !== shownIn(select)) {
+      event.preventDefault()
+      event.stopPropagation()
+    }
+  })
+  field.addEventListener('blur', () => {
+    const text = field.value.trim().toLowerCase()
+    if (text === shownIn(select).toLowerCase()) return
+    const meant = found.filter(({ name }) => name.trim().toLowerCase() === text)
+    if (!text && choices().none !== undefined) take()
+    else if (meant.length === 1) take(meant[0])
+    // What stands there is what is chosen.
+    field.value = shownIn(select)
+  })
+}
+
+function endSearch(select: HTMLSelectElement): void {
+  const field = searches.get(select)
+  if (!field) return
+  for (const label of field.labels ?? []) label.htmlFor = select.id
+  field.remove()
+  searches.delete(select)
+  select.hidden = false
+}

@@ -1,0 +1,20 @@
+type Heard = (written: string) => void
+
+const listeners = new Set<Heard>()
+
+/** Hears of each write of this page that the backend took: the table, or "rpc/" and the procedure. */
+export function onWrite(listener: Heard): void {
+  listeners.add(listener)
+}
+
+/** A way to the backend that tells of the writes that went by it. */
+export function tellingOfWrites(send: typeof fetch): typeof fetch {
+  return async (input, init) => {
+    const answer = await send(input, init)
+    const [, written] = /\/rest\/v1\/([^?]+)/.exec(input instanceof Request ? input.url : String(input)) ?? []
+    if (written && answer.ok && !['GET', 'HEAD'].includes(init?.method ?? 'GET')) {
+      for (const listener of listeners) listener(written)
+    }
+    return answer
+  }
+}
