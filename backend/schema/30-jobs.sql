@@ -113,7 +113,9 @@ declare
   led uuid[] := wf.led_jobs();
   me uuid[] := wf.selves();
 begin
-  return array(select distinct worker from job_crew where job_id = any (led) and worker <> all (me));
+  return array(
+    select distinct person from job_crew cross join lateral (values (worker), (wf.login_of(worker))) known (person)
+    where job_id = any (led) and person <> all (me));
 end $$;
 
 alter table private.jobs enable row level security;
@@ -220,7 +222,8 @@ $$;
 create or replace function lead_roster() returns table (id uuid, full_name text, trade text, level text)
 language sql stable security definer set search_path = public as $$
   select p.id, p.full_name, p.trade, p.level from private.profiles p
-  where p.employer = wf.crew_of() and p.role = 'worker' and p.active and cardinality(wf.led_jobs()) > 0
+  where p.employer = wf.crew_of() and p.role = 'worker' and p.active and p.id = wf.login_of(p.id)
+    and cardinality(wf.led_jobs()) > 0
   order by lower(p.full_name), p.id
 $$;
 create or replace function wf.require_lead(job uuid) returns void language plpgsql stable as $$

@@ -287,3 +287,40 @@ test('the people of a job, for those who lead or administer it', async () => {
   expect(await people('owner')).toEqual(['Joe Cardinal', 'Sam Okafor'])
   expect(await people('other')).toEqual([])
 })
+
+test('work given to an older record of somebody is theirs, and who has left is given none', async () => {
+  const [older, left] = [idOf('older record'), idOf('archived')]
+  await backend.sql(
+    `insert into private.profiles (id, role, employer, full_name, managed, active, email)
+     values ($1, 'worker', $3, 'Kyle (paper)', true, true, (select email from auth.users where id = $4)),
+       ($2, 'worker', $3, 'Gus Gone', false, false, null)`,
+    [older, left, firm, idOf('crew')],
+  )
+  const office = backend.client('office')
+  const { data: people } = await office.rpc('people_of', { p_business: firm })
+  expect(people!.find(({ id }) => id === older)).toMatchObject({ reached_by: idOf('crew') })
+  expect((await backend.client('other').rpc('people_of', { p_business: firm })).data).toEqual([])
+
+  const task = { employer: firm, title: 'Bleed the radiators', worker: older }
+  expect((await office.from('worker_tasks').insert(task).select('worker').single()).data).toEqual({
+    worker: idOf('crew'),
+  })
+  const job = { employer: firm, name: 'Shed', lead_worker: older }
+  expect((await office.from('jobs').insert(job).select('lead_worker').single()).data).toEqual({
+    lead_worker: idOf('crew'),
+  })
+
+  const refused = await office.from('worker_tasks').insert({ ...task, worker: left })
+  expect(refused.error?.message).toBe("Gus Gone is archived and wouldn't see this. Choose somebody else.")
+  // What was theirs before can still be finished or called otherwise.
+  const [{ id }] = await backend.sql<{ id: string }>(
+    `insert into worker_tasks (employer, title, worker) values ($1, 'Old', $2) returning id`,
+    [firm, left],
+  )
+  const renamed = await office
+    .from('worker_tasks')
+    .update({ title: 'Older', worker: left })
+    .eq('id', id!)
+    .select('title')
+  expect(renamed.data).toEqual([{ title: 'Older' }])
+})

@@ -43,7 +43,7 @@ export async function offerChoices(select: HTMLSelectElement | null | undefined,
   // By now it may choose among others.
   if (offered.get(select) !== choices) return
   const isLong = found.length > MOST_LISTED
-  const listed = isLong ? [] : found.toSorted((one, other) => one.name.localeCompare(other.name))
+  const listed = isLong ? [] : found
   const { value } = select
   const before = select.selectedOptions[0]?.text
   const none = choices.none ?? (isLong ? '' : found.length === 0 ? choices.empty : undefined)
@@ -70,11 +70,13 @@ export function renewChoices(label: string): void {
   }
 }
 
+/** The groups in the order in which they were found, each by name. */
 function grouped(listed: Choice[]): Markup {
-  const groups = [...new Set(listed.map(({ group }) => group))].sort((one, other) => (one ? (other ? 0 : 1) : -1))
+  const groups = [...new Set(listed.map(({ group }) => group))]
   return html`${groups.map((group) => {
     const options = listed
       .filter((choice) => choice.group === group)
+      .toSorted((one, other) => one.name.localeCompare(other.name))
       .map(({ id, name }) => html`<option value="${id}">${name}</option>`)
     return group ? html`<optgroup label="${group}">${options}</optgroup>` : options
   })}`

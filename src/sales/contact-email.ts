@@ -1,5 +1,4 @@
-import { supa } from '../core/client'
-import { portions } from '../core/reading'
+import { customers } from '../business/customers/customers'
 
 interface Document {
   customer_id?: string | null
@@ -13,16 +12,14 @@ interface Document {
 export async function hydrateContactEmail<Row extends Document>(rows: Row[]): Promise<Row[]> {
   try {
     const blank = rows.filter((row) => row.customer_id && !row.customer_email?.trim())
-    const ids = [...new Set(blank.map((row) => row.customer_id as string))]
-    const emails = new Map((await Promise.all(portions(ids).map(readEmails))).flat())
+    const known = await customers.byId(
+      blank.map((row) => row.customer_id),
+      ['email'],
+    )
+    const emails = new Map(known.flatMap(({ id, email }) => (email?.trim() ? [[id, email.trim()]] : [])))
     for (const row of blank) row.customer_email = emails.get(row.customer_id!) ?? row.customer_email
   } catch {
     // Whoever writes to the customer is asked for the address.
   }
   return rows
-}
-
-async function readEmails(ids: string[]): Promise<[id: string, email: string][]> {
-  const { data } = await supa.from('customers').select('id, email').in('id', ids)
-  return (data ?? []).flatMap(({ id, email }) => (email?.trim() ? [[id, email.trim()]] : []))
 }

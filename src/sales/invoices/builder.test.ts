@@ -268,7 +268,7 @@ test('a package brings its lines, a customer their jobs and address, but never o
   expect(await values(page, 'ib-custemail')).toEqual([''])
   await pick('#ib-customer', 'Uma Two')
   await page.selectOption('#ib-job', 'Yard of Uma Two')
-  expect(await page.innerText('#ib-job-hoc')).toMatch('Homeowner-referred job (code H-Uma Two).')
+  await expect.poll(() => page.innerText('#ib-job-hoc')).toMatch('Homeowner-referred job (code H-Uma Two).')
   await page.fill('#ib-custemail', 'boss@uma.test')
   await pick('#ib-customer', 'Uma One')
   expect(await values(page, 'ib-custemail')).toEqual(['boss@uma.test'])

@@ -1,5 +1,5 @@
+import { customerNamed } from '../../business/customers/customers'
 import { notifyEmail } from '../../business/messages'
-import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
@@ -26,13 +26,13 @@ export async function warrCert(warranty: Warranty): Promise<void> {
 
 export async function warrCertEmail(warranty: Warranty): Promise<void> {
   const { item, customer_name } = warranty
-  const [giver, address] = await Promise.all([giverOf(warranty), addressOf(warranty)])
+  const [giver, customer] = await Promise.all([giverOf(warranty), customerNamed(warranty.employer, customer_name)])
   let recipient = ''
   const sent = await openDialog({
     title: '📧 Email warranty certificate',
     note: `Send ${customer_name || 'the customer'} their certificate for ${item || 'the work'}.`,
     okText: 'Send',
-    fields: [{ name: 'to', label: 'Customer email', type: 'email', required: true, value: address }],
+    fields: [{ name: 'to', label: 'Customer email', type: 'email', required: true, value: customer?.email }],
     async save({ to }) {
       recipient = to.trim()
       const { ok, error } = await notifyEmail(
@@ -44,19 +44,6 @@ export async function warrCertEmail(warranty: Warranty): Promise<void> {
     },
   })
   if (sent) toast(`✓ Certificate emailed to ${recipient}`)
-}
-
-async function addressOf({ employer, customer_name }: Warranty): Promise<string> {
-  if (!customer_name) return ''
-  const { data, error } = await supa
-    .from('customers')
-    .select('email')
-    .eq('owner', employer)
-    .eq('name', customer_name)
-    .order('created_at')
-    .limit(1)
-  if (error) throw new Error(error.message)
-  return data[0]?.email ?? ''
 }
 
 function certEmailHtml(warranty: Warranty, giver: string): Markup {

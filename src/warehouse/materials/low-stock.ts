@@ -1,8 +1,8 @@
 import { lowMaterials } from '../../business/materials/materials'
+import { people } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
-import { portions } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
 import { sendDraft } from '../stock/requisition'
@@ -56,9 +56,8 @@ async function readTrades(business: string): Promise<string[]> {
     .eq('employer', business)
     .gte('clock_in', midnight.toISOString())
   const workers = [...new Set(entries.data?.flatMap(({ worker }) => worker ?? []))]
-  const read = (some: string[]) => supa.from('profiles').select('trade').in('id', some)
-  const people = (await Promise.all(portions(workers).map(read))).flatMap(({ data }) => data ?? [])
-  return [...new Set(people.flatMap(({ trade }) => trade || []))]
+  const there = await people.byId(workers, ['trade']).catch(() => [])
+  return [...new Set(there.flatMap(({ trade }) => trade || []))]
 }
 
 function banner({ low, trades }: Shortage): Markup {

@@ -1,0 +1,78 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { secondFirm } from '../../backend/seed/world'
+import { expectAccessible } from '../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { workbench } from '../../tests/workbench'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+
+/** A form that chooses a job, and says what it holds. */
+async function openForm(): Promise<Page> {
+  const markup = `<main><h1>Try</h1><form><div class="field"><label for="job">Job</label><select id="job"></select></div>
+    <button class="btn">Save</button></form></main>`
+  const page = await workbench(backend, { as: 'owner', markup })
+  await page.evaluate(async (business) => {
+    await load('/src/business/index.ts')
+    const { offerJobs } = (await load('/src/business/jobs/jobs.ts')) as typeof import('./jobs/jobs')
+    await offerJobs(document.querySelector('select'), business, { none: 'No job', ended: 'Closed jobs' })
+  }, secondFirm)
+  return page
+}
+
+const listed = (page: Page) => page.locator('select option').allTextContents()
+const held = async (page: Page) => {
+  const [job] = await backend.sql('select name from jobs where id::text = $1', [await page.inputValue('select')])
+  return job?.name
+}
+const found = (page: Page) => page.locator('.suggestions [role=option]')
+
+test('a few are listed; what is made, renamed or closed on the page is there by itself', async () => {
+  await backend.sql(`insert into jobs (employer, name, active) values ($1, 'Barn', true), ($1, 'Old shed', false)`, [
+    secondFirm,
+  ])
+  const page = await openForm()
+  expect(await listed(page)).toEqual(['No job', 'Barn', 'Old shed'])
+  expect(await page.locator('optgroup').getAttribute('label')).toBe('Closed jobs')
+  await page.selectOption('select', 'Barn')
+  await page.evaluate(async (employer) => {
+    await window.WF.supa.from('jobs').insert({ employer, name: 'Attic' })
+    await window.WF.supa.from('jobs').update({ name: 'Great barn' }).eq('name', 'Barn')
+  }, secondFirm)
+  await expect.poll(() => listed(page)).toEqual(['No job', 'Attic', 'Great barn', 'Old shed'])
+  expect(await held(page)).toBe('Great barn')
+})
+
+test('many are searched in the same place, by keyboard as in a list', async () => {
+  await backend.sql(
+    `insert into jobs (employer, name, customer_name, created_at)
+     select $1, 'Visit ' || n, 'Customer ' || n, now() - n * interval '1 hour' from generate_series(1, 3000) n`,
+    [secondFirm],
+  )
+  await backend.sql(`insert into jobs (employer, name) values ($1, 'Newest project')`, [secondFirm])
+  const page = await openForm()
+  const field = page.getByRole('combobox', { name: 'Job' })
+  await field.click()
+  await expect.poll(() => found(page).first().textContent()).toMatch('Newest project')
+  await expectAccessible(page)
+  await found(page).first().click()
+  expect([await field.inputValue(), await held(page)]).toEqual(['Newest project', 'Newest project'])
+
+  // Tab takes the first match, and Enter doesn't send the form with what was chosen before.
+  await field.fill('customer 2999')
+  await page.keyboard.press('Enter')
+  await found(page).getByText('Visit 2999').waitFor()
+  await page.keyboard.press('Tab')
+  expect([await field.inputValue(), await held(page)]).toEqual(['Visit 2999', 'Visit 2999'])
+
+  // What finds nothing is no choice; what stands there is what is held.
+  await field.fill('nowhere')
+  await page.getByText('No match.').waitFor()
+  await page.locator('h1').click()
+  expect(await field.inputValue()).toBe('Visit 2999')
+  await field.fill('')
+  await page.keyboard.press('Tab')
+  expect([await field.inputValue(), await page.inputValue('select')]).toEqual(['', ''])
+})
