@@ -25,6 +25,8 @@ test('a start after an older release keeps the rows and leaves nothing of the ol
     drop view customers cascade;
     alter table private.customers set schema public;
     create policy "Everybody reads customers" on customers using (true);
+    drop view jobs cascade;
+    create table jobs (id uuid primary key);
     create function worker_name(p_id uuid, p_short boolean) returns text language sql return 'a twin';
     create or replace function wf.zone(business uuid, at timestamptz) returns text language sql return 'UTC';
     create function wf.old_rule() returns trigger language plpgsql as 'begin return null; end';

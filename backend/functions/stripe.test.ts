@@ -110,7 +110,7 @@ test('Stripe takes the exact balance into the business’s account, and its sign
 })
 
 test('without Stripe, strangers get neither trial cards nor a trial account', async () => {
-  const backend = await backendForTest()
+  const backend = await backendForTest({ WRENFOLD_STAND_INS: '' })
   const call = async (name: string, who: 'owner' | undefined, body: object) =>
     (await backend.client(who).functions.invoke(name, { body, headers: AFAR })).data
   expect(await call('create-checkout', undefined, { token })).toEqual({
