@@ -37,8 +37,8 @@ begin
   return held;
 end $$;
 
-drop function if exists wf.deliveries_of(uuid, uuid);
-create or replace function wf.deliveries_of(business uuid, drivers uuid[] default null) returns jsonb
+drop function if exists wf.deliveries_of(uuid, uuid), wf.deliveries_of(uuid, uuid[]);
+create or replace function wf.deliveries_of(business uuid, drivers uuid[] default null, one uuid default null) returns jsonb
 language sql stable security definer set search_path = public as $$
   select coalesce(jsonb_agg(jsonb_build_object('id', d.id, 'ref', d.ref, 'status', d.status, 'dest_type', d.dest_type, 'job', j.name,
     'customer', coalesce(d.customer_name, c.name), 'address', d.address, 'dest_lat', d.dest_lat, 'dest_lng', d.dest_lng,
@@ -51,15 +51,17 @@ language sql stable security definer set search_path = public as $$
       from delivery_items i join private.materials m on m.id = i.material_id where i.delivery_id = d.id)) order by d.created_at desc), '[]')
   from deliveries d join stock_locations l on l.id = d.source_location_id left join private.jobs j on j.id = d.job_id
     left join customers c on c.id = d.customer_id left join warehouse_staff s on s.id = d.driver_staff_id
-  where d.employer = business and (drivers is null or s.user_id = any (drivers) and d.status <> 'cancelled')
+  where d.employer = business and (one is null or d.id = one) and (drivers is null or s.user_id = any (drivers) and d.status <> 'cancelled')
 $$;
 
-create or replace function list_deliveries() returns jsonb language plpgsql stable as $$
+-- All deliveries of the business, or one of them.
+drop function if exists list_deliveries();
+create or replace function list_deliveries(p_id uuid default null) returns jsonb language plpgsql stable as $$
 declare
   business uuid := wf.acting_business();
 begin
   perform wf.require(business, 'read');
-  return wf.deliveries_of(business);
+  return wf.deliveries_of(business, one => p_id);
 end $$;
 
 create or replace function driver_my_deliveries() returns jsonb language sql stable security definer set search_path = public as $$

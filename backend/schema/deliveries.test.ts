@@ -72,6 +72,23 @@ test('a truck takes its goods out of stock once, and only what was picked', asyn
   expect(await said(office.rpc('delivery_proof', { p_id: id }))).toMatchObject({ photo: 'data:image/jpeg;base64,AAAA' })
 })
 
+test('a truck doesn’t leave with nothing on it', async () => {
+  const before = await left()
+  const { id, item } = await run('an empty run', 'none', 3)
+  const step = (p_status: string) => said(driver.rpc('set_delivery_status', { p_id: id, p_status }))
+  await step('picking')
+  await step('packed')
+  expect(await step('out_for_delivery')).toBe('Nothing is picked yet.')
+  expect([await left(), await said(office.rpc('list_deliveries', { p_id: id }))]).toMatchObject([
+    before,
+    [{ id, status: 'packed', dispatched_at: null }],
+  ])
+  // Packed too early, it can still be picked.
+  await said(driver.rpc('pick_scan', { p_item: item, p_delta: 1 }))
+  expect(await step('out_for_delivery')).toBe(null)
+  expect(before - (await left())).toBe(1)
+})
+
 test('drivers are led to the job, or to where the office says instead', async () => {
   const [job] = await backend.sql(`update private.jobs set address = '1 Main St', lat = 51, lng = -114
     where id = (select job_id from deliveries where ref = 'D-0031') returning id`)

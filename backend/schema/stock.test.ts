@@ -67,6 +67,22 @@ test('goods that went to a job before anybody knew their cost take none off it w
   expect(cost).toEqual({ cost: 0 })
 })
 
+test.each([
+  [2, 3],
+  [10, 3],
+  [16, 3],
+])('of goods that were missing on paper, %i more are worth what they cost', async (p_delta, avg_cost) => {
+  const p_material = await stocked(`Cap, ${p_delta} in`)
+  const at = { p_material, p_location: shop }
+  await said(office.rpc('stock_move', { ...at, p_delta: 5, p_kind: 'receive', p_unit_cost: 2 }))
+  // More went out than had ever been booked in.
+  await said(office.rpc('stock_move', { ...at, p_delta: -15, p_kind: 'issue' }))
+  expect(await said(office.rpc('stock_move', { ...at, p_delta, p_kind: 'receive', p_unit_cost: 3 }))).toBe(null)
+  expect(await said(office.from('materials').select('qty_on_hand, avg_cost').eq('id', p_material))).toEqual([
+    { qty_on_hand: p_delta - 10, avg_cost },
+  ])
+})
+
 test('a movement that is sent twice counts once, and two at once add up', async () => {
   const p_material = await stocked('Bushing, 1 in')
   const receive = (p_delta: number, p_id?: string) =>

@@ -32,6 +32,8 @@ export function redrawRow(body: Element | null | undefined, id: string, row: Mar
   const next = pressed && (same ?? made.content.querySelector('button'))
   old.replaceWith(made.content)
   next?.focus({ preventScroll: true })
+  // As it was when they came to it: what they type replaces what stands there.
+  if (next instanceof HTMLInputElement) next.select()
   return true
 }
 

@@ -48,13 +48,13 @@ function stillIssued({ status, failed_reason, source, dest_type }: Delivery): Ma
 function drawLines({ status, dispatched_at, items }: Delivery, isSame: boolean): void {
   const body = $('del-lines')!
   const canChange = !dispatched_at && ['pending', 'picking', 'packed'].includes(status)
-  const typing = body.querySelector<HTMLInputElement>('input[data-do=pick]:enabled:focus')
-  if (!isSame || !typing || typing.value === typing.defaultValue) {
+  if (!isSame) {
     draw(body, html`${items.map((item) => line(item, canChange))}`)
     return
   }
-  const kept = typing.closest('tr')!.dataset.id
-  for (const item of items) if (item.id !== kept) redrawRow(body, item.id, line(item, canChange))
+  const field = body.querySelector<HTMLInputElement>('input[data-do=pick]:enabled:focus')
+  const typing = field && field.value !== field.defaultValue && field.closest('tr')!.dataset.id
+  for (const item of items) if (item.id !== typing) redrawRow(body, item.id, line(item, canChange))
 }
 
 function line(item: DeliveryItem, canChange: boolean): Markup {

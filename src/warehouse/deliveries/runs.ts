@@ -3,6 +3,7 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
+import { redrawRow, replaceRecord } from '../../core/lists/rows'
 import { $, say, setBadge } from '../../core/page'
 import { type View, view } from '../../core/view'
 import { run as runShared } from '../../shell/areas'
@@ -29,15 +30,17 @@ const find = (all: Delivery[], id: string) => all.find((run) => run.id === id)!
 export const runs: View<Delivery[]> = view<Delivery[]>({
   id: 'view-deliveries',
   unread: 'Your deliveries could not be loaded.',
-  async read() {
-    const { data, error } = await supa.rpc('list_deliveries')
-    if (error) throw new Error(error.message)
-    return data
-  },
+  read: () => list(),
   draw(all) {
-    setBadge('badge-deliveries', all.filter(TABS.active!).length)
     drawList(all)
-    drawDetail(all.find(({ id }) => id === opened))
+    drawOpened(all)
+  },
+  async renew(id, all) {
+    const [now] = await list(id)
+    replaceRecord(all, id, now ?? null)
+    const stays = now && TABS[tab]!(now)
+    if (!stays || !redrawRow($('del-list'), id, row(now))) drawList(all)
+    drawOpened(all)
   },
   blank() {
     setBadge('badge-deliveries', 0)
@@ -86,6 +89,17 @@ export const runs: View<Delivery[]> = view<Delivery[]>({
   },
 })
 
+async function list(id?: string): Promise<Delivery[]> {
+  const { data, error } = await supa.rpc('list_deliveries', { p_id: id })
+  if (error) throw new Error(error.message)
+  return data
+}
+
+function drawOpened(all: Delivery[]): void {
+  setBadge('badge-deliveries', all.filter(TABS.active!).length)
+  drawDetail(all.find(({ id }) => id === opened))
+}
+
 function drawList(all: Delivery[]): void {
   const shown = all.filter(TABS[tab]!)
   const none = html`<tr data-nohit><td colspan="7">No deliveries here.</td></tr>`
@@ -119,9 +133,10 @@ async function change(what: string, control: HTMLElement, send: () => Answer): P
   } catch (error) {
     fault = (error as Error).message || 'no response from the server'
   }
-  const before = runs.data
-  await runs.load()
-  const isRead = runs.data !== before
+  const known = () => runs.data!.find(({ id }) => id === opened)
+  const before = known()
+  await runs.renew(opened)
+  const isRead = known() !== before
   // Without signal the screen goes back to what was read last.
   if (!isRead) runs.redraw()
   if (isFocused && document.activeElement === document.body) {

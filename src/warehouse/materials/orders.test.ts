@@ -100,7 +100,15 @@ test('pipe is ordered from a supplier, received in two loads and straight to the
 
   const receipt = page.getByRole('dialog', { name: 'Receive' })
   const receive = () => list.locator(`[data-id="${order!.id}"]`).getByText('Receive / confirm →').click()
+  // However much comes in since, it can still be received.
+  await backend.sql(
+    `insert into purchase_orders (employer, vendor, status, created_at)
+     select $1, 'Ordered since', 'received', now() + interval '1 hour' from generate_series(1, 101)`,
+    [firm],
+  )
+  await page.reload()
   await receive()
+  await backend.sql(`delete from purchase_orders where vendor = 'Ordered since'`)
   await receipt.getByLabel('Quantity of Wax ring now').fill('4.1')
   await receipt.getByLabel('Unit cost of Wax ring').fill('5')
   await receipt.getByText('▲ +$1.00 vs ordered (+25%)').waitFor()

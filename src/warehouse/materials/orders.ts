@@ -23,12 +23,11 @@ import { itemsOf, type OrderItem } from './request'
 import { answers, confirmReject, openMO, wireReview } from './review'
 import { mailTo } from './supplier-mail'
 
-/** So many of the orders that the office has decided about are still listed. */
+/** So many of the orders that have come are still listed. */
 const RECENT = 100
 /** A request that has waited for more days may be forgotten. */
 const STALE = 3
-const UNDECIDED = ['draft', 'pending_office']
-const DECIDED = ['ordered', 'partial', 'received']
+const OPEN = ['draft', 'pending_office', 'ordered', 'partial']
 const COLUMNS =
   'id, employer, status, job_id, created_by, created_at, vendor, supplier_id, po_number, items, amount, description, decided_by_name, decided_at, version'
 const STATES: Record<string, [pill: string, text: string, chip: string]> = {
@@ -120,7 +119,7 @@ function initTeamMaterials(business: string): Promise<void> {
 }
 
 async function read(business: string): Promise<Queue> {
-  const listed = (states: string[]) =>
+  const listed = (...states: string[]) =>
     supa
       .from('purchase_orders')
       .select(COLUMNS)
@@ -128,10 +127,10 @@ async function read(business: string): Promise<Queue> {
       .in('status', states)
       .order('created_at', { ascending: false })
       .order('id')
-  const [undecided, decided, suppliers] = await Promise.all([
-    // However much has been ordered since: a crew waits for it.
-    pageAll((from, to) => listed(UNDECIDED).range(from, to)),
-    listed(DECIDED).limit(RECENT),
+  const [open, received, suppliers] = await Promise.all([
+    // However much has been ordered since: somebody waits for it.
+    pageAll((from, to) => listed(...OPEN).range(from, to)),
+    listed('received').limit(RECENT),
     supa
       .from('suppliers')
       .select('id, name, email, phone, account_number')
@@ -141,9 +140,9 @@ async function read(business: string): Promise<Queue> {
     // Later it would move the list under somebody's finger.
     lowStock.business !== business && lowStock.open(business),
   ])
-  if (decided.error) throw new Error(decided.error.message)
+  if (received.error) throw new Error(received.error.message)
   if (suppliers.error) throw new Error(suppliers.error.message)
-  const all = [...undecided, ...decided.data].map((order) => ({ ...order, items: itemsOf(order.items) }))
+  const all = [...open, ...received.data].map((order) => ({ ...order, items: itemsOf(order.items) }))
   return {
     orders: all,
     ...(await namesAround(all)),
