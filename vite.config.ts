@@ -10,6 +10,8 @@ const pages = readdirSync(root).filter((name) => name.endsWith('.html'))
 
 const entries = resolve(import.meta.dirname, 'src/pages')
 const website = resolve(entries, 'website.ts')
+/** What customers of a business open. */
+const CUSTOMERS = ['share', 'quote', 'request', 'estimate', 'co']
 
 // The pages: every .html in public/ becomes one, served under /app/. What lies in public/static/ is served as it is.
 export default defineConfig({
@@ -31,8 +33,7 @@ export default defineConfig({
         codeSplitting: {
           // From the smallest pages to the largest, so that none loads what only larger ones need.
           groups: sharedFiles(entries, {
-            customers: (needs) => needs('share'),
-            guests: (needs) => needs('quote') || needs('request') || needs('estimate') || needs('co'),
+            customers: (needs) => CUSTOMERS.some(needs),
             website: (needs) => needs('website') && (needs('index') || needs('dashboard')),
             staff: (needs) => needs('index') || needs('worker-login') || needs('reset') || needs('missing'),
             consoles: (needs) => needs('dashboard') && needs('worker'),

@@ -5,6 +5,7 @@ import { openDialog } from '../core/dialog'
 import { draw, html } from '../core/html'
 import { portal, publish } from '../core/namespace'
 import { $ } from '../core/page'
+import { drawn } from '../core/pause'
 import { personOnDevice, type SignedIn } from '../core/person'
 import { isOwn } from '../core/sync/queue'
 import { isOffline, sendWaiting, wireOfflineSync } from '../core/sync/replay'
@@ -71,13 +72,14 @@ export async function initWorker(): Promise<void> {
   if (answered) {
     await answered
     await showKnown()
-    showOthers()
+    void showOthers()
   } else {
     await refresh()
     reveal()
   }
-  if (crew.ledJobs.length) void run('initWorkerCrew')
   keepLearning(user)
+  await drawn()
+  if (crew.ledJobs.length) void run('initWorkerCrew')
   if (!crew.profile.employer) return
   void run('initWorkerSafety')
   void run('initWorkerFLHA')

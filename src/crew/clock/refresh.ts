@@ -7,6 +7,7 @@ import { clearOpenShift, getOpenShift } from '../../core/device/open-shift'
 import { fmtTime, money } from '../../core/format'
 import { $ } from '../../core/page'
 import { rightNow } from '../../core/right-time'
+import { drawn } from '../../core/pause'
 import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
@@ -46,7 +47,7 @@ export async function showKnown(): Promise<void> {
 /** Finds out which shift is open and draws every view: at once as far as the phone knows, then with the backend's answer. */
 export async function refresh(): Promise<void> {
   if (crew.hoursFrom !== 'nowhere') await showKnown()
-  if (await askBackend()) showOthers()
+  if (await askBackend()) void showOthers()
 }
 
 /** Answers false when a later call has taken over. */
@@ -68,7 +69,9 @@ export async function askBackend(): Promise<boolean> {
   return true
 }
 
-export function showOthers(): void {
+/** The clock is drawn first: the code of the others may still have to be fetched. */
+export async function showOthers(): Promise<void> {
+  await drawn()
   for (const name of OTHERS) void run(name)
 }
 
