@@ -1,5 +1,5 @@
+import { crewView } from '../business/crew-views'
 import { assessmentTitle, hazardName } from '../business/hazards'
-import { supa } from '../core/client'
 import { html, type Markup } from '../core/html'
 import { publish } from '../core/namespace'
 import { _myTes } from './hours'
@@ -28,11 +28,9 @@ function _myTasksAll(person: string): Promise<Task[]> {
 
 /** The same, or a failure: no answer isn't the same as no tasks. */
 export async function readMyTasks(person: string): Promise<Task[]> {
-  const asked =
-    (await isSignedIn(person)) &&
-    (await within<{ data: unknown }>(supa.rpc('my_worker_tasks').retry(false), { data: null }))
-  if (!asked || !Array.isArray(asked.data)) throw new Error('The tasks could not be read.')
-  return asked.data
+  const tasks = (await isSignedIn(person)) && (await within<Task[] | null>(crewView('tasks'), null))
+  if (!tasks) throw new Error('The tasks could not be read.')
+  return tasks
 }
 
 /** Where an image finds its picture; the photo loader fills in one that lies in the store. */

@@ -1,6 +1,4 @@
-import { thisWeek } from '../../business/pay-period'
-import { supa } from '../../core/client'
-import { portions } from '../../core/reading'
+import { crewView } from '../../business/crew-views'
 import { rightNow } from '../../core/right-time'
 import type { Database } from '../../core/tables'
 import { isOverdue } from '../clock/open-shift'
@@ -39,112 +37,23 @@ export interface Crew {
   logs: SiteLog[]
 }
 
-const SHIFT =
-  'id, worker, job_id, clock_in, clock_out, breaks, approved, flagged_review, injured, hours_accurate, breaks_taken, ' +
-  'note, task_notes, correction_notes, unsigned_at, worker_added, in_lat, in_lng, geo_distance, geo_flag'
-const TASK =
-  'id, job_id, worker, title, priority, status, due_date, origin, created_at, done_at, completed_at, reviewed_at'
-const SHIFTS = 200
-const TASKS = 300
-const LOGS = 80
+/** The same as the backend lists it. */
+interface Listed extends Omit<Crew, 'people' | 'onJob'> {
+  places: { job_id: string; worker: string }[]
+  people: Member[]
+}
 
 /** Reads it whole, or fails: a list that is missing would pass for one that is empty. */
 export async function readCrew(): Promise<Crew> {
-  const jobs = crew.ledJobs.map(({ id }) => id)
-  const newest = { ascending: false }
-  const [places, people, docs, punchItems, changes, logs, requests] = await Promise.all([
-    ofJobs<{ job_id: string; worker: string }>((some) =>
-      supa.from('job_crew').select('job_id, worker').in('job_id', some).order('id'),
-    ),
-    rows<Member>(supa.rpc('crew_members', { p_job_ids: jobs })),
-    ofJobs<Doc>((some) =>
-      supa
-        .from('project_docs')
-        .select('id, job_id, kind, title, note, file_path, file_name')
-        .in('job_id', some)
-        .order('created_at', newest),
-    ),
-    ofJobs<PunchItem>((some) =>
-      supa
-        .from('punch_items')
-        .select('id, job_id, title, status, done_at, reviewed_at')
-        .in('job_id', some)
-        .order('created_at', newest),
-    ),
-    ofJobs<ChangeRequest>((some) =>
-      supa
-        .from('change_orders')
-        .select('id, job_id, title, status, work_stalled')
-        .in('job_id', some)
-        .order('created_at', newest),
-    ),
-    ofJobs<SiteLog>((some) =>
-      supa
-        .from('site_logs')
-        .select('id, job_id, log_date, weather, work_done, material_delay, safety_incident, source')
-        .in('job_id', some)
-        .order('log_date', newest)
-        .limit(LOGS),
-    ),
-    ofJobs<Task>((some) =>
-      supa
-        .from('worker_tasks')
-        .select('*')
-        .in('job_id', some)
-        .eq('status', 'triage')
-        .eq('origin', 'client')
-        .order('created_at', newest),
-    ),
-  ])
-  const workers = [...new Set(places.map(({ worker }) => worker))]
-  const [shifts, tasks] = await Promise.all([
-    readShifts(workers),
-    rows<Task>(supa.from('worker_tasks').select(TASK).in('worker', workers).order('created_at', newest).limit(TASKS)),
-  ])
+  const { places, people, ...lists } = await crewView<Listed>('led')
   return {
+    ...lists,
     people: new Map(people.map((person) => [person.id, person])),
-    onJob: new Map(jobs.map((job) => [job, places.flatMap(({ job_id, worker }) => (job_id === job ? worker : []))])),
-    shifts: await Promise.all(shifts.map(endForgotten)),
-    tasks,
-    requests: requests.sort((one, other) => other.created_at.localeCompare(one.created_at)),
-    punchItems,
-    docs,
-    changes,
-    logs,
+    onJob: new Map(
+      crew.ledJobs.map(({ id }) => [id, places.flatMap(({ job_id, worker }) => (job_id === id ? worker : []))]),
+    ),
+    shifts: await Promise.all(lists.shifts.map(endForgotten)),
   }
-}
-
-/** The newest, and at least those of this week, whose hours are added up. */
-async function readShifts(workers: string[]): Promise<Shift[]> {
-  const monday = thisWeek(crew.lunchCfg).from.getTime()
-  const shifts: Shift[] = []
-  while (true) {
-    const more = await rows<Shift>(
-      supa
-        .from('time_entries')
-        .select(SHIFT)
-        .in('worker', workers)
-        .order('clock_in', { ascending: false })
-        .order('id')
-        .range(shifts.length, shifts.length + SHIFTS - 1),
-    )
-    shifts.push(...more)
-    if (more.length < SHIFTS || Date.parse(more.at(-1)!.clock_in) < monday) return shifts
-  }
-}
-
-type Answer = PromiseLike<{ data: unknown; error: { message: string } | null }>
-
-/** Where people work in visits, each of them is a job, and a lead has hundreds. */
-async function ofJobs<Row>(read: (some: string[]) => Answer): Promise<Row[]> {
-  const jobs = portions(crew.ledJobs.map(({ id }) => id))
-  return (await Promise.all(jobs.map((some) => rows<Row>(read(some))))).flat()
-}
-
-async function rows<Row>(read: Answer): Promise<Row[]> {
-  const { data, error } = await read
-  if (error) throw new Error(error.message)
-  return data as Row[]
 }
 
 /** A shift that nobody ended ends at its limit, and waits for somebody to say when it really did. */

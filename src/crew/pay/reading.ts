@@ -1,6 +1,6 @@
+import { crewView } from '../../business/crew-views'
 import { earnedToDate } from '../../business/earned'
 import { paidToDate } from '../../business/pay'
-import { supa } from '../../core/client'
 import { money2 } from '../../core/money'
 import type { Database } from '../../core/tables'
 import { crew } from '../context'
@@ -33,11 +33,8 @@ async function readStanding(): Promise<Standing> {
 }
 
 /** The newest first, from every record that the employer keeps of the person. */
-async function readPayments(): Promise<Payment[] | null> {
-  const { data, error } = await supa.rpc('my_worker_payments').retry(false)
-  if (!error && Array.isArray(data)) return data
-  const own = supa.from('worker_payments').select('*').eq('worker', crew.user.id)
-  return (await own.order('paid_on', { ascending: false }).retry(false)).data
+function readPayments(): Promise<Payment[] | null> {
+  return crewView<Payment[]>('payments').catch(() => null)
 }
 
 async function allShifts(): Promise<Shift[] | null> {

@@ -1,11 +1,11 @@
 import { specialtyName } from '../../business/constants'
+import { crewView } from '../../business/crew-views'
 import { fmtHrs } from '../../business/hours'
 import { paidHours, totalHours } from '../../business/pay'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { crew, type Ticket } from '../context'
-import { readTickets } from '../facts'
 import { standingNow } from './reading'
 import { ticketState } from './ticket-state'
 
@@ -16,12 +16,13 @@ export async function renderWallet(): Promise<void> {
   const card = Object.assign(document.createElement('section'), { id: 'wk-wallet', className: 'panel', hidden: true })
   view.append(card)
   const { cert_no, cert_expiry, trade } = crew.profile
-  const [{ data, error }, { shifts }] = await Promise.all([readTickets(crew.user.id), standingNow()])
+  const reading = crewView<Ticket[]>('tickets').catch(() => null)
+  const [tickets, { shifts }] = await Promise.all([reading, standingNow()])
   // The next refresh tries again.
-  if (error) return card.remove()
+  if (!tickets) return card.remove()
   const own =
     (cert_no || cert_expiry) && ticketRow(trade ? `${trade} ticket` : 'Certification', { expiry_date: cert_expiry })
-  const others = data.map((ticket) => ticketRow(specialtyName(ticket.type), ticket))
+  const others = tickets.map((ticket) => ticketRow(specialtyName(ticket.type!), ticket))
   const hours = shifts && totalHours(paidHours(shifts, crew.lunchCfg))
   const none = html`<li>No tickets on file yet — ask your office to add your certifications.</li>`
   draw(

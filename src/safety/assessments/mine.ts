@@ -1,12 +1,10 @@
 import { assessmentTitle, hazardName } from '../../business/hazards'
 import { assessmentParts } from '../../business/signing'
-import { supa } from '../../core/client'
 import { mapLink } from '../../core/device/position'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
-import { portions } from '../../core/reading'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { type Assessment, type Papers, readPapers, readSignatures } from '../signing/papers'
@@ -22,21 +20,11 @@ declare module '../../core/namespace' {
   }
 }
 
-const MOST = 80
-
 /** The hazard assessments of the crew member's jobs, and their own general ones. */
 export const mine = view<Papers<Assessment>>({
   id: 'view-flha',
   unread: 'Your hazard assessments could not be loaded.',
-  read(me) {
-    const newest = () => supa.from('flha').select('*').order('created_at', { ascending: false }).limit(MOST)
-    // Where people work in visits, each of them is a job, and somebody has hundreds.
-    const jobs = portions(WF.worker!.myJobs.map(({ id }) => id))
-    return readPapers<Assessment>('assessment', `flha_${me}`, MOST, () => [
-      newest().is('job_id', null).eq('created_by', me),
-      ...jobs.map((some) => newest().in('job_id', some)),
-    ])
-  },
+  read: (me) => readPapers('assessment', `flha_${me}`),
   draw(all) {
     const { papers } = all
     setBadge('badge-flha', papers.filter(({ id }) => standingOf(acksOf(all, id), mine.business) !== 'signed').length)

@@ -1,3 +1,4 @@
+import { crewView } from '../../business/crew-views'
 import { supa } from '../../core/client'
 import { WF } from '../../core/namespace'
 import { pause } from '../../core/pause'
@@ -32,34 +33,19 @@ export interface Crews {
   known: boolean
 }
 
-interface Answer<Row> {
-  data: Row[] | null
-  error: { message: string } | null
-}
-
 /** Whoever has just signed waits for it, and what the phone knows will do. */
 const PATIENCE = 6000
 
-/**
- * The papers with the signatures under them, those that still wait on the phone included. `key` names the phone's copy;
- * `read` may ask in parts.
- */
-export async function readPapers<Paper extends { id: string; created_at: string }>(
-  kind: Kind,
-  key: string,
-  most: number,
-  read: () => PromiseLike<Answer<Paper>>[],
-): Promise<Papers<Paper>> {
-  const papers = known(key, async () => {
-    const parts = (await Promise.all(read())).flatMap(rowsOf)
-    return parts.sort((one, other) => other.created_at.localeCompare(one.created_at)).slice(0, most)
-  })
-  const [all, acks, crews] = await Promise.all([
-    papers,
-    known(acksKey(kind), async () => readAcks(kind, await papers)),
+/** The papers with the signatures under them, those that still wait on the phone included. `key` names the phone's copy. */
+export async function readPapers<Paper>(kind: Kind, key: string): Promise<Papers<Paper>> {
+  let asked: Promise<Pick<Papers<Paper>, 'papers' | 'acks'>> | undefined
+  const ask = () => (asked ??= crewView(`${kind}s`))
+  const [papers, acks, crews] = await Promise.all([
+    known(key, async () => (await ask()).papers),
+    known(acksKey(kind), async () => (await ask()).acks),
     readCrews(),
   ])
-  return { papers: all, acks: await mergeQueuedAcks(acks, KINDS[kind].signed), crews }
+  return { papers, acks: await mergeQueuedAcks(acks, KINDS[kind].signed), crews }
 }
 
 const acksKey = (kind: Kind) => `${KINDS[kind].signed}_${WF.worker!.user.id}`
@@ -89,29 +75,11 @@ export async function readAcks(kind: Kind, papers: { id: string }[]): Promise<Ac
   return (await Promise.all(portions(papers.map(({ id }) => id)).map(read))).flat()
 }
 
-let reading: Promise<Crews> | undefined
-
-/** Talks and assessments are read together and ask only once. */
-function readCrews(): Promise<Crews> {
-  reading ??= askForCrews().finally(() => {
-    reading = undefined
-  })
-  return reading
-}
-
-async function askForCrews(): Promise<Crews> {
+async function readCrews(): Promise<Crews> {
   const { user, ledJobs } = WF.worker!
-  const jobs = ledJobs.map(({ id }) => id)
-  if (!jobs.length) return { places: [], people: [], known: true }
+  if (!ledJobs.length) return { places: [], people: [], known: true }
   try {
-    return await known(`safety_crew_${user.id}`, async () => {
-      const placesOn = (some: string[]) => supa.from('job_crew').select('job_id, worker').in('job_id', some).order('id')
-      const [people, ...places] = await Promise.all([
-        supa.rpc('crew_members', { p_job_ids: jobs }),
-        ...portions(jobs).map(placesOn),
-      ])
-      return { places: places.flatMap(rowsOf), people: rowsOf(people), known: true }
-    })
+    return { ...(await known(`safety_crew_${user.id}`, () => crewView<Crews>('crews'))), known: true }
   } catch {
     return { places: [], people: [], known: false }
   }
@@ -126,14 +94,11 @@ function known<Data>(key: string, read: () => Promise<Data>): Promise<Data> {
   })
 }
 
-function rowsOf<Row>({ data, error }: Answer<Row>): Row[] {
-  if (error) throw new Error(error.message)
-  return data ?? []
-}
-
 /** What was drawn under a paper. The phone keeps no copy: the pictures would take the room that the clock needs. */
 export async function readSignatures(kind: Kind, id: string): Promise<Ack[]> {
   const { signed, column } = KINDS[kind]
   const read = supa.from(signed as 'safety_ack').select('*')
-  return rowsOf(await read.eq(column as 'safety_item', id).order('signed_at')) as Ack[]
+  const { data, error } = await read.eq(column as 'safety_item', id).order('signed_at')
+  if (error) throw new Error(error.message)
+  return data
 }

@@ -1,6 +1,5 @@
 import { talkParts } from '../../business/signing'
 import { busy } from '../../core/busy'
-import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
@@ -23,9 +22,6 @@ declare module '../../core/namespace' {
   }
 }
 
-/** The phone keeps these; a briefing of last season isn't signed any more. */
-const MOST = 100
-
 let page: FormPage | undefined
 
 /** However often it is sent, it is one briefing. */
@@ -35,18 +31,7 @@ let id = uuid()
 const talks = view<Papers<Talk>>({
   id: 'view-safety',
   unread: 'Your toolbox talks could not be loaded.',
-  read() {
-    const employer = WF.worker!.profile.employer!
-    return readPapers<Talk>('talk', `safety_items_${employer}`, MOST, () => [
-      supa
-        .from('safety_items')
-        .select('*')
-        .eq('employer', employer)
-        .eq('active', true)
-        .order('created_at', { ascending: false })
-        .limit(MOST),
-    ])
-  },
+  read: () => readPapers('talk', `safety_items_${WF.worker!.profile.employer}`),
   draw(all) {
     const { papers } = all
     const me = talks.business

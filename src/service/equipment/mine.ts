@@ -1,3 +1,4 @@
+import { crewView } from '../../business/crew-views'
 import { scanBarcode } from '../../core/device/barcode'
 import { hydratePhotos } from '../../core/device/photos'
 import { draw, html, type Markup } from '../../core/html'
@@ -6,7 +7,7 @@ import { $, setBadge } from '../../core/page'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { card } from './card'
-import { type Item, moved, readItems } from './item'
+import { type Item, moved } from './item'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -28,7 +29,7 @@ const gear = view<Item[]>({
   // The crew's app opens views for the person; this one shows what belongs to the employer.
   ofRecord: true,
   unread: 'The tools could not be loaded.',
-  read: readItems,
+  read: () => crewView('equipment'),
   draw: show,
   respond: {
     take: (id, items) => take(named(id, items)),

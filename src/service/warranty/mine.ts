@@ -1,10 +1,10 @@
+import { crewView } from '../../business/crew-views'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { fmtDate, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
-import { pageAll, portions } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { faultOf } from '../written'
@@ -43,11 +43,10 @@ const mine = view<Given>({
   // The crew's app opens views for the person; this one shows what belongs to the employer.
   ofRecord: true,
   unread: 'Your callbacks could not be loaded.',
-  async read(employer) {
-    const callbacks = await readMine(employer)
-    const open = callbacks.filter(isOpen)
+  async read() {
+    const { callbacks, warranties } = await crewView<{ callbacks: Callback[]; warranties: Coverage[] }>('callbacks')
     const finished = callbacks.filter((callback) => !isOpen(callback)).slice(0, RECENT)
-    return { open, finished, warranties: await readCoverage([...open, ...finished]) }
+    return { open: callbacks.filter(isOpen), finished, warranties }
   },
   draw({ open, finished, warranties }) {
     const cards = (some: Callback[]) =>
@@ -69,30 +68,6 @@ const initCallbacksMine = async () => {
   draw($('cb-mine-root'), html`<p class="note">Nothing here yet — your employer hasn't set up callbacks.</p>`)
 }
 window.__reloadMyCallbacks = mine.load
-
-function readMine(employer: string): Promise<Callback[]> {
-  return pageAll((from, to) =>
-    supa
-      .from('callbacks')
-      .select('*')
-      .eq('employer', employer)
-      .eq('assigned_to', WF.worker!.user.id)
-      .order('reported_on', { ascending: false })
-      .order('id')
-      .range(from, to),
-  )
-}
-
-/** A business may have given thousands of warranties, and this is read whenever the app looks for news. */
-async function readCoverage(callbacks: Callback[]): Promise<Coverage[]> {
-  const claimed = [...new Set(callbacks.flatMap(({ warranty_id }) => warranty_id ?? []))]
-  const read = (some: string[]) => supa.from('warranties').select('id, item, coverage').in('id', some)
-  const answers = await Promise.all(portions(claimed).map(read))
-  return answers.flatMap(({ data, error }) => {
-    if (error) throw new Error(error.message)
-    return data
-  })
-}
 
 function callbackCard(callback: Callback, warranties: Coverage[]): Markup {
   const { id, title, customer_name, description, warranty_id, reported_on, billable, resolution, status } = callback

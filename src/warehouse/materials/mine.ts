@@ -1,3 +1,4 @@
+import { crewView } from '../../business/crew-views'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -25,7 +26,6 @@ type Order = Pick<Row, 'id' | 'job_id' | 'vendor' | 'items' | 'amount' | 'status
   hasSlip?: boolean
 }
 
-const MOST = 50
 const STATES: Record<string, [pill: string, text: string]> = {
   pending_office: ['unpaid', 'awaiting office'],
   ordered: ['sent', 'ordered'],
@@ -50,7 +50,7 @@ let units = new Map<string, string>()
 const orders = view<Order[]>({
   id: 'view-material-order',
   unread: 'Your material orders could not be loaded.',
-  read: (person) => readOwn('purchase_orders', person, () => readOrders(person)),
+  read: (person) => readOwn('purchase_orders', person, () => crewView<Order[]>('orders')),
   draw: drawOrders,
   blank: () => $('mo-list')!.replaceChildren(),
   wire,
@@ -67,29 +67,6 @@ const named = (order: string, all: Order[]) => all.find((one) => one.id === orde
 /** Reads the orders anew, also while another view is showing: the menu counts those that wait for the office. */
 function wireMaterialOrders(): Promise<void> {
   return orders.open(WF.worker!.user.id)
-}
-
-async function readOrders(person: string): Promise<Order[]> {
-  const own = () => supa.from('purchase_orders')
-  const newest = { ascending: false }
-  const [all, slips] = await Promise.all([
-    own()
-      .select('id, job_id, vendor, items, amount, status, created_at, site_received_at')
-      .eq('created_by', person)
-      .order('created_at', newest)
-      .limit(MOST)
-      .retry(false),
-    own()
-      .select('id')
-      .eq('created_by', person)
-      .not('receipt_path', 'is', null)
-      .order('created_at', newest)
-      .limit(MOST)
-      .retry(false),
-  ])
-  if (all.error) throw new Error(all.error.message)
-  const withSlip = new Set(slips.data?.map((order) => order.id))
-  return all.data.map((order) => ({ ...order, hasSlip: withSlip.has(order.id) }))
 }
 
 function wire(): void {

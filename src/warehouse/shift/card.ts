@@ -1,3 +1,4 @@
+import { crewView } from '../../business/crew-views'
 import { supa } from '../../core/client'
 import { getLoc } from '../../core/device/position'
 import { explain } from '../../core/failure'
@@ -36,12 +37,12 @@ const card: View<Shift> = view<Shift>({
   unread: 'Your warehouse shift could not be loaded.',
   async read(person) {
     const known = `warehouse_crew_${person}`
-    const me = await supa.rpc('my_warehouse_staff')
-    const { data, error } = me.data ? await supa.rpc('wh_my_locations') : { ...me, data: [] }
-    if (!error) keepRead(known, Boolean(me.data))
-    else if (me.data || lastRead(known)) throw new Error(error.message)
+    const shift = await crewView<Shift>('warehouse').catch((error) => {
+      if (lastRead(known)) throw error
+    })
+    if (shift) keepRead(known, Boolean(shift.me))
     // Most of the crew has no such shift, and misses nothing.
-    return { me: me.data, locations: data }
+    return shift ?? { me: null, locations: [] }
   },
   draw: ({ me, locations }, element) => draw(element, me ? cardOf(me, locations) : html``),
   respond: {

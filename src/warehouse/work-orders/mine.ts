@@ -1,3 +1,4 @@
+import { crewView } from '../../business/crew-views'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -23,7 +24,6 @@ type Order = Pick<Row, 'id' | 'job_id' | 'title' | 'customer_name' | 'line_items
   created_at?: string | null
 }
 
-const MOST = 50
 const STATES: Record<string, [pill: string, text: string]> = {
   pending_review: ['unpaid', 'awaiting office'],
   partially_invoiced: ['sent', '◐ part-invoiced'],
@@ -48,7 +48,7 @@ let taking: Promise<unknown> = Promise.resolve()
 const orders = view<Order[]>({
   id: 'view-work-order',
   unread: 'Your work orders could not be loaded.',
-  read: (person) => readOwn('work_orders', person, () => readOrders(person)),
+  read: (person) => readOwn('work_orders', person, () => crewView<Order[]>('extra_work')),
   draw: drawOrders,
   blank: () => $('wo-list')!.replaceChildren(),
   wire,
@@ -58,18 +58,6 @@ const orders = view<Order[]>({
 /** Reads the orders anew, also while another view is showing: the menu counts those that wait for the office. */
 function wireWorkOrders(): Promise<void> {
   return orders.open(WF.worker!.user.id)
-}
-
-async function readOrders(person: string): Promise<Order[]> {
-  const { data, error } = await supa
-    .from('crew_work_orders')
-    .select('id, job_id, title, customer_name, line_items, status, created_at')
-    .eq('created_by', person)
-    .order('created_at', { ascending: false })
-    .limit(MOST)
-    .retry(false)
-  if (error) throw new Error(error.message)
-  return data as Order[]
 }
 
 function wire(): void {
