@@ -37,6 +37,13 @@ create or replace function wf.start_expenses(business uuid, today date) returns 
   select to_jsonb(coalesce(sum(amount), 0)) from expenses where client_id = business and approved is distinct from false
 $$;
 
+-- The numbers beside them in the menu.
+create or replace function wf.start_papers(business uuid, today date) returns jsonb language sql stable as $$
+  select jsonb_build_object(
+    'invoices', (select count(*) from invoices where owner = business and status <> 'paid'),
+    'estimates', (select count(*) from estimates where owner = business and status = 'sent'))
+$$;
+
 create or replace function wf.start_reports(business uuid, today date) returns jsonb language sql stable as $$
   select to_jsonb(count(*)) from reports where owner = business
 $$;
@@ -83,7 +90,29 @@ $$;
 -- How a business stands today. `p_today` is the day on the device that shows it.
 create or replace function business_today(p_business uuid, p_today date) returns jsonb language sql stable as $$
   select jsonb_object_agg(name, wf.part('start_' || name, p_business, p_today))
-  from unnest('{invoices, expenses, reports, jobs, requests, estimates, working}'::text[]) name
+  from unnest('{invoices, expenses, papers, reports, jobs, requests, estimates, working}'::text[]) name
+$$;
+
+-- What a business sold and spent: in all, in each of the last twelve months, and what for above all.
+create or replace function sales_and_expenses(p_business uuid, p_today date) returns jsonb language sql stable as $$
+  with sold as (
+    select date_trunc('month', issued_on::timestamp) as month, sum(amount) as amount, sum(amount_paid) as received
+    from invoices where owner = p_business group by 1),
+  spent as (
+    select date_trunc('month', spent_on::timestamp) as month, sum(amount) as amount,
+      coalesce(nullif(btrim(category, e' \t\r\n'), ''), 'Uncategorized') as name
+    from expenses where client_id = p_business and approved is distinct from false group by 1, 3)
+  select jsonb_build_object(
+    'sales', (select coalesce(sum(amount), 0) from sold),
+    'receipts', (select coalesce(sum(received), 0) from sold),
+    'expenses', (select coalesce(sum(amount), 0) from spent),
+    'months', (
+      select jsonb_agg(jsonb_build_object('month', to_char(m, 'YYYY-MM'),
+        'sales', coalesce((select amount from sold where month = m), 0),
+        'expenses', coalesce((select sum(amount) from spent where month = m), 0)) order by m)
+      from generate_series(date_trunc('month', p_today::timestamp) - interval '11 months', p_today, interval '1 month') m),
+    'categories', (select coalesce(jsonb_agg(c), '[]') from (
+      select name, sum(amount) as amount from spent group by name order by amount desc, name limit 8) c))
 $$;
 
 -- Who the caller is, and how the business stands that the console will most likely show. Without knowing the person
@@ -140,4 +169,107 @@ $$;
 create or replace function crew_start() returns jsonb language sql stable as $$
   select jsonb_object_agg(name, wf.part('crew_' || name, (select employer from profiles where id = auth.uid()), null))
   from unnest('{profile, tickets, jobs, on_jobs, settings}'::text[]) name
+$$;
+
+-- What stands in the views of the crew's app, of which a phone asks for all at once: each question costs it more than the answer.
+
+create or replace function wf.crew_tasks(employer uuid, today date) returns jsonb language sql stable as $$ select my_worker_tasks() $$;
+create or replace function wf.crew_payments(employer uuid, today date) returns jsonb language sql stable as $$ select my_worker_payments() $$;
+
+-- Nothing for whoever isn't on the warehouse's crew.
+create or replace function wf.crew_warehouse(employer uuid, today date) returns jsonb language sql stable as $$
+  select jsonb_build_object('me', me, 'locations', case when me is null then '[]' else wh_my_locations() end) from my_warehouse_staff() me
+$$;
+
+create or replace function wf.crew_equipment(employer uuid, today date) returns jsonb language sql stable as $$
+  select coalesce(jsonb_agg(e order by name, id), '[]') from equipment e where e.employer = crew_equipment.employer
+$$;
+
+-- With what they are covered by.
+create or replace function wf.crew_callbacks(employer uuid, today date) returns jsonb language sql stable as $$
+  with mine as (select * from callbacks c where c.employer = crew_callbacks.employer and assigned_to = auth.uid())
+  select jsonb_build_object(
+    'callbacks', (select coalesce(jsonb_agg(m order by reported_on desc, id), '[]') from mine m),
+    'warranties', (select coalesce(jsonb_agg(w), '[]') from (
+      select id, item, coverage from warranties where id in (select warranty_id from mine)) w))
+$$;
+
+create or replace function wf.crew_orders(employer uuid, today date) returns jsonb language sql stable as $$
+  select coalesce(jsonb_agg(o), '[]') from (
+    select id, job_id, vendor, items, amount, status, created_at, site_received_at, receipt_path is not null as "hasSlip"
+    from purchase_orders where created_by = auth.uid() order by created_at desc limit 50) o
+$$;
+
+create or replace function wf.crew_extra_work(employer uuid, today date) returns jsonb language sql stable as $$
+  select coalesce(jsonb_agg(o), '[]') from (
+    select id, job_id, title, customer_name, line_items, status, created_at
+    from crew_work_orders where created_by = auth.uid() order by created_at desc limit 50) o
+$$;
+
+-- The papers to sign, with who has got how far. A briefing of last season isn't signed any more.
+create or replace function wf.crew_talks(employer uuid, today date) returns jsonb language sql stable as $$
+  with latest as (
+    select * from safety_items s where s.employer = crew_talks.employer and active order by created_at desc limit 100)
+  select jsonb_build_object(
+    'papers', (select coalesce(jsonb_agg(l order by created_at desc), '[]') from latest l),
+    'acks', (select coalesce(jsonb_agg(a), '[]') from (
+      select safety_item, worker, read_at, signed_at from safety_ack where safety_item in (select id from latest)) a))
+$$;
+
+create or replace function wf.crew_assessments(employer uuid, today date) returns jsonb language sql stable as $$
+  with mine as (
+    select id from jobs j where j.employer = crew_assessments.employer and active
+      and (auth.uid() in (assigned_to, lead_worker) or id in (select job_id from job_crew where worker = auth.uid()))),
+  latest as (
+    select * from flha where job_id in (select id from mine) or job_id is null and created_by = auth.uid() order by created_at desc limit 80)
+  select jsonb_build_object(
+    'papers', (select coalesce(jsonb_agg(l order by created_at desc), '[]') from latest l),
+    'acks', (select coalesce(jsonb_agg(a), '[]') from (
+      select flha_id, worker, read_at, signed_at from flha_ack where flha_id in (select id from latest)) a))
+$$;
+
+create or replace function wf.led_jobs(business uuid) returns uuid[] language sql stable as $$
+  select array(select id from jobs where employer = business and active and lead_worker = auth.uid())
+$$;
+
+-- Who works on the jobs that the person leads.
+create or replace function wf.crew_crews(employer uuid, today date) returns jsonb language sql stable as $$
+  select jsonb_build_object(
+    'places', (select coalesce(jsonb_agg(c), '[]') from (select job_id, worker from job_crew where job_id = any (led) order by id) c),
+    'people', (select coalesce(jsonb_agg(m), '[]') from crew_members(led) m))
+  from wf.led_jobs(employer) led
+$$;
+
+-- What else a lead looks after. Of the shifts at least those of this week, whose hours are added up.
+create or replace function wf.crew_led(employer uuid, today date) returns jsonb language plpgsql stable as $$
+declare
+  led uuid[] := wf.led_jobs(employer);
+  workers uuid[] := array(select distinct worker from job_crew where job_id = any (led));
+begin
+  return wf.crew_crews(employer, today) || jsonb_build_object(
+    'docs', (select coalesce(jsonb_agg(d), '[]') from (
+      select id, job_id, kind, title, note, file_path, file_name from project_docs where job_id = any (led) order by created_at desc) d),
+    'punchItems', (select coalesce(jsonb_agg(p), '[]') from (
+      select id, job_id, title, status, done_at, reviewed_at from punch_items where job_id = any (led) order by created_at desc) p),
+    'changes', (select coalesce(jsonb_agg(c), '[]') from (
+      select id, job_id, title, status, work_stalled from change_orders where job_id = any (led) order by created_at desc) c),
+    'logs', (select coalesce(jsonb_agg(l), '[]') from (
+      select id, job_id, log_date, weather, work_done, material_delay, safety_incident, source
+      from site_logs where job_id = any (led) order by log_date desc limit 80) l),
+    'requests', (select coalesce(jsonb_agg(t order by created_at desc), '[]') from worker_tasks t
+      where job_id = any (led) and status = 'triage' and origin = 'client'),
+    'tasks', (select coalesce(jsonb_agg(t), '[]') from (
+      select id, job_id, worker, title, priority, status, due_date, origin, created_at, done_at, completed_at, reviewed_at
+      from worker_tasks where worker = any (workers) order by created_at desc limit 300) t),
+    'shifts', (select coalesce(jsonb_agg(s), '[]') from (
+      select id, worker, job_id, clock_in, clock_out, breaks, approved, flagged_review, injured, hours_accurate, breaks_taken, note,
+        task_notes, correction_notes, unsigned_at, worker_added, in_lat, in_lng, geo_distance, geo_flag
+      from time_entries where worker = any (workers) order by clock_in desc, id
+      limit greatest(200, (select count(*) from time_entries where worker = any (workers) and clock_in >= today - 8))) s));
+end $$;
+
+create or replace function crew_views(p_parts text[], p_today date) returns jsonb language sql stable as $$
+  select coalesce(jsonb_object_agg(name, wf.part('crew_' || name, (select employer from profiles where id = auth.uid()), p_today)), '{}')
+  from unnest('{tasks, payments, tickets, warehouse, equipment, callbacks, orders, extra_work, talks, assessments, crews, led}'::text[]) name
+  where name = any (p_parts)
 $$;

@@ -43,6 +43,61 @@ test.each<[string, object, object]>([
   expect((await today()).invoices).toMatchObject(sums)
 })
 
+test('the overview’s sums are those of every invoice and expense', async () => {
+  const month = (at: number) => `${2024 + Math.floor(at / 12)}-${String((at % 12) + 1).padStart(2, '0')}`
+  const names = ['Fuel', ' Fuel ', null, ' ', ...'ABCDEFGH']
+  const invoices = Array.from({ length: 60 }, (_, at) => ({
+    owner: shop,
+    amount: at + 0.1,
+    amount_paid: at / 2,
+    status: ['draft', 'unpaid', 'paid', 'void'][at % 4]!,
+    issued_on: at % 7 ? `${month(at % 30)}-${at % 2 ? '01' : '28'}` : null,
+  }))
+  const expenses = Array.from({ length: 60 }, (_, at) => ({
+    client_id: shop,
+    amount: at + 0.2,
+    category: names[at % names.length]!,
+    approved: [true, null, false][at % 3]!,
+    spent_on: `${month((at * 7) % 30)}-01`,
+  }))
+  for (const [table, rows] of Object.entries({ invoices, expenses })) {
+    await backend.sql(`delete from ${table} where ${table === 'invoices' ? 'owner' : 'client_id'} = $1`, [shop])
+    const columns = Object.keys(rows[0]!).join(', ')
+    await backend.sql(
+      `insert into ${table} (${columns}) select ${columns} from jsonb_populate_recordset(null::${table}, $1)`,
+      [JSON.stringify(rows)],
+    )
+  }
+  const total = (amounts: number[]) =>
+    expect.closeTo(
+      amounts.reduce((sum, amount) => sum + amount, 0),
+      6,
+    )
+  const spent = expenses.filter(({ approved }) => approved !== false)
+  const { data } = await backend.client('owner').rpc('sales_and_expenses', { p_business: shop, p_today: '2026-03-31' })
+  expect(data).toMatchObject({
+    sales: total(invoices.map(({ amount }) => amount)),
+    receipts: total(invoices.map(({ amount_paid }) => amount_paid)),
+    expenses: total(spent.map(({ amount }) => amount)),
+    months: Array.from({ length: 12 }, (_, at) => ({
+      month: month(at + 15),
+      sales: total(invoices.filter(({ issued_on }) => issued_on?.startsWith(month(at + 15))).map((row) => row.amount)),
+      expenses: total(spent.filter(({ spent_on }) => spent_on.startsWith(month(at + 15))).map((row) => row.amount)),
+    })),
+  })
+  const sums: Record<string, number> = {}
+  for (const { category, amount } of spent) {
+    const name = category?.trim() || 'Uncategorized'
+    sums[name] = (sums[name] ?? 0) + amount
+  }
+  const most = Object.entries(sums).sort(([, one], [, other]) => other - one)
+  expect(data.categories).toEqual(most.slice(0, 8).map(([name, amount]) => ({ name, amount: expect.closeTo(amount) })))
+  expect(await today()).toMatchObject({
+    expenses: total(spent.map(({ amount }) => amount)),
+    papers: { invoices: invoices.filter(({ status }) => status !== 'paid').length, estimates: 0 },
+  })
+})
+
 test('whoever signs in learns at once who they are and how their business stands', async () => {
   const ask = async (who: 'owner' | 'office' | 'agent' | 'crew', actFor?: string) =>
     (await backend.client(who, { actFor }).rpc('console_start', { p_today: TODAY })).data as any

@@ -4,6 +4,7 @@ import { initExpensesAdmin, initExpensesClient } from './expenses/start'
 import { invoiceBuilder } from './invoices/builder'
 import { autoIssueReceipt } from './invoices/receipt'
 import { clientInvoices } from './invoices/start'
+import { tellSums } from './net'
 
 /** What the consoles and other areas call of billing, one file a view. */
 const billing = {
@@ -13,6 +14,7 @@ const billing = {
   initExpensesAdmin,
   initExpensesClient,
   invoiceBuilder,
+  tellSums,
 }
 
 type Billing = typeof billing

@@ -1,10 +1,10 @@
 import { money } from '../core/format'
 import { $ } from '../core/page'
 
-/** Money in and out, as the lists of invoices and expenses last read it; no number while it can't be read. */
+/** Money in and out, as it was last read; no number while it can't be. */
 const sums = { collected: Number.NaN, spent: Number.NaN }
 
-/** Writes what a list adds up to into the overview, where the net follows both. */
+/** Writes what came in or was spent into the overview, where the net follows both. */
 export function tellSums(changed: Partial<typeof sums>): void {
   Object.assign(sums, changed)
   show('exp-total', sums.spent)

@@ -22,6 +22,8 @@ export interface Today {
   } | null
   /** What was spent. */
   expenses: number | null
+  /** How many are not settled, and how many wait for an answer. */
+  papers: { invoices: number; estimates: number } | null
   /** How many were posted. */
   reports: number | null
   /** Today's; the first of those that nobody leads. */

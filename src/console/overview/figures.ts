@@ -1,18 +1,20 @@
 import { wireAIDrafts } from '../../business/ai/drafts'
-import { supa } from '../../core/client'
 import { money } from '../../core/format'
+import { WF } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
 import { run } from '../../shell/areas'
 import type { Today } from '../home/attention'
 import type { Scope } from '../views'
 
 /** Writes the figures that the overview opens with. What could not be read is no number. */
-export function showFigures({ invoices, expenses, reports }: Partial<Today>): void {
+export function showFigures({ invoices, expenses, papers, reports }: Partial<Today>): void {
   write('balance', invoices && money(invoices.owed))
   write('open-count', invoices?.owing)
   write('report-count', reports)
-  write('exp-total', expenses != null && money(expenses))
-  write('profit-val', invoices && expenses != null && money(invoices.received - expenses))
+  WF.tellSums?.({ collected: invoices?.received ?? Number.NaN, spent: expenses ?? Number.NaN })
+  if (!papers) return
+  setBadge('badge-invoices', papers.invoices)
+  setBadge('badge-estimates', papers.estimates)
 }
 
 function write(id: string, figure: string | number | false | null | undefined): void {
@@ -35,24 +37,11 @@ export async function billRecurring({ user }: Scope): Promise<void> {
 }
 
 async function showMoney(user: Scope['user']): Promise<void> {
-  countOpenPapers(user.id)
   run('initOverviewCharts', user)
-  // The two lists write what they add up to.
-  const invoices = run('clientInvoices', user)
-  const expenses = run('initExpensesClient', user)
+  run('initExpensesClient', user)
   // Bars stand in place of its figures until they have been read.
   const receivables = $('receivables-card')!
   receivables.ariaBusy = 'true'
-  const aged = invoices.then(() => void (receivables.ariaBusy = null))
-  await Promise.all([aged, expenses])
-}
-
-async function countOpenPapers(business: string): Promise<void> {
-  const count = { count: 'exact', head: true } as const
-  const [invoices, estimates] = await Promise.all([
-    supa.from('invoices').select('id', count).eq('owner', business).neq('status', 'paid'),
-    supa.from('estimates').select('id', count).eq('owner', business).eq('status', 'sent'),
-  ])
-  if (!invoices.error) setBadge('badge-invoices', invoices.count)
-  if (!estimates.error) setBadge('badge-estimates', estimates.count)
+  await run('clientInvoices', user)
+  receivables.ariaBusy = null
 }

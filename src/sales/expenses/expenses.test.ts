@@ -199,8 +199,8 @@ test('a copy asks for a category that is gone, and arrives once though its answe
 
 test('what could not be read is neither empty nor zero', async () => {
   const page = await openPage(backend, 'quote.html', { as: 'owner', expectedErrors: /503/ })
-  await page.route('**/rpc/list_expenses', (route) => route.fulfill({ status: 503, json: {} }))
+  await page.route(/rpc.(list|sales_and)_expenses/, (route) => route.fulfill({ status: 503, json: {} }))
   await page.goto(`${backend.url}/app/dashboard.html#view-expenses`)
   await page.getByText('Your expenses could not be loaded').waitFor()
-  expect(await page.locator('#exp-total, #profit-val').allTextContents()).toEqual(['—', '—'])
+  await expect.poll(() => page.locator('#exp-total, #profit-val').allTextContents()).toEqual(['—', '—'])
 })

@@ -4,10 +4,9 @@ import { replaceRecord } from '../../core/lists/rows'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
-import { tellSums } from '../net'
 import { ACTIONS } from './actions'
 import { desk, idOf } from './desk'
-import { type Expense, isPending } from './expense'
+import type { Expense } from './expense'
 import { expenseNow, readExpenses } from './reading'
 import { EXP_CAP } from './rows'
 import { clearTable, drawExpense, drawTable } from './table'
@@ -28,37 +27,28 @@ export const expenses = view<Spent>({
   },
   draw({ all, names }) {
     drawTable(all, names)
-    tellSums({ spent: total(all) })
     suggestVendors(all)
   },
-  blank() {
-    clearTable()
-    tellSums({ spent: Number.NaN })
-  },
+  blank: clearTable,
   respond: ACTIONS,
   async renew(id, { all, names }) {
     const now = await expenseNow(all.find((expense) => expense.id === id)!)
     replaceRecord(all, id, now)
     if (now) drawExpense(now)
     else drawTable(all, names)
-    tellSums({ spent: total(all) })
-    renewCharts()
+    renewFigures()
   },
 })
 
 /** Reads all of them again after one was written. */
 export async function reloadExpenses(): Promise<void> {
   await expenses.load()
-  renewCharts()
+  renewFigures()
 }
 
-/** After a change the overview's charts are as old as the list was. */
-function renewCharts(): void {
+/** After a change the overview's sums and charts are as old as the list was. */
+function renewFigures(): void {
   if (!desk.businesses) run('initOverviewCharts', { id: expenses.business })
-}
-
-export function total(all: Pick<Expense, 'amount' | 'approved'>[]): number {
-  return all.reduce((sum, expense) => sum + (isPending(expense) ? 0 : Number(expense.amount) || 0), 0)
 }
 
 /** A vendor that is spelled the same each time adds up in the reports. */

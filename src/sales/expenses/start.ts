@@ -6,7 +6,7 @@ import { offerCategories } from './categories'
 import { business, desk, idOf } from './desk'
 import { beginNew, cancelEdit, expenseForm, writing } from './form'
 import { offerJobs } from './jobs'
-import { expenses, total } from './list'
+import { expenses } from './list'
 import { saveExpense } from './save'
 import { findOlder, mountTools } from './table'
 
@@ -17,13 +17,13 @@ declare global {
   }
 }
 
-/** Starts the expenses of a business on this page. Answers what was spent, which is no number when it can't be read. */
-export async function initExpensesClient(user: { id: string }): Promise<number> {
+/** Starts the expenses of a business on this page. The list is read when somebody comes to it. */
+export function initExpensesClient(user: { id: string }): void {
   desk.owner = user.id
   window.__reloadExpCats = offerCategories
   start()
-  await expenses.open(user.id)
-  return expenses.data ? total(expenses.data.all) : Number.NaN
+  // It may stand there by now, in the currency of before.
+  expenses.redraw()
 }
 
 /** The same over all businesses, for the operator, whose page offers them in its form. */
