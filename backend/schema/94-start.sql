@@ -228,8 +228,8 @@ create or replace function wf.crew_assessments(employer uuid, today date) return
       select flha_id, worker, read_at, signed_at from flha_ack where flha_id in (select id from latest)) a))
 $$;
 
-create or replace function wf.led_jobs(business uuid) returns uuid[] language sql stable as $$
-  select array(select id from jobs where employer = business and active and lead_worker = auth.uid())
+create or replace function wf.active_led_jobs() returns uuid[] language sql stable as $$
+  select array(select id from jobs where active and id = any ((select wf.led_jobs())::uuid[]))
 $$;
 
 -- Who works on the jobs that the person leads.
@@ -237,13 +237,13 @@ create or replace function wf.crew_crews(employer uuid, today date) returns json
   select jsonb_build_object(
     'places', (select coalesce(jsonb_agg(c), '[]') from (select job_id, worker from job_crew where job_id = any (led) order by id) c),
     'people', (select coalesce(jsonb_agg(m), '[]') from crew_members(led) m))
-  from wf.led_jobs(employer) led
+  from wf.active_led_jobs() led
 $$;
 
 -- What else a lead looks after. Of the shifts at least those of this week, whose hours are added up.
 create or replace function wf.crew_led(employer uuid, today date) returns jsonb language plpgsql stable as $$
 declare
-  led uuid[] := wf.led_jobs(employer);
+  led uuid[] := wf.active_led_jobs();
   workers uuid[] := array(select distinct worker from job_crew where job_id = any (led));
 begin
   return wf.crew_crews(employer, today) || jsonb_build_object(

@@ -122,6 +122,23 @@ test('the crew’s app learns at once who somebody is and where they work', asyn
   expect(data.jobs.length).toBeGreaterThan(data.on_jobs.length)
 })
 
+test('one answer fills the views of the crew’s app, with what each person may see', async () => {
+  const parts = ['tasks', 'equipment', 'callbacks', 'orders', 'extra_work', 'talks', 'assessments', 'crews', 'led']
+  const ask = async (who: 'crew' | 'lead' | 'other', p_parts = parts) =>
+    (await backend.client(who).rpc('crew_views', { p_parts, p_today: TODAY })).data as any
+  const crew = await ask('crew')
+  expect(Object.keys(crew).sort()).toEqual(parts.toSorted())
+  const { data: tools } = await backend.client('crew').from('equipment').select('*').order('name').order('id')
+  expect(crew.equipment).toEqual(tools)
+  expect(crew.talks.papers.length).toBeGreaterThan(0)
+  const lead = await ask('lead')
+  expect(lead.led.people.length).toBeGreaterThan(1)
+  expect(new Set(lead.led.shifts.map(({ worker }: { worker: string }) => worker))).toContain(idOf('crew'))
+  // Somebody else's owner has no part in it, and only these parts can be asked for.
+  expect(await ask('other')).toMatchObject({ equipment: [], callbacks: { callbacks: [] }, led: { shifts: [] } })
+  expect(await ask('crew', ['equipment', 'of'])).toEqual({ equipment: tools })
+})
+
 test('a part that can’t be read leaves the others standing', async () => {
   await backend.sql('alter table quote_requests rename to requests_elsewhere')
   const { requests, estimates } = await today(firm)
