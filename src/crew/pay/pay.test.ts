@@ -53,7 +53,7 @@ test('without the payments nobody is told what is owed', async () => {
     expectedErrors: /Failed to load resource/,
     ...PHONE,
   })
-  await page.route(/worker_payments/, (route) => route.abort())
+  await page.route(/crew_views/, (route) => route.abort())
   await page.reload()
   await page.locator('#view-pay', { hasText: 'Your payments could not be loaded.' }).waitFor({ state: 'attached' })
   expect(await page.textContent('#wk-owed')).toBe('—')
