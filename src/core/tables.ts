@@ -1850,6 +1850,7 @@ export interface Database {
       crew_members: { Args: { p_job_ids: string[] | null }; Returns: ({ id: string; full_name: string | null; business: string | null; trade: string | null; level: string | null })[] }
       crew_start: { Args: Record<PropertyKey, never>; Returns: Json }
       crew_time: { Args: { p_employer: string | null; p_from?: string | null; p_until?: string | null }; Returns: Json }
+      crew_views: { Args: { p_parts: string[] | null; p_today: string | null }; Returns: Json }
       customer_account_public: { Args: { tok: string | null }; Returns: Json }
       decide_cost_request: { Args: { p_id: string | null; p_approve: boolean | null }; Returns: undefined }
       delivery_proof: { Args: { p_id: string | null }; Returns: Json }
@@ -1877,7 +1878,7 @@ export interface Database {
       lead_roster: { Args: Record<PropertyKey, never>; Returns: ({ id: string; full_name: string | null; trade: string | null; level: string | null })[] }
       list_cost_requests: { Args: Record<PropertyKey, never>; Returns: Json }
       list_customers: { Args: { p_owner: string | null }; Returns: Json }
-      list_deliveries: { Args: Record<PropertyKey, never>; Returns: Json }
+      list_deliveries: { Args: { p_id?: string | null }; Returns: Json }
       list_doubled: { Args: { p_ids: string[] | null }; Returns: string[] | null }
       list_estimates: { Args: { p_owner?: string | null }; Returns: Json }
       list_expenses: { Args: { p_client?: string | null }; Returns: Json }
@@ -1943,6 +1944,7 @@ export interface Database {
       request_receipt_cost: { Args: { p_job: string | null; p_amount: number | null; p_vendor?: string | null; p_note?: string | null; p_receipt?: string | null; p_id?: string | null }; Returns: undefined }
       resolve_warehouse_shift: { Args: { p_id: string | null; p_action: string | null; p_person?: string | null; p_note?: string | null }; Returns: undefined }
       review_stock_movements: { Args: { p_ids: string[] | null; p_note?: string | null }; Returns: undefined }
+      sales_and_expenses: { Args: { p_business: string | null; p_today: string | null }; Returns: Json }
       save_business_credential: { Args: { p_kind: string | null; p_number: string | null; p_photo: string | null; p_note: string | null }; Returns: undefined }
       save_business_setup: { Args: { p: Json | null }; Returns: undefined }
       save_push_subscription: { Args: { p_endpoint: string | null; p_p256dh: string | null; p_auth: string | null; p_ua: string | null }; Returns: undefined }
