@@ -7,6 +7,7 @@ import { isFull, openFolder } from './disk'
 import { Refusal } from './http'
 import { holdFolder } from './lock'
 import { StartFailure } from './start-failure'
+import { LONGEST_STATEMENT, limitTime } from './time-limit'
 
 export type Row = Record<string, any>
 
@@ -44,9 +45,9 @@ export interface Database extends Connection {
   close(): Promise<void>
 }
 
-/** No request of a caller may hold up the others; the embedded database can't stop a statement and limits what is asked. */
+/** No request of a caller may hold up the others. */
 const BECOME = `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true), set_config('request.headers', $3, true),
-  set_config('statement_timeout', case $1 when 'service_role' then '0' else '10s' end, true)`
+  set_config('statement_timeout', case $1 when 'service_role' then '0' else '${LONGEST_STATEMENT}s' end, true)`
 
 function identityOf(caller: Caller): string[] {
   const claims = { ...caller.claims, role: caller.role }
@@ -71,7 +72,8 @@ async function openEmbedded(folder: string | undefined): Promise<Database> {
   if (folder) await mkdir(dirname(folder), { recursive: true })
   const letGo = folder ? await holdFolder(folder) : async () => {}
   if (folder && !existsSync(folder)) await make(folder)
-  const lite = await (folder ? openFolder(folder) : PGlite.create())
+  const limit = folder ? await limitTime() : null
+  const lite = await (folder ? openFolder(folder, limit!) : PGlite.create())
   const connection = (executor: Pick<PGlite, 'query' | 'exec'>): Connection => ({
     async query<T>(sql: string, values?: unknown[]) {
       const { rows, affectedRows } = await executor.query<T>(sql, values as any[])
@@ -108,12 +110,17 @@ async function openEmbedded(folder: string | undefined): Promise<Database> {
     as: (caller, work) =>
       transaction(async (inner) => {
         await inner.query(BECOME, identityOf(caller))
-        return work(inner)
+        if (!limit || caller.role === 'service_role') return work(inner)
+        return work({
+          query: (sql, values) => limit.within(() => inner.query(sql, values)),
+          execute: (sql) => limit.within(() => inner.execute(sql)),
+        })
       }),
     listen: (channel, hear) => lite.listen(channel, hear),
     async close() {
       clearInterval(tidying)
       await lite.close()
+      limit?.end()
       await letGo()
     },
   }

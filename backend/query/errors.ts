@@ -55,5 +55,7 @@ export function refusalOf(error: unknown, caller: Caller): unknown {
         ? 401
         : 403
       : (STATUSES.find(([start]) => code!.startsWith(start))?.[1] ?? 400)
-  return new Refusal(status, { code: code!, message: message ?? '', details: detail ?? null, hint: hint ?? null })
+  const said =
+    code === '57014' ? 'This took too long, so it was stopped and nothing was saved. Try it in smaller parts.' : message
+  return new Refusal(status, { code: code!, message: said ?? '', details: detail ?? null, hint: hint ?? null })
 }

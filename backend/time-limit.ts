@@ -1,0 +1,142 @@
+import { readFile } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
+import { Worker } from 'node:worker_threads'
+
+// The embedded database works in the server's own thread, where no timer goes off before a statement ends. It does look, time
+// and again, at two places of its memory which say that it should stop. So that memory is shared with a second thread, which
+// watches how long a statement takes, and says so there.
+
+/** Seconds that a statement of a caller may take; on a Postgres server it is the same. */
+export const LONGEST_STATEMENT = 10
+
+export interface TimeLimit {
+  /** What the engine starts with. */
+  memory: WebAssembly.Memory
+  module: WebAssembly.Module
+  /** The engine runs: from here on its statements are watched. */
+  watch(engine: WebAssembly.Instance): void
+  /** Does a piece of the database's work, which it breaks off when it takes too long. */
+  within<T>(work: () => Promise<T>): Promise<T>
+  end(): void
+}
+
+/** Runs in the second thread. An odd number is a statement at work, and the next even one its end. */
+const WATCHER = `
+const { parentPort } = require('node:worker_threads')
+const watched = new Map()
+parentPort.on('message', ({ id, memory, places, turn, seconds }) => {
+  if (memory) watched.set(id, { memory, places, turn, seconds, seen: 0, since: 0 })
+  else watched.delete(id)
+})
+setInterval(() => {
+  for (const one of watched.values()) {
+    const now = Atomics.load(one.turn, 0)
+    one.since = now === one.seen ? one.since + 0.25 : 0
+    one.seen = now
+    // While it is marked, the turn can't end: the next statement has nothing to fear.
+    if (now % 2 === 0 || one.since < one.seconds || Atomics.compareExchange(one.turn, 0, now, -1) !== now) continue
+    const heap = new Uint8Array(one.memory.buffer)
+    for (const place of one.places) heap[place] = 1
+    one.since = 0
+    Atomics.store(one.turn, 0, now)
+  }
+}, 250)`
+
+let watcher: Worker | undefined
+let last = 0
+
+export async function limitTime(seconds = LONGEST_STATEMENT): Promise<TimeLimit> {
+  const id = ++last
+  const memory = new WebAssembly.Memory({ initial: 2048, maximum: 32768, shared: true })
+  const turn = new Int32Array(new SharedArrayBuffer(4))
+  let places: number[] = []
+  // Statements of one transaction may be asked together.
+  let asked = 0
+  const endTurn = () => {
+    let now: number
+    // It is held for a moment while the other thread marks it.
+    do now = Atomics.load(turn, 0)
+    while (now < 0 || Atomics.compareExchange(turn, 0, now, (now + 1) % 2 ** 30) !== now)
+    const heap = new Uint8Array(memory.buffer)
+    for (const place of places) heap[place] = 0
+  }
+  return {
+    memory,
+    module: await sharingEngine(),
+    watch({ exports }) {
+      places = ['QueryCancelPending', 'InterruptPending'].map((name) => (exports[name] as WebAssembly.Global).value)
+      if (!watcher) {
+        watcher = new Worker(WATCHER, { eval: true })
+        watcher.unref()
+      }
+      watcher.postMessage({ id, memory, places, turn, seconds })
+    },
+    async within(work) {
+      if (asked++ === 0) Atomics.add(turn, 0, 1)
+      try {
+        return await work()
+      } finally {
+        if (--asked === 0) endTurn()
+      }
+    },
+    end: () => watcher?.postMessage({ id }),
+  }
+}
+
+let made: Promise<WebAssembly.Module> | undefined
+
+function sharingEngine(): Promise<WebAssembly.Module> {
+  made ??= (async () => {
+    const folder = dirname(createRequire(import.meta.url).resolve('@electric-sql/pglite'))
+    return WebAssembly.compile(new Uint8Array(sharing(await readFile(join(folder, 'pglite.wasm')))))
+  })()
+  return made
+}
+
+const MEMORY = '\x03env\x06memory\x02'
+const IMPORTS = 2
+/** 2 GB, the most that the engine ever takes, as its code writes numbers. */
+const MOST = [0x80, 0x80, 0x02]
+
+/** The engine and its libraries, as they come, ask for memory of their own. This asks for memory that is shared. */
+export function sharing(code: Uint8Array): Uint8Array {
+  for (let at = 8; at < code.length; ) {
+    const size = readNumber(code, at + 1)
+    const end = size.next + size.value
+    if (code[at] !== IMPORTS) {
+      at = end
+      continue
+    }
+    const imports = Buffer.from(code.subarray(size.next, end))
+    const flag = imports.indexOf(MEMORY, 0, 'latin1') + MEMORY.length
+    const least = readNumber(imports, flag + 1)
+    const rest = imports.subarray(imports[flag]! & 1 ? readNumber(imports, least.next).next : least.next)
+    const asked = Buffer.concat([
+      imports.subarray(0, flag),
+      Buffer.of(3),
+      imports.subarray(flag + 1, least.next),
+      Buffer.from(MOST),
+      rest,
+    ])
+    return Buffer.concat([code.subarray(0, at + 1), writeNumber(asked.length), asked, code.subarray(end)])
+  }
+  return code
+}
+
+function readNumber(code: Uint8Array, at: number): { value: number; next: number } {
+  let value = 0
+  for (let shift = 0; ; shift += 7) {
+    const part = code[at++]!
+    value += (part & 127) * 2 ** shift
+    if (part < 128) return { value, next: at }
+  }
+}
+
+function writeNumber(value: number): Buffer {
+  const parts: number[] = []
+  for (let rest = value; ; rest >>= 7) {
+    if (rest < 128) return Buffer.from([...parts, rest])
+    parts.push((rest & 127) | 128)
+  }
+}
