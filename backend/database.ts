@@ -3,9 +3,10 @@ import { mkdir, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { PGlite } from '@electric-sql/pglite'
 import pg from 'pg'
-import { isFull, openFolder } from './disk'
+import { openFolder } from './disk'
 import { Refusal } from './http'
 import { holdFolder } from './lock'
+import { hasLittle, isFull, keepReserve, mayWriteLittle, useReserve } from './room'
 import { StartFailure } from './start-failure'
 import { LONGEST_STATEMENT, limitTime } from './time-limit'
 
@@ -71,9 +72,16 @@ const DISK_FULL = {
 async function openEmbedded(folder: string | undefined): Promise<Database> {
   if (folder) await mkdir(dirname(folder), { recursive: true })
   const letGo = folder ? await holdFolder(folder) : async () => {}
+  if (folder && isFull(dirname(folder))) useReserve(folder)
   if (folder && !existsSync(folder)) await make(folder)
   const limit = folder ? await limitTime() : null
-  const lite = await (folder ? openFolder(folder, limit!) : PGlite.create())
+  const lite = await (folder ? openFolder(folder, limit!) : PGlite.create()).catch((error) => {
+    throw folder && isFull(dirname(folder))
+      ? new StartFailure(
+          `The disk is full, so Wrenfold can’t open its database in ${folder}. Make some room, then start again.`,
+        )
+      : error
+  })
   const connection = (executor: Pick<PGlite, 'query' | 'exec'>): Connection => ({
     async query<T>(sql: string, values?: unknown[]) {
       const { rows, affectedRows } = await executor.query<T>(sql, values as any[])
@@ -82,14 +90,18 @@ async function openEmbedded(folder: string | undefined): Promise<Database> {
     execute: async (sql) => void (await executor.exec(sql)),
   })
   // Nothing else does it here, and its log would grow for ever.
-  const tidying = setInterval(() => lite.exec('checkpoint').catch(() => {}), 5 * 60_000).unref()
+  const tidying = setInterval(() => {
+    if (!folder || hasLittle(folder)) lite.exec('checkpoint').catch(() => {})
+    if (folder) keepReserve(folder).catch(() => {})
+  }, 5 * 60_000).unref()
   // While the disk is full the database only reads, and takes writes again by itself once there is room.
   let full = false
   const withRoom = async <T>(work: () => Promise<T>): Promise<T> => {
     if (folder && isFull(folder) !== full) {
       full = !full
       if (full) {
-        await lite.exec('checkpoint')
+        useReserve(folder)
+        if (hasLittle(folder)) await lite.exec('checkpoint')
         full = isFull(folder)
       }
       await lite.exec(`set default_transaction_read_only = ${full}`)
@@ -99,11 +111,18 @@ async function openEmbedded(folder: string | undefined): Promise<Database> {
     })
   }
   const direct = connection(lite)
-  const transaction = <T>(work: (connection: Connection) => Promise<T>) =>
-    withRoom(() => lite.transaction((executor) => work(connection(executor as any))) as Promise<T>)
+  const together = <T>(work: (connection: Connection) => Promise<T>) => {
+    const writes = full && mayWriteLittle(folder!)
+    return lite.transaction(async (executor) => {
+      if (writes) await executor.exec('set transaction read write')
+      return work(connection(executor as any))
+    }) as Promise<T>
+  }
+  const transaction = <T>(work: (connection: Connection) => Promise<T>) => withRoom(() => together(work))
   return {
     kind: 'embedded',
-    query: (sql, values) => withRoom(() => direct.query(sql, values)),
+    query: (sql, values) =>
+      withRoom(() => (full ? together((inner) => inner.query(sql, values)) : direct.query(sql, values))),
     execute: (sql) => withRoom(() => direct.execute(sql)),
     transaction,
     alone: (work) => work(),

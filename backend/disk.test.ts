@@ -1,13 +1,16 @@
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { backendForTest } from '../tests/backend'
+import { backendForTest, PASSWORD } from '../tests/backend'
 import { firm } from './seed/world'
 
-/** Takes the room from the disk, or gives it back. */
-function fill(full: boolean): void {
+/** Takes the room from the disk but for some megabytes, or gives it back. */
+function fill(full: boolean, left = 0): void {
   const real = fs.statfsSync
-  if (full) vi.spyOn(fs, 'statfsSync').mockImplementation((path) => ({ ...real(path), bavail: 0 }) as any)
+  if (full)
+    vi.spyOn(fs, 'statfsSync').mockImplementation(
+      (path) => ({ ...real(path), bavail: left * 1024, bsize: 1024 }) as any,
+    )
   else vi.restoreAllMocks()
   // Those who imported the function by its name get it anew, too.
   syncBuiltinESMExports()
@@ -28,8 +31,22 @@ test.skipIf(process.env.TEST_DATABASE_URL)(
       error: { message: expect.stringMatching(/disk.*is full/) },
     })
     expect(await names()).toEqual([{ name: 'Disk 1' }])
+    expect(await (await fetch(`${backend.url}/health`)).json()).toMatchObject({
+      ok: false,
+      message: expect.stringContaining('disk'),
+    })
+    // What is left is for those who make room.
     fill(false)
+    fill(true, 64)
+    expect((await add('Disk 2')).error).not.toBeNull()
+    const { auth } = backend.client()
+    expect((await auth.signInWithPassword({ email: 'owner@demo.test', password: PASSWORD })).error).toBeNull()
+    expect((await owner.from('customers').delete().eq('name', 'Disk 1').select('id')).data).toHaveLength(1)
+    fill(false)
+    fill(true, 300)
+    const file = await owner.storage.from('documents').upload(`${firm}/a.txt`, 'a')
+    expect(file.error?.message).toContain('almost full')
     expect((await add('Disk 3')).error).toBeNull()
-    expect(await names()).toHaveLength(2)
+    expect(await names()).toHaveLength(1)
   },
 )

@@ -1,16 +1,7 @@
-import { fdatasyncSync, statfsSync } from 'node:fs'
+import { fdatasyncSync } from 'node:fs'
 import { PGlite } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import { sharing, type TimeLimit } from './time-limit'
-
-/** What one statement may write at most, and some more. Once the disk is full in the middle of one, the database is stuck. */
-const SPARE = 128 * 1024 * 1024
-
-/** Whether the disk has no room left for another write. */
-export function isFull(folder: string): boolean {
-  const { bavail, bsize } = statfsSync(folder)
-  return bavail * bsize < SPARE
-}
 
 /**
  * The folder of an embedded database. The engine comes with its waiting for the disk switched off and no way to do it:

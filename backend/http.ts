@@ -23,16 +23,40 @@ export function json(body: unknown, status = 200, headers: Record<string, string
   return new Response(JSON.stringify(body), { status, headers: { 'content-type': 'application/json', ...headers } })
 }
 
+/** Bytes of unfinished requests that one place may have in our memory: some large files at once. */
+const MOST_HELD = 200 * 1024 * 1024
+const held = new Map<string, number>()
+/** Where a body comes from. */
+const places = new WeakMap<ReadableStream, string>()
+
+function hold(place: string, bytes: number): void {
+  const now = (held.get(place) ?? 0) + bytes
+  if (now > 0) held.set(place, now)
+  else held.delete(place)
+}
+
 /** The whole body, refused as soon as it grows past the limit. */
 export async function readBody(request: Pick<Request, 'headers' | 'body'>, limit: number): Promise<Buffer> {
   const refuse = () => new Refusal(413, { code: '413', message: `The request is larger than ${limit} bytes` })
   if (Number(request.headers.get('content-length') ?? 0) > limit) throw refuse()
+  const place = (request.body && places.get(request.body)) ?? ''
   const chunks: Uint8Array[] = []
   let size = 0
-  for await (const chunk of request.body ?? []) {
-    size += chunk.length
-    if (size > limit) throw refuse()
-    chunks.push(chunk)
+  try {
+    for await (const chunk of request.body ?? []) {
+      size += chunk.length
+      hold(place, chunk.length)
+      if (size > limit) throw refuse()
+      if (held.get(place)! > MOST_HELD) {
+        throw new Refusal(429, {
+          code: '429',
+          message: 'A lot is being sent from here at once. Try again in a minute.',
+        })
+      }
+      chunks.push(chunk)
+    }
+  } finally {
+    hold(place, -size)
   }
   return Buffer.concat(chunks)
 }
@@ -62,14 +86,21 @@ function isDeeper(value: unknown, levels: number): boolean {
   return levels === 0 || Object.values(value).some((inner) => isDeeper(inner, levels - 1))
 }
 
-export function toRequest(message: IncomingMessage, origin: string): Request {
+export function toRequest(message: IncomingMessage, origin: string, place = ''): Request {
   const headers = new Headers()
   for (const [name, value] of Object.entries(message.headers)) {
     if (value !== undefined) headers.set(name, Array.isArray(value) ? value.join(', ') : value)
   }
   const method = message.method ?? 'GET'
   const body = method === 'GET' || method === 'HEAD' ? undefined : (Readable.toWeb(message) as ReadableStream)
-  return new Request(new URL(message.url ?? '/', origin), { method, headers, body, duplex: 'half' } as RequestInit)
+  const request = new Request(new URL(message.url ?? '/', origin), {
+    method,
+    headers,
+    body,
+    duplex: 'half',
+  } as RequestInit)
+  if (request.body) places.set(request.body, place)
+  return request
 }
 
 export async function send(response: Response, to: ServerResponse): Promise<void> {

@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import { hashPassword } from './auth/passwords'
 import type { Database } from './database'
 import { describeServices } from './providers/services'
+import { isScarce, SCARCE } from './room'
 import { openDemo, plantDemo } from './seed/demo'
 import { networkAddresses } from './sender'
 import { startServer } from './server'
@@ -22,7 +23,8 @@ async function start(): Promise<void> {
   // A fault that no request and no feed has caught is written down; everybody else's work goes on.
   for (const fault of ['uncaughtException', 'unhandledRejection']) process.on(fault, (error) => console.error(error))
   const services = server.context ? await describeServices(server.context) : []
-  const lines = [...forOthers(settings, server.url), ...services, ...signIns]
+  const full = server.context && isScarce(settings.data) ? [SCARCE] : []
+  const lines = [...full, ...forOthers(settings, server.url), ...services, ...signIns]
   // The key in it opens what stands in for Google and the card provider, in the browser that follows it.
   const open = (address: string) => (server.context ? withKey(address, server.context.secret) : address)
   const sent = server.context ? [`What was sent: ${open(`${server.context.origin}/outbox`)}`] : []

@@ -22,6 +22,7 @@ import { translation } from './providers/translation'
 import { isUnreachable } from './query/errors'
 import { query } from './query/service'
 import { feeds } from './realtime/service'
+import { asEssential, isScarce, SCARCE } from './room'
 import { applySchema } from './schema'
 import { keptSecret } from './secret'
 import { originFor, placeOf } from './sender'
@@ -106,8 +107,9 @@ export async function startServer(
   const server = createServer({ maxHeaderSize: 128 * 1024, keepAliveTimeout: 65_000 }, async (message, to) => {
     try {
       const answer = await answering
-      const request = toRequest(message, url)
-      await send(await answer(request, placeOf(message, settings)).catch(refused), to)
+      const place = placeOf(message, settings)
+      const request = toRequest(message, url, place.address)
+      await send(await answer(request, place).catch(refused), to)
     } catch (error) {
       // The client went away, or sent what isn't a request.
       if (!to.headersSent) to.writeHead(error instanceof TypeError || error instanceof URIError ? 400 : 500)
@@ -202,12 +204,17 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
       if (prefix !== '/auth/v1' && (await isOver(context, caller))) throw refusedToken()
       return SERVICES[prefix]!(request, { path: url.pathname.slice(prefix.length), url, caller, sender, context: own })
     }
-    const response = await serve().catch(refused)
+    const response = await (isEssential(request, url) ? asEssential(serve) : serve()).catch(refused)
     for (const [name, value] of headers) response.headers.set(name, value)
     // Made for this caller and this moment; stored files say for themselves how long they hold.
     if (!response.headers.has('cache-control')) response.headers.set('cache-control', 'no-store')
     return response
   }
+}
+
+/** What goes on while the disk is full: who signs in can make room, and nobody loses the hours they work. */
+function isEssential({ method }: Request, { pathname }: URL): boolean {
+  return method === 'DELETE' || /^\/(auth\/v1\/|rest\/v1\/time_entries$)/.test(pathname)
 }
 
 /** Whether the server can do its work, for whatever watches over it. */
@@ -217,7 +224,8 @@ async function health(context: Context | null): Promise<Response> {
     () => false,
   )
   const ok = await Promise.race([asked ?? true, wait(PATIENCE, false, { ref: false })])
-  return json({ ok }, ok ? 200 : 503, { 'cache-control': 'no-store' })
+  const message = !ok ? 'The database doesn’t answer.' : context && isScarce(context.files) ? SCARCE : undefined
+  return json({ ok: !message, message }, message ? 503 : 200, { 'cache-control': 'no-store' })
 }
 
 function refused(error: unknown): Response {

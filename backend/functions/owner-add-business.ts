@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { spend } from '../limits'
 import { Failure, personOf, type ServerFunction } from './function'
 
 const PACKS = ['trade', 'gc', 'cleaning', 'landscaping', 'homecare', 'security']
@@ -15,6 +16,10 @@ export const ownerAddBusiness: ServerFunction = async (call) => {
   if (own.count === 0) throw new Failure('Only business owners can add another business.')
   if (!name) throw new Failure('Enter a business name.')
   if (!PACKS.includes(String(pack))) throw new Failure('Choose a type of work.')
+  // Each has room for files of its own.
+  if (spend(call.context, [{ key: `businesses of ${owner}`, most: 10, seconds: 86_400 }]) > 0) {
+    throw new Failure('You have added a lot of businesses today. Add the next one tomorrow.')
+  }
   const client_id = call.body.id ?? randomUUID()
   await call.context.database.transaction(async (connection) => {
     // Sent again after its answer got lost, it is the same business, as it was entered last.

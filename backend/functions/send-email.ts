@@ -17,12 +17,13 @@ export const sendEmail: ServerFunction = async (call) => {
       'Replies can only go to your own or your private address, or to the contact email of your business.',
     )
   }
-  if (spend(call.context, [{ key: `emails of ${person.id}`, most: 300, seconds: 3600 }]) > 0) {
-    throw new Failure('You have sent a lot of emails in the last hour. Wait a while, then send the rest.')
-  }
   const { rows } = await call.context.database.as(call.caller, (connection) =>
     connection.query<{ business: string }>('select wf.acting_business() as business'),
   )
+  if (!person.operator) await keepAllowance(call, rows[0]?.business ?? person.id)
+  if (spend(call.context, [{ key: `emails of ${person.id}`, most: 300, seconds: 3600 }]) > 0) {
+    throw new Failure('You have sent a lot of emails in the last hour. Wait a while, then send the rest.')
+  }
   const { tried } = await sendMail(call.context, {
     to: to.trim(),
     // A line break would begin another header.
@@ -34,6 +35,23 @@ export const sendEmail: ServerFunction = async (call) => {
     again: call.body.again === true,
   })
   return sentOrSaid(await tried)
+}
+
+/** Anybody can call a new business like a bank and write to the world under our address. Trust takes time, and paid work. */
+async function keepAllowance({ context }: FunctionCall, business: string): Promise<void> {
+  const { rows } = await context.database.query<{ id: string; most: number }>(
+    `select p.id, least(2000, 30 + 20 * days + 10 * least(3 * days, paid))::int as most
+     from private.profiles p, extract(days from now() - p.created_at) days,
+       lateral (select count(*) as paid from invoices where owner = p.id and status = 'paid') i
+     where p.id = coalesce((select owner_user from owner_accounts where client_id = $1 order by owner_user limit 1), $1)`,
+    [business],
+  )
+  // All businesses of an owner share one: they could make as many as they like.
+  const { id, most } = rows[0] ?? { id: business, most: 30 }
+  if (spend(context, [{ key: `emails a day of ${id}`, most, seconds: 86_400 }]) === 0) return
+  throw new Failure(
+    `Your business can send ${most} emails a day for now, and they are used up. Send the rest tomorrow: it is more with each day and each paid invoice.`,
+  )
 }
 
 async function mayReplyTo({ caller, context }: FunctionCall, person: Person, address: string): Promise<boolean> {

@@ -377,9 +377,15 @@ test('strangers leave a few lines and no more', async () => {
   expect((await apply(1_000_000)).status).toBe(413)
   const strangers: any = backend.client()
   expect((await strangers.from('affiliate_applications').insert([{ city: 'A' }, { city: 'B' }])).status).toBe(400)
-  const review = () => strangers.from('reviews').insert({ name: 'Ann', rating: 5 })
-  const answers = await Promise.all(Array.from({ length: 51 }, review))
-  expect(answers.map(({ status }: any) => status).filter((status) => status !== 201)).toEqual([429])
+  const refused = async (path: string, body: object, times: number) => {
+    const headers = { 'content-type': 'application/json', 'x-forwarded-for': '203.0.113.9' }
+    const send = () => fetch(`${backend.url}/rest/v1/${path}`, { method: 'POST', headers, body: JSON.stringify(body) })
+    const answers = await Promise.all(Array.from({ length: times }, send))
+    return answers.filter(({ status }) => status === 429).length
+  }
+  expect(await refused('reviews', { name: 'Ann', rating: 5 }, 51)).toBe(1)
+  // The form of a business takes a number of requests an hour, which nobody uses up alone.
+  expect(await refused('rpc/submit_quote_request', { tok: 'x', p: {} }, 11)).toBe(1)
   // From many places at once.
   await backend.sql(`insert into reviews (name) select 'Ann' from generate_series(1, 200)`)
   const flood = backend.context.database.as({ role: 'anon', claims: {} }, (connection) =>

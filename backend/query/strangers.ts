@@ -14,13 +14,16 @@ export function limitLength({ request, caller, sender, database }: Query): void 
   refuse(spend({ database }, [ofPlace(sender, 'sent', { most: 20_000_000, seconds: 3600, cost })]))
 }
 
+/** A business takes so many requests an hour and no more, so that few places may not use them all up. */
+const REQUESTS = /^submit_(quote|service)_request$/
+
 /**
  * By its number: reviews, applications, requests … each kind has room for a house with many people in it. Procedures that
  * only read are declared `stable` and not counted.
  */
 export function limitNumber({ name, caller, sender, database }: Query): void {
   if (caller.role !== 'anon') return
-  refuse(spend({ database }, [ofPlace(sender, name, { most: 50, seconds: 3600 })]))
+  refuse(spend({ database }, [ofPlace(sender, name, { most: REQUESTS.test(name) ? 10 : 50, seconds: 3600 })]))
 }
 
 function refuse(wait: number): void {

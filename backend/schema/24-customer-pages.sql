@@ -209,7 +209,7 @@ begin
     and (customer_name, service, message, phone, address) is not distinct from
       (asked.customer_name, asked.service, asked.message, asked.phone, asked.address);
   if known is not null then return known; end if;
-  if (select count(*) >= 100 or count(*) filter (where lower(email) = lower(asked.email)) >= 10 from quote_requests
+  if (select count(*) >= 1000 or count(*) filter (where lower(email) = lower(asked.email)) >= 10 from quote_requests
     where owner = asked.owner and created_at > now() - interval '1 hour')
   then
     raise exception 'Too many requests have come in within the last hour. Please try again later%.',

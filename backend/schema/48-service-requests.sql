@@ -37,7 +37,7 @@ begin
     update worker_tasks set photo_before = coalesce(asked.photo_before, photo_before) where id = known.id and status = 'triage';
     return known.request_token;
   end if;
-  if (select count(*) >= 100 or count(*) filter (where lower(client_email) = lower(asked.client_email)) >= 10 from worker_tasks
+  if (select count(*) >= 1000 or count(*) filter (where lower(client_email) = lower(asked.client_email)) >= 10 from worker_tasks
     where employer = business.client_id and origin = 'client' and created_at > now() - interval '1 hour')
   then
     raise exception 'Too many requests have come in within the last hour. Please try again later%.',

@@ -2,6 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Connection, Database } from '../database'
+import { Refusal } from '../http'
+import { isScarce } from '../room'
 import type { Upload } from './upload'
 
 export interface StoredFile {
@@ -26,6 +28,10 @@ export async function storeFile(
   { body, type, keep }: Upload,
   run: (work: (connection: Connection) => Promise<void>) => Promise<void>,
 ): Promise<string> {
+  if (isScarce(folder, body.length)) {
+    const message = 'The disk of the server is almost full, so this file wasn’t kept. Tell whoever runs the server.'
+    throw new Refusal(507, { statusCode: '507', error: 'InsufficientStorage', message })
+  }
   const version = randomUUID()
   const metadata = { mimetype: type, size: body.length, cacheControl: `max-age=${keep}` }
   try {

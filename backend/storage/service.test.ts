@@ -68,6 +68,18 @@ describe('uploads', () => {
     expect(sent).toBe('everything')
   }, 4000)
 
+  test('have an allowance for each business, which deleting gives back', async () => {
+    await backend.sql(`update private.profiles set created_at = now() where id = $1`, [idOf('owner')])
+    await backend.sql(`update storage.objects set metadata = '{"size": 1073741820}' where name = $1`, [own])
+    const next = `${idOf('owner')}/next.txt`
+    const { error } = await bucket('owner').upload(next, 'too much')
+    expect(error?.message).toBe(
+      'Your business has used its 1 GB for files. Delete some that you no longer need, then try again.',
+    )
+    await bucket('owner').remove([own])
+    expect((await bucket('owner').upload(next, 'fits')).error).toBeNull()
+  })
+
   test('cannot leave their bucket', async () => {
     const headers = { authorization: `Bearer ${backend.context.keys.service}`, 'content-type': 'text/plain' }
     for (const path of ['..%2f..%2fsecret', 'a/..%2fb', '.', 'a%00b', 'a//b', '%E0%A4%A']) {

@@ -97,11 +97,11 @@ async function upload(call: Required<Call>): Promise<Response> {
 }
 
 /** Tries the row before a byte of the file is taken in. */
-async function requireRight({ caller, context }: Call, place: Placed): Promise<void> {
+async function requireRight({ request, caller, context }: Call, place: Placed): Promise<void> {
   const undo = new Error('Only tried')
   try {
     await context.database.as(caller, async (connection) => {
-      await writeRow(connection, place, null, {})
+      await writeRow(connection, place, null, { size: Number(request.headers.get('content-length') ?? 0) })
       throw undo
     })
   } catch (error) {
