@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startBackend, type TestBackend } from '../../tests/backend'
+import { addLooker, startBackend, type TestBackend } from '../../tests/backend'
 import type { Connection } from '../database'
 import { type Demo, firm, idOf } from '../seed/world'
 
@@ -13,6 +13,22 @@ const OPEN_TO_ALL: Record<string, { may: Action[]; because: string }> = {
   reviews: { may: ['insert'], because: 'visitors leave reviews, which wait for approval' },
   affiliate_applications: { may: ['insert'], because: 'anybody may apply' },
 }
+
+/** Procedures that write and ask for no right in the business, because they go by something else. */
+const OPEN_PROCEDURES = [
+  // who somebody is: the crew for itself
+  /^(worker|lead|wh)_|^repeat_task$/,
+  // a link that a customer or a visitor came by
+  /^(co_sign|customer_account_public|estimate_(choose|respond)|shared_doc_viewed|submit_\w+_request|log_\w+)$/,
+  // whose account it is
+  /^(my_alias|save_push_subscription|set_my_churn_reason|business_setup_\w+|attach_\w*referral)$/,
+  // everybody in a business talks to everybody
+  /^chat_/,
+  // the rights of the table, which are asked above
+  /^approve_time_entries$/,
+]
+/** Ids that a page makes for a new row. */
+const NEW_IDS = ['employer_add_managed_worker p_id', 'estimate_to_work_order p_order']
 
 /** Columns that a crew member must not see, and the tables where they are the person's own. */
 const SECRET = /price|cost|amount|rate$|salary|token|contract_value|_total/
@@ -66,9 +82,13 @@ interface Relation {
   columns: Column[]
 }
 
+interface Parameter {
+  name: string
+  type: string
+}
 interface Procedure {
   name: string
-  parameters: { name: string; type: string }[]
+  parameters: Parameter[]
 }
 
 const stranger = idOf('stranger')
@@ -182,10 +202,56 @@ test.each(['owner', 'crew'] as const)(
         `select found from jsonb_to_recordset($1) as t (found text, sql text) where local.opens(sql, $2)`,
         [JSON.stringify(calls), stranger],
       )
-      expect(rows.map(({ found }) => found)).toEqual([])
+      expect(rows.map(({ found }) => found).filter((found) => !NEW_IDS.includes(found))).toEqual([])
     })
   },
 )
+
+test('whoever may only look writes nothing, by no procedure either', async () => {
+  await addLooker(backend)
+  await withRowsOf(firm, firm, async (connection) => {
+    const written = await attempts(connection, idOf('affiliate'), firm)
+    expect(written.filter((found) => !found.startsWith('select') && !isOpen(found))).toEqual([])
+    expect(written).toContain('select customers')
+    await fill(connection, firm)
+    await connection.query(`set local session_replication_role = origin`)
+    const { rows: procedures } = await connection.query<Procedure>(`${PROCEDURES} and provolatile = 'v'`)
+    // A procedure may want a list or a record, a kind of lead, somebody of the crew or a place.
+    const record = JSON.stringify(Object.fromEntries(BUSINESS.map((name) => [name, firm])))
+    const others: Record<string, string> = { text: 'quote', uuid: firm, 'uuid[]': `{${firm}}`, jsonb: record }
+    const ways = [
+      (one: Parameter) => passed(one, false),
+      (one: Parameter) => (others[one.type] ? `'${others[one.type]}'::${one.type}` : passed(one, false)),
+    ]
+    const calls = procedures.flatMap(({ name, parameters }) =>
+      ways.map((way) => ({ found: name, sql: `select json_agg(t) from ${name}(${parameters.map(way).join(', ')}) t` })),
+    )
+    const outcomes = async (who: Demo) => {
+      await become(connection, idOf(who), firm)
+      const { rows } = await connection.query<{ outcome: string }>(
+        `select local.outcome(sql, $2, local.holding($2)) as outcome from jsonb_to_recordset($1) as t (sql text)`,
+        [JSON.stringify(calls), firm],
+      )
+      return rows.map(({ outcome }) => outcome)
+    }
+    const [looker, owner] = [await outcomes('affiliate'), await outcomes('owner')]
+    // What the owner is told as well has nothing to do with rights.
+    const refused = calls.filter((_, at) => looker[at] !== owner[at] && /^(42501|nothing)/.test(looker[at]!))
+    const names = new Set(refused.map(({ found }) => found))
+    expect(names.size).toBeGreaterThan(60)
+    const taken = procedures.filter(({ name }) => !names.has(name) && !OPEN_PROCEDURES.some((open) => open.test(name)))
+    expect(taken).toEqual([])
+  })
+})
+
+test('whoever has left an agent’s firm reaches none of its clients', async () => {
+  await addLooker(backend)
+  await backend.sql(`update agency_staff set status = 'removed' where user_id = $1`, [idOf('affiliate')])
+  await withRowsOf(firm, firm, async (connection) => {
+    const reached = await attempts(connection, idOf('affiliate'), firm)
+    expect(reached.filter((found) => !isOpen(found))).toEqual([])
+  })
+})
 
 const isOpen = (found: string) => {
   const [action, table] = found.split(' ') as [Action, string]
@@ -252,6 +318,17 @@ function attempts(connection: Connection, person: string | null, business: strin
   return reachedBy(connection, person, business, tries)
 }
 
+/** The header names the business, which must count for nothing where it is a foreign one. */
+function become(connection: Connection, person: string | null, business: string) {
+  return connection.query(
+    `select set_config('request.jwt.claims', $1, true), set_config('request.headers', $2, true)`,
+    [
+      JSON.stringify(person ? { sub: person, role: 'authenticated' } : { role: 'anon' }),
+      JSON.stringify({ 'x-wf-as': business }),
+    ],
+  )
+}
+
 async function reachedBy(
   connection: Connection,
   person: string | null,
@@ -259,11 +336,7 @@ async function reachedBy(
   tries: Try[],
   how: 'reaches' | 'takes' = 'reaches',
 ) {
-  await connection.query(`select set_config('request.jwt.claims', $1, true), set_config('request.headers', $2, true)`, [
-    JSON.stringify(person ? { sub: person, role: 'authenticated' } : { role: 'anon' }),
-    // The header names the foreign business, which must count for nothing.
-    JSON.stringify({ 'x-wf-as': business }),
-  ])
+  await become(connection, person, business)
   const { rows } = await connection.query<{ found: string }>(
     `select found from jsonb_to_recordset($1) as t (found text, sql text) where local.${how}($2, sql)`,
     [JSON.stringify(tries), person ? 'authenticated' : 'anon'],
@@ -290,10 +363,11 @@ function madeUpValue(type: string): string {
   return simple[type] ?? (type.startsWith('timestamp') ? 'now()' : `'1'`)
 }
 
-function passed({ name, type }: Procedure['parameters'][number], foreign: boolean): string {
+function passed({ name, type }: Parameter, foreign: boolean): string {
   if (!type.startsWith('uuid')) return `${madeUpValue(type)}::${type}`
   const own = /worker|from|to$/.test(name) ? idOf('crew') : firm
-  return `'{${foreign ? stranger : own}}'::uuid[]${type === 'uuid' ? '[1]' : ''}`
+  const id = foreign ? stranger : own
+  return type === 'uuid' ? `'${id}'::uuid` : `'{${id}}'::uuid[]`
 }
 
 /** The column that makes a row somebody's: by its name, or the person it is for where it hangs on nothing else. */
@@ -358,6 +432,20 @@ const PREPARE = `
   exception
     when sqlstate 'ZZ000' then return sqlerrm::boolean;
     when others then return false;
+  end $$;
+  -- What a call says no with, or what the rows that hold an id say after it. Nothing of it stays.
+  create function local.outcome(call text, id text, before text) returns text language plpgsql as $$
+  declare
+    after text;
+  begin
+    perform set_config('role', 'authenticated', true);
+    execute call;
+    perform set_config('role', 'none', true);
+    after := local.holding(id);
+    raise exception using errcode = 'ZZ000', message = case when after = before then 'nothing' else 'changed ' || md5(after) end;
+  exception
+    when sqlstate 'ZZ000' then return sqlerrm;
+    when others then return sqlstate || ' ' || sqlerrm;
   end $$;
   -- Whether a statement touches a row; nothing of it stays. A refusal by a constraint means that it got that far.
   create function local.reaches(who text, statement text) returns boolean language plpgsql as $$
