@@ -239,8 +239,8 @@ test('whoever may only look writes nothing, by no procedure either', async () =>
     const refused = calls.filter((_, at) => looker[at] !== owner[at] && /^(42501|nothing)/.test(looker[at]!))
     const names = new Set(refused.map(({ found }) => found))
     expect(names.size).toBeGreaterThan(60)
-    const taken = procedures.filter(({ name }) => !names.has(name) && !OPEN_PROCEDURES.some((open) => open.test(name)))
-    expect(taken).toEqual([])
+    const unasked = procedures.map(({ name }) => name).filter((name) => !names.has(name))
+    expect(unasked.filter((name) => !OPEN_PROCEDURES.some((open) => open.test(name)))).toEqual([])
   })
 })
 
