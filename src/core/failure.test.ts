@@ -7,6 +7,8 @@ test.each([
   ['error code: 524', true],
   ['upstream request timeout', true],
   ['', true],
+  ['Load failed', true],
+  ['Receipt upload failed: This is too large for the server.', false],
   ['Enter an amount < 500.', false],
   ['duplicate key value violates unique constraint "invoices_pkey"', false],
 ])('%j leaves open what became of the request: %s', (message, lost) => {

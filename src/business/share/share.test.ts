@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { expectAccessible } from '../../../tests/accessibility'
 import { backendForTest, idOf } from '../../../tests/backend'
-import { PHONE } from '../../../tests/browser'
+import { loseAnswer, PHONE } from '../../../tests/browser'
 import { workbench } from '../../../tests/workbench'
 
 const markup = readFileSync('src/business/share/dialog.html', 'utf8')
@@ -36,7 +36,7 @@ async function sharing(options: object = {}) {
 }
 
 test('an invoice’s link reaches its customer by mail, and by text only with consent', async () => {
-  const { backend, page } = await sharing(PHONE)
+  const { backend, page } = await sharing({ ...PHONE, expectedErrors: /ERR_FAILED/ })
   await page.tap('#opener')
   await expect.poll(() => page.inputValue('#share-email')).toBe('dana@whitlock.test')
   await expectAccessible(page, '#share-modal')
@@ -46,8 +46,13 @@ test('an invoice’s link reaches its customer by mail, and by text only with co
   ])) as any
   expect(link).toBe(`https://clients.test/app/share.html?t=${token}`)
 
+  // Its answer gets lost on the way, and pressed again it doesn't come twice.
+  await page.route('**/functions/v1/send-email', loseAnswer, { times: 1 })
+  await page.tap('#share-send')
+  await page.getByText('Send failed: The connection dropped.').waitFor()
   await page.tap('#share-send')
   await page.getByText('Email sent to dana@whitlock.test ✓').waitFor()
+  expect(await backend.sql(`select recipient from local.outbox where kind = 'mail'`)).toHaveLength(1)
   await page.keyboard.press('Escape')
   expect(await page.isHidden('#share-modal')).toBe(true)
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('opener')

@@ -42,7 +42,7 @@ async function drawnBill(page: Page) {
 }
 
 test('a photographed bill is saved with its receipt, counted, corrected and removed', async () => {
-  const page = await openExpenses()
+  const page = await openExpenses({ expectedErrors: /413/ })
   const [spent, net] = await figures(page)
   const bill = await drawnBill(page)
 
@@ -61,6 +61,11 @@ test('a photographed bill is saved with its receipt, counted, corrected and remo
   await form.getByLabel('Customer to re‑bill').fill('Brand New Client')
   await form.getByLabel('Receipt').setInputFiles(bill)
   await expectAccessible(page, '#view-expenses')
+  // What a web server in front says of it, no page can read.
+  const refusal = { status: 413, contentType: 'text/html', body: '<html><h1>413 Request Entity Too Large</h1></html>' }
+  await page.route('**/storage/v1/object/documents/**', (route) => route.fulfill(refusal), { times: 1 })
+  await form.getByRole('button', { name: 'Add expense' }).click()
+  await page.getByText('This is too large for the server.').waitFor()
   await form.getByRole('button', { name: 'Add expense' }).click()
   await page.getByText('Expense added ✓').waitFor()
 
