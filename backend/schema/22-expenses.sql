@@ -47,15 +47,6 @@ create policy "The crew hands in receipts" on expenses for insert
   with check (created_by = (select wf.person()) and client_id = (select wf.crew_of())
     and not approved and not billable and not billed and purchase_order_id is null and billed_invoice is null and receipt_path is null);
 
--- All expenses of a business as its list needs them, the latest first: one answer, and no photos in it. Without a business
--- those of every one that the caller may see. Who may not read expenses gets none.
-create or replace function list_expenses(p_client uuid default null) returns json language sql stable as $$
-  select coalesce(json_agg(listed), '[]') from (
-    select id, client_id, vendor, category, amount, spent_on, approved, billable, billed, created_by, created_at,
-      receipt_path is not null or coalesce(octet_length(receipt_data), 0) > 0 as has_receipt
-    from expenses where p_client is null or client_id = p_client order by spent_on desc, created_at desc, id) listed
-$$;
-
 create or replace trigger keep_books_locked before insert or update or delete on expenses for each row when (pg_trigger_depth() = 0)
   execute function wf.keep_books_locked('client_id', 'spent_on', 'approved', 'billed', 'billed_invoice', 'paid_by', 'reimbursed_at');
 

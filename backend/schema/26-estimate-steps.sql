@@ -1,18 +1,6 @@
 -- What becomes of an estimate: the customer's answer, deposits, the invoice, the crew's work order. Each step works on what is
 -- stored at that moment, so that two open pages never bill the same work twice.
 
--- All estimates of a business as its list needs them, the latest first; those of every business that the caller may see when
--- none is named.
-create or replace function list_estimates(p_owner uuid default null) returns json language sql stable as $$
-  select coalesce(json_agg(listed), '[]') from (
-    select id, owner, number, subject, customer_id, customer_name, customer_email, amount, deposit_billed, chosen_option,
-      valid_until, status, sent_at,
-      (select coalesce(json_agg(json_build_object('label', option -> 'label', 'amount', option -> 'amount') order by place), '[]')
-        from jsonb_array_elements(case jsonb_typeof(options) when 'array' then options else '[]' end)
-          with ordinality as o (option, place)) as options
-    from estimates where p_owner is null or owner = p_owner order by created_at desc, id) listed
-$$;
-
 -- Holds an estimate until the step is done. The caller must be one who keeps the books of its business.
 create or replace function wf.hold_estimate(estimate uuid) returns estimates
 language plpgsql security definer set search_path = public as $$

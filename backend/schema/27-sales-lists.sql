@@ -43,3 +43,48 @@ create or replace function invoice_sums(p_owner uuid, p_today date) returns json
     valid and not owed and date_trunc('month', paid_on) = date_trunc('month', p_today) as settled,
     case when open and balance > 0 then balance end as due) f
 $$;
+
+-- An estimate's state as people see it: that nobody answered in time is a matter of the day, too.
+create or replace function wf.estimate_state(status text, valid_until date, today date) returns text language sql immutable as $$
+  select case when coalesce(status, 'draft') in ('draft', 'sent') and valid_until < today then 'expired' else coalesce(status, 'draft') end
+$$;
+
+-- Without a business these are the estimates of every one that the caller may see.
+create or replace function list_estimates(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
+  select wf.portion($list$
+    select id, owner, number, subject, customer_id, customer_name, amount, deposit_billed, chosen_option, valid_until, status, sent_at,
+      created_at, wf.estimate_state(status, valid_until, $2) as state,
+      coalesce(nullif(trim(customer_email), ''), (select email from customers c where c.id = e.customer_id)) as customer_email,
+      (select coalesce(jsonb_agg(jsonb_build_object('label', option -> 'label', 'amount', option -> 'amount') order by place), '[]')
+        from jsonb_array_elements(case jsonb_typeof(options) when 'array' then options else '[]' end)
+          with ordinality as o (option, place)) as options,
+      concat_ws(' ', number, customer_name, subject, wf.words(valid_until), wf.words(amount),
+        wf.estimate_state(status, valid_until, $2)) as words
+    from estimates e where $1 is null or owner = $1
+  $list$, '{created_at, number, customer_name, amount, valid_until}', '{id}', p_owner, p_today, p_asked)
+$$;
+
+-- How many customers may still be written to about an estimate, and how many of them can be.
+create or replace function pending_estimates(p_owner uuid, p_today date) returns jsonb language sql stable as $$
+  select jsonb_build_object('count', count(*), 'reachable', count(*) filter (where coalesce(nullif(trim(customer_email), ''), (
+    select nullif(trim(email), '') from customers c where c.id = e.customer_id)) is not null))
+  from estimates e where owner = p_owner and wf.estimate_state(status, valid_until, p_today) in ('draft', 'sent')
+$$;
+
+-- Photos of receipts stay behind.
+create or replace function list_expenses(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
+  select wf.portion($list$
+    select id, client_id, vendor, category, amount, spent_on, approved, billable, billed, created_by, created_at, category as state,
+      (select coalesce(nullif(full_name, ''), nullif(business, '')) from profiles p where p.id = e.created_by) as recorder,
+      receipt_path is not null or coalesce(octet_length(receipt_data), 0) > 0 as has_receipt,
+      concat_ws(' ', vendor, category, note, wf.words(spent_on), wf.words(amount)) as words
+    from expenses e where $1 is null or client_id = $1
+  $list$, '{spent_on, vendor, category, amount}', '{created_at, id}', p_owner, p_today, p_asked)
+$$;
+
+-- The vendors of a business, those that it writes most often first.
+create or replace function expense_vendors(p_owner uuid) returns jsonb language sql stable as $$
+  select coalesce(jsonb_agg(vendor), '[]') from (
+    select trim(vendor) as vendor from expenses where client_id = p_owner and trim(vendor) <> ''
+    group by 1 order by count(*) desc, 1 limit 500) v
+$$;

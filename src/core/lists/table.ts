@@ -22,6 +22,8 @@ export interface Column<Row> {
   as?: string
   /** The column by which the database sorts when somebody presses the head. */
   sort?: string
+  /** Whether this page has it. */
+  only?: () => boolean
 }
 
 export interface Listed<Row> extends Pick<Declared<Portion<Row>>, 'id' | 'ofRecord' | 'respond' | 'wire'> {
@@ -43,7 +45,7 @@ export interface Listed<Row> extends Pick<Declared<Portion<Row>>, 'id' | 'ofReco
   /** Marks rows that wait for somebody. */
   flagged?: (row: Row) => boolean
   /** Runs when a record was changed, and whenever all are read: for what else follows from them. */
-  changed?: () => unknown
+  changed?: (business: string) => unknown
 }
 
 export interface Table<Row> extends View<Portion<Row>> {
@@ -86,7 +88,8 @@ const PORTION = 100
  */
 export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Row> {
   const { id, ofRecord, respond, called, source, columns, changed } = listed
-  const shown = columns.filter(({ cell }) => cell !== null)
+  const here = () => columns.filter(({ only }) => !only || only())
+  const shown = () => here().filter(({ cell }) => cell !== null)
   const body = () => $(listed.body)
   /** What people narrowed it to, and how they sorted it. */
   let asked: Asked = {}
@@ -100,7 +103,7 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
     unread: `Your ${called} could not be loaded.`,
     async read(business) {
       const before = self.data
-      if (!fromTop) changed?.()
+      if (!fromTop) changed?.(business)
       // Who has scrolled down stays there when all is read again. A search changes no counts.
       const length = fromTop ? 0 : (before?.rows.length ?? 0)
       const counted = Boolean(listed.chips) && !(fromTop && before)
@@ -118,7 +121,7 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
       listed.wire?.(element)
     },
     async renew(record, portion) {
-      changed?.()
+      changed?.(self.business)
       const { rows, counts } = await source(self.business, { id: record, counted: Boolean(listed.chips) })
       const now = rows.find(isAskedFor) ?? null
       replaceRecord(portion.rows, record, now)
@@ -129,14 +132,14 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
   })
 
   function row(record: Row): Markup {
-    const cells = shown.map(({ text, cell, as }) => {
+    const cells = shown().map(({ text, cell, as }) => {
       const said = text?.(record)
       return html`<td class="${as}"${as?.includes('clip') && html` title="${said}"`}>${cell ? cell(record) : (said ?? '—') || '—'}</td>`
     })
     return html`<tr data-id="${record.id}"${listed.flagged?.(record) && html` class="flagged"`}>${cells}</tr>`
   }
 
-  const note = (text: string) => html`<tr data-nohit><td colspan="${shown.length}">${text}</td></tr>`
+  const note = (text: string) => html`<tr data-nohit><td colspan="${shown().length}">${text}</td></tr>`
 
   function nothing(): string {
     if (asked.search) return 'No matches.'
@@ -198,10 +201,10 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
     try {
       const { search, states, sort, up } = asked
       const rows = await readWhole(source, self.business, { search, states, sort, up })
-      const told = columns.filter(({ text }) => text)
+      const told = here().filter(({ text }) => text)
       // In the language in which they stand over the table.
       const heads = [...body()!.closest('table')!.tHead!.rows[0]!.cells].map(({ textContent }) => textContent!.trim())
-      const named = told.map((column) => heads[shown.indexOf(column)] ?? column.head)
+      const named = told.map((column) => heads[shown().indexOf(column)] ?? column.head)
       downloadCSV(`${called.replaceAll(' ', '-')}-${today10()}.csv`, [
         named,
         ...rows.map((record) => told.map(({ text }) => text!(record))),
@@ -214,8 +217,14 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
   /** Heads, search and chips stand before anything is read. */
   function mount(): void {
     const list = body()?.closest('table')
-    if (!list || more?.isConnected) return
-    tools = mountTools(list, listed, shown, { narrow, exportAll })
+    if (!list) return
+    // Only now a page may know which columns it has.
+    if (more?.isConnected) {
+      tools!.drawHeads(shown())
+      return
+    }
+    tools = mountTools(list, listed, { narrow, exportAll })
+    tools.drawHeads(shown())
     more = makeButton('Show more', 'btn bare full no-print')
     more.hidden = true
     more.addEventListener('click', readMore)

@@ -14,6 +14,7 @@ export interface Chip {
 }
 
 export interface Tools {
+  drawHeads(columns: Column<any>[]): void
   /** Shows how many records there are of each state, and what the list is narrowed to and sorted by. */
   show(counts: Record<string, number>, asked: Asked): void
   choose(chip: string): void
@@ -28,7 +29,6 @@ interface Actions {
 export function mountTools<Row>(
   list: HTMLTableElement,
   { body, search, chips, all = 'All', beside }: Listed<Row>,
-  columns: Column<Row>[],
   { narrow, exportAll }: Actions,
 ): Tools {
   let chosen = 'all'
@@ -38,7 +38,6 @@ export function mountTools<Row>(
   const narrower = document.createElement('div')
   finder.id = `${body}-searchbar`
   finder.className = narrower.className = 'cat-toolbar no-print'
-  draw(heads, html`<tr>${columns.map(head)}</tr>`)
   draw(
     finder,
     html`${
@@ -54,7 +53,6 @@ export function mountTools<Row>(
   )
   const bar = narrower.querySelector<HTMLElement>('.chips')!
   list.before(finder, narrower)
-  narrower.hidden = !chips
 
   heads.addEventListener('click', ({ target }) => {
     const { sort } = (target as Element).closest<HTMLElement>('[data-sort]')?.dataset ?? {}
@@ -80,12 +78,12 @@ export function mountTools<Row>(
   }
 
   function drawChips(counts: Record<string, number>): void {
-    if (!chips) return
     const each = (label: (state: string) => string) =>
       Object.keys(counts)
         .sort((one, other) => one.localeCompare(other))
         .map((state) => ({ name: state, label: label(state) }))
-    offered = typeof chips === 'function' ? each(chips) : chips
+    offered = typeof chips === 'function' ? each(chips) : (chips ?? [])
+    narrower.hidden = offered.length === 0
     const focused = bar.contains(document.activeElement)
     draw(bar, html`${[{ name: 'all', label: all }, ...offered].map((chip) => button(chip, counts))}`)
     if (focused) bar.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus()
@@ -99,6 +97,7 @@ export function mountTools<Row>(
   drawChips({})
   return {
     choose,
+    drawHeads: (columns) => draw(heads, html`<tr>${columns.map(head)}</tr>`),
     show(counts, { sort, up }) {
       drawChips(counts)
       // The last record of a state that had a chip of its own may be gone.

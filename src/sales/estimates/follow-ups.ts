@@ -4,6 +4,7 @@ import { documentLink } from '../../business/share/link'
 import { ownToken } from '../../business/share/share'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
@@ -56,10 +57,10 @@ ${business && html`<p class="muted">— ${business}</p>`}`
 const isReachable = ({ customer_email }: Pick<Estimate, 'customer_email'>) => Boolean(customer_email?.trim())
 
 /** Offers to write to everybody who hasn't answered, beside the list's filter. */
-export function showFollowUps(all: Estimate[]): void {
-  const pending = all.filter((estimate) => isPending(estimate))
-  const reachable = pending.filter(isReachable).length
-  const rest = pending.length - reachable
+export async function showFollowUps(business: string): Promise<void> {
+  const { data } = await supa.rpc('pending_estimates', { p_owner: business, p_today: today10() })
+  const { count = 0, reachable = 0 } = data ?? {}
+  const rest = count - reachable
   draw(
     $('est-followup-all'),
     html`${reachable > 0 && html`<button type="button" class="mini" data-do="followUpAll">${pictured(`📧 Follow up on all pending (${reachable})`)}</button>`}
@@ -68,14 +69,13 @@ export function showFollowUps(all: Estimate[]): void {
 }
 
 /** Writes to each of them, one after the other. False when nothing was done. */
-export async function followUpAll(all: Estimate[], button: HTMLElement): Promise<boolean> {
-  const pending = all.filter((estimate) => isPending(estimate) && isReachable(estimate))
+export async function followUpAll(waiting: Estimate[], button: HTMLElement): Promise<boolean> {
+  const pending = waiting.filter(isReachable)
   if (!pending.length) return false
   const title = `Email a follow-up to ${pending.length} pending estimate customer${pending.length === 1 ? '' : 's'}?`
   if (!(await openDialog({ title, okText: 'Continue' }))) return false
   button.textContent = 'Sending…'
   await followUpEach(pending)
-  showFollowUps(all)
   return true
 }
 

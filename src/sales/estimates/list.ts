@@ -1,40 +1,78 @@
 import { supa } from '../../core/client'
-import { replaceRecord } from '../../core/lists/rows'
-import { $ } from '../../core/page'
-import { type Declared, view } from '../../core/view'
-import type { Estimate } from './estimate'
+import { fmtDate, money } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { stored } from '../../core/lists/portions'
+import { type Listed, table } from '../../core/lists/table'
+import { chosenIn, type Estimate, priceRange, shownStatus, styleOf } from './estimate'
 import { showFollowUps } from './follow-ups'
-import { estimateNow, readEstimates } from './reading'
-import { clearTable, drawOne, drawTable, operator } from './table'
+
+declare global {
+  interface Window {
+    /** Narrows the estimate list: all, pending, accepted, invoiced, declined, expired or draft. */
+    __estSetFilter?: (filter: string) => void
+  }
+}
+
+/** What the businesses are called, on the operator's page. */
+export const operator = { names: null as Map<string, string> | null }
+const isOperator = () => operator.names !== null
 
 /** What the buttons in the list and over a single estimate do: those who do it say so. */
-export const actions: NonNullable<Declared<Estimate[]>['respond']> = {}
+export const actions: NonNullable<Listed<Estimate>['respond']> = {}
+
+const ofBusiness = stored<Estimate>('list_estimates')
+export const listed: typeof ofBusiness = (business, asked) => ofBusiness(isOperator() ? '' : business, asked)
 
 /** The estimates of the business that the page shows; on the operator's page those of all. */
-export const estimates = view<Estimate[]>({
+export const estimates = table<Estimate>({
   id: 'view-estimates',
-  unread: 'Your estimates could not be loaded.',
-  read: (business) => readEstimates(operator.names ? undefined : business),
-  draw(all) {
-    drawTable(all)
-    tellRest(all)
-  },
-  blank: clearTable,
+  body: 'est-list',
+  called: 'estimates',
+  source: listed,
+  columns: [
+    {
+      head: 'Estimate',
+      text: ({ number }) => number,
+      cell: ({ number }) => html`<b>${number || '—'}</b>`,
+      as: 'id',
+      sort: 'number',
+    },
+    { head: 'Client', text: ({ owner }) => operator.names?.get(owner), as: 'ac-lead', only: isOperator },
+    {
+      head: 'Customer',
+      text: ({ customer_name }) => customer_name,
+      cell: customerCell,
+      as: 'clip ac-lead',
+      sort: 'customer_name',
+    },
+    { head: 'Subject', text: ({ subject }) => subject, cell: null },
+    { head: 'Amount', text: priceRange, cell: amountCell, as: 'num ac-third', sort: 'amount' },
+    {
+      head: 'Valid until',
+      text: ({ valid_until }) => fmtDate(valid_until),
+      as: 'date ac-third ac-off',
+      sort: 'valid_until',
+    },
+    { head: 'Status', text: (estimate) => shownStatus(estimate), cell: statusCell },
+    { head: '', cell: menuCell, as: 'ac-third', only: () => !isOperator() },
+    { head: '', cell: actionsCell, only: isOperator },
+  ],
+  search: 'Search estimates — number, customer, subject…',
+  chips: [
+    { name: 'pending', label: '🟠 Pending', states: ['sent'] },
+    { name: 'accepted', label: '✓ Accepted' },
+    { name: 'invoiced', label: '🧾 Invoiced' },
+    { name: 'declined', label: '✕ Declined' },
+    { name: 'expired', label: '⌛ Expired' },
+    { name: 'draft', label: 'Draft' },
+  ],
+  beside: 'est-followup-all',
+  empty: 'No estimates yet. Create one above.',
   respond: actions,
-  async renew(id, all) {
-    const now = await estimateNow(id)
-    replaceRecord(all, id, now as Estimate | null)
-    if (now) drawOne(now as Estimate)
-    else drawTable(all)
-    tellRest(all)
-  },
+  changed: (business) => isOperator() || showFollowUps(business),
 })
-
-function tellRest(all: Estimate[]): void {
-  const empty = $('est-empty')
-  if (empty) empty.hidden = all.length > 0
-  if (!operator.names) showFollowUps(all)
-}
+window.__estSetFilter = estimates.choose
 
 /** What customers answer is seen at once, wherever they do. */
 export function followAnswers(business: string): void {
@@ -43,4 +81,45 @@ export function followAnswers(business: string): void {
     .channel(`estimates-${business}`)
     .on('postgres_changes', answered, ({ new: changed }) => estimates.renew(changed.id))
     .subscribe()
+}
+
+function customerCell(estimate: Estimate): Markup {
+  const { customer_name, subject } = estimate
+  const chosen = chosenIn(estimate)
+  return html`<span data-no-tr>${customer_name || '—'}</span>${subject && html`<small data-no-tr>${subject}</small>`}${chosen && html`<small><span class="pill paid">chose ${chosen}</span></small>`}`
+}
+
+function amountCell(estimate: Estimate): Markup {
+  const deposit = Number(estimate.deposit_billed)
+  return html`${priceRange(estimate)} <small>(${estimate.options?.length || 1} opt)</small>${
+    !isOperator() &&
+    deposit > 0.005 &&
+    html`<small><span class="pill plain" title="Deposit / progress already billed — subtracted when you convert to the balance invoice">${pictured(`💰 ${money(deposit)} deposited`)}</span></small>`
+  }`
+}
+
+function statusCell(estimate: Estimate): Markup {
+  const status = shownStatus(estimate)
+  const { sent_at } = estimate
+  return html`<span class="pill ${styleOf(status)}">${status}</span>${sent_at && html`<small>sent ${fmtDate(sent_at)}</small>`}`
+}
+
+function menuCell({ id }: Estimate): Markup {
+  return html`<div class="acts"><button type="button" class="mini" title="Estimate actions" data-do="menu" data-id="${id}"><span class="pic">⚙️ </span>Actions ▾</button></div>`
+}
+
+/** On the operator's page what can be done stands in the row. */
+function actionsCell(estimate: Estimate): Markup {
+  const isInvoiced = shownStatus(estimate) === 'invoiced'
+  return html`<div class="acts" data-id="${estimate.id}">
+    <button type="button" class="mini" data-do="view">View</button>
+    <button type="button" class="mini" data-do="share">Share</button>
+    ${!isInvoiced && html`<button type="button" class="mini" data-do="edit">${pictured('✏️ Edit')}</button>`}
+    ${
+      isInvoiced
+        ? html`<span><span class="pill paid">invoiced</span></span>`
+        : html`<button type="button" class="mini" data-do="convert">→ Invoice</button>`
+    }
+    <button type="button" class="mini danger" data-do="remove" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
+  </div>`
 }

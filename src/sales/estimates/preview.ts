@@ -4,11 +4,10 @@ import { draw, html, type Markup, safe } from '../../core/html'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { type Action, act } from './actions'
-import type { Estimate, WholeEstimate } from './estimate'
-import { actions } from './list'
+import type { WholeEstimate } from './estimate'
+import { actions, operator } from './list'
 import { panes } from './pane'
 import { wholeEstimate } from './reading'
-import { operator } from './table'
 
 /** Shows one estimate as its customer gets it. */
 export async function showPreview(id: string): Promise<void> {
@@ -36,7 +35,7 @@ function actionBar({ id, status }: WholeEstimate): Markup {
 /** After these the estimate is no longer what a preview shows. */
 const LEAVING: Action[] = ['convert', 'remove']
 
-const doing = (action: Action) => async (id: string, _all: Estimate[], button: HTMLElement) => {
+const doing = (action: Action) => async (id: string, _listed: unknown, button: HTMLElement) => {
   const isDone = await act(action, { id })
   if (isDone && LEAVING.includes(action) && button.closest('#est-detail')) panes.showList()
 }

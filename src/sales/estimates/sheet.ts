@@ -6,7 +6,7 @@ import { actions } from './list'
 import { offersFor } from './offers'
 import { showPreview } from './preview'
 
-actions.menu = (id, all) => openEstimateSheet(all.find((estimate) => estimate.id === id)!)
+actions.menu = (id, { rows }) => openEstimateSheet(rows.find((estimate) => estimate.id === id)!)
 
 function openEstimateSheet(estimate: Estimate): void {
   const status = shownStatus(estimate)

@@ -1,3 +1,4 @@
+import { readWhole } from '../../core/lists/portions'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
@@ -6,11 +7,10 @@ import { act } from './actions'
 import { type EstimateBuilderOptions, estimateBuilder } from './builder'
 import type { WholeEstimate } from './estimate'
 import { followUpAll } from './follow-ups'
-import { actions, estimates, followAnswers } from './list'
+import { actions, estimates, followAnswers, listed, operator } from './list'
 import { panes } from './pane'
 import './preview'
 import './sheet'
-import { mountTools, operator, setFilter } from './table'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -44,7 +44,6 @@ function start(options: Partial<EstimateBuilderOptions>): void {
   const body = $('est-list')
   if (!body || body.dataset.wired) return
   body.dataset.wired = '1'
-  mountTools()
   estimateBuilder({
     ...options,
     mount: 'est-builder',
@@ -58,10 +57,10 @@ function start(options: Partial<EstimateBuilderOptions>): void {
   if (options.ownerId) followAnswers(options.ownerId)
 }
 
-actions.followUpAll = async (_id, all, button) => {
-  if (await followUpAll(all, button)) await estimates.load()
+actions.followUpAll = async (_id, _listed, button) => {
+  const waiting = await readWhole(listed, estimates.business, { states: ['draft', 'sent'] })
+  if (await followUpAll(waiting, button)) await estimates.load()
 }
 
 whenShown('est-list', (business) => start({ ownerId: business }))
-window.__estSetFilter = setFilter
 publish({ initEstimatesClient, initEstimatesAdmin, estConvert, estToWorkOrder })

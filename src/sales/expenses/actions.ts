@@ -3,6 +3,8 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
+import type { Portion } from '../../core/lists/portions'
+import type { Listed } from '../../core/lists/table'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import type { Expense, WholeExpense } from './expense'
@@ -10,10 +12,10 @@ import { cancelEdit, copyExpense, editExpense, writing } from './form'
 import { wholeExpense } from './reading'
 import { openReceipt } from './receipt'
 
-type Listed = { all: Expense[] }
+type Actions = NonNullable<Listed<Expense>['respond']>
 
 /** What the buttons of a row do with its expense. */
-export const ACTIONS: Record<string, (id: string, listed: Listed) => unknown> = {
+export const ACTIONS: Actions = {
   receipt: openReceipt,
   open: async (id) => {
     const expense = await read(id)
@@ -42,8 +44,8 @@ export const ACTIONS: Record<string, (id: string, listed: Listed) => unknown> = 
 }
 
 /** How a question names an expense: "Bow River Fuel · $94.10 · Dec 21, 2026". */
-function called(id: string, { all }: Listed): string {
-  const { vendor, amount, spent_on } = all.find((expense) => expense.id === id)!
+function called(id: string, { rows }: Portion<Expense>): string {
+  const { vendor, amount, spent_on } = rows.find((expense) => expense.id === id)!
   return [vendor, money(amount), fmtDate(spent_on)].filter(Boolean).join(' · ')
 }
 

@@ -16,7 +16,11 @@ export type Expense = Pick<
   | 'billed'
   | 'created_by'
   | 'created_at'
-> & { has_receipt: boolean }
+> & {
+  has_receipt: boolean
+  /** Who entered it. */
+  recorder: string | null
+}
 
 /** A receipt from the field is no expense until the office agrees. */
 export const isPending = ({ approved }: Pick<Expense, 'approved'>): boolean => approved === false

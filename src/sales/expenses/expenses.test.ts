@@ -164,13 +164,16 @@ test('search reaches every expense, and what it shows can be exported', async ()
     [idOf('other')],
   )
   const page = await openExpenses({ as: 'other' })
-  expect(await figure(page, 'exp-total')).toBeGreaterThanOrEqual(903)
-  expect(await page.locator('#exp-list').innerText()).toContain('Showing the 300 most recent of')
+  await expect.poll(() => figure(page, 'exp-total')).toBeGreaterThanOrEqual(903)
+  expect(await page.locator('#exp-list tr').count()).toBe(100)
   const search = page.getByPlaceholder('Search expenses — vendor, category, amount…')
   await search.fill('parking 1')
-  await page.locator('#exp-list tr', { hasText: /Parking 1\s/ }).waitFor()
+  await page.locator('#exp-list tr', { hasText: /Parking 199\s/ }).waitFor()
   await page.getByRole('button', { name: 'Travel' }).click()
+  const [all] = await Promise.all([page.waitForEvent('download'), page.click('#exp-list-searchbar >> text=Export CSV')])
+  expect((await readFile(await all.path(), 'utf8')).split('\n')).toHaveLength(1 + 111)
   await search.fill('jan 2, 2020')
+  await expect.poll(() => page.locator('#exp-list tr').count()).toBe(1)
   const [file] = await Promise.all([
     page.waitForEvent('download'),
     page.click('#exp-list-searchbar >> text=Export CSV'),

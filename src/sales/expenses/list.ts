@@ -1,59 +1,85 @@
-import { namesOf } from '../../business/people/names'
-import { draw, html } from '../../core/html'
-import { replaceRecord } from '../../core/lists/rows'
+import { supa } from '../../core/client'
+import { fmtDate, money } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
+import { stored } from '../../core/lists/portions'
+import { table } from '../../core/lists/table'
 import { $ } from '../../core/page'
-import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { ACTIONS } from './actions'
 import { desk, idOf } from './desk'
-import type { Expense } from './expense'
-import { expenseNow, readExpenses } from './reading'
-import { EXP_CAP } from './rows'
-import { clearTable, drawExpense, drawTable } from './table'
+import { type Expense, isPending } from './expense'
 
-interface Spent {
-  all: Expense[]
-  /** Who recorded them. */
-  names: Map<string, string>
-}
+const isOperator = () => desk.businesses !== null
+const ofBusiness = stored<Expense>('list_expenses')
 
-/** The expenses of the business that the page shows. */
-export const expenses = view<Spent>({
+/** The expenses of the business that the page shows; on the operator's page those of all. */
+export const expenses = table<Expense>({
   id: 'view-expenses',
-  unread: 'Your expenses could not be loaded.',
-  async read(business) {
-    const all = await readExpenses(desk.businesses ? undefined : business)
-    return { all, names: await namesOf(all.slice(0, EXP_CAP).map(({ created_by }) => created_by)) }
-  },
-  draw({ all, names }) {
-    drawTable(all, names)
-    suggestVendors(all)
-  },
-  blank: clearTable,
+  body: 'exp-list',
+  called: 'expenses',
+  // Each business has categories of its own: all of them together narrow nothing.
+  source: (business, asked) =>
+    isOperator() ? ofBusiness('', { ...asked, counted: false }) : ofBusiness(business, asked),
+  columns: [
+    { head: 'Date', text: ({ spent_on }) => fmtDate(spent_on), as: 'date', sort: 'spent_on' },
+    { head: 'Client', text: ({ client_id }) => desk.businesses?.get(client_id), only: isOperator },
+    { head: 'Vendor', text: ({ vendor }) => vendor, cell: vendorCell, as: 'ac-title', sort: 'vendor' },
+    { head: 'Category', text: ({ category }) => category, as: 'for ac-off', sort: 'category' },
+    { head: 'Amount', text: ({ amount }) => money(amount), as: 'num', sort: 'amount' },
+    { head: 'Receipt', text: ({ has_receipt }) => (has_receipt ? 'Yes' : '—'), cell: receiptCell, as: 'voucher' },
+    { head: '', cell: actionsCell },
+  ],
+  search: 'Search expenses — vendor, category, amount…',
+  chips: (category) => `🏷️ ${category}`,
+  all: 'All categories',
+  empty: 'No expenses yet. Add one above.',
+  flagged: isPending,
   respond: ACTIONS,
-  async renew(id, { all, names }) {
-    const now = await expenseNow(all.find((expense) => expense.id === id)!)
-    replaceRecord(all, id, now)
-    if (now) drawExpense(now)
-    else drawTable(all, names)
-    renewFigures()
-  },
+  changed: follow,
 })
 
-/** Reads all of them again after one was written. */
-export async function reloadExpenses(): Promise<void> {
-  await expenses.load()
-  renewFigures()
-}
-
 /** After a change the overview's sums and charts are as old as the list was. */
-function renewFigures(): void {
-  if (!desk.businesses) run('initOverviewCharts', { id: expenses.business })
+function follow(business: string): void {
+  if (isOperator()) return
+  if (expenses.data) run('initOverviewCharts', { id: business })
+  suggestVendors(business)
 }
 
 /** A vendor that is spelled the same each time adds up in the reports. */
-function suggestVendors(all: Expense[]): void {
-  const vendors = [...new Set(all.flatMap(({ vendor }) => vendor?.trim() || []))]
-  vendors.sort((one, other) => one.localeCompare(other, undefined, { sensitivity: 'base' }))
+async function suggestVendors(business: string): Promise<void> {
+  const { data } = await supa.rpc('expense_vendors', { p_owner: business })
+  const vendors: string[] = data ?? []
   draw($(idOf('vendor-list')), html`${vendors.map((vendor) => html`<option value="${vendor}"></option>`)}`)
+}
+
+function vendorCell(expense: Expense): Markup {
+  const { vendor, billable, billed, recorder, created_at } = expense
+  return html`<b data-no-tr>${vendor || '—'}</b>
+    <span>${isPending(expense) && html`<span class="pill draft" title="submitted from the field — approve to count it">pending approval</span>`}
+      ${billable && (billed ? html`<span class="pill paid">billed</span>` : html`<span class="pill unpaid">billable</span>`)}</span>
+    ${recorder && html`<small data-no-tr>${pictured(`👤 ${recorder}`)}${created_at && ` · ${fmtDate(created_at)}`}</small>`}`
+}
+
+function receiptCell({ has_receipt }: Expense): Markup {
+  return has_receipt
+    ? html`<button type="button" class="mini" data-do="receipt" title="Receipt"><i data-ic=receipt></i>View</button>`
+    : html`—`
+}
+
+function actionsCell(expense: Expense): Markup {
+  return html`${
+    isPending(expense) &&
+    !isOperator() &&
+    html`<div class="acts">
+      <button type="button" class="mini" data-do="approve">✓ Approve</button>
+      <button type="button" class="mini" data-do="reject">✕ Reject</button>
+    </div>`
+  }
+  <div class="acts">
+    <button type="button" class="mini" data-do="open">${pictured('📄 Open')}</button>
+    ${!isOperator() && html`<button type="button" class="mini" data-do="copy" title="Re-enter this as a new expense dated today (e.g. a monthly bill)">${pictured('⧉ Copy')}</button>`}
+    <button type="button" class="mini" data-do="edit">Edit</button>
+    <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
+  </div>`
 }

@@ -9,7 +9,7 @@ import { textIn } from '../fields'
 import { business, desk, idOf } from './desk'
 import type { WholeExpense } from './expense'
 import { expenseForm, writing } from './form'
-import { reloadExpenses } from './list'
+import { expenses } from './list'
 import { wholeExpense } from './reading'
 
 /** Where a file lies once it has been sent: whoever has to save again doesn't send it again. */
@@ -28,7 +28,7 @@ export async function saveExpense(): Promise<void> {
       expenseForm()!.reset()
       say(idOf('msg'), edited ? 'Expense updated ✓' : 'Expense added ✓', 'ok')
     }
-    await reloadExpenses()
+    await expenses.load()
   } catch (error) {
     say(idOf('msg'), whyUnsaved('expense', error as Error), 'err')
   }

@@ -8,7 +8,6 @@ import { beginNew, cancelEdit, expenseForm, writing } from './form'
 import { offerJobs } from './jobs'
 import { expenses } from './list'
 import { saveExpense } from './save'
-import { findOlder, mountTools } from './table'
 
 declare global {
   interface Window {
@@ -34,7 +33,6 @@ export function initExpensesAdmin(businesses: Map<string, string>): void {
 }
 
 function start(): void {
-  mountTools()
   const form = expenseForm()
   if (form && !form.dataset.wired) wire(form)
   offerCategories()
@@ -52,7 +50,6 @@ function wire(form: HTMLFormElement): void {
   mountCustomerPicker($<HTMLInputElement>(idOf('customer')), { owner: business })
   lazyView(idOf('form'), offerJobs)
   const panel = $('exp-list')!.closest('.panel')!
-  $('exp-list')!.addEventListener('searched', findOlder)
   panel.addEventListener('click', ({ target }) => {
     if (!(target as Element).closest('.cat-add')) return
     // An edit that was given up must not turn the next new expense into a change of the old one.
