@@ -1865,6 +1865,7 @@ export interface Database {
       estimate_public: { Args: { tok: string | null }; Returns: Json }
       estimate_respond: { Args: { tok: string | null; action: string | null; p_name?: string | null; p_signature?: string | null; p_version?: string | null }; Returns: boolean | null }
       estimate_to_work_order: { Args: { p_estimate: string | null; p_option: number | null; p_order: string | null }; Returns: undefined }
+      expense_vendors: { Args: { p_owner: string | null }; Returns: Json }
       hours_worked: { Args: { p_employer: string | null; p_since: string | null }; Returns: number | null }
       inventory_valuation: { Args: Record<PropertyKey, never>; Returns: Json }
       invoice_sums: { Args: { p_owner: string | null; p_today: string | null }; Returns: Json }
@@ -1880,8 +1881,8 @@ export interface Database {
       list_customers: { Args: { p_owner: string | null }; Returns: Json }
       list_deliveries: { Args: { p_id?: string | null }; Returns: Json }
       list_doubled: { Args: { p_ids: string[] | null }; Returns: string[] | null }
-      list_estimates: { Args: { p_owner?: string | null }; Returns: Json }
-      list_expenses: { Args: { p_client?: string | null }; Returns: Json }
+      list_estimates: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      list_expenses: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_invoices: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_items: { Args: { p_owner: string | null }; Returns: Json }
       list_paid_time: { Args: { p_employer: string | null }; Returns: Json }
@@ -1929,6 +1930,7 @@ export interface Database {
       order_lines: { Args: { p_po: string | null }; Returns: Json }
       order_purchase: { Args: { p_po: string | null; p_items?: Json | null; p_vendor?: string | null; p_version?: number | null }; Returns: Json }
       payroll_warehouse_sessions: { Args: { p_employer: string | null }; Returns: Json }
+      pending_estimates: { Args: { p_owner: string | null; p_today: string | null }; Returns: Json }
       people_of: { Args: { p_business: string | null }; Returns: ({ id: string; full_name: string | null; business: string | null; role: string | null; active: boolean | null; reached_by: string | null })[] }
       pick_scan: { Args: { p_item: string | null; p_delta: number | null }; Returns: Json }
       quote_intake_public: { Args: { tok: string | null }; Returns: Json }
