@@ -8,7 +8,7 @@ export interface Given {
 }
 
 /** Photos and signatures may lie in a row as text. */
-const LARGEST = 20 * 1024 * 1024
+export const LARGEST = 20 * 1024 * 1024
 /** From somebody who isn’t signed in: a form, with one photo at most. */
 export const LARGEST_FROM_STRANGERS = 900 * 1024
 

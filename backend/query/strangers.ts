@@ -1,17 +1,21 @@
 import { Refusal } from '../http'
 import { ofPlace, spend } from '../limits'
-import { LARGEST_FROM_STRANGERS } from './body'
+import { LARGEST, LARGEST_FROM_STRANGERS } from './body'
 import type { Query } from './service'
 
 // What people send who aren't signed in is kept as well, so that it is limited.
 
-/** By its length: 20 MB an hour and place. */
+/** By its length: 20 MB an hour and place. Of somebody who is signed in half a gigabyte a day: rows have no other allowance. */
 export function limitLength({ request, caller, sender, database }: Query): void {
-  if (caller.role !== 'anon' || request.method === 'GET' || request.method === 'HEAD') return
-  const length = Number(request.headers.get('content-length') ?? LARGEST_FROM_STRANGERS)
+  if (caller.role === 'service_role' || request.method === 'GET' || request.method === 'HEAD') return
+  const isStranger = caller.role === 'anon'
+  const length = Number(request.headers.get('content-length') ?? (isStranger ? LARGEST_FROM_STRANGERS : LARGEST))
   // The smallest row takes its room, too.
   const cost = Math.max(length, 2000)
-  refuse(spend({ database }, [ofPlace(sender, 'sent', { most: 20_000_000, seconds: 3600, cost })]))
+  const limit = isStranger
+    ? ofPlace(sender, 'sent', { most: 20_000_000, seconds: 3600, cost })
+    : { key: `sent by ${caller.claims.sub}`, most: 500_000_000, seconds: 86_400, cost }
+  refuse(spend({ database }, [limit]))
 }
 
 /** A business takes so many requests an hour and no more, so that few places may not use them all up. */
