@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { defineConfig } from 'vite'
 import { includes } from './build/includes.ts'
+import { ownTexts } from './build/own-texts.ts'
 import { serviceWorker } from './build/service-worker.ts'
 import { sharedFiles } from './build/shared-files.ts'
 
@@ -19,7 +20,7 @@ export default defineConfig({
   root,
   base: '/app/',
   publicDir: resolve(root, 'static'),
-  plugins: [includes(), serviceWorker()],
+  plugins: [includes(), ownTexts(), serviceWorker()],
   build: {
     outDir: resolve(import.meta.dirname, 'dist/app'),
     emptyOutDir: true,

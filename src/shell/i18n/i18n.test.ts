@@ -93,12 +93,20 @@ test('everything else is translated two texts at a time, rests, and comes back w
   expect(changes).toBe(0)
 
   await page.evaluate(() =>
-    document.querySelector('.fold')!.insertAdjacentHTML('beforeend', '<p id="late">  Latest </p>'),
+    document
+      .querySelector('.fold')!
+      .insertAdjacentHTML('beforeend', '<p>I cut my hand on the boiler</p><p id="late">  Settings </p>'),
   )
-  await page.getByText('译文6', { exact: true }).waitFor()
+  await page.getByText('译文8', { exact: true }).waitFor()
+  await settled(page)
+  // What people write is never sent there.
+  expect(asked.filter((text) => !PAGE.includes(text))).toEqual(['Settings'])
   await choose(page, 'en')
-  expect(await page.locator('#late').evaluate((element) => element.textContent)).toBe('  Latest ')
-  await page.evaluate(() => document.getElementById('late')!.remove())
+  expect(await page.locator('#late').evaluate((element) => element.textContent)).toBe('  Settings ')
+  await page.evaluate(() => {
+    document.getElementById('late')!.previousElementSibling!.remove()
+    document.getElementById('late')!.remove()
+  })
   expect(await texts(page)).toBe(original)
 
   // The device remembers: the next page asks for nothing.

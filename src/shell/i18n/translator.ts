@@ -4,6 +4,7 @@ import { type Answer, judge } from './answer'
 import { hideBusy, showBusy } from './busy'
 import { keepTranslations, translations } from './cache'
 import { getLang, needsNoTranslation } from './choice'
+import { isPublic, keysOf, ownTexts } from './own-text'
 import { collectRuns, reword, sourceOf, visibleFirst } from './runs'
 
 // The free service refuses larger or faster bursts, and then for the rest of the day.
@@ -29,18 +30,17 @@ export async function autoTranslate(language: string = getLang()): Promise<void>
   if (inFlight) return
   const runs = visibleFirst(collectRuns())
   if (needsNoTranslation(language)) return showOriginal()
-  const known = translations(language)
   paint(language)
   if (stopped) return hideBusy()
 
-  const wanted = [...new Set(runs.map(sourceOf))].filter((text) => !known.has(text))
   inFlight = true
   try {
+    const wanted = await unknownOf(runs, language)
     if (wanted.length) showBusy()
     await ask(wanted.slice(0, MM_MAX_PER_RUN), language)
   } finally {
     inFlight = false
-    goOn(getLang())
+    await goOn(getLang())
   }
 }
 
@@ -67,6 +67,15 @@ function changedPlaces(changes: MutationRecord[]): Set<Element> {
   const nodes = changes.flatMap(({ type, target, addedNodes }) => (type === 'childList' ? [...addedNodes] : [target]))
   const places = nodes.map((node) => (node instanceof Element ? node : node.parentElement))
   return new Set(places.filter((place) => place !== null))
+}
+
+/** The texts that the service may be asked for: those of the application, never what people wrote. */
+async function unknownOf(runs: Text[], language: string): Promise<string[]> {
+  const known = translations(language)
+  const unknown = [...new Set(runs.map(sourceOf))].filter((text) => !known.has(text))
+  if (!unknown.length || isPublic()) return unknown
+  const own = await ownTexts()
+  return unknown.filter((text) => keysOf(text).every((key) => own.has(key)))
 }
 
 export function tryAgain(): void {
@@ -116,14 +125,15 @@ async function request(text: string, language: string): Promise<Answer> {
 }
 
 /** After a batch: the language may have changed while it was under way. */
-function goOn(language: string): void {
+async function goOn(language: string): Promise<void> {
   if (needsNoTranslation(language)) {
     showOriginal()
     return
   }
   paint(language)
-  const known = translations(language)
-  const missing = !stopped && collectRuns().some((run) => !known.has(sourceOf(run)))
+  const missing = !stopped && (await unknownOf(collectRuns(), language)).length > 0
+  // Another language that was chosen meanwhile has begun a run of its own.
+  if (getLang() !== language) return
   if (missing) schedule(language, MM_BATCH_GAP)
   else hideBusy()
 }
