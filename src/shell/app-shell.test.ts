@@ -30,6 +30,15 @@ test('wide tables become cards on a phone, and stay so when their rows change', 
   await expectAccessible(page)
 })
 
+test('what a narrow screen has no column for stands in the cell that names the row', async () => {
+  const markup = `<section class="panel"><table class="ac"><thead><tr><th>When</th><th>Material</th><th class="ac-off">Job</th><th class="ac-off">Note</th></tr></thead>
+    <tbody><tr><td class="date">Today</td><td>Valve</td><td class="ac-off">Dental clinic</td><td class="ac-off">—</td></tr></tbody></table></section>`
+  const page = await workbench(backend, { markup, viewport: { width: 1000, height: 600 } })
+  await frame(page)
+  expect(await page.getByRole('cell', { name: 'Valve' }).getAttribute('data-more')).toBe('Job: Dental clinic')
+  expect(await page.getByText('Dental clinic').isVisible()).toBe(false)
+})
+
 test('narrow tables, tables to type into and those that say so stay tables', async () => {
   const table = (marks: string, heads: number, cell: string) =>
     `<table ${marks}><thead><tr>${'<th>x</th>'.repeat(heads)}</tr></thead><tbody><tr><td>${cell}</td></tr></tbody></table>`

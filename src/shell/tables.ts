@@ -30,6 +30,7 @@ function cardTable(table: HTMLTableElement): void {
   // A column of buttons has no name, so its head is a plain cell.
   const heads = [...(table.tHead?.querySelectorAll('th, td') ?? [])].map((head) => head.textContent?.trim() ?? '')
   const bodies = [...table.tBodies]
+  for (const { cells } of bodies.flatMap((body) => [...body.rows])) tellSpare([...cells], heads)
   if (table.classList.contains('nocard') || heads.length < 5 || bodies.some((body) => body.querySelector(TYPED))) return
   table.classList.add('ac')
   const title = Math.max(0, heads.findIndex(Boolean))
@@ -42,4 +43,20 @@ function cardTable(table: HTMLTableElement): void {
       if (cell.textContent?.trim() === '—') cell.classList.remove('ac-lead')
     }
   }
+}
+
+/**
+ * Where there is no room for the columns marked as spare, the cell that says what the row is about tells what they hold:
+ * nobody should approve a cost without its job.
+ */
+function tellSpare(cells: HTMLElement[], heads: string[]): void {
+  const spare = cells.filter((cell) => cell.matches('.ac-off'))
+  if (!spare.length) return
+  const told = spare.flatMap((cell) => {
+    const text = cell.textContent!.replace(/\s+/g, ' ').trim()
+    return text && text !== '—' ? [[heads[cells.indexOf(cell)], text].filter(Boolean).join(': ')] : []
+  })
+  const teller = cells.find((cell) => !cell.matches('.ac-off, .num, .date, .id, :has(input, > .pill)')) ?? cells[0]!
+  if (told.length) teller.dataset.more = told.join(' · ')
+  else delete teller.dataset.more
 }

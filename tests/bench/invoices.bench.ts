@@ -18,9 +18,9 @@ export default async function invoices(compare: Compare): Promise<void> {
   }
   const [short, long] = [await open('affiliate', 300), await open('other', 10_000)]
 
-  await compare('reading and drawing 10,000 invoices, against the bare query', 8, {
-    floor: () => stage.context.database.query('select list_invoices($1)', [idOf('other')]),
-    measured: () => long.evaluate(() => window.__reloadInvoices!() as Promise<void>),
+  await compare('reading and drawing the list of 10,000 invoices, against 300', 3, {
+    floor: () => reload(short),
+    measured: () => reload(long),
   })
   await compare('filtering and searching them until they are drawn, against 300', 3, {
     floor: () => narrow(short),
@@ -54,18 +54,26 @@ async function listOf(page: Page, address: string, id: string): Promise<Page> {
   return page
 }
 
-/** Each filter and each sign of a search, waited for until the browser has drawn the rows. */
+const reload = (page: Page) => page.evaluate(() => window.__reloadInvoices!() as Promise<void>)
+
+/** Each filter and each sign of a search, waited for until the browser has drawn the rows that were read. */
 function narrow(page: Page): Promise<void> {
   return page.evaluate(async () => {
+    const body = document.getElementById('invoices-body')!
+    const changed = () => new Promise((done) => new MutationObserver(done).observe(body, { childList: true }))
     const drawn = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
     for (const filter of ['open', 'overdue', 'paid', 'all']) {
+      const answer = changed()
       window.__invSetFilter!(filter)
+      await answer
       await drawn()
     }
     const input = document.querySelector<HTMLInputElement>('#invoices-body-searchbar input')!
     for (const text of ['c', 'cu', 'customer 1', 'customer 19', 'overdue', '']) {
       input.value = text
+      const answer = changed()
       input.dispatchEvent(new Event('input', { bubbles: true }))
+      await answer
       await drawn()
     }
   })
