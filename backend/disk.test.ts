@@ -41,6 +41,8 @@ test.skipIf(process.env.TEST_DATABASE_URL)(
     expect((await add('Disk 2')).error).not.toBeNull()
     const { auth } = backend.client()
     expect((await auth.signInWithPassword({ email: 'owner@demo.test', password: PASSWORD })).error).toBeNull()
+    // Who starts the server then gets that far, too.
+    await backendForTest()
     expect((await owner.from('customers').delete().eq('name', 'Disk 1').select('id')).data).toHaveLength(1)
     fill(false)
     fill(true, 300)

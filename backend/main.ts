@@ -1,6 +1,7 @@
 import { resolve } from 'node:path'
 import { hashPassword } from './auth/passwords'
 import type { Database } from './database'
+import { Refusal } from './http'
 import { describeServices } from './providers/services'
 import { isScarce, SCARCE } from './room'
 import { openDemo, plantDemo } from './seed/demo'
@@ -69,6 +70,6 @@ async function demoSignIns(database: Database, settings: Settings): Promise<stri
 }
 
 await start().catch((error) => {
-  console.error(error instanceof StartFailure ? error.message : error)
+  console.error(error instanceof StartFailure || error instanceof Refusal ? error.message : error)
   process.exit(1)
 })

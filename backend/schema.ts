@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { Connection, Database } from './database'
+import factsTable from './facts.sql?raw'
 import renewal from './renewal.sql?raw'
 import rights from './rights.sql?raw'
 import { StartFailure } from './start-failure'
@@ -39,9 +40,7 @@ const RELEASE = Number(import.meta.env?.RELEASE ?? 0)
  *     alter table invoices add column if not exists due_on date;
  */
 export async function applySchema(database: Database, release = RELEASE): Promise<void> {
-  await database.execute(`
-    create schema if not exists local;
-    create table if not exists local.facts (name text primary key, value text not null);`)
+  await database.transaction((connection) => connection.execute(factsTable))
   const { rows } = await database.query<{ name: string; value: string }>('select name, value from local.facts')
   const facts = new Map(rows.map(({ name, value }) => [name, value]))
   const isWhole = facts.get('schema') === schemaVersion && facts.get('rights') === (await rightsOf(database))

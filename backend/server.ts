@@ -120,7 +120,8 @@ export async function startServer(
   server.timeout = STILL
   const url = await listen(server, settings.port)
   const origin = originOf(settings) ?? url
-  const opening = settings.hosted ? Promise.resolve(null) : openContext(settings, origin, prepare)
+  // On a full disk it starts all the same, so that somebody can make room.
+  const opening = settings.hosted ? Promise.resolve(null) : asEssential(() => openContext(settings, origin, prepare))
   const answering = opening.then((context) => answerer(settings, context, pages))
   answering.catch(() => {})
   try {

@@ -3,6 +3,7 @@ import { type WebSocket, WebSocketServer } from 'ws'
 import { isOver } from '../auth/sessions'
 import type { Context } from '../context'
 import type { Caller } from '../database'
+import { asEssential } from '../room'
 import { placeOf } from '../sender'
 import { callerOf } from '../tokens'
 import { type Change, type Channel, expired, feedsOf, openChannel } from './channel'
@@ -153,7 +154,7 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
 
   // One after the other, so that nobody hears of an answer before the question.
   let last = Promise.resolve()
-  await database.query('select local.follow_publication()')
+  await asEssential(() => database.query('select local.follow_publication()'))
   const stopListening = await database.listen('changes', (notice) => {
     last = last.then(() => deliver(JSON.parse(notice))).catch((error) => console.error(error))
   })
