@@ -76,7 +76,7 @@ test('an estimate with three options is mailed, signed on the customer’s phone
   await act('Bill deposit')
   expect(await office.inputValue('#dlg-pct')).toBe('30')
   await office.click('.dlg-ok')
-  await row.getByText('$461.48 deposited').waitFor()
+  await row.getByText('$922.95 deposited').waitFor()
   await act('Convert to invoice')
   await office.getByText('(Better)?').waitFor()
   await office.dblclick('.dlg-ok')
@@ -87,7 +87,7 @@ test('an estimate with three options is mailed, signed on the customer’s phone
       [firm],
     ),
   ).toEqual([
-    { amount: 461.48, status: 'draft' },
-    { amount: 2615.02, status: 'draft' },
+    { amount: 922.95, status: 'draft' },
+    { amount: 2153.55, status: 'draft' },
   ])
 })

@@ -73,8 +73,7 @@ end $$;
 create or replace function wf.sum_payments(invoice uuid) returns void
 language sql security definer set search_path = public as $$
   update invoices i set amount_paid = received,
-    (payment_method, paid_on) = (select method, paid_on from invoice_payments where invoice_id = invoice order by created_at desc limit 1),
-    status = case when i.status in ('void', 'cancelled') then i.status when received >= i.amount - 0.005 then 'paid' else 'unpaid' end
+    (payment_method, paid_on) = (select method, paid_on from invoice_payments where invoice_id = invoice order by created_at desc limit 1)
   from (select round(coalesce(sum(amount), 0), 2) as received from invoice_payments where invoice_id = invoice) ledger
   where i.id = invoice
 $$;
@@ -151,9 +150,7 @@ begin
   elsif cardinality(payments) = 1 then
     delete from invoice_payments where id = payments[1];
   end if;
-  update invoices set amount_paid = received, payment_method = p_method, paid_on = p_paid_on,
-    status = case when status in ('void', 'cancelled') then status when received >= amount - 0.005 then 'paid' else 'unpaid' end
-  where id = p_invoice;
+  update invoices set amount_paid = received, payment_method = p_method, paid_on = p_paid_on where id = p_invoice;
 end $$;
 
 -- Takes back that an invoice was settled. What its ledger holds was received all the same, so that nobody pays it twice.
@@ -166,18 +163,19 @@ begin
   return (select status from invoices where id = p_invoice);
 end $$;
 
--- Whoever changes the amount of an invoice changes what is left to pay, and with it whether it is paid.
-create or replace function wf.follow_amount() returns trigger language plpgsql as $$
+-- The one rule that decides whether an invoice is paid: what came in covers it. Whoever pays has the invoice, so it is no draft any
+-- more; one that is void stays so, and one over nothing is sent like any other.
+create or replace function wf.follow_money() returns trigger language plpgsql as $$
 begin
-  new.status := case
-    when coalesce(new.amount_paid, 0) < coalesce(new.amount, 0) - 0.005 then 'unpaid'
-    -- An invoice over nothing is sent like any other.
-    when new.amount_paid > 0 then 'paid' else old.status end;
+  new.status := case when new.amount_paid > 0 and new.amount_paid >= new.amount - 0.005 then 'paid'
+    when old.status = 'draft' and new.amount_paid <= 0 then 'draft' else 'unpaid' end;
   return new;
 end $$;
+create or replace trigger follow_payment before update of amount_paid on invoices for each row
+  when (old.status = new.status and old.status not in ('void', 'cancelled')) execute function wf.follow_money();
 create or replace trigger follow_amount before update of amount on invoices for each row
-  when (old.amount is distinct from new.amount and old.status = new.status and old.status in ('paid', 'unpaid'))
-  execute function wf.follow_amount();
+  when (old.amount is distinct from new.amount and old.status = new.status and old.status not in ('void', 'cancelled'))
+  execute function wf.follow_money();
 
 create or replace function wf.receipt_for_change() returns trigger
 language plpgsql security definer set search_path = public as $$

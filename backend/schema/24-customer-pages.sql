@@ -24,9 +24,7 @@ begin
   on conflict (id) do nothing;
   if not found then return paid; end if;
   update invoices i set
-    amount_paid = i.amount_paid + received, payment_method = method, paid_on = received_on,
-    -- whoever pays has the invoice, so it is no draft any more
-    status = case when i.amount_paid + received >= i.amount - 0.005 then 'paid' when i.status = 'draft' then 'unpaid' else i.status end
+    amount_paid = i.amount_paid + received, payment_method = method, paid_on = received_on
   where i.id = paid.id returning * into paid;
   return paid;
 end $$;
@@ -155,7 +153,7 @@ begin
       select number, subject, issued_on, due_on, amount, amount_paid, status, share_token as pay_token, pay_url from invoices
       where customer_id = holder.id and status not in ('draft', 'void', 'cancelled') order by issued_on desc, created_at desc) listed),
     'estimates', (select coalesce(jsonb_agg(listed), '[]') from (
-      select number, issued_on, amount, coalesce(nullif(status, 'draft'), 'sent') as status, share_token from estimates
+      select number, issued_on, wf.agreed_price(e) as amount, coalesce(nullif(status, 'draft'), 'sent') as status, share_token from estimates e
       where customer_id = holder.id and (status <> 'draft' or sent_at is not null) order by issued_on desc, created_at desc) listed),
     'projects', (select coalesce(jsonb_agg(listed), '[]') from (
       select name, start_date, phase, progress, progress_token from private.jobs

@@ -26,10 +26,7 @@ begin
     insert into invoice_payments (invoice_id, owner, amount, method, paid_on, note)
     values (owed.id, owed.owner, change.amount, 'Credit card', wf.today(owed.owner),
       case when change.amount < 0 then change.lost else change.won end);
-    update invoices i set amount_paid = i.amount_paid + change.amount,
-      status = case when i.status in ('void', 'cancelled') then i.status
-        when i.amount_paid + change.amount >= i.amount - 0.005 then 'paid' else 'unpaid' end
-    where i.id = owed.id;
+    update invoices i set amount_paid = i.amount_paid + change.amount where i.id = owed.id;
     perform wf.tell_owners(owed.owner,
       concat_ws(' ', 'Invoice', owed.number || ':', case when change.amount < 0 then change.lost else change.won end),
       to_char(abs(change.amount), 'FM999999990.00') || case when change.amount < 0

@@ -38,51 +38,55 @@ begin
   return held.options -> option;
 end $$;
 
--- Makes a draft invoice of one option, less the deposits billed so far. `p_invoice` is the page's own id of the invoice: asked
--- again after a lost answer, it is the same one.
+create or replace function wf.price_of(offer estimates, option integer) returns numeric language sql immutable as $$
+  select coalesce((offer.options -> option ->> 'amount')::numeric, offer.amount)
+$$;
+
+-- What an estimate comes to: the option that the customer chose, else the first.
+create or replace function wf.agreed_price(offer estimates) returns numeric language sql immutable as $$
+  select round(coalesce(wf.price_of(offer, offer.chosen_option), 0), 2)
+$$;
+
+-- Makes a draft invoice of one option, less what was billed of the estimate so far. `p_invoice` is the page's own id of the invoice:
+-- asked again after a lost answer, it is the same one.
 create or replace function convert_estimate(p_estimate uuid, p_option integer, p_invoice uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   held estimates := wf.hold_estimate(p_estimate);
-  billed constant numeric := round(coalesce(held.deposit_billed, 0), 2);
+  billed constant numeric := wf.billed_of('{deposit}', held.id);
   sold invoices;
-  made text;
 begin
   if held.converted_invoice is distinct from p_invoice then
     perform wf.refuse_invoiced(held);
     sold := jsonb_populate_record(null::invoices, wf.option_of(held, p_option));
-    made := wf.take_number(held.owner, 'invoice') ->> 'number';
-    insert into invoices (id, owner, number, customer_id, customer_name, job_id, issued_on, terms, subject, customer_notes,
-      terms_conditions, line_items, sub_total, tax_total, gst_pct, gst_amount, tax_name, tax_2_pct, tax_2_amount, tax_2_name,
-      discount_pct, discount_amount, shipping, adjustment, amount)
-    values (p_invoice, held.owner, made, held.customer_id, held.customer_name, held.job_id, wf.today(held.owner), held.terms, held.subject,
-      nullif(concat_ws(E'\n', nullif(held.customer_notes, ''),
-        case when billed > 0 then 'Less deposit/progress already billed: -' || to_char(billed, 'FM$999,999,999,990.00') end), ''),
-      held.terms_conditions, coalesce(sold.line_items, '[]'), coalesce(sold.sub_total, 0), coalesce(sold.tax_total, 0),
-      coalesce(sold.gst_pct, 0), coalesce(sold.gst_amount, 0), sold.tax_name, coalesce(sold.tax_2_pct, 0),
-      coalesce(sold.tax_2_amount, 0), sold.tax_2_name, coalesce(sold.discount_pct, 0), coalesce(sold.discount_amount, 0),
-      coalesce(sold.shipping, 0), round(coalesce(sold.adjustment, 0) - billed, 2), round(coalesce(sold.amount, 0) - billed, 2));
-    update estimates set status = 'invoiced', converted_invoice = p_invoice, chosen_option = coalesce(p_option, 0), deposit_billed = 0
-    where id = held.id;
+    sold.amount := round(coalesce(sold.amount, 0), 2);
+    if billed > greatest(sold.amount, 0) then
+      raise exception 'The deposits come to %, which is more than the % of this option. Correct or delete one of their invoices first.',
+        to_char(billed, 'FM$999,999,999,990.00'), to_char(sold.amount, 'FM$999,999,999,990.00');
+    end if;
+    sold := jsonb_populate_record(sold, jsonb_build_object('id', p_invoice, 'owner', held.owner, 'number', null, 'status', null,
+      'customer_id', held.customer_id, 'customer_name', held.customer_name, 'customer_email', held.customer_email, 'job_id', held.job_id,
+      'issued_on', null, 'terms', held.terms, 'subject', held.subject, 'customer_notes', held.customer_notes,
+      'terms_conditions', held.terms_conditions, 'share_token', null, 'sent_at', null));
+    update estimates set chosen_option = coalesce(p_option, 0) where id = held.id;
+    sold := wf.make_invoice(sold, billed);
+    perform wf.bill(sold, 'estimate', held.id, sold.amount);
   end if;
   return (select jsonb_build_object('id', id, 'number', number) from invoices where id = p_invoice);
 end $$;
-
--- A deposit is an invoice of its own that knows its estimate.
-alter table invoices add column if not exists deposit_of uuid references estimates on delete set null;
-create index if not exists invoices_deposit on invoices (deposit_of) where deposit_of is not null;
 
 -- Bills a percentage of an estimate's total now. `p_invoice` as above.
 create or replace function bill_estimate_deposit(p_estimate uuid, p_pct numeric, p_invoice uuid default gen_random_uuid()) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   held estimates := wf.hold_estimate(p_estimate);
-  total constant numeric := round(coalesce(held.amount, 0), 2);
-  remaining constant numeric := total - round(coalesce(held.deposit_billed, 0), 2);
+  total constant numeric := wf.agreed_price(held);
+  remaining constant numeric := total - wf.billed_of('{deposit}', held.id);
   part numeric := round(total * p_pct / 100, 2);
   line constant text := format('Deposit — %s%% of estimate %s', trim_scale(p_pct), held.number);
+  draft invoices;
 begin
-  if not exists (select from invoices where id = p_invoice and deposit_of = held.id) then
+  if not exists (select from billed_items where invoice_id = p_invoice and record = held.id) then
     perform wf.refuse_invoiced(held);
     if total <= 0 then raise exception 'This estimate has no amount to bill a deposit on.'; end if;
     if remaining <= 0.005 then
@@ -94,43 +98,16 @@ begin
       raise exception 'That''s more than the % left on this estimate.', to_char(remaining, 'FM$999,999,999,990.00');
     end if;
     part := least(part, remaining);
-    insert into invoices (id, owner, number, customer_id, customer_name, customer_email, job_id, issued_on, subject, line_items, sub_total, amount, deposit_of)
-    values (p_invoice, held.owner, wf.take_number(held.owner, 'invoice') ->> 'number', held.customer_id, held.customer_name,
-      held.customer_email, held.job_id, wf.today(held.owner), held.subject,
-      jsonb_build_array(jsonb_build_object('desc', line, 'description', '', 'qty', 1, 'rate', part, 'gst', false, 'pst', false, 'amount', part)),
-      part, part, held.id);
-    update estimates set deposit_billed = total - remaining + part where id = held.id;
+    -- The estimate's total holds the taxes already.
+    draft := jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', held.owner,
+      'customer_id', held.customer_id, 'customer_name', held.customer_name, 'customer_email', held.customer_email, 'job_id', held.job_id,
+      'terms', held.terms, 'subject', held.subject, 'sub_total', part, 'amount', part,
+      'line_items', jsonb_build_array(jsonb_build_object('desc', line, 'rate', part, 'gst', false))));
+    perform wf.bill(wf.make_invoice(draft), 'deposit', held.id, part);
   end if;
-  return (select jsonb_build_object('number', i.number, 'amount', i.amount, 'remaining', total - round(e.deposit_billed, 2))
-    from invoices i join estimates e on e.id = i.deposit_of where i.id = p_invoice);
+  return (select jsonb_build_object('number', number, 'amount', amount, 'remaining', total - wf.billed_of('{deposit}', held.id))
+    from invoices where id = p_invoice);
 end $$;
-
--- A deposit that is corrected, or deleted again, changes what is left to bill.
-create or replace function wf.follow_deposit() returns trigger
-language plpgsql security definer set search_path = public as $$
-begin
-  update estimates set deposit_billed = greatest(0, deposit_billed - old.amount + coalesce(new.amount, 0))
-  where id = old.deposit_of and status is distinct from 'invoiced';
-  return null;
-end $$;
-create or replace trigger follow_deposit after update of amount on invoices for each row
-  when (old.deposit_of is not null and old.amount is distinct from new.amount) execute function wf.follow_deposit();
-create or replace trigger follow_deleted_deposit after delete on invoices for each row
-  when (old.deposit_of is not null) execute function wf.follow_deposit();
-
--- An estimate whose invoice is deleted again can be billed anew, less the deposits that stand. The option is open again, too,
--- unless the customer chose it.
-create or replace function wf.reopen_estimate() returns trigger
-language plpgsql security definer set search_path = public as $$
-begin
-  update estimates e set converted_invoice = null, status = case when responded_at is null then 'sent' else 'accepted' end,
-    chosen_option = case when responded_at is not null then chosen_option end,
-    deposit_billed = (select coalesce(sum(amount), 0) from invoices where deposit_of = e.id)
-  where converted_invoice = old.id and status = 'invoiced';
-  return old;
-end $$;
-create or replace trigger reopen_estimate before delete on invoices for each row when (pg_trigger_depth() = 0)
-  execute function wf.reopen_estimate();
 
 -- Hands the scope of one option to the crew, without its prices. `p_order` is the page's own id of the work order.
 create or replace function estimate_to_work_order(p_estimate uuid, p_option integer, p_order uuid) returns void
@@ -157,12 +134,15 @@ begin
   update estimates set status = 'accepted' where id = held.id;
 end $$;
 
--- Bills a priced change order, once, to the customer of its project. `p_invoice` as above.
+-- Bills what is left of a priced change order, once, to the customer of its project: draws of the contract may hold a part of it.
+-- `p_invoice` as above.
 create or replace function bill_change_order(p_change_order uuid, p_invoice uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   extra record;
+  price numeric;
   line text;
+  made invoices;
 begin
   select c.*, j.customer_id as buyer, coalesce(b.name, j.customer_name, c.customer_name) as buyer_name into extra
   from change_orders c left join jobs j on j.id = c.job_id left join customers b on b.id = j.customer_id
@@ -171,16 +151,15 @@ begin
   perform wf.require(extra.employer, 'money');
   if not exists (select from invoices where id = p_invoice and owner = extra.employer) then
     if extra.status = 'invoiced' then raise exception 'This change order has already been billed. Reload the page to see it.'; end if;
-    if not coalesce(round(extra.amount, 2) > 0, false) then
+    price := round(extra.amount - extra.billed_amount, 2);
+    if not coalesce(price > 0, false) then
       raise exception 'Add a price to this change order before you can bill it.';
     end if;
     line := 'Change order — ' || coalesce(nullif(extra.title, ''), 'Extra work');
-    insert into invoices (id, owner, number, customer_id, customer_name, job_id, issued_on, line_items, sub_total, amount)
-    select p_invoice, extra.employer, wf.take_number(extra.employer, 'invoice') ->> 'number', extra.buyer, extra.buyer_name, extra.job_id,
-      wf.today(extra.employer), jsonb_build_array(jsonb_build_object('desc', line, 'description', line, 'qty', 1, 'rate', price, 'amount', price)),
-      price, price
-    from round(extra.amount, 2) price;
-    update change_orders set status = 'invoiced' where id = extra.id;
+    made := wf.make_invoice(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', extra.employer,
+      'customer_id', extra.buyer, 'customer_name', extra.buyer_name, 'job_id', extra.job_id,
+      'line_items', jsonb_build_array(jsonb_build_object('desc', line, 'rate', price)))));
+    perform wf.bill(made, 'change_order', extra.id, price);
   end if;
   return (select jsonb_build_object('number', number) from invoices where id = p_invoice);
 end $$;
@@ -205,7 +184,7 @@ language sql stable security definer set search_path = public as $$
   select jsonb_build_object('id', id, 'company', wf.company(owner), 'number', number, 'valid_until', valid_until, 'lapsed', wf.has_lapsed(e),
     'customer_name', customer_name, 'subject', subject, 'chosen_option', chosen_option, 'status', status,
     'customer_notes', customer_notes, 'terms_conditions', terms_conditions, 'photos', jsonb_array_length(photos),
-    'deposit', round(amount * deposit_pct / 100, 2), 'version', wf.version_of(e),
+    'deposit', round(wf.agreed_price(e) * deposit_pct / 100, 2), 'deposit_pct', deposit_pct, 'version', wf.version_of(e),
     'options', (
       select jsonb_agg(jsonb_build_object('label', option -> 'label', 'line_items', wf.shown_lines(option -> 'line_items'),
         'sub_total', option -> 'sub_total', 'discount_amount', option -> 'discount_amount', 'gst_amount', option -> 'gst_amount',
@@ -220,10 +199,6 @@ $$;
 -- Each answer counts once, whichever came first, and none once the estimate is billed.
 create or replace function wf.awaits_answer(offer estimates) returns boolean language sql immutable as $$
   select offer.chosen_option is null and coalesce(offer.status, 'draft') not in ('accepted', 'declined', 'invoiced')
-$$;
-
-create or replace function wf.price_of(offer estimates, option integer) returns numeric language sql immutable as $$
-  select coalesce((offer.options -> option ->> 'amount')::numeric, offer.amount)
 $$;
 
 -- A signature as the page draws it; anything else is none.

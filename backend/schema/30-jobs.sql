@@ -282,6 +282,8 @@ create table if not exists private.change_orders (
   created_at timestamptz not null default now(),
   foreign key (job_id, employer) references private.jobs (id, employer)
 );
+-- What stands on invoices, its own and draws of the contract that hold a part of it.
+alter table private.change_orders add column if not exists billed_amount numeric not null default 0;
 create index if not exists change_orders_newest on private.change_orders (employer, created_at desc);
 create index if not exists change_orders_job on private.change_orders (job_id);
 

@@ -7,12 +7,13 @@ create or replace function unbilled_time(p_employer uuid) returns json language 
     from time_entries where employer = p_employer and not billed and clock_out is not null group by worker, job_id) t
 $$;
 
--- The invoice for hours and materials, and the marks on what it bills: one step, so that nothing is billed twice and nothing is
--- marked without an invoice. `p_invoice` is the draft under the page's own id: sent again after a lost answer, it is written once.
--- `p_time` are the rows of `unbilled_time` that it bills, `p_expenses` the ids and amounts of the expenses. Answers false, and writes
--- nothing, when some of it has been billed, changed or deleted meanwhile. Shifts that have ended since wait for the next invoice.
-drop function if exists bill_work(jsonb, uuid[], uuid[]);
-create or replace function bill_work(p_invoice jsonb, p_time jsonb, p_expenses jsonb) returns boolean language plpgsql as $$
+-- The invoice for hours and materials, in one step with what it bills, so that nothing is billed twice and nothing is marked without
+-- an invoice. `p_invoice` is the draft under the page's own id: sent again after a lost answer, it is written once. Its first lines are
+-- for `p_time`, the rows of `unbilled_time` that it bills, the others for `p_expenses`, the ids and amounts of the expenses. Answers
+-- false, and writes nothing, when some of it has been billed, changed or deleted meanwhile. Shifts that have ended since wait for the
+-- next invoice.
+create or replace function bill_work(p_invoice jsonb, p_time jsonb, p_expenses jsonb) returns boolean
+language plpgsql security definer set search_path = public as $$
 declare
   draft invoices := jsonb_populate_record(null::invoices, p_invoice);
   billed_shifts uuid[];
@@ -39,55 +40,18 @@ begin
     order by e.id for update of e);
   if cardinality(billed_expenses) < jsonb_array_length(p_expenses) then return false; end if;
 
-  insert into invoices (id, owner, number, customer_id, customer_name, issued_on, due_on, subject, line_items, customer_notes,
-    sub_total, gst_pct, gst_amount, tax_name, tax_2_pct, tax_2_amount, tax_2_name, tax_total, amount)
-  values (draft.id, draft.owner, draft.number, draft.customer_id, draft.customer_name, draft.issued_on, draft.due_on, draft.subject,
-    draft.line_items, draft.customer_notes, draft.sub_total, draft.gst_pct, draft.gst_amount, draft.tax_name, draft.tax_2_pct,
-    draft.tax_2_amount, draft.tax_2_name, draft.tax_total, draft.amount);
-  update time_entries set billed = true, billed_invoice = draft.id where id = any (billed_shifts);
-  update expenses set billed = true, billed_invoice = draft.id where id = any (billed_expenses);
+  draft := wf.make_invoice(draft);
+  -- What an hour was charged at, by whose it was. Each shift has its share of the line, to the cent.
+  insert into billed_items (invoice_id, owner, kind, record, amount)
+  select draft.id, draft.owner, 'shift', id, round(sum(worth) over own, 2) - round(sum(worth) over own - worth, 2)
+  from (
+    select t.id, t.worker, t.job_id, coalesce((draft.line_items -> (place - 1)::integer ->> 'rate')::numeric, 0)
+      * greatest(extract(epoch from clock_out - clock_in), 0) / 3600 as worth
+    from time_entries t join jsonb_array_elements(p_time) with ordinality shown (own, place)
+      on worker = (own ->> 'worker')::uuid and job_id is not distinct from (own ->> 'job_id')::uuid
+    where t.id = any (billed_shifts)) shift
+  window own as (partition by worker, job_id order by id);
+  insert into billed_items (invoice_id, owner, kind, record, amount)
+  select draft.id, draft.owner, 'expense', id, amount from expenses where id = any (billed_expenses);
   return true;
 end $$;
-
--- The draft invoice of a visit to a job, under the page's own id. It holds the job meanwhile, so that two people don't both bill
--- it. Answers the invoice's number.
-create or replace function bill_job(p_invoice jsonb) returns text
-language plpgsql security definer set search_path = public as $$
-declare
-  draft invoices := jsonb_populate_record(null::invoices, p_invoice);
-  billed text;
-begin
-  perform wf.require(draft.owner, 'money');
-  perform from private.jobs where id = draft.job_id and employer = draft.owner for update;
-  if not found then raise exception 'this visit has been deleted. Reload the page.'; end if;
-  if not exists (select from invoices where id = draft.id) then
-    select coalesce(number, '') into billed from invoices where job_id = draft.job_id and status not in ('void', 'cancelled')
-    order by created_at limit 1;
-    if found then raise exception 'this visit is on invoice % already. Reload the page to see it.', billed; end if;
-    insert into invoices (id, owner, number, customer_id, customer_name, job_id, issued_on, subject, line_items, customer_notes,
-      sub_total, gst_pct, gst_amount, tax_name, tax_total, amount)
-    values (draft.id, draft.owner, wf.take_number(draft.owner, 'invoice') ->> 'number', draft.customer_id, draft.customer_name,
-      draft.job_id, draft.issued_on, draft.subject, draft.line_items, draft.customer_notes, draft.sub_total, draft.gst_pct,
-      draft.gst_amount, draft.tax_name, draft.tax_total, draft.amount);
-  end if;
-  return (select number from invoices where id = draft.id and owner = draft.owner);
-end $$;
-
--- What a deleted invoice billed is free for the next one: hours, expenses and lines of work orders.
-create or replace function wf.free_billed_work() returns trigger
-language plpgsql security definer set search_path = public as $$
-begin
-  update time_entries set billed = false, billed_invoice = null where billed_invoice = old.id;
-  update expenses set billed = false, billed_invoice = null where billed_invoice = old.id;
-  with freed as (
-    select o.id, jsonb_agg(case when line ->> 'invoice_id' = old.id::text
-      then line || '{"billed": false, "invoice_id": null}' else line end order by place) as lines
-    from work_orders o, jsonb_array_elements(line_items) with ordinality l (line, place)
-    where employer = old.owner and line_items @> jsonb_build_array(jsonb_build_object('invoice_id', old.id)) group by o.id)
-  update work_orders o set line_items = lines, status = case when status = 'rejected' then status
-    when lines @> '[{"billed": true}]' then 'partially_invoiced' else 'pending_review' end
-  from freed where freed.id = o.id;
-  return old;
-end $$;
-create or replace trigger free_billed_work before delete on invoices for each row when (pg_trigger_depth() = 0)
-  execute function wf.free_billed_work();

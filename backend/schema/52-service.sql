@@ -134,13 +134,13 @@ create or replace function visits_to_bill(p_business uuid) returns setof service
   where employer = p_business and status = 'done' and not invoiced and wf.may(p_business, 'money') order by visit_date, id
 $$;
 
--- The draft invoice for finished visits, and the marks on them: one step, which takes only those that nobody has billed by now.
--- Each line of `p_invoice` is for the visit at its place in `p_visits`. The page's own id keeps it the only one when it is sent
--- again after a lost answer. Answers nothing when no visit is left.
+-- The draft invoice for finished visits, in one step with what it bills: only those that nobody has billed by now. Each line of
+-- `p_invoice` is for the visit at its place in `p_visits`. The page's own id keeps it the only one when it is sent again after a lost
+-- answer. Answers nothing when no visit is left.
 create or replace function bill_visits(p_invoice jsonb, p_visits uuid[]) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
-  draft invoices := jsonb_populate_record(null::invoices, p_invoice);
+  draft invoices := jsonb_populate_record(null::invoices, p_invoice - '{number, amount}'::text[]);
   made invoices;
   free uuid[];
 begin
@@ -151,13 +151,12 @@ begin
       select id from service_visits where id = any (p_visits) and employer = draft.owner and status = 'done' and not invoiced
       order by id for update);
     if free = '{}' then return null; end if;
-    select jsonb_agg(line order by place), round(sum((line ->> 'amount')::numeric), 2) into draft.line_items, draft.amount
+    select jsonb_agg(line - 'tax' || jsonb_build_object('visit', p_visits[place]) order by place) into draft.line_items
     from jsonb_array_elements(draft.line_items) with ordinality as lines (line, place) where p_visits[place] = any (free);
-    insert into invoices (id, owner, number, customer_id, customer_name, issued_on, subject, line_items, sub_total, amount, status, customer_notes)
-    values (draft.id, draft.owner, wf.take_number(draft.owner, 'invoice') ->> 'number', draft.customer_id, draft.customer_name,
-      draft.issued_on, draft.subject, draft.line_items, draft.amount, draft.amount, 'draft', draft.customer_notes)
-    returning * into made;
-    update service_visits set invoiced = true where id = any (free);
+    made := wf.make_invoice(draft);
+    insert into billed_items (invoice_id, owner, kind, record, amount)
+    select made.id, made.owner, 'service_visit', (line ->> 'visit')::uuid, (line ->> 'amount')::numeric
+    from jsonb_array_elements(draft.line_items) line;
   end if;
   return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount);
 end $$;
@@ -170,8 +169,7 @@ create or replace function schedule_between(p_business uuid, p_from date, p_to d
       select id, name, customer_name, address, lat, lng, lead_worker, scheduled_date, scheduled_start_time, scheduled_end_time,
         schedule_ack_at, schedule_ack_by, client_confirmed_at, en_route_at, en_route_eta_min, arrived_at, work_done_at, report_at,
         coalesce(report ->> 'notes', '') <> '' or coalesce(report ->> 'materials', '') <> '' as reported, visit_no,
-        (select coalesce(number, 'invoiced') from invoices where job_id = j.id and status not in ('void', 'cancelled')
-          order by created_at desc limit 1) as invoice
+        (select coalesce(number, 'invoiced') from invoices where id = wf.invoice_of_visit(j.id)) as invoice
       from jobs j where employer = p_business and active and scheduled_date between p_from and coalesce(p_to, 'infinity')
       order by scheduled_date, scheduled_start_time, id) job),
     'visits', (select coalesce(json_agg(visit), '[]') from (
@@ -424,7 +422,7 @@ create policy "The crew resolves the callbacks it was given" on callbacks for up
 create or replace trigger crew_resolves before update on callbacks for each row when (current_user = 'authenticated')
   execute function wf.limit_crew('status', 'resolution', 'resolved_on');
 
--- The draft invoice for a callback that isn't covered, and its mark: one step, so that it is billed once. `p_invoice` is the
+-- The draft invoice for a callback that isn't covered, in one step with what it bills. `p_invoice` is the
 -- page's own id: sent again after a lost answer, there is one invoice. Answers its number.
 create or replace function bill_callback(
   p_callback uuid, p_invoice uuid, p_line text, p_amount numeric, p_customer uuid default null
@@ -438,15 +436,13 @@ begin
   if not found then raise exception 'This callback no longer exists. Reload the page.'; end if;
   perform wf.require(claim.employer, 'money');
   -- With another amount it isn't the same again.
-  if not exists (select from invoices where id = p_invoice and id = claim.invoice_id and amount = price) then
+  if not exists (select from invoices where id = p_invoice and id = claim.invoice_id and sub_total = price) then
     if claim.invoice_id is not null then raise exception 'This callback has already been invoiced.'; end if;
     if not claim.billable then raise exception 'This callback is covered by now: there is no charge.'; end if;
     if not coalesce(price > 0 and price < 'infinity', false) then raise exception 'Enter an amount greater than zero.'; end if;
-    insert into invoices (id, owner, number, customer_id, customer_name, issued_on, line_items, sub_total, amount)
-    values (p_invoice, claim.employer, wf.take_number(claim.employer, 'invoice') ->> 'number', p_customer, claim.customer_name,
-      wf.today(claim.employer), jsonb_build_array(jsonb_build_object('desc', p_line, 'description', p_line, 'qty', 1, 'rate', price,
-        'tax', 0, 'amount', price)), price, price);
-    update callbacks set invoice_id = p_invoice where id = claim.id;
+    perform wf.bill(wf.make_invoice(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', claim.employer,
+      'customer_id', p_customer, 'customer_name', claim.customer_name, 'job_id', claim.job_id,
+      'line_items', jsonb_build_array(jsonb_build_object('desc', p_line, 'rate', price))))), 'callback', claim.id, price);
   end if;
   return (select number from invoices where id = p_invoice);
 end $$;

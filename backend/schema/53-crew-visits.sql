@@ -188,68 +188,75 @@ begin
   return drive;
 end $$;
 
--- The first tax of a business: its rate, and what people call it. src/business/sales-tax.ts answers alike.
-create or replace function wf.first_tax(business uuid, out rate numeric, out name text)
-language plpgsql stable security definer set search_path = public as $$
+-- The draft invoice of a visit: its price from the catalogue or the contract, and the drives to it. What was billed of the estimate
+-- that it was planned from is taken off, and what it asks for counts to that estimate.
+create or replace function wf.bill_visit(visit private.jobs, invoice uuid) returns invoices
+language plpgsql security definer set search_path = public as $$
 declare
-  settings client_settings;
-  province text;
+  title constant text := coalesce(nullif(visit.name, ''), 'Service visit');
+  day constant text := to_char(coalesce(wf.day_of(visit.work_done_at, visit.employer), visit.scheduled_date, wf.today(visit.employer)), 'Mon FMDD, YYYY');
+  item items;
+  offer estimates;
+  price numeric;
+  drive record;
+  draft invoices;
+  billed numeric;
 begin
-  select * into settings from client_settings where client_id = business;
-  if coalesce(trim(settings.country), '') ~* '^(canada)?$' then province := lower(trim(coalesce(settings.province, ''))); end if;
-  rate := coalesce(settings.gst_rate, case
-    when province in ('on', 'ontario') then 13
-    when province in ('ns', 'nova scotia') then 14
-    when province ~ '^(nb|new brunswick|nl|newfoundland( (and|&) labrador)?|pei?|prince edward island)$' then 15
-    else 5 end);
-  name := case when province is not null and rate in (13, 14, 15) then 'HST' else 'GST' end;
+  select * into item from items where owner = visit.employer and lower(trim(name)) = lower(trim(visit.name)) order by id limit 1;
+  price := round(coalesce(case when item.id is null then visit.contract_value else item.rate end, 0), 2);
+  select round(sum(km), 1) as km, coalesce(round(sum(amount), 2), 0) as amount into drive from mileage_logs where job_id = visit.id;
+  draft := jsonb_populate_record(null::invoices, jsonb_build_object('id', invoice, 'owner', visit.employer,
+    'customer_id', visit.customer_id, 'customer_name', visit.customer_name, 'job_id', visit.id,
+    'subject', concat_ws(' — ', title, visit.visit_no, day), 'customer_notes', 'Visit completed ' || day || '.',
+    'line_items', jsonb_build_array(jsonb_strip_nulls(jsonb_build_object('desc', title || coalesce(' (' || visit.visit_no || ')', '') || ' — ' || day,
+        'rate', price, 'gst', case when item.is_gst_eligible is false then false end)))
+      || case when drive.km > 0 and drive.amount > 0 then jsonb_build_array(jsonb_build_object('desc',
+        'Travel — ' || trim_scale(drive.km) || ' km', 'rate', drive.amount, 'gst', false)) else '[]' end));
+  select * into offer from estimates where id = visit.source_estimate_id for update;
+  billed := wf.billed_of('{deposit}', offer.id);
+  -- Earlier visits have used up what was paid ahead for them.
+  draft := wf.make_invoice(draft, billed - (select coalesce(sum(b.amount), 0) from billed_items b
+    join private.jobs j on j.id = b.record where j.source_estimate_id = offer.id and b.kind = 'visit' and b.stands));
+  perform wf.bill(draft, 'visit', visit.id, draft.amount - draft.adjustment);
+  if offer.id is not null then
+    perform wf.bill(draft, case when billed + draft.amount > wf.agreed_price(offer) - 0.005 then 'estimate' else 'deposit' end, offer.id, draft.amount);
+  end if;
+  return draft;
 end $$;
 
--- Raises the draft invoice of a finished visit for the office, once, where the business lets its crew do so: the price from
--- the catalogue or the contract, and the drives. src/books/visits/invoice.ts writes the office's own alike. No amount goes back.
+-- The office's draft invoice of a visit, once. `p_invoice` is the page's own id of it: asked again after a lost answer, it is the same.
+create or replace function bill_visit(p_job uuid, p_invoice uuid) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  visit private.jobs;
+  made invoices;
+begin
+  select * into visit from private.jobs where id = p_job for update;
+  if visit.id is null then raise exception 'this visit has been deleted. Reload the page.'; end if;
+  perform wf.require(visit.employer, 'money');
+  select * into made from invoices where id = coalesce(wf.invoice_of_visit(p_job), p_invoice);
+  if made.id is null then
+    made := wf.bill_visit(visit, p_invoice);
+  elsif made.id <> p_invoice then
+    raise exception 'this visit is on invoice % already. Reload the page to see it.', made.number;
+  end if;
+  return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount);
+end $$;
+
+-- The crew raises the same draft for the office, where the business lets it do so. No amount goes back.
 create or replace function worker_invoice_visit(p_job uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   visit private.jobs := wf.hold_visit(p_job);
-  title constant text := coalesce(nullif(visit.name, ''), 'Service visit');
-  made text;
-  day text;
-  item items;
-  price numeric;
-  tax record;
-  drive record;
-  lines jsonb;
+  billed uuid;
 begin
   if not exists (select from client_settings where client_id = visit.employer and worker_can_invoice) then
     raise exception 'Your office writes the invoices itself.' using errcode = '42501';
   end if;
   if visit.work_done_at is null then raise exception 'Finish the visit first.' using errcode = '22023'; end if;
-  select number into made from invoices
-  where owner = visit.employer and job_id = visit.id and status not in ('void', 'cancelled') order by created_at limit 1;
-  if found then return jsonb_build_object('number', made, 'already', true); end if;
-
-  day := to_char(wf.day_of(visit.work_done_at, visit.employer), 'Mon FMDD, YYYY');
-  select * into item from items where owner = visit.employer and lower(trim(name)) = lower(trim(visit.name)) order by id limit 1;
-  price := round(coalesce(case when item.id is null then visit.contract_value else item.rate end, 0), 2);
-  select * into tax from wf.first_tax(visit.employer);
-  if price = 0 or item.is_gst_eligible is false then tax.rate := 0; end if;
-  select round(sum(km), 1) as km, coalesce(round(sum(amount), 2), 0) as amount into drive from mileage_logs where job_id = visit.id;
-  lines := jsonb_build_array(jsonb_build_object('desc', title || coalesce(' (' || visit.visit_no || ')', '') || ' — ' || day,
-    'qty', 1, 'rate', price, 'tax', tax.rate, 'amount', price));
-  if drive.km > 0 and drive.amount > 0 then
-    lines := lines || jsonb_build_object('desc', 'Travel — ' || trim_scale(drive.km) || ' km', 'qty', 1, 'rate', drive.amount,
-      'tax', 0, 'amount', drive.amount);
-  else
-    drive.amount := 0;
-  end if;
-  made := wf.take_number(visit.employer, 'invoice') ->> 'number';
-  insert into invoices (owner, number, customer_id, customer_name, job_id, issued_on, subject, line_items, sub_total, tax_total,
-    gst_pct, gst_amount, tax_name, amount, customer_notes)
-  select visit.employer, made, visit.customer_id, visit.customer_name, visit.id, wf.today(visit.employer),
-    concat_ws(' — ', title, visit.visit_no, day), lines, price + drive.amount, charged, tax.rate, charged,
-    case when tax.rate > 0 then tax.name end, price + drive.amount + charged, 'Visit completed ' || day || '.'
-  from (select round(price * tax.rate / 100, 2) as charged) t;
-  return jsonb_build_object('number', made, 'already', false);
+  billed := wf.invoice_of_visit(visit.id);
+  return jsonb_build_object('already', billed is not null, 'number',
+    coalesce((select number from invoices where id = billed), (wf.bill_visit(visit, gen_random_uuid())).number));
 end $$;
 
-revoke execute on function wf.hold_visit, wf.customer_of, wf.text_customer, wf.first_tax from public, anon, authenticated;
+revoke execute on function wf.hold_visit, wf.customer_of, wf.text_customer, wf.bill_visit from public, anon, authenticated;

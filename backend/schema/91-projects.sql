@@ -1,6 +1,14 @@
 -- Projects from contract to closeout. What a contract is worth, what was drawn of it and what a customer agreed to change in one
 -- step each, which starts from what is stored at that moment.
 
+-- What is done of the contract and not billed yet. Extra work that has an invoice of its own is billed whole already, so it neither
+-- grows with the progress nor holds the rest back.
+create or replace function wf.left_to_draw(project private.jobs) returns numeric language sql stable as $$
+  select round((coalesce(project.contract_value, 0) - extras) * coalesce(project.progress, 0) / 100 + extras - coalesce(project.drawn_amount, 0), 2)
+  from (select coalesce(sum(amount), 0) as extras from private.change_orders
+    where job_id = project.id and status = 'invoiced' and decided_at is not null) billed
+$$;
+
 -- Everything that the board and the list of projects are drawn from, in one answer: a contractor has hundreds of them. Who may not
 -- read a part gets none of it.
 create or replace function list_projects(p_employer uuid) returns json language sql stable as $$
@@ -48,8 +56,11 @@ create or replace function list_projects(p_employer uuid) returns json language 
       select job_id, priority, due_date from worker_tasks
       where employer = p_employer and status not in ('done', 'triage') and job_id is not null
         and (priority = 'critical' or due_date <= current_date)) t),
-    'billed', (select coalesce(json_agg(i), '[]') from (
-      select job_id, sum(amount) as amount from invoices where owner = p_employer and job_id is not null group by job_id) i))
+    'billed', (select coalesce(json_agg(b), '[]') from (
+      select p.id as job_id, coalesce(sum(wf.net_of(i)), 0) as amount,
+        coalesce(round(sum(i.amount_paid * wf.net_of(i) / nullif(i.amount, 0)), 2), 0) as collected,
+        (select wf.left_to_draw(own) from private.jobs own where own.id = p.id) as to_draw
+      from project p left join invoices i on i.job_id = p.id and i.status not in ('void', 'cancelled') group by p.id) b))
 $$;
 
 -- What was signed, approved or billed stands: neither its price nor the decision changes any more. Whoever changes the price
@@ -63,10 +74,10 @@ begin
     if new.share_token is not distinct from old.share_token then new.share_token := null; end if;
   end if;
   if new.status <> old.status then
-    if old.status = 'invoiced' or (old.status = 'approved' and new.status <> 'invoiced') then
+    if old.status = 'invoiced' and new.billed_amount >= old.billed_amount or (old.status = 'approved' and new.status <> 'invoiced') then
       raise exception 'This change order is % already. Reload the page to see it.', case old.status when 'invoiced' then 'billed' else old.status end;
     end if;
-    if new.status in ('approved', 'rejected') then new.decided_at := now(); end if;
+    if new.status in ('approved', 'rejected') and old.status <> 'invoiced' then new.decided_at := now(); end if;
     if new.status = 'approved' then new.work_stalled := false; end if;
     if new.status = 'rejected' then new.share_token := null; end if;
   end if;
@@ -74,28 +85,30 @@ begin
 end $$;
 create or replace trigger keep_agreement before update on private.change_orders for each row execute function wf.keep_agreement();
 
--- An approved change order belongs to the contract, whoever approved it. Once it has an invoice of its own, that share of the
--- contract is drawn, or the next draw would bill it again.
+-- An approved change order belongs to the contract, whoever approved it. Marked as billed without an invoice of ours, it is drawn of the
+-- contract all the same, or the next draw would bill it again.
 create or replace function wf.follow_change_order() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  if new.status = 'approved' then
+  if new.status = 'approved' and old.status <> 'invoiced' then
     update private.jobs set contract_value = coalesce(contract_value, 0) + coalesce(new.amount, 0) where id = new.job_id;
-  elsif new.status = 'invoiced' then
-    update private.jobs set drawn_amount = coalesce(drawn_amount, 0) + coalesce(new.amount, 0) where id = new.job_id;
+  elsif new.status = 'invoiced' and old.status = 'approved' then
+    update private.jobs set drawn_amount = coalesce(drawn_amount, 0) + coalesce(new.amount, 0) - new.billed_amount where id = new.job_id;
   end if;
   return null;
 end $$;
 create or replace trigger follow_change_order after update on private.change_orders for each row
-  when (old.status <> new.status and (new.status = 'approved' or old.status = 'approved')) execute function wf.follow_change_order();
+  when (old.status <> new.status) execute function wf.follow_change_order();
 
 -- Bills the share of the contract that is done and not drawn yet, as a draft invoice. `p_invoice` is the page's own id of it: sent
--- again after a lost answer, it is drawn once.
+-- again after a lost answer, it is drawn once. The amounts are without tax, as the contract is.
 create or replace function draw_progress(p_job uuid, p_invoice uuid, p_issued_on date, p_customer_name text, p_customer uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   project private.jobs;
   drawn invoices;
+  extra record;
   share numeric;
+  rest numeric;
   line text;
 begin
   select * into project from private.jobs where id = p_job for update;
@@ -103,20 +116,29 @@ begin
   perform wf.require(project.employer, 'money');
   select * into drawn from invoices where id = p_invoice and owner = project.employer;
   if drawn.id is null then
-    share := round(coalesce(project.contract_value, 0) * coalesce(project.progress, 0) / 100 - coalesce(project.drawn_amount, 0), 2);
+    share := wf.left_to_draw(project);
     if share <= 0 then raise exception 'Nothing new to bill — raise the progress %% or contract value first.'; end if;
     line := format('Progress draw — %s — Phase %s (%s%% complete)', project.name, coalesce(project.phase, 1), coalesce(project.progress, 0));
-    insert into invoices (id, owner, number, customer_id, customer_name, issued_on, subject, line_items, sub_total, amount, status, customer_notes)
-    values (p_invoice, project.employer, wf.take_number(project.employer, 'invoice') ->> 'number',
+    drawn := wf.make_invoice(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', project.employer,
       -- two customers may have one name
-      coalesce(case when project.customer_name = trim(p_customer_name) then project.customer_id end, p_customer), trim(p_customer_name),
-      p_issued_on, 'Progress draw — ' || project.name,
-      jsonb_build_array(jsonb_build_object('desc', line, 'qty', 1, 'rate', share, 'tax', 0, 'amount', share)),
-      share, share, 'draft', 'Progress billing — percentage of completion.')
-    returning * into drawn;
-    update private.jobs set drawn_amount = coalesce(drawn_amount, 0) + share where id = p_job;
+      'customer_id', coalesce(case when project.customer_name = trim(p_customer_name) then project.customer_id end, p_customer),
+      'customer_name', p_customer_name, 'job_id', p_job, 'issued_on', p_issued_on, 'subject', 'Progress draw — ' || project.name,
+      'line_items', jsonb_build_array(jsonb_build_object('desc', line, 'rate', share)),
+      'customer_notes', 'Progress billing — percentage of completion.')));
+    -- The contract holds the extra work that was agreed on, so a part of that is billed with it.
+    rest := share;
+    for extra in
+      select id, round(amount * coalesce(project.progress, 0) / 100, 2) - billed_amount as part from private.change_orders
+      where job_id = p_job and status = 'approved' and decided_at is not null order by created_at, id
+    loop
+      extra.part := least(rest, extra.part);
+      continue when extra.part <= 0;
+      perform wf.bill(drawn, 'change_order', extra.id, extra.part);
+      rest := rest - extra.part;
+    end loop;
+    perform wf.bill(drawn, 'draw', p_job, rest);
   end if;
-  return jsonb_build_object('number', drawn.number, 'amount', drawn.amount);
+  return jsonb_build_object('number', drawn.number, 'amount', drawn.sub_total);
 end $$;
 
 -- What a customer sees and does from the links of a project. The token is the whole credential.

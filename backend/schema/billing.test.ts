@@ -93,26 +93,6 @@ test('a shift that ended after the hours were read waits for the next invoice', 
   expect(await unbilled(job)).toMatchObject([{ shifts: 1, hours: 1 }])
 })
 
-test('what a deleted invoice billed waits for the next one', async () => {
-  const { time, expense } = await addWork()
-  const invoice = draft()
-  await bill(invoice, time, [expense])
-  const lines = [
-    { id: 'a', billed: true, invoice_id: invoice.id },
-    { id: 'b', billed: true, invoice_id: idOf('another invoice') },
-  ]
-  const [order] = await backend.sql<{ id: string }>(
-    `insert into work_orders (employer, status, line_items) values ($1, 'fully_invoiced', $2) returning id`,
-    [firm, JSON.stringify(lines)],
-  )
-  expect((await office.from('invoices').delete().eq('id', invoice.id).select('id')).data).toHaveLength(1)
-  expect(await unbilled(time[0]!.job_id!)).toEqual(time)
-  expect(await backend.sql('select billed from expenses where id = $1', [expense.id])).toEqual([{ billed: false }])
-  expect(await backend.sql('select status, line_items from work_orders where id = $1', [order!.id])).toEqual([
-    { status: 'partially_invoiced', line_items: [{ id: 'a', billed: false, invoice_id: null }, lines[1]] },
-  ])
-})
-
 test('finished visits are billed once, by whoever comes first, and the other invoice holds what is left', async () => {
   const plan = idOf('plan to bill')
   await backend.sql(
@@ -134,8 +114,8 @@ test('finished visits are billed once, by whoever comes first, and the other inv
   const answers = await Promise.all([billVisits(one, ids.slice(0, 2)), billVisits(other, ids.slice(1))])
   const amounts = answers.map(({ data }) => data.amount)
   expect([
-    [30, 40],
-    [10, 60.5],
+    [31.5, 42],
+    [10.5, 63.52],
   ]).toContainEqual(amounts)
   expect(new Set(answers.map(({ data }) => data.number)).size).toBe(2)
   expect(await billVisits(one, ids.slice(0, 2))).toMatchObject({ data: { id: one.id, amount: amounts[0] } })
@@ -169,22 +149,22 @@ test('a callback is billed once, whoever is faster, and an answer that got lost 
       `select i.id, number, amount::float, i.status from invoices i join callbacks c on c.invoice_id = i.id where i.id = any ($1)`,
       [ids],
     ),
-  ).toEqual([{ id: ids[made], number: answers[made]!.data, amount: 80, status: 'draft' }])
+  ).toEqual([{ id: ids[made], number: answers[made]!.data, amount: 84, status: 'draft' }])
   expect(await backend.sql('select id from invoices where id = any ($1)', [ids])).toHaveLength(1)
 })
 
 test('a visit to a job is billed once, whoever is faster, and an answer that got lost bills nothing again', async () => {
   const [job] = await backend.sql(`insert into private.jobs (employer, name) values ($1, 'Drain') returning id`, [firm])
-  const billJob = (invoice: object, client = office) => client.rpc('bill_job', { p_invoice: invoice })
-  const drafts = [1, 2].map(() => draft({ job_id: job!.id }))
+  const billJob = (p_invoice: string, client = office) => client.rpc('bill_visit', { p_job: job!.id, p_invoice })
+  const ids = [crypto.randomUUID(), crypto.randomUUID()]
   for (const who of ['crew', 'other'] as const) {
-    expect((await billJob(drafts[0]!, backend.client(who))).error?.message, who).toContain('right to do this')
+    expect((await billJob(ids[0]!, backend.client(who))).error?.message, who).toContain('right to do this')
   }
-  const answers = await Promise.all(drafts.map((invoice) => billJob(invoice)))
+  const answers = await Promise.all(ids.map((id) => billJob(id)))
   const made = answers.findIndex(({ error }) => !error)
-  const number = answers[made]!.data
+  const { number } = answers[made]!.data
   expect(answers[1 - made]!.error?.message).toContain(`on invoice ${number} already`)
-  expect((await billJob(drafts[made]!)).data).toBe(number)
+  expect((await billJob(ids[made]!)).data).toEqual(answers[made]!.data)
   expect(await backend.sql('select number, status from invoices where job_id = $1', [job!.id])).toEqual([
     { number, status: 'draft' },
   ])

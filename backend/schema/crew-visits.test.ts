@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { defaultRates, taxName } from '../../src/business/sales-tax'
 import { type Client, startBackend, type TestBackend } from '../../tests/backend'
 import { day, firm, idOf, known } from '../seed/world'
 
@@ -125,8 +124,11 @@ test('the crew raises one draft of a finished visit, where it may, and learns no
       gst_amount: 43.4,
       amount: 920.15,
       line_items: [
-        expect.objectContaining({ desc: expect.stringMatching(/^Kitchen faucet and disposer \(V-\d+\) — /), tax: 5 }),
-        { desc: 'Travel — 12.5 km', qty: 1, rate: 8.75, tax: 0, amount: 8.75 },
+        expect.objectContaining({
+          desc: expect.stringMatching(/^Kitchen faucet and disposer \(V-\d+\) — /),
+          gst: true,
+        }),
+        expect.objectContaining({ desc: 'Travel — 12.5 km', qty: 1, rate: 8.75, gst: false, amount: 8.75 }),
       ],
     },
   ])
@@ -140,31 +142,6 @@ test('the crew raises one draft of a finished visit, where it may, and learns no
   expect(await shown()).toBe(number)
   await backend.sql(`update invoices set status = 'void' where job_id = $1`, [job])
   expect(await shown(), 'a visit whose invoice was voided').toBeUndefined()
-})
-
-test('pages and database charge the same first tax', async () => {
-  const places = [
-    ...['ON', 'Nova Scotia', 'pe', 'Newfoundland and Labrador', 'Alberta', ''].map((province) => ({
-      province,
-      country: 'Canada',
-    })),
-    { province: 'ON', country: null },
-    { province: 'ON', country: 'Ireland' },
-    { province: 'AB', country: 'Canada', gst_rate: 13 },
-    { province: 'ON', country: 'Canada', gst_rate: 0 },
-  ]
-  for (const place of places) {
-    const { province, country, gst_rate = null } = { gst_rate: null, ...place }
-    await backend.sql('update client_settings set province = $2, country = $3, gst_rate = $4 where client_id = $1', [
-      firm,
-      province,
-      country,
-      gst_rate,
-    ])
-    const rate = defaultRates(place).gst
-    const [tax] = await backend.sql('select rate::float, name from wf.first_tax($1)', [firm])
-    expect({ ...place, ...tax }).toEqual({ ...place, rate, name: rate ? taxName('GST', place, rate) : tax!.name })
-  }
 })
 
 test('a start that a phone sends late leaves a finished visit finished', async () => {

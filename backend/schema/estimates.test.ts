@@ -132,7 +132,7 @@ test('extra work is billed once, to the customer of its project', async () => {
     await backend.sql('select customer_id, customer_name, amount::float, status from invoices where number = $1', [
       number,
     ]),
-  ).toEqual([{ customer_id: job!.customer, customer_name: job!.name, amount: 1250, status: 'draft' }])
+  ).toEqual([{ customer_id: job!.customer, customer_name: job!.name, amount: 1312.5, status: 'draft' }])
 })
 
 test('a customer sees the options without what they cost, and answers once', async () => {

@@ -98,17 +98,21 @@ test('a draw bills what is done and not drawn yet, once', async () => {
   )
   expect((await draw(crypto.randomUUID(), backend.client('other'))).error?.code).toBe('42501')
   const [invoice] = await backend.sql(
-    `select i.status, issued_on::text, amount::float, job_id, line_items, j.drawn_amount::float as drawn
+    `select i.status, issued_on::text, sub_total::float, amount::float, job_id, line_items, j.drawn_amount::float as drawn
      from invoices i, private.jobs j where i.id = $1 and j.id = $2`,
     [id, job],
   )
   expect(invoice).toEqual({
     status: 'draft',
     issued_on: '2026-03-09',
-    amount: 15000,
-    job_id: null,
+    // The contract is net, and so is what is drawn of it.
+    sub_total: 15000,
+    amount: 15750,
+    job_id: job,
     drawn: 35000,
-    line_items: [{ desc: 'Progress draw — Deck — Phase 2 (35% complete)', qty: 1, rate: 15000, tax: 0, amount: 15000 }],
+    line_items: [
+      expect.objectContaining({ desc: 'Progress draw — Deck — Phase 2 (35% complete)', amount: 15000, gst: true }),
+    ],
   })
 })
 

@@ -44,7 +44,23 @@ export function partsOf(option: EstimateOption, place: Place): [name: string, am
   return [['Sub total', Number(option.sub_total) || 0], ...some.filter(([, amount]) => Math.abs(amount) > 0.005)]
 }
 
-/** What is asked for before the work begins: a percentage of the first option's total, whichever is chosen. */
-export function depositOf({ amount, deposit_pct }: { amount?: number | null; deposit_pct?: number | null }): number {
-  return money2(((Number(amount) || 0) * (Number(deposit_pct) || 0)) / 100)
+interface Priced {
+  amount?: number | null
+  options?: { amount?: number | null }[] | null
+  chosen_option?: number | null
+}
+
+/** What an estimate comes to: the option that the customer chose, else the first. */
+export function agreedPrice({ amount, options, chosen_option: chosen }: Priced): number {
+  return money2((chosen == null ? null : options?.[chosen]?.amount) ?? amount)
+}
+
+/** What is asked for before the work begins: a percentage of what the estimate, or one of its options, comes to. */
+export function depositOf(priced: Priced & { deposit_pct?: number | null }): number {
+  return money2((agreedPrice(priced) * (Number(priced.deposit_pct) || 0)) / 100)
+}
+
+/** Whether each option asks for a deposit of its own: until one is chosen, nobody knows which it will be. */
+export function asksByOption({ options, chosen_option }: Priced): boolean {
+  return (options?.length ?? 0) > 1 && chosen_option == null
 }

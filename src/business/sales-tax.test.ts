@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { taxName } from './sales-tax'
+import { lacksProvince, salesTax, taxName } from './sales-tax'
+import { TAX_CASES } from './sales-tax.cases'
 
 test.each([
   ['GST', { province: ' Ontario ' }, undefined, 'HST'],
@@ -12,3 +13,14 @@ test.each([
   ['GST (15%)', { province: 'Otago', country: 'New Zealand' }, undefined, 'GST (15%)'],
   ['VAT (13%)', { province: 'ON' }, undefined, 'VAT (13%)'],
 ])('%s in %o at %s is called %s', (known, place, rate, name) => expect(taxName(known, place, rate)).toBe(name))
+
+test.each(TAX_CASES)('%o charges %d and %d %%, from the start: %s', (settings, gst, pst, charged) => {
+  expect(salesTax(settings)).toEqual({ gst, pst, charged })
+  expect(salesTax(settings, { tax_exempt: true })).toEqual({ gst: 0, pst: 0, charged: false })
+})
+
+test.each([
+  [{}, true],
+  [{ province: 'BC' }, false],
+  [{ province: '', pst_rate: 7 }, false],
+])('%o lacks its province: %s', (settings, lacks) => expect(lacksProvince(settings)).toBe(lacks))

@@ -55,11 +55,23 @@ export function harmonisedRate(place: Place): number | undefined {
   return HARMONISED.find(([provinces]) => provinces.test(province))?.[1]
 }
 
-export function defaultRates(settings: TaxSettings): Rates {
+/**
+ * Which taxes a business charges a customer, in percent, and whether its lines start with the first one. Rates that nobody
+ * has set follow from the province; where that isn't known yet, or in another country, nothing is charged until somebody
+ * says what. The database answers alike (`wf.taxes`).
+ */
+export function salesTax(
+  settings: TaxSettings,
+  customer?: { tax_exempt?: boolean | null } | null,
+): Rates & { charged: boolean } {
+  if (customer?.tax_exempt) return { gst: 0, pst: 0, charged: false }
   const province = provinceOf(settings)
+  const set = numberIn(settings.gst_rate)
+  const gst = set ?? harmonisedRate(settings) ?? (isInCanada(settings) ? 5 : 0)
   return {
-    gst: numberIn(settings.gst_rate) ?? harmonisedRate(settings) ?? 5,
+    gst,
     pst: numberIn(settings.pst_rate) ?? PROVINCIAL.find(([provinces]) => provinces.test(province))?.[1] ?? 0,
+    charged: gst > 0 && Boolean(set !== null || province || settings.gst_number?.trim()),
   }
 }
 
@@ -100,11 +112,6 @@ export function taxColumns({ gst, pst, gstRate, pstRate }: Taxes, place: Place) 
 
 function rateIn(name: string): number {
   return Number(/([\d.]+)%/.exec(name)?.[1] ?? 0)
-}
-
-/** Whether a new line starts with the first tax: a business that isn't registered for it charges none. */
-export function startsTaxed({ gst_number, gst_rate }: { gst_number?: string | null; gst_rate?: unknown }): boolean {
-  return Boolean(gst_number?.trim()) || Number(gst_rate) > 0
 }
 
 /** What the catalogue calls the taxes of an item. */

@@ -11,6 +11,8 @@ interface ChangeOrder {
   id: string
   title?: string | null
   amount?: number | null
+  /** What draws of its project have billed of it. */
+  billed_amount?: number | null
 }
 
 /** Makes a draft invoice of priced extra work. Whoever lists change orders reads them again when it is `ok`. */
@@ -19,7 +21,7 @@ export async function billChangeOrder(
   business: string | null | undefined,
 ): Promise<{ ok: boolean; number?: string }> {
   if (!order || !business) return { ok: false }
-  const amount = money2(order.amount)
+  const amount = money2(Number(order.amount) - Number(order.billed_amount ?? 0))
   if (amount <= 0) {
     toast('Add a price to this change order before you can bill it.')
     return { ok: false }

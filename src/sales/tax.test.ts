@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { defaultRates, lacksProvince, startsTaxed, type TaxSettings } from '../business/sales-tax'
 import { cents } from '../core/money'
 import { type PricedLine, profitOf, type Terms, type Totals, totalsOf } from './tax'
 
@@ -56,22 +55,3 @@ test.each([
   ['nothing charged', [line(0, '', 1, 60)], { profit: -60, percent: 0 }],
   ['costs unknown', [line(200)], null],
 ])('%s', (_what, lines, expected) => expect(profitOf(totalsOf(lines, plain))).toEqual(expected))
-
-const SETTINGS: [TaxSettings, gst: number, pst: number, asksForProvince: boolean, taxed: boolean][] = [
-  [{}, 5, 0, true, false],
-  [{ province: ' Québec ', gst_rate: null, pst_rate: null }, 5, 9.975, false, false],
-  [{ province: 'BC' }, 5, 7, false, false],
-  [{ province: 'saskatchewan', gst_number: ' ' }, 5, 6, false, false],
-  [{ province: 'Alberta', gst_number: '12345 RT' }, 5, 0, false, true],
-  [{ province: 'ON' }, 13, 0, false, false],
-  [{ province: 'Ontario', country: 'United Kingdom' }, 5, 0, false, false],
-  [{ province: 'Newfoundland and Labrador' }, 15, 0, false, false],
-  [{ province: 'Ontario', gst_rate: 5 }, 5, 0, false, true],
-  [{ province: '', pst_rate: 7, gst_rate: 13 }, 13, 7, false, true],
-  [{ province: 'MB', pst_rate: 0, gst_rate: 0 }, 0, 0, false, false],
-]
-
-test.each(SETTINGS)('%o', (settings, gst, pst, asksForProvince, taxed) => {
-  expect(defaultRates(settings)).toEqual({ gst, pst })
-  expect([lacksProvince(settings), startsTaxed(settings)]).toEqual([asksForProvince, taxed])
-})

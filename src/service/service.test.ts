@@ -62,7 +62,7 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   await late.locator('#svc-visits tr', { hasText: '✓ done' }).first().waitFor()
   const bill = (somebody: Page) => somebody.getByRole('button', { name: 'Create invoice' }).click()
   await bill(page)
-  await page.getByText(/Draft invoice INV-\d{6} for \$161.00 created/).waitFor()
+  await page.getByText(/Draft invoice INV-\d{6} for \$169.05 created/).waitFor()
   await bill(colleague)
   await colleague.getByText('These visits have been billed by now').waitFor()
   await late.getByRole('button', { name: 'Undo' }).first().click()
@@ -74,7 +74,7 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   const invoices = await backend.sql(
     `select amount::float, jsonb_array_length(line_items) as lines, status from invoices where customer_name = 'Reyes'`,
   )
-  expect(invoices).toEqual([{ amount: 161, lines: 2, status: 'draft' }])
+  expect(invoices).toEqual([{ amount: 169.05, lines: 2, status: 'draft' }])
 })
 
 test('whoever may only look bills nothing by opening the plans, and hears why they can’t write an invoice', async () => {
@@ -84,7 +84,7 @@ test('whoever may only look bills nothing by opening the plans, and hears why th
   await backend.sql('update private.jobs set scheduled_date = $1 where id = $2', [day(0), known.visit.id])
   const page = await openPage(backend, `dashboard.html?as=${firm}#view-services`, {
     as: 'affiliate',
-    expectedErrors: /bill_job/,
+    expectedErrors: /bill_visit/,
   })
   await page.getByRole('tab', { name: 'Ready to bill' }).click()
   await page.locator('#svc-bills', { hasText: '$161.00' }).waitFor()

@@ -128,7 +128,7 @@ test('extra work is logged and approved on site, priced by the office, and bille
   expect(await office.locator('#wo-q-total').textContent()).toBe('$95.00')
   await expectAccessible(office, '#view-team-workorders')
   await office.locator('#wo-q-convert').click()
-  await message.getByText('created for $95.00 by Maren Holt').waitFor()
+  await message.getByText('created for $99.75 by Maren Holt').waitFor()
   await office.locator('#wo-q-billed').getByText('Moved the drain').waitFor()
 
   // Somebody else adds a line meanwhile.
@@ -155,8 +155,8 @@ test('extra work is logged and approved on site, priced by the office, and bille
     `select i.id, i.amount, i.status, i.job_id, c.name from invoices i join customers c on c.id = customer_id where subject = 'Unit 4B' order by i.created_at`,
   )
   expect(invoices).toMatchObject([
-    { amount: '95', status: 'draft', job_id: known.project.id, name: 'Stonegate' },
-    { amount: '25', status: 'draft' },
+    { amount: '99.75', status: 'draft', job_id: known.project.id, name: 'Stonegate' },
+    { amount: '26.25', status: 'draft' },
   ])
   const [billed] = await backend.sql('select status, line_items from work_orders')
   expect(billed!.status).toBe('fully_invoiced')

@@ -162,7 +162,7 @@ function statementOf({ invoices, estimates, jobNames }: Account) {
 
 async function billVisit(job: Job): Promise<boolean> {
   try {
-    const { number } = await WF.invoiceVisitJob!(job, customer.owner)
+    const { number } = await WF.invoiceVisitJob!(job)
     toast(`Draft invoice ${number} created — review it under Invoices, then send.`)
     window.__reloadInvoices?.()
     return true

@@ -1,6 +1,6 @@
 import { logAudit } from '../../business/audit'
 import { custIdFor } from '../../business/customers/customers'
-import { defaultRates } from '../../business/sales-tax'
+import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { textIn } from '../../core/controls'
@@ -61,6 +61,6 @@ function receiptInForm(owner: string) {
     method: text('method'),
     number: text('number'),
     note: text('note'),
-    ...splitOf(amount, textIn('sr-taxclass'), defaultRates(settingsOf(owner))),
+    ...splitOf(amount, textIn('sr-taxclass'), salesTax(settingsOf(owner))),
   }
 }

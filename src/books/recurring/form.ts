@@ -1,5 +1,5 @@
 import { custIdFor } from '../../business/customers/customers'
-import { defaultRates } from '../../business/sales-tax'
+import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { changesTo } from '../../core/changes'
@@ -93,7 +93,7 @@ async function save(): Promise<void> {
 
 function templateInForm() {
   const { gst, pst } = taxesOf(textIn('rec-taxclass'))
-  const rates = defaultRates(settingsOf(templates.business))
+  const rates = salesTax(settingsOf(templates.business))
   const amount = Number(textIn('rec-amount')) || 0
   const text = textIn('rec-subject').trim() || null
   return {

@@ -1,5 +1,5 @@
 import { balanceOf, isOwed } from '../../business/owed'
-import { startsTaxed, taxName } from '../../business/sales-tax'
+import { salesTax, taxName } from '../../business/sales-tax'
 import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { ageOf } from './days'
@@ -33,16 +33,15 @@ export function taxSetup(
   const country = normalize(stored) || stored
   const set = (rate: unknown) => typeof rate === 'number'
   const item = { sev: 3, view: 'view-settings' } as const
-  const charged = startsTaxed(settings)
   if (country !== 'Canada') {
     if (set(settings.gst_rate)) return []
-    const text = html`${sign('🧾')}Your tax rate isn't set, so invoices are charging ${charged ? html`<b>5% GST</b> — the Canadian default` : html`<b>no sales tax</b>`}. Set the rate for ${country}.`
+    const text = html`${sign('🧾')}Your tax rate isn't set, so invoices are charging <b>no sales tax</b>. Set the rate for ${country}.`
     return [{ ...item, age: 9998, text, cta: 'Set tax rate', focus: 'cset-tax1' }]
   }
   if (settings.province?.trim() || set(settings.pst_rate)) return []
   const rate = settings.gst_rate ?? 5
   const only = html`<b>no PST</b> — ${rate}% ${taxName('GST', settings, rate)} only`
-  const text = html`${sign('🧾')}Your province isn't set, so invoices are charging ${charged ? only : html`<b>no sales tax</b>`}. Set it and your sales tax is right from the next invoice.`
+  const text = html`${sign('🧾')}Your province isn't set, so invoices are charging ${salesTax(settings).charged ? only : html`<b>no sales tax</b>`}. Set it and your sales tax is right from the next invoice.`
   return [{ ...item, age: 9999, text, cta: 'Set province', focus: 'cset-province' }]
 }
 

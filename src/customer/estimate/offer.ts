@@ -1,4 +1,4 @@
-import { type EstimateOption, optionLabel, partsOf } from '../../business/estimate-options'
+import { asksByOption, depositOf, type EstimateOption, optionLabel, partsOf } from '../../business/estimate-options'
 import { lineText, type StoredLine } from '../../business/lines'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -20,8 +20,9 @@ export interface SharedEstimate {
   status?: string | null
   customer_notes?: string | null
   terms_conditions?: string | null
-  /** What is asked for before the work begins. */
+  /** What is asked for before the work begins, and its share of the price. */
   deposit?: number | null
+  deposit_pct?: number | null
   /** How many there are. */
   photos?: number | null
   /** Tells what the customer agrees to from what the office has made of it since. */
@@ -57,7 +58,7 @@ export function estimateView(estimate: SharedEstimate, isRewritten = false): Mar
       ${Number(photos) > 0 && html`<ul class="photos" id="photos" aria-label="Photos">${Array.from({ length: photos! }, () => html`<li></li>`)}</ul>`}
       ${open && options.length > 1 && html`<p class="choose">Please choose the option that works best for you:</p>${comparison(options)}`}
       ${options.map((option, place) => optionCard(option, place, estimate, company))}
-      ${Number(deposit) > 0 && html`<p class="deposit">Deposit to start: <b>${invMoney(deposit)}</b></p>`}
+      ${!asksByOption(estimate) && Number(deposit) > 0 && html`<p class="deposit">Deposit to start: <b>${invMoney(deposit)}</b></p>`}
       <div class="end">
         ${customer_notes && html`<p><b>Notes:</b> ${customer_notes}</p>`}
         ${terms_conditions && html`<p class="muted"><b>Terms:</b> ${terms_conditions}</p>`}
@@ -96,6 +97,7 @@ function comparison(options: EstimateOption[]): Markup {
 function optionCard(option: EstimateOption, place: number, estimate: SharedEstimate, company: Company): Markup {
   const label = optionLabel(option, place)
   const chosen = estimate.chosen_option === place
+  const deposit = asksByOption(estimate) ? depositOf({ ...option, deposit_pct: estimate.deposit_pct }) : 0
   return html`<section class="option ${chosen && 'chosen'}" id="option-${place}">
     <header><h2>${label}${chosen && ' ✓'}</h2></header>
     <table class="nocard">
@@ -103,6 +105,7 @@ function optionCard(option: EstimateOption, place: number, estimate: SharedEstim
       <tbody>${option.line_items?.length ? option.line_items.map(lineRow) : html`<tr><td colspan="3">No items</td></tr>`}</tbody>
     </table>
     <p class="option-total">${partsOf(option, company).map(([name, amount]) => `${name} ${invMoney(amount)} · `)}<b>Total ${invMoney(option.amount)}</b></p>
+    ${deposit > 0 && html`<p class="deposit">Deposit to start: <b>${invMoney(deposit)}</b></p>`}
     ${
       isOpen(estimate)
         ? html`<button type="button" class="btn ${estimate.options?.length === 1 && 'quiet'} full" data-choose="${place}">Choose ${label}</button>`

@@ -1,4 +1,11 @@
-import { depositOf, type EstimateOption, optionLabel, optionsOf, partsOf } from '../../business/estimate-options'
+import {
+  asksByOption,
+  depositOf,
+  type EstimateOption,
+  optionLabel,
+  optionsOf,
+  partsOf,
+} from '../../business/estimate-options'
 import { taxName } from '../../business/sales-tax'
 import { cityLine, gstLine, stacked } from '../../business/sender'
 import { fmtDate, invMoney } from '../../core/format'
@@ -16,7 +23,7 @@ export function estimateHTML(estimate: Estimate): string {
   // Of one from before there were options only the first tax is told.
   const { line_items, sub_total, gst_amount, tax_name, amount } = estimate
   const options = optionsOf({ options: estimate.options, line_items, sub_total, gst_amount, tax_name, amount })
-  const deposit = depositOf(estimate)
+  const deposit = asksByOption(estimate) ? 0 : depositOf(estimate)
   const photos = (estimate.photos as string[] | null) ?? []
   const customer = stacked([estimate.customer_address, estimate.customer_phone, estimate.customer_email])
   return html`<article class="inv-doc fold">
@@ -28,7 +35,7 @@ export function estimateHTML(estimate: Estimate): string {
     ${subject && html`<p class="muted">${subject}</p>`}
     ${category && html`<p>${category}</p>`}
     ${options.length > 1 && html`<p class="muted choose">Each option is a complete quote. Choose the one that suits you.</p>`}
-    ${options.map((option, at) => optionCard(option, at, estimate.chosen_option === at, settings))}
+    ${options.map((option, at) => optionCard(option, at, estimate, settings))}
     ${deposit > 0 && html`<p class="deposit">Deposit to start: <b>${invMoney(deposit)}</b></p>`}
     ${photos.length > 0 && html`<ul class="photos">${photos.map((photo, at) => html`<li><img data-photo-ref="${photo}" alt="Photo ${at + 1}"></li>`)}</ul>`}
     <div class="end">
@@ -40,12 +47,15 @@ export function estimateHTML(estimate: Estimate): string {
   </article>`.text
 }
 
-function optionCard(option: EstimateOption, at: number, chosen: boolean, settings: Settings): Markup {
+function optionCard(option: EstimateOption, at: number, estimate: Estimate, settings: Settings): Markup {
+  const chosen = estimate.chosen_option === at
+  const deposit = asksByOption(estimate) ? depositOf({ ...option, deposit_pct: estimate.deposit_pct }) : 0
   const first = taxName(option.tax_name || 'GST', settings)
   return html`<section class="option ${chosen && 'chosen'}">
     <header><h2>${optionLabel(option, at)}</h2>${chosen && html`<span class="pill paid">Chosen ✓</span>`}</header>
     ${itemTable(['Item', 'No items'], option.line_items, first.split(' ')[0]!)}
     <p class="option-total">${partsOf(option, settings).map(([name, amount]) => `${name} ${invMoney(amount)} · `)}<b>Total ${invMoney(option.amount)}</b></p>
+    ${deposit > 0 && html`<p class="deposit">Deposit to start: <b>${invMoney(deposit)}</b></p>`}
   </section>`
 }
 

@@ -1,5 +1,6 @@
 import { logAudit } from '../../business/audit'
 import { custIdFor } from '../../business/customers/customers'
+import { agreedPrice } from '../../business/estimate-options'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
@@ -48,9 +49,9 @@ async function isOrderBilled(estimate: string): Promise<boolean> {
   return Boolean(data?.length)
 }
 
-/** Bills a part of the first option's total now. The estimate stays open for the rest. */
+/** Bills a part of what the estimate comes to now. The estimate stays open for the rest. */
 export async function billDeposit(estimate: WholeEstimate): Promise<boolean> {
-  const total = money2(estimate.amount)
+  const total = agreedPrice(estimate)
   const billed = money2(estimate.deposit_billed)
   const left = money2(total - billed)
   if (total <= 0) {

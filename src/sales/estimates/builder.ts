@@ -1,5 +1,5 @@
 import { nextEstimateNumber } from '../../business/document-number'
-import { defaultRates } from '../../business/sales-tax'
+import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { today10 } from '../../core/format'
@@ -129,7 +129,7 @@ function loadEstimate(estimate: WholeEstimate): void {
   begin(estimate)
   clearFault()
   $('eb-draftbar')!.hidden = true
-  fillForm(draftOf(estimate, defaultRates(settingsOf(estimate.owner))))
+  fillForm(draftOf(estimate, salesTax(settingsOf(estimate.owner))))
   put('eb-worktype', estimate.trade_service_id, estimate.category_line ?? undefined)
   readSuggestions()
   entitle(`Edit estimate ${estimate.number ?? ''}`, 'Update estimate')

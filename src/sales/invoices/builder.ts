@@ -1,5 +1,5 @@
 import { nextInvoiceNumber } from '../../business/document-number'
-import { defaultRates, lacksProvince } from '../../business/sales-tax'
+import { lacksProvince, salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { today10 } from '../../core/format'
@@ -131,7 +131,7 @@ function loadInvoice(invoice: WholeInvoice): void {
   begin(invoice)
   clearFault()
   $('ib-draftbar')!.hidden = true
-  fillForm(draftOf(invoice, defaultRates(settingsOf(writing.business()))))
+  fillForm(draftOf(invoice, salesTax(settingsOf(writing.business()))))
   put('ib-worktype', invoice.trade_service_id, invoice.category_line ?? undefined)
   recalc()
   fillJobs()
@@ -174,7 +174,7 @@ function applyDefaults(): void {
   for (const [id, text] of Object.entries(texts)) put(id, text ?? $<HTMLInputElement>(id)!.defaultValue)
   draw($('ib-terms-list'), html`${termsOf(writing.business()).map(({ label }) => html`<option>${label}</option>`)}`)
   followTerms()
-  const { gst, pst } = defaultRates(settings)
+  const { gst, pst } = salesTax(settings)
   put('ib-gst-rate', String(gst))
   put('ib-pst-rate', String(pst))
   $('ib-taxnote')!.hidden = !lacksProvince(settings)

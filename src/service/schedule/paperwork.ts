@@ -31,13 +31,13 @@ export async function editReport(id: string): Promise<boolean> {
 /** Makes the draft invoice of a visit and offers to go there. Answers true when there is something new to see. */
 export async function invoiceVisit(id: string): Promise<boolean> {
   const job = await readJob(id)
-  const { visit_no, work_done_at, employer } = job
+  const { visit_no, work_done_at } = job
   const facts = ['customer', 'service', 'price', visit_no].filter(Boolean).join(', ')
   const early = `This visit isn't marked done yet — create the invoice anyway? Everything auto-fills from the visit (${facts}).`
   if (!work_done_at && !(await openDialog({ title: early, okText: 'Continue' }))) return false
   try {
     await fetchLaterAreas()
-    const { number } = await WF.invoiceVisitJob!(job, employer)
+    const { number } = await WF.invoiceVisitJob!(job)
     window.__reloadInvoices?.()
     const title = `Draft ${number} created and auto-filled from ${visit_no || 'the visit'}. Open Invoices now to review, adjust and send?`
     if (await openDialog({ title, okText: 'Continue' })) showView('view-invoices')

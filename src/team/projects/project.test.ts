@@ -64,7 +64,7 @@ test('office and site share the papers and photos of a project, and its customer
     'select amount, status, customer_name from invoices where line_items::text like $1',
     ['%Hose bib%'],
   )
-  expect(invoices).toEqual([{ amount: '450.00', status: 'draft', customer_name: 'Stonegate Custom Homes' }])
+  expect(invoices).toEqual([{ amount: '472.50', status: 'draft', customer_name: 'Stonegate Custom Homes' }])
 })
 
 test('what others did meanwhile stays, and what was typed and not saved is not shown as the project’s', async () => {

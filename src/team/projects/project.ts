@@ -52,6 +52,13 @@ export type Ticket = Pick<
   'profile_id' | 'type' | 'is_verified' | 'expiry_date'
 >
 
+export interface Billed {
+  amount: number
+  collected: number
+  /** What is done of the contract and not billed yet. Below 0 when more was drawn. */
+  to_draw: number
+}
+
 type OfJob<Facts> = Facts & { job_id: string }
 type SafetyRecord = { job_id: string | null; day: string | null; created_at: string }
 
@@ -73,5 +80,6 @@ export interface Answer {
   work_orders: OfJob<{ status: string; line_items: { billed?: boolean }[] | null; created_at: string }>[]
   materials: OfJob<{ n: number; oldest: string }>[]
   tasks: OfJob<{ priority: string | null; due_date: string | null }>[]
-  billed: OfJob<{ amount: number }>[]
+  /** Draws, extra work and whatever else was invoiced, without taxes, as contracts are. */
+  billed: OfJob<Billed>[]
 }

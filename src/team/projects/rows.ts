@@ -39,7 +39,7 @@ function states({ id }: Project, { health, signals }: Projects): Markup {
 
 function facts({ id, customer_name, phase, progress, contract_value }: Project, { signals }: Projects): Markup {
   const labour = signals.jobLabor.get(id)
-  const billed = signals.billedByJob.get(id) ?? 0
+  const billed = signals.billedByJob.get(id)?.amount ?? 0
   const contract = Number(contract_value) || 0
   return html`${customer_name && html`<small data-no-tr>${customer_name}</small>`}
     <small>Phase ${phase || 1}: ${PHASES[phase || 1]} · ${progress || 0}%</small>

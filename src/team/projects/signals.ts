@@ -1,7 +1,7 @@
 import { dayAfter, dayOf } from '../../business/calendar'
 import type { SettingsRow } from '../../business/settings'
 import { type Labour, labourBy } from './labour'
-import type { Answer, Place } from './project'
+import type { Answer, Billed, Place } from './project'
 
 /** What says how projects stand, by project. */
 export interface Signals {
@@ -21,7 +21,7 @@ export interface Signals {
   /** Material requests that wait for the office. */
   moByJob: Map<string, { n: number; oldest: string }>
   taskByJob: Map<string, { overdue: number; crit: number }>
-  billedByJob: Map<string, number>
+  billedByJob: Map<string, Billed>
   crewByJob: Map<string, Place[]>
 }
 
@@ -54,7 +54,7 @@ export function signalsOf(read: Answer, rules: Partial<SettingsRow>, now = new D
     woByJob: waitingOrders(read.work_orders),
     moByJob: new Map(read.materials.map(({ job_id, n, oldest }) => [job_id, { n, oldest }])),
     taskByJob: openTasks(read.tasks, today),
-    billedByJob: new Map(read.billed.map(({ job_id, amount }) => [job_id, amount])),
+    billedByJob: new Map(read.billed.map((billed) => [billed.job_id, billed])),
     crewByJob: crewsOf(read.crew),
   }
 }

@@ -1,5 +1,5 @@
 import { optionLabel } from '../../../business/estimate-options'
-import { defaultRates, taxName } from '../../../business/sales-tax'
+import { salesTax, taxName } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { invMoney } from '../../../core/format'
 import { $ } from '../../../core/page'
@@ -60,7 +60,7 @@ function addOption(option: Partial<DraftOption> = {}): HTMLElement {
 
 /** The rates of the business, where nobody typed another. */
 function offerRates(card: HTMLElement): void {
-  const { gst, pst } = defaultRates(settingsOf(writing.business()))
+  const { gst, pst } = salesTax(settingsOf(writing.business()))
   const offered = { 'eb-gst-rate': String(gst), 'eb-pst-rate': String(pst) }
   for (const [name, rate] of Object.entries(offered)) {
     const field = part(card, name)
@@ -80,7 +80,7 @@ function nameOptions(): void {
 function recalc(card: HTMLElement): void {
   const settings = settingsOf(writing.business())
   const option = readOption(card)
-  const rates = defaultRates(settings)
+  const rates = salesTax(settings)
   const totals = totalsOfOption(option, priceLines(tableOf(card)), rates)
   const figures = {
     sub: totals.sub,

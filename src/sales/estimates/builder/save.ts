@@ -1,6 +1,6 @@
 import { registerItems } from '../../../business/catalogue'
 import { custIdFor } from '../../../business/customers/customers'
-import { defaultRates } from '../../../business/sales-tax'
+import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { takeEstimateNumber } from '../../../business/take-number'
 import { $ } from '../../../core/page'
@@ -68,7 +68,7 @@ async function write(business: string, draft: Draft): Promise<{ isNew: boolean }
   const { estimate, newId } = writing
   const settings = settingsOf(business)
   const row = {
-    ...rowOf(draft, { ...settings, rates: defaultRates(settings) }),
+    ...rowOf(draft, { ...settings, rates: salesTax(settings) }),
     ...kindOfWork('eb-worktype', estimate),
     owner: business,
     customer_id: draft.custId || (await custIdFor(business, draft.customer)),

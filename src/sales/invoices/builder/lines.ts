@@ -1,4 +1,4 @@
-import { startsTaxed } from '../../../business/sales-tax'
+import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { isKnown } from '../../form/catalogue'
 import { linesBy } from '../../form/lines'
@@ -8,7 +8,7 @@ import { writing } from './writing'
 export const { fillLines, beginLine, answerLines, markNewItems } = linesBy({
   template: 'ib-line',
   business: () => writing.business(),
-  taxes: () => ({ gst: startsTaxed(settingsOf(writing.business())), pst: false }),
+  taxes: () => ({ gst: salesTax(settingsOf(writing.business())).charged, pst: false }),
   isKnown: (name) => isKnown(writing.business(), name),
   unknown: "New item — it'll be added to your catalog when you save.",
 })

@@ -1,7 +1,7 @@
 import { logAudit } from '../../../business/audit'
 import { registerItems } from '../../../business/catalogue'
 import { custIdFor } from '../../../business/customers/customers'
-import { startsTaxed } from '../../../business/sales-tax'
+import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { takeInvoiceNumber } from '../../../business/take-number'
 import { supa } from '../../../core/client'
@@ -84,7 +84,7 @@ async function write(business: string, draft: Draft, totals: Totals): Promise<Sa
   const beyond = files.slice(MOST_FILES).map(({ name }) => name)
   if (beyond.length) toast(`An invoice holds ${MOST_FILES} files. Left out: ${beyond.join(', ')}.`)
   if (!invoice) await readCounter(business, 'next_invoice_no')
-  const sold = linesToLearn(row.line_items, startsTaxed(settings))
+  const sold = linesToLearn(row.line_items, salesTax(settings).charged)
   registerItems(business, sold)
   for (const { desc, rate, gst, pst } of sold) {
     if (!isKnown(business, desc)) learnItem(business, { name: desc, rate, is_gst_eligible: gst, is_pst_eligible: pst })

@@ -1,4 +1,4 @@
-import { defaultRates, numberIn, taxName } from '../../../business/sales-tax'
+import { numberIn, salesTax, taxName } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { invMoney } from '../../../core/format'
 import { $ } from '../../../core/page'
@@ -11,7 +11,7 @@ import { writing } from './writing'
 /** Works the money of the form out and shows it. */
 export function recalc(): Totals {
   const settings = settingsOf(writing.business())
-  const rates = defaultRates(settings)
+  const rates = salesTax(settings)
   const isShare = textIn('ib-disc-type') !== 'amt'
   $<HTMLInputElement>('ib-disc-pct')!.max = isShare ? '100' : ''
   const totals = totalsOf(priceLines(itemTable()), {

@@ -27,12 +27,17 @@ export function isReadyToBill(order: Priced): boolean {
   return isAgreed(order) && order.status !== 'invoiced' && Number(order.amount) > 0
 }
 
-/** Whether the draws reach so far into the contract, which holds the agreed extra work, that they have billed this too. */
+/** What no invoice asks for yet. Draws of the contract hold their share of the agreed extra work. */
+export function leftToBill({ amount, billed_amount }: Pick<Priced, 'amount'> & { billed_amount?: number }): number {
+  return money2(Number(amount) - Number(billed_amount ?? 0))
+}
+
+/** Whether older draws, which don't tell, reach so far into the contract that they have billed this extra work too. */
 export function isDrawn(
-  { amount }: Pick<Priced, 'amount'>,
+  order: Parameters<typeof leftToBill>[0],
   { contract_value, drawn_amount }: Pick<Project, 'contract_value' | 'drawn_amount'>,
 ): boolean {
-  return money2(Number(drawn_amount) + Number(amount)) > money2(contract_value)
+  return money2(Number(drawn_amount) + leftToBill(order)) > money2(contract_value)
 }
 
 /** What can be done with a change order besides opening it. */

@@ -1,6 +1,6 @@
 import { displayName } from '../../../core/format'
 import { $ } from '../../../core/page'
-import type { Project } from '../project'
+import type { Billed, Project } from '../project'
 import { projects } from '../projects'
 
 /** The id of the project that the page shows, empty while it shows them all. */
@@ -10,6 +10,11 @@ export function currentId(): string {
 
 export function current(): Project | undefined {
   return projects.data?.byId.get(currentId())
+}
+
+/** What was invoiced for a project, what came in and what can be drawn, the same wherever it shows. */
+export function billedOf({ id }: Project): Billed {
+  return projects.data?.signals.billedByJob.get(id) ?? { amount: 0, collected: 0, to_draw: 0 }
 }
 
 /** What somebody of the business is called, also after they left. */

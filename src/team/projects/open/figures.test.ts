@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Person } from '../project'
 import { floorOf, floorRateOf, isDrawn, offersOf, pipelineOf } from './change-order'
 import { type Books, pnlOf } from './pnl-figures'
-import { changesTo, drawOf, shownOf } from './stage-fields'
+import { changesTo, shownOf } from './stage-fields'
 
 const stored = {
   phase: 3,
@@ -23,18 +23,11 @@ test.each([
   expect(changesTo(stored, { ...shownOf(stored), ...typed })).toEqual(changes)
 })
 
-test.each([
-  [{ contract_value: 100000, progress: 35, drawn_amount: 20000 }, 15000],
-  [{ contract_value: 10000, progress: 50, drawn_amount: 8000 }, -3000],
-  [{ contract_value: null, progress: null }, 0],
-])('a draw is what is done and not billed yet: %j', (project, draw) => {
-  expect(drawOf(project)).toBe(draw)
-})
-
 const people = new Map([
   ['ana', { trade: 'Plumber', pay_rate: 40, bill_rate: 100 } as Person],
   ['ben', { trade: '', pay_rate: 20, bill_rate: null } as Person],
 ])
+const billed = { amount: 500, collected: 200, to_draw: 0 }
 const day = { clock_in: '2026-03-02T15:00:00Z', clock_out: '2026-03-02T17:00:00Z' }
 const books: Books = {
   shifts: [
@@ -47,12 +40,11 @@ const books: Books = {
     { amount: 999, status: 'draft' },
     { amount: 999, status: 'rejected' },
   ],
-  invoices: [{ amount: 500, amount_paid: 200 }],
   estimates: [{ amount: 900 }],
 }
 
 test('profit and loss counts what was worked and ordered', () => {
-  const figures = pnlOf(1000, books, people, { default_labor_markup: 1.5 })
+  const figures = pnlOf({ contract: 1000, ...billed }, books, people, { default_labor_markup: 1.5 })
   expect(figures).toMatchObject({
     labourCost: 120,
     labourRevenue: 260,
@@ -64,12 +56,12 @@ test('profit and loss counts what was worked and ordered', () => {
     margin: 58,
   })
   expect(figures.byTrade.map(([trade]) => trade)).toEqual(['Plumber', 'Unassigned'])
-  expect(pnlOf(0, books, people, {})).toMatchObject({ outstanding: null, margin: null })
-  expect(pnlOf(400, books, people, {})).toMatchObject({ outstanding: 0, margin: -5 })
+  expect(pnlOf({ contract: 0, ...billed }, books, people, {})).toMatchObject({ outstanding: null, margin: null })
+  expect(pnlOf({ contract: 400, ...billed }, books, people, {})).toMatchObject({ outstanding: 0, margin: -5 })
 })
 
 test('a figure that rests on something unread is none', () => {
-  expect(pnlOf(1000, { ...books, orders: null }, people, {})).toMatchObject({
+  expect(pnlOf({ contract: 1000, ...billed }, { ...books, orders: null }, people, {})).toMatchObject({
     labourCost: 120,
     materials: null,
     totalCost: null,
@@ -93,6 +85,8 @@ test('extra work is drawn once the draws reach into its share of the contract', 
   const project = { contract_value: 11000, drawn_amount: 10000 }
   expect(isDrawn({ amount: 1000 }, project)).toBe(false)
   expect(isDrawn({ amount: 1000 }, { ...project, drawn_amount: 10450 })).toBe(true)
+  // The draws say what they held of it.
+  expect(isDrawn({ amount: 1000, billed_amount: 450 }, { ...project, drawn_amount: 10450 })).toBe(false)
 })
 
 test('the pipeline tells what waits for whom', () => {

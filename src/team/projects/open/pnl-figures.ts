@@ -2,13 +2,12 @@ import { hoursOf, type PayableShift } from '../../../business/pay'
 import type { SettingsRow } from '../../../business/settings'
 import { money2 } from '../../../core/money'
 import { type Labour, labourBy, marginOf } from '../labour'
-import type { Person } from '../project'
+import type { Billed, Person } from '../project'
 
 /** What is read of a project's money. What could not be read is null. */
 export interface Books {
   shifts: (PayableShift & { worker: string })[] | null
   orders: { amount: number | null; status: string }[] | null
-  invoices: { amount: number | null; amount_paid: number | null }[] | null
   estimates: { amount: number | null }[] | null
 }
 
@@ -19,8 +18,8 @@ export interface Pnl {
   byTrade: [trade: string, labour: Labour][]
   materials: number | null
   totalCost: number | null
-  billed: number | null
-  collected: number | null
+  billed: number
+  collected: number
   quoted: number | null
   estimates: number
   /** Null also without a contract, against which there is nothing to say. */
@@ -31,8 +30,13 @@ export interface Pnl {
 /** Material that nobody has ordered costs nothing yet. */
 const NOT_ORDERED = ['draft', 'pending_office', 'rejected']
 
-export function pnlOf(contract: number, books: Books, people: Map<string, Person>, rules: Partial<SettingsRow>): Pnl {
-  const { shifts, orders, invoices, estimates } = books
+export function pnlOf(
+  { contract, amount: billed, collected }: Billed & { contract: number },
+  books: Books,
+  people: Map<string, Person>,
+  rules: Partial<SettingsRow>,
+): Pnl {
+  const { shifts, orders, estimates } = books
   const work = (shifts ?? []).map((shift) => ({
     key: people.get(shift.worker)?.trade || 'Unassigned',
     worker: shift.worker,
@@ -43,7 +47,6 @@ export function pnlOf(contract: number, books: Books, people: Map<string, Person
   const labourCost = labour('cost')
   const materials = orders && amountOf(orders.filter(({ status }) => !NOT_ORDERED.includes(status)))
   const totalCost = labourCost === null || materials === null ? null : money2(labourCost + materials)
-  const billed = invoices && amountOf(invoices)
   return {
     labourCost,
     labourRevenue: labour('rev'),
@@ -51,10 +54,10 @@ export function pnlOf(contract: number, books: Books, people: Map<string, Person
     materials,
     totalCost,
     billed,
-    collected: invoices && sum(invoices.map(({ amount_paid }) => amount_paid)),
+    collected,
     quoted: estimates && amountOf(estimates),
     estimates: estimates?.length ?? 0,
-    outstanding: contract > 0 && billed !== null ? Math.max(0, contract - billed) : null,
+    outstanding: contract > 0 ? Math.max(0, contract - billed) : null,
     margin: contract > 0 && totalCost !== null ? marginOf(contract, totalCost) : null,
   }
 }

@@ -7,12 +7,12 @@ import { $ } from '../../../core/page'
 import { pageAll } from '../../../core/reading'
 import { view } from '../../../core/view'
 import { projects } from '../projects'
-import { current } from './current'
+import { billedOf, current } from './current'
 import { fields } from './open'
 import { type Books, type Pnl, pnlOf } from './pnl-figures'
 import { sections } from './section'
 
-/** What the open project costs and brings, from its hours, orders and invoices. */
+/** What the open project costs and brings, from its hours, orders and what was billed. */
 const pnl = view<Books>({ id: 'jd-pnl', ofRecord: true, read: loadProjPnl, draw: drawPnl })
 
 sections.push({
@@ -26,7 +26,7 @@ fields.push(() => pnl.redraw())
 
 /** What can't be read leaves out its own figures only. */
 async function loadProjPnl(job: string): Promise<Books> {
-  const [shifts, orders, invoices, estimates] = await Promise.all([
+  const [shifts, orders, estimates] = await Promise.all([
     known(
       pageAll((from, to) =>
         supa
@@ -43,14 +43,9 @@ async function loadProjPnl(job: string): Promise<Books> {
         supa.from('purchase_orders').select('amount, status').eq('job_id', job).order('id').range(from, to),
       ),
     ),
-    known(
-      pageAll((from, to) =>
-        supa.from('invoices').select('amount, amount_paid').eq('job_id', job).order('id').range(from, to),
-      ),
-    ),
     known(pageAll((from, to) => supa.from('estimates').select('amount').eq('job_id', job).order('id').range(from, to))),
   ])
-  return { shifts, orders, invoices, estimates }
+  return { shifts, orders, estimates }
 }
 
 function known<Rows>(read: Promise<Rows>): Promise<Rows | null> {
@@ -63,7 +58,6 @@ function known<Rows>(read: Promise<Rows>): Promise<Rows | null> {
 const UNREAD: Record<keyof Books, string> = {
   shifts: 'hours',
   orders: 'purchase orders',
-  invoices: 'invoices',
   estimates: 'estimates',
 }
 
@@ -72,7 +66,7 @@ function drawPnl(books: Books): void {
   const { people } = projects.data ?? {}
   if (!project || !people) return
   const contract = Number(project.contract_value) || 0
-  const figures = pnlOf(contract, books, people, settingsOf(projects.business))
+  const figures = pnlOf({ contract, ...billedOf(project) }, books, people, settingsOf(projects.business))
   const unread = Object.entries(UNREAD).flatMap(([part, name]) => (books[part as keyof Books] ? [] : name))
   draw(
     $('jd-pnl-figures'),
@@ -83,7 +77,7 @@ function drawPnl(books: Books): void {
     <div class="cards">
       ${tile('Contract', contract)}${tile('Billed to date', figures.billed)}${tile('Outstanding', figures.outstanding)}
     </div>
-    ${statement(contract, Number(project.drawn_amount) || 0, figures)}${divisions(figures)}`,
+    ${statement(contract, figures)}${divisions(figures)}`,
   )
 }
 
@@ -91,7 +85,7 @@ const amount = (value: number | null) => (value === null ? '—' : money(value))
 const tile = (label: string, value: number | null) =>
   html`<div class="tile"><span>${label}</span><b>${amount(value)}</b></div>`
 
-function statement(contract: number, drawn: number, figures: Pnl): Markup {
+function statement(contract: number, figures: Pnl): Markup {
   const { margin, estimates, quoted } = figures
   const row = (label: string, value: unknown, note = '', kind = '') =>
     html`<div class="${kind}"><dt>${label}${note && html` <small>${note}</small>`}</dt><dd>${value}</dd></div>`
@@ -102,10 +96,9 @@ function statement(contract: number, drawn: number, figures: Pnl): Markup {
     ${row('PO-tracked materials', amount(figures.materials))}
     ${row('Total cost', amount(figures.totalCost), '', 'total')}
     ${row('Labor revenue', amount(figures.labourRevenue), '(bill rate)', 'gain')}
-    ${row('Invoiced to date', amount(figures.billed), '(linked invoices)', 'total')}
+    ${row('Invoiced to date', amount(figures.billed), '(draws included, before tax)', 'total')}
     ${row('Collected on invoices', amount(figures.collected), '', 'gain')}
     ${row('Outstanding vs contract', amount(figures.outstanding))}
-    ${drawn > 0 && row('Manual progress draw', money(drawn), '', 'muted')}
     ${row(
       'Projected margin',
       margin !== null

@@ -44,9 +44,3 @@ export function changesTo(filled: Update, entered: Entered): Partial<Update> {
   const changed = Object.entries(update).filter(([field, value]) => filled[field as keyof Update] !== value)
   return Object.fromEntries(changed)
 }
-
-/** What is done of the contract and not billed yet. Below 0 when more was drawn. */
-export function drawOf({ contract_value, progress, drawn_amount }: Partial<Project>): number {
-  const due = ((Number(contract_value) || 0) * (Number(progress) || 0)) / 100
-  return due - (Number(drawn_amount) || 0)
-}

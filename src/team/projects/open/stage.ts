@@ -12,10 +12,10 @@ import { toast } from '../../../core/toast'
 import { whenShown } from '../../../core/view'
 import type { Project } from '../project'
 import { actions, projects } from '../projects'
-import { current, currentId } from './current'
+import { billedOf, current, currentId } from './current'
 import { fields } from './open'
 import { sections } from './section'
-import { changesTo, drawOf, type Entered, shownOf } from './stage-fields'
+import { changesTo, type Entered, shownOf } from './stage-fields'
 
 /** Where each field of the project is typed. */
 const INPUTS: Record<keyof Entered, string> = {
@@ -53,12 +53,12 @@ function loadProjMeta(project: Project, sent?: Entered): void {
   filled = project
   const done = Math.min(100, Math.max(0, Number(project.progress) || 0))
   $('jd-bar')!.style.setProperty('--v', `${done}%`)
-  const [contract, drawn, draw] = [project.contract_value, project.drawn_amount, Math.max(0, drawOf(project))].map(
-    money,
-  )
+  const [contract, billed, draw] = [project.contract_value, billedOf(project).amount, toDraw(project)].map(money)
   $('jd-draw')!.textContent =
-    `Contract ${contract} · billed to date ${drawn} · bill up to current progress (${project.progress ?? 0}%): ${draw}`
+    `Contract ${contract} · billed to date ${billed} · bill up to current progress (${project.progress ?? 0}%): ${draw}`
 }
+
+const toDraw = (project: Project) => Math.max(0, billedOf(project).to_draw)
 
 const entered = () =>
   Object.fromEntries(inputs.map(([field, id]) => [field, inputOf(id).value])) as Record<keyof Entered, string>
@@ -111,7 +111,7 @@ async function billProgress(): Promise<void> {
   const project = current()
   if (!project) return
   const { id, name, customer_name } = project
-  if (drawOf(project) < 0.005) {
+  if (toDraw(project) === 0) {
     return say('jd-draw-msg', 'Nothing new to bill — raise the progress % or contract value first.', 'err')
   }
   const customer = customer_name || (await askForCustomer(name))

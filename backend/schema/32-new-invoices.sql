@@ -1,0 +1,151 @@
+-- How every invoice begins, whatever it bills: its number, whom it is for, its lines, taxes and due date.
+
+-- Which taxes a business charges a customer, in percent, and whether its lines start with the first one. Rates that nobody has set
+-- follow from the province; where that isn't known yet, or in another country, nothing is charged until somebody says what.
+-- src/business/sales-tax.ts answers alike.
+create or replace function wf.taxes(business uuid, customer uuid default null, out gst numeric, out pst numeric, out charged boolean)
+language plpgsql stable security definer set search_path = public as $$
+declare
+  settings client_settings;
+  at_home boolean;
+  province text;
+begin
+  select * into settings from client_settings where client_id = business;
+  at_home := coalesce(trim(settings.country), '') ~* '^(canada)?$';
+  province := case when at_home then lower(trim(coalesce(settings.province, ''))) else '' end;
+  gst := coalesce(settings.gst_rate, case
+    when province in ('on', 'ontario') then 13
+    when province in ('ns', 'nova scotia') then 14
+    when province ~ '^(nb|new brunswick|nl|newfoundland( (and|&) labrador)?|pei?|prince edward island)$' then 15
+    when at_home then 5 else 0 end);
+  pst := coalesce(settings.pst_rate, case
+    when province ~ '^(bc|british columbia|mb|manitoba)$' then 7
+    when province ~ '^(sk|saskatchewan)$' then 6
+    when province ~ '^(qc|qu[eé]bec)$' then 9.975 else 0 end);
+  charged := gst > 0 and (settings.gst_rate is not null or province <> '' or coalesce(trim(settings.gst_number), '') <> '');
+  if exists (select from customers where id = customer and owner = business and tax_exempt) then
+    gst := 0; pst := 0; charged := false;
+  end if;
+end $$;
+
+-- What people call the first tax at a rate: "HST (13%)".
+create or replace function wf.tax_name(business uuid, rate numeric) returns text
+language sql stable security definer set search_path = public as $$
+  select case when rate in (13, 14, 15) and not exists (
+    select from client_settings where client_id = business and coalesce(trim(country), '') !~* '^(canada)?$')
+    then 'HST' else 'GST' end || ' (' || trim_scale(rate) || '%)'
+$$;
+
+-- The day by which payment terms such as "Net 30", or the business's own, ask for the money; none where they name no time.
+-- src/sales/invoices/builder/due-date.ts answers alike.
+create or replace function wf.due_on(business uuid, terms text, issued date) returns date
+language plpgsql stable security definer set search_path = public as $$
+declare
+  days text;
+begin
+  select own ->> 'days' into days
+  from client_settings, jsonb_array_elements(case jsonb_typeof(payment_terms) when 'array' then payment_terms else '[]' end) own
+  where client_id = business and lower(own ->> 'label') = lower(trim(terms)) limit 1;
+  days := coalesce(days, case when terms ~* 'receipt' then '0' end, substring(terms from '(?i)\mnet\s*(\d{1,3})\M'),
+    substring(terms from '(?i)\m(\d{1,3})\s*days'));
+  return issued + case when days ~ '^\d{1,3}$' then days::integer end;
+end $$;
+
+-- Lines as every invoice keeps them. Estimates and older documents name theirs in fields of their own.
+create or replace function wf.invoice_lines(lines jsonb, taxed boolean) returns jsonb language sql immutable as $$
+  select coalesce(jsonb_agg(jsonb_build_object('desc', name, 'description', case when detail = name then '' else detail end,
+    'qty', qty, 'rate', rate, 'gst', coalesce((line ->> 'gst')::boolean, taxed), 'pst', coalesce((line ->> 'pst')::boolean, false),
+    'amount', coalesce((line ->> 'amount')::numeric, qty * rate)) order by place), '[]')
+  from jsonb_array_elements(case jsonb_typeof(lines) when 'array' then lines else '[]' end) with ordinality l (line, place)
+  cross join lateral (select nullif(line ->> 'item', '') as item, coalesce(line ->> 'desc', '') as words,
+    coalesce((line ->> 'qty')::numeric, 1) as qty, coalesce((line ->> 'rate')::numeric, 0) as rate) given
+  cross join lateral (select coalesce(item, words) as name,
+    coalesce(nullif(line ->> 'description', ''), case when item is not null then words end, '') as detail) said
+$$;
+
+-- Makes the invoice. What `draft` says stands, and the rest follows from business and customer: a number that was typed by hand, the
+-- day, the terms. An `amount` comes with all sums of a document that somebody has agreed to; without one they follow from the lines.
+-- `less` was billed before and is taken off. For procedures, which check the caller's right themselves.
+create or replace function wf.make_invoice(draft invoices, less numeric default 0) returns invoices
+language plpgsql security definer set search_path = public as $$
+declare
+  settings client_settings;
+  buyer customers;
+  tax record;
+  made invoices;
+begin
+  select * into settings from client_settings where client_id = draft.owner;
+  select * into buyer from customers where id = draft.customer_id and owner = draft.owner;
+  draft.id := coalesce(draft.id, gen_random_uuid());
+  draft.customer_name := coalesce(nullif(trim(draft.customer_name), ''), buyer.name);
+  draft.customer_email := coalesce(nullif(trim(draft.customer_email), ''), buyer.email);
+  draft.customer_address := coalesce(nullif(trim(draft.customer_address), ''), buyer.address);
+  draft.customer_phone := coalesce(nullif(trim(draft.customer_phone), ''), nullif(trim(buyer.phone), ''), buyer.mobile);
+  draft.issued_on := coalesce(draft.issued_on, wf.today(draft.owner));
+  draft.terms := coalesce(nullif(trim(draft.terms), ''), nullif(trim(settings.default_terms), ''), 'Due on receipt');
+  draft.due_on := coalesce(draft.due_on, wf.due_on(draft.owner, draft.terms, draft.issued_on));
+
+  select * into tax from wf.taxes(draft.owner, draft.customer_id);
+  if draft.amount is null then
+    draft.line_items := wf.invoice_lines(draft.line_items, tax.charged);
+    draft.gst_pct := case when buyer.tax_exempt then 0 else coalesce(draft.gst_pct, tax.gst) end;
+    draft.tax_2_pct := case when buyer.tax_exempt then 0 else coalesce(draft.tax_2_pct, tax.pst) end;
+    select coalesce(round(sum(amount), 2), 0), coalesce(round(sum(amount) filter (where gst) * draft.gst_pct / 100, 2), 0),
+      coalesce(round(sum(amount) filter (where pst) * draft.tax_2_pct / 100, 2), 0)
+    into draft.sub_total, draft.gst_amount, draft.tax_2_amount
+    from jsonb_to_recordset(draft.line_items) as line (amount numeric, gst boolean, pst boolean);
+    draft.tax_name := case when draft.gst_amount > 0 then wf.tax_name(draft.owner, draft.gst_pct) end;
+    draft.tax_2_name := case when draft.tax_2_amount > 0 then 'PST (' || trim_scale(draft.tax_2_pct) || '%)' end;
+    draft.tax_total := draft.gst_amount + draft.tax_2_amount;
+    draft.amount := draft.sub_total + draft.tax_total;
+  else
+    draft.line_items := wf.invoice_lines(draft.line_items, coalesce(draft.gst_amount, 0) > 0);
+  end if;
+  less := least(less, greatest(draft.amount, 0));
+  if less > 0 then
+    draft.adjustment := coalesce(draft.adjustment, 0) - less;
+    draft.amount := draft.amount - less;
+    draft.customer_notes := concat_ws(E'\n', nullif(draft.customer_notes, ''),
+      'Less deposit/progress already billed: -' || to_char(less, 'FM$999,999,999,990.00'));
+  end if;
+
+  draft.number := coalesce(nullif(trim(draft.number), ''), wf.take_number(draft.owner, 'invoice') ->> 'number');
+  draft.status := coalesce(draft.status, 'draft');
+  draft.amount_paid := 0;
+  draft.attachments := coalesce(draft.attachments, '[]');
+  draft.discount_pct := coalesce(draft.discount_pct, 0);
+  draft.discount_amount := coalesce(draft.discount_amount, 0);
+  draft.shipping := coalesce(draft.shipping, 0);
+  draft.adjustment := coalesce(draft.adjustment, 0);
+  draft.created_at := now();
+  insert into invoices select draft.* returning * into made;
+  return made;
+end $$;
+
+-- An invoice that somebody writes by hand, copies, scans or has repeated. The page's own id keeps it the only one when it is sent again
+-- after a lost answer. A number that was typed must be free. Answers nothing when the period of a template has been billed already.
+create or replace function make_invoice(p_invoice jsonb) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  draft invoices := jsonb_populate_record(null::invoices, p_invoice);
+  made invoices;
+begin
+  perform wf.require(draft.owner, 'money');
+  -- Of two pages that bill the same period the second waits here.
+  perform from recurring_invoices where id = draft.recurring_id for update;
+  select * into made from invoices where id = draft.id and owner = draft.owner;
+  if made.id is null then
+    if exists (select from invoices where recurring_id = draft.recurring_id and recurring_period = draft.recurring_period) then return null; end if;
+    if exists (select from invoices where owner = draft.owner and number = trim(draft.number)) then
+      if draft.recurring_id is null then
+        raise exception 'There is an invoice % already. Enter another number.', trim(draft.number);
+      end if;
+      draft.number := null;
+    end if;
+    made := wf.make_invoice(draft);
+    perform wf.claim_visit(made);
+  end if;
+  return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount, 'due_on', made.due_on);
+end $$;
+
+revoke execute on function wf.taxes, wf.tax_name, wf.due_on, wf.make_invoice from public, anon, authenticated;

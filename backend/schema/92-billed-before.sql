@@ -1,0 +1,61 @@
+-- Takes into the book what was billed before there was one, as far as the marks of that time tell. The records keep their marks, and
+-- what the book knows already is left as it is, so this can run again and again.
+
+do $$
+begin
+  if exists (select from pg_attribute where attrelid = 'invoices'::regclass and attname = 'deposit_of' and not attisdropped) then
+    alter table billed_items disable trigger user;
+    execute 'insert into billed_items (invoice_id, owner, kind, record, amount)
+      select id, owner, ''deposit'', deposit_of, amount from invoices where deposit_of is not null on conflict do nothing';
+    alter table billed_items enable trigger user;
+    alter table invoices drop column deposit_of;
+  end if;
+end $$;
+
+create or replace function wf.take_up_billing() returns void language plpgsql security definer set search_path = public as $$
+begin
+  alter table billed_items disable trigger user;
+  alter table invoices disable trigger user;
+  insert into billed_items (invoice_id, owner, kind, record, line, amount, stands)
+  select distinct on (kind, record, line, case when kind in ('deposit', 'draw') then i.id end)
+    i.id, i.owner, kind, record, line, round(coalesce(old.amount, wf.net_of(i)), 2), i.status not in ('void', 'cancelled')
+  from (
+    select billed_invoice as invoice, 'shift' as kind, id as record, '' as line, 0::numeric as amount from time_entries where billed
+    union all
+    select billed_invoice, 'expense', id, '', amount from expenses where billed
+    union all
+    select invoice_id, 'callback', id, '', null from callbacks
+    union all
+    select (l ->> 'invoice_id')::uuid, 'order_line', o.id, l ->> 'id', coalesce((l ->> 'rate')::numeric * coalesce((l ->> 'qty')::numeric, 1), 0)
+    from work_orders o cross join jsonb_array_elements(line_items) l where (l ->> 'billed')::boolean and l ->> 'id' <> ''
+    union all
+    select converted_invoice, 'estimate', e.id, '', i.amount from estimates e join invoices i on i.id = converted_invoice where e.status = 'invoiced'
+    union all
+    select d.id, 'deposit', e.id, '', d.amount from invoices d join estimates e
+      on e.owner = d.owner and e.number = substring(d.line_items -> 0 ->> 'desc' from '^Deposit — .* of estimate (.+)$')
+    union all
+    select d.id, 'draw', j.id, '', null from invoices d join private.jobs j
+      on j.employer = d.owner and j.name = substring(d.subject from '^Progress draw — (.+)$')
+    union all
+    select x.id, 'change_order', c.id, '', c.amount from invoices x join private.change_orders c on c.employer = x.owner
+      and c.status = 'invoiced' and c.title = substring(x.line_items -> 0 ->> 'desc' from '^Change order — (.+)$')
+  ) old join invoices i on i.id = old.invoice
+  where not exists (select from billed_items b where b.record = old.record and b.kind = old.kind and b.line = old.line
+    and (b.invoice_id = i.id or b.kind not in ('deposit', 'draw')))
+  order by kind, record, line, case when kind in ('deposit', 'draw') then i.id end, i.created_at;
+
+  -- Draws belong to their project, and an invoice that says no more than which visit it is for has billed that visit.
+  update invoices i set job_id = record from billed_items b where b.invoice_id = i.id and kind = 'draw' and job_id is null;
+  insert into billed_items (invoice_id, owner, kind, record, amount)
+  select distinct on (j.id) i.id, i.owner, 'visit', j.id, wf.net_of(i)
+  from invoices i join private.jobs j on j.id = i.job_id and coalesce(j.visit_no, j.work_done_at::text) is not null
+  where i.status not in ('void', 'cancelled') and not exists (select from billed_items where invoice_id = i.id)
+    and wf.invoice_of_visit(j.id) is null
+  order by j.id, i.created_at;
+  alter table billed_items enable trigger user;
+  alter table invoices enable trigger user;
+  update private.change_orders c set billed_amount = wf.billed_of('{change_order}', id)
+  where status = 'invoiced' and billed_amount = 0 and exists (select from billed_items where record = c.id and kind = 'change_order' and stands);
+end $$;
+select wf.take_up_billing();
+revoke execute on function wf.take_up_billing from public, anon, authenticated;

@@ -1,0 +1,308 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { TAX_CASES } from '../../src/business/sales-tax.cases'
+import { type Client, idOf, startBackend, type TestBackend } from '../../tests/backend'
+import { firm } from '../seed/world'
+
+let backend: TestBackend
+let office: Client
+
+beforeAll(async () => {
+  backend = await startBackend()
+  office = backend.client('bookkeeper')
+})
+afterAll(() => backend?.close())
+
+type Answer = PromiseLike<{ data: any; error: { message: string } | null }>
+
+/** Something that can be billed: how it comes to be, which step bills it, and what it says of itself once it is billed. */
+interface Kind {
+  record(): Promise<string>
+  bill(record: string, invoice: string): Answer
+  /** The mark that pages read, as SQL about the row `$1`. */
+  mark: string
+  open: unknown
+  billed: unknown
+}
+
+const put = async (table: string, fields: Record<string, unknown>) => {
+  const names = Object.keys(fields)
+  const [row] = await backend.sql<{ id: string }>(
+    `insert into ${table} (${names.join(', ')}) values (${names.map((_name, at) => `$${at + 1}`).join(', ')}) returning id`,
+    Object.values(fields),
+  )
+  return row!.id
+}
+const job = (fields = {}) => put('private.jobs', { employer: firm, name: 'Pump', contract_value: 100, ...fields })
+const draft = (id: string, amount = 100) => ({ id, owner: firm, line_items: [{ desc: 'Work', amount, rate: amount }] })
+const line = { id: 'a', description: 'Trap', qty: 1, rate: 100, kind: 'material', billed: false, invoice_id: null }
+
+const KINDS: Record<string, Kind> = {
+  shift: {
+    record: async () =>
+      put('time_entries', {
+        employer: firm,
+        worker: idOf('crew'),
+        job_id: await job(),
+        clock_in: '2026-03-02T08:00Z',
+        clock_out: '2026-03-02T10:00Z',
+      }),
+    async bill(record, invoice) {
+      const [shift] = await backend.sql('select job_id from time_entries where id = $1', [record])
+      const { data } = await office.rpc('unbilled_time', { p_employer: firm })
+      const own = data.filter(({ job_id }: any) => job_id === shift!.job_id)
+      if (!own.length) return { data: null, error: { message: 'billed' } }
+      const answer = await office.rpc('bill_work', { p_invoice: draft(invoice), p_time: own, p_expenses: [] })
+      return answer.data ? answer : { data: null, error: answer.error ?? { message: 'billed' } }
+    },
+    mark: 'select billed as mark from time_entries where id = $1',
+    open: false,
+    billed: true,
+  },
+  expense: {
+    record: () =>
+      put('expenses', { client_id: firm, vendor: 'Pipe', amount: 100, spent_on: '2026-03-01', billable: true }),
+    async bill(id, invoice) {
+      const p_expenses = [{ id, amount: 100 }]
+      const answer = await office.rpc('bill_work', { p_invoice: draft(invoice), p_time: [], p_expenses })
+      return answer.data ? answer : { data: null, error: answer.error ?? { message: 'billed' } }
+    },
+    mark: 'select billed as mark from expenses where id = $1',
+    open: false,
+    billed: true,
+  },
+  'line of a work order': {
+    record: () => put('work_orders', { employer: firm, line_items: JSON.stringify([line]) }),
+    async bill(record, p_invoice) {
+      const [order] = await backend.sql('select lines_version from work_orders where id = $1', [record])
+      return office.rpc('convert_workorder_to_invoice', {
+        p_wo_id: record,
+        p_owner: firm,
+        p_customer: 'Ann',
+        p_customer_id: null,
+        p_subject: 'Trap',
+        p_job_id: null,
+        p_inv_items: [{ desc: 'Trap', qty: 1, rate: 100, tax: 0, amount: 100 }],
+        p_subtotal: 100,
+        p_wo_lines: [{ ...line, billed: true }],
+        p_status: 'fully_invoiced',
+        p_decided_by: 'Maren',
+        p_version: order!.lines_version,
+        p_invoice,
+      })
+    },
+    mark: 'select status as mark from work_orders where id = $1',
+    open: 'pending_review',
+    billed: 'fully_invoiced',
+  },
+  visit: {
+    record: () => job({ scheduled_date: '2026-03-02' }),
+    bill: (p_job, p_invoice) => office.rpc('bill_visit', { p_job, p_invoice }),
+    mark: 'select count(*)::int as mark from visit_invoices(array[$1::uuid])',
+    open: 0,
+    billed: 1,
+  },
+  'service visit': {
+    record: async () => {
+      const plan = await put('private.service_schedules', { employer: firm, customer_name: 'Ann', frequency: 'weekly' })
+      return put('service_visits', { employer: firm, schedule_id: plan, visit_date: '2026-03-02', status: 'done' })
+    },
+    async bill(record, invoice) {
+      const answer = await office.rpc('bill_visits', { p_invoice: draft(invoice), p_visits: [record] })
+      return answer.data ? answer : { data: null, error: answer.error ?? { message: 'billed' } }
+    },
+    mark: 'select invoiced as mark from service_visits where id = $1',
+    open: false,
+    billed: true,
+  },
+  'change order': {
+    record: async () => {
+      const order = { employer: firm, job_id: await job(), title: 'Railing', amount: 100, status: 'pending_client' }
+      const id = await put('private.change_orders', order)
+      await backend.sql(`update private.change_orders set status = 'approved' where id = $1`, [id])
+      return id
+    },
+    bill: (p_change_order, p_invoice) => office.rpc('bill_change_order', { p_change_order, p_invoice }),
+    mark: 'select status as mark from private.change_orders where id = $1',
+    open: 'approved',
+    billed: 'invoiced',
+  },
+  draw: {
+    record: () => job({ progress: 100 }),
+    bill: (p_job, p_invoice) =>
+      office.rpc('draw_progress', {
+        p_job,
+        p_invoice,
+        p_issued_on: '2026-03-09',
+        p_customer_name: 'Ann',
+        p_customer: null,
+      }),
+    mark: 'select drawn_amount::int as mark from private.jobs where id = $1',
+    open: 0,
+    billed: 100,
+  },
+  deposit: {
+    record: () => put('estimates', { owner: firm, number: 'EST-9', status: 'sent', amount: 100 }),
+    bill: (p_estimate, p_invoice) => office.rpc('bill_estimate_deposit', { p_estimate, p_pct: 100, p_invoice }),
+    mark: 'select deposit_billed::int as mark from estimates where id = $1',
+    open: 0,
+    billed: 100,
+  },
+  estimate: {
+    record: () => put('estimates', { owner: firm, number: 'EST-9', status: 'sent', amount: 100 }),
+    bill: (p_estimate, p_invoice) => office.rpc('convert_estimate', { p_estimate, p_option: 0, p_invoice }),
+    mark: 'select status as mark from estimates where id = $1',
+    open: 'sent',
+    billed: 'invoiced',
+  },
+  callback: {
+    record: () => put('callbacks', { employer: firm, title: 'Drip', billable: true }),
+    bill: (p_callback, p_invoice) =>
+      office.rpc('bill_callback', { p_callback, p_invoice, p_line: 'Drip', p_amount: 100 }),
+    mark: 'select invoice_id is not null as mark from callbacks where id = $1',
+    open: false,
+    billed: true,
+  },
+}
+
+test.each(Object.entries(KINDS))(
+  'a %s is billed by one of two at once, and free again once its invoice is deleted or void',
+  async (_name, { record: create, bill, mark, open, billed }) => {
+    const record = await create()
+    const marked = async () => (await backend.sql(mark, [record]))[0]!.mark
+    const billOnce = async () => {
+      const ids = [crypto.randomUUID(), crypto.randomUUID()]
+      const answers = await Promise.all(ids.map((id) => bill(record, id)))
+      expect(answers.filter(({ error }) => !error).length, JSON.stringify(answers)).toBe(1)
+      const made = ids[answers.findIndex(({ error }) => !error)]!
+      const [invoice] = await backend.sql('select due_on, number, status from invoices where id = $1', [made])
+      expect(invoice).toEqual({ due_on: expect.anything(), number: expect.stringMatching(/^INV-/), status: 'draft' })
+      return made
+    }
+    expect(await marked()).toBe(open)
+    const first = await billOnce()
+    expect(await marked()).toBe(billed)
+    await office.from('invoices').delete().eq('id', first)
+    expect(await marked()).toBe(open)
+
+    const second = await billOnce()
+    await office.from('invoices').update({ status: 'void' }).eq('id', second)
+    expect(await marked()).toBe(open)
+    const third = await billOnce()
+    await office.from('invoices').delete().eq('id', second)
+    expect(await marked(), 'after the void invoice went').toBe(billed)
+    await office.from('invoices').delete().eq('id', third)
+  },
+)
+
+test('an invoice that was void stands again, unless what it asked for is on another by now', async () => {
+  const { record: create, bill, mark } = KINDS.callback!
+  const record = await create()
+  const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
+  const set = (id: string, status: string) => office.from('invoices').update({ status }).eq('id', id)
+  await bill(record, first)
+  await set(first, 'void')
+  await set(first, 'unpaid')
+  expect(await backend.sql(mark, [record])).toEqual([{ mark: true }])
+  await set(first, 'void')
+  await bill(record, second)
+  expect((await set(first, 'unpaid')).error?.message).toMatch(/is on invoice INV-\d+ by now/)
+})
+
+test('extra work that is billed on its own neither holds a draw back nor is drawn again', async () => {
+  const project = await job({ contract_value: 10000, progress: 50 })
+  const extra = async (amount: number) => {
+    const order = { employer: firm, job_id: project, title: 'Railing', amount, status: 'pending_client' }
+    const id = await put('private.change_orders', order)
+    await backend.sql(`update private.change_orders set status = 'approved' where id = $1`, [id])
+    return id
+  }
+  const draw = async () => (await KINDS.draw!.bill(project, crypto.randomUUID())).data?.amount
+  const billExtra = async (id: string) => {
+    const invoice = crypto.randomUUID()
+    await KINDS['change order']!.bill(id, invoice)
+    return Number((await backend.sql('select sub_total from invoices where id = $1', [invoice]))[0]?.sub_total)
+  }
+  const [billed, drawn] = [await extra(1000), await extra(2000)]
+  expect(await billExtra(billed)).toBe(1000)
+  // Half of the contract and of the extra work that it holds.
+  expect(await draw()).toBe(6000)
+  expect(await billExtra(drawn)).toBe(1000)
+  expect(await draw()).toBeUndefined()
+  await backend.sql('update private.jobs set progress = 100 where id = $1', [project])
+  expect(await draw()).toBe(5000)
+  const [{ sum } = { sum: 0 }] = await backend.sql('select sum(sub_total)::int from invoices where job_id = $1', [
+    project,
+  ])
+  expect(sum).toBe(13000)
+})
+
+test('a visit that was planned from an estimate asks for what its deposit left, and extra work doesn’t hide its price', async () => {
+  const offer = await put('estimates', {
+    owner: firm,
+    number: 'EST-8',
+    status: 'accepted',
+    amount: 105,
+    responded_at: new Date(),
+  })
+  const visit = await job({ scheduled_date: '2026-03-02', source_estimate_id: offer })
+  await office.rpc('bill_estimate_deposit', { p_estimate: offer, p_pct: 40, p_invoice: crypto.randomUUID() })
+  const order = { employer: firm, job_id: visit, title: 'Extra tap', amount: 50, status: 'approved' }
+  await KINDS['change order']!.bill(await put('private.change_orders', order), crypto.randomUUID())
+
+  const invoice = crypto.randomUUID()
+  expect((await KINDS.visit!.bill(visit, invoice)).data).toMatchObject({ amount: 63 })
+  const offered = () =>
+    backend.sql('select status, converted_invoice, deposit_billed::int as paid from estimates where id = $1', [offer])
+  expect(await offered()).toEqual([{ status: 'invoiced', converted_invoice: invoice, paid: 0 }])
+  expect((await KINDS.estimate!.bill(offer, crypto.randomUUID())).error?.message).toContain('already been converted')
+  await office.from('invoices').delete().eq('id', invoice)
+  expect(await offered()).toEqual([{ status: 'accepted', converted_invoice: null, paid: 42 }])
+})
+
+test('deposits follow the option that the customer accepted, and no invoice ends below zero', async () => {
+  const options = [{ amount: 31 }, { amount: 691 }].map((option) => ({ ...option, line_items: [] }))
+  const offer = { owner: firm, number: 'EST-7', status: 'sent', amount: 31, options: JSON.stringify(options) }
+  const deposit = async (chosen_option: number | null) => {
+    const id = await put('estimates', { ...offer, chosen_option })
+    const { data } = await office.rpc('bill_estimate_deposit', { p_estimate: id, p_pct: 100 })
+    return [id, data.amount] as const
+  }
+  expect((await deposit(1))[1]).toBe(691)
+  const [open, amount] = await deposit(null)
+  expect(amount).toBe(31)
+  await backend.sql('update estimates set options = $2, amount = 20 where id = $1', [
+    open,
+    JSON.stringify([{ amount: 20 }]),
+  ])
+  expect((await KINDS.estimate!.bill(open, crypto.randomUUID())).error?.message).toMatch(
+    /^The deposits come to \$31.00/,
+  )
+})
+
+test('an invoice that is written by hand keeps its number and bills the visit that it names', async () => {
+  const visit = await job({ scheduled_date: '2026-03-02' })
+  const make = (fields: object) =>
+    office.rpc('make_invoice', { p_invoice: { ...draft(crypto.randomUUID()), ...fields } })
+  expect((await make({ number: 'A-77', job_id: visit })).data).toMatchObject({ number: 'A-77', amount: 105 })
+  expect((await make({ number: 'A-77' })).error?.message).toBe(
+    'There is an invoice A-77 already. Enter another number.',
+  )
+  expect((await KINDS.visit!.bill(visit, crypto.randomUUID())).error?.message).toContain('on invoice A-77 already')
+  expect(
+    (await backend.client('crew').rpc('make_invoice', { p_invoice: draft(crypto.randomUUID()) })).error?.code,
+  ).toBe('42501')
+})
+
+test('pages and database charge the same taxes, and none to who is exempt', async () => {
+  const exempt = await put('private.customers', { owner: firm, name: 'School board', tax_exempt: true })
+  const asked = 'select gst::float, pst::float, charged from wf.taxes($1, $2)'
+  for (const [settings, gst, pst, charged] of TAX_CASES) {
+    const { province = null, country = null, gst_rate = null, pst_rate = null, gst_number = null } = settings
+    await backend.sql(
+      'update client_settings set province = $2, country = $3, gst_rate = $4, pst_rate = $5, gst_number = $6 where client_id = $1',
+      [firm, province, country, gst_rate, pst_rate, gst_number],
+    )
+    expect([settings, await backend.sql(asked, [firm, null])]).toEqual([settings, [{ gst, pst, charged }]])
+  }
+  expect(await backend.sql(asked, [firm, exempt])).toEqual([{ gst: 0, pst: 0, charged: false }])
+})

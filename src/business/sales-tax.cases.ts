@@ -1,0 +1,20 @@
+import type { TaxSettings } from './sales-tax'
+
+/** What each business charges, in percent, and whether its lines start taxed. Pages and database are held to the same table. */
+export const TAX_CASES: [settings: TaxSettings, gst: number, pst: number, charged: boolean][] = [
+  [{}, 5, 0, false],
+  [{ country: 'Canada', province: 'ON' }, 13, 0, true],
+  [{ province: ' Québec ', gst_rate: null, pst_rate: null }, 5, 9.975, true],
+  [{ province: 'BC' }, 5, 7, true],
+  [{ province: 'saskatchewan', gst_number: ' ' }, 5, 6, true],
+  [{ province: 'Alberta', gst_number: '12345 RT' }, 5, 0, true],
+  [{ province: 'Nova Scotia' }, 14, 0, true],
+  [{ province: 'pe' }, 15, 0, true],
+  [{ province: 'Newfoundland and Labrador' }, 15, 0, true],
+  [{ province: 'Ontario', gst_rate: 5 }, 5, 0, true],
+  [{ province: '', pst_rate: 7, gst_rate: 13 }, 13, 7, true],
+  [{ gst_number: '12345 RT' }, 5, 0, true],
+  [{ province: 'MB', pst_rate: 0, gst_rate: 0 }, 0, 0, false],
+  [{ province: 'Ontario', country: 'United Kingdom' }, 0, 0, false],
+  [{ province: 'Ontario', country: 'United Kingdom', gst_rate: 20 }, 20, 0, true],
+]
