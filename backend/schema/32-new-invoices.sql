@@ -94,8 +94,8 @@ begin
       coalesce(round(sum(amount) filter (where pst) * draft.tax_2_pct / 100, 2), 0)
     into draft.sub_total, draft.gst_amount, draft.tax_2_amount
     from jsonb_to_recordset(draft.line_items) as line (amount numeric, gst boolean, pst boolean);
-    draft.tax_name := case when draft.gst_amount > 0 then wf.tax_name(draft.owner, draft.gst_pct) end;
-    draft.tax_2_name := case when draft.tax_2_amount > 0 then 'PST (' || trim_scale(draft.tax_2_pct) || '%)' end;
+    draft.tax_name := case when draft.gst_amount > 0 then coalesce(draft.tax_name, wf.tax_name(draft.owner, draft.gst_pct)) end;
+    draft.tax_2_name := case when draft.tax_2_amount > 0 then coalesce(draft.tax_2_name, 'PST (' || trim_scale(draft.tax_2_pct) || '%)') end;
     draft.tax_total := draft.gst_amount + draft.tax_2_amount;
     draft.amount := draft.sub_total + draft.tax_total;
   else

@@ -9,7 +9,8 @@ import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
 import type { View } from '../../core/view'
 import { chosen, type Work } from './selection'
-import { invoiceOf, type Material, type Tax, type Time } from './work'
+import { taxIn } from './taxes'
+import { invoiceOf, type Material, type Time } from './work'
 
 const MESSAGE = 'bt-msg'
 const GONE =
@@ -52,11 +53,6 @@ function details(owner: string) {
     subject: 'Billable time & materials',
     customer_notes: 'Thanks for your business.',
   }
-}
-
-function taxIn(field: string): Tax {
-  const { value, selectedOptions } = $<HTMLSelectElement>(field)!
-  return { pct: Number(value) || 0, name: selectedOptions[0]?.text ?? '' }
 }
 
 type Draft = ReturnType<typeof details> & ReturnType<typeof invoiceOf>

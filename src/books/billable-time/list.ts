@@ -9,6 +9,7 @@ import { view } from '../../core/view'
 import { createInvoice } from './create'
 import { readUnbilled } from './reading'
 import { recalc, type Work } from './selection'
+import { startTaxes } from './taxes'
 import { byCustomer, type Labour, labourIn, type Material } from './work'
 
 declare module '../../core/namespace' {
@@ -31,6 +32,7 @@ const UNREAD =
 const work = view<Work>({
   id: 'view-billtime',
   async read(business) {
+    startTaxes(business)
     const unbilled = await readUnbilled(business)
     return { ...unbilled, labour: labourIn(unbilled) }
   },
@@ -49,7 +51,10 @@ const work = view<Work>({
     say('bt-msg', UNREAD, 'err')
   },
   wire(element) {
-    WF.mountCustomerPicker?.($<HTMLInputElement>('bt-customer'), { owner: () => work.business })
+    WF.mountCustomerPicker?.($<HTMLInputElement>('bt-customer'), {
+      owner: () => work.business,
+      onSelect: (customer) => startTaxes(work.business, customer),
+    })
     const details = formPage({
       formId: $('bt-details')!,
       label: '🧾 Invoice details',
@@ -82,14 +87,14 @@ function project(rows: Labour[]): Markup {
 }
 
 function customer(name: string, materials: Material[]): Markup {
-  const total = materials.reduce((sum, { amount }) => sum + amount, 0)
+  const total = materials.reduce((sum, { price }) => sum + price, 0)
   return html`<tr class="bt-grp"><td colspan="4"><i data-ic=user></i> <b data-no-tr>${name || '(No customer)'}</b> · ${money(total)}</td></tr>
     ${materials.map(
-      ({ id, vendor, customer_name, amount }) => html`<tr data-id="${id}">
+      ({ id, vendor, customer_name, price }) => html`<tr data-id="${id}">
         <td><label class="tick"><input type="checkbox" checked aria-label="Bill ${vendor || 'supply'}"></label></td>
         <td class="ac-title"><b data-no-tr>${vendor || '—'}</b></td>
         <td data-label="Customer" data-no-tr>${customer_name || '—'}</td>
-        <td class="num" data-label="Amount">${money(amount)}</td>
+        <td class="num" data-label="Amount">${money(price)}</td>
       </tr>`,
     )}`
 }

@@ -1,8 +1,10 @@
 import { jobs } from '../../business/jobs/jobs'
 import { people } from '../../business/people/people'
+import { salesTax } from '../../business/sales-tax'
+import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { pageAll } from '../../core/reading'
-import type { Time, Unbilled } from './work'
+import { priceOf, type Time, type Unbilled } from './work'
 
 /** All of it or a failure: what is missing here would never be billed, or at a wrong rate. */
 export async function readUnbilled(business: string): Promise<Unbilled> {
@@ -13,7 +15,7 @@ export async function readUnbilled(business: string): Promise<Unbilled> {
     pageAll((from, to) =>
       supa
         .from('expenses')
-        .select('id, amount, vendor, customer_name, category')
+        .select('id, amount, tax_amount, vendor, customer_name, category')
         .eq('client_id', business)
         .eq('billable', true)
         .eq('billed', false)
@@ -24,7 +26,9 @@ export async function readUnbilled(business: string): Promise<Unbilled> {
     ),
     jobs.all(business, ['id', 'name']),
   ])
-  return { crew, markup, time, materials, jobs: projects }
+  const { charged } = salesTax(settingsOf(business))
+  const priced = materials.map((one) => ({ ...one, price: priceOf(one, charged) }))
+  return { crew, markup, time, materials: priced, jobs: projects }
 }
 
 async function readTime(business: string): Promise<Time[]> {

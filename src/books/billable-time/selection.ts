@@ -39,5 +39,5 @@ export function recalc(all: Work): void {
   const { labour, materials } = chosen(all)
   $('bt-sel-hours')!.textContent = fmtHrs(labour.reduce((sum, { time }) => sum + time.hours, 0))
   $('bt-sel-amt')!.textContent = money(cents(labour.reduce((sum, { time, rate }) => sum + time.hours * rate, 0)))
-  $('bt-sel-mat')!.textContent = money(materials.reduce((sum, { amount }) => sum + amount, 0))
+  $('bt-sel-mat')!.textContent = money(materials.reduce((sum, { price }) => sum + price, 0))
 }

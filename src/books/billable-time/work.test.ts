@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { billRate, invoiceOf, labourIn, type Material, type Worker } from './work'
+import { billRate, invoiceOf, labourIn, type Material, priceOf, type Worker } from './work'
 
 const person = (id: string, fields: Partial<Worker> = {}) => ({ id, full_name: id, ...fields }) as Worker
 
@@ -31,25 +31,22 @@ test('projects come by name with their people, and time without a project last',
   ])
 })
 
-test('both taxes are charged on hours and materials before tax', () => {
+test('hours and materials are lines with the taxes that were chosen', () => {
   vi.stubGlobal('window', {})
   const labour = { key: '', name: 'Sam', jobName: 'Barn', time: time('Sam', 'b', 9.5801), rate: 100 }
-  const material = { vendor: '', category: 'Fuel', amount: 42.5 } as Material
-  const pst = { pct: 7, name: 'PST BC (7%)' }
-  expect(invoiceOf([labour], [material], { pct: 5, name: 'GST (5%)' }, pst)).toMatchObject({
+  const material = { vendor: '', category: 'Fuel', price: 42.5 } as Material
+  const none = { pct: 0, name: 'No 2nd tax' }
+  expect(invoiceOf([labour], [material], { pct: 5, name: 'GST (5%)' }, none)).toMatchObject({
     line_items: [
-      { desc: 'Labor — Sam · Barn (9.58 h @ $100.00/hr)', qty: 9.58, rate: 100, amount: 958 },
-      { desc: 'Materials — supply (Fuel)', qty: 1, rate: 42.5, amount: 42.5 },
+      { desc: 'Labor — Sam · Barn (9.58 h @ $100.00/hr)', qty: 9.58, rate: 100, gst: true, pst: false, amount: 958 },
+      { desc: 'Materials — supply (Fuel)', qty: 1, rate: 42.5, gst: true, pst: false, amount: 42.5 },
     ],
-    sub_total: 1000.5,
-    gst_amount: 50.03,
-    tax_2_amount: 70.04,
-    tax_2_name: 'PST BC (7%)',
-    amount: 1120.57,
-  })
-  expect(invoiceOf([], [material], { pct: 0, name: 'No tax' }, { pct: 0, name: 'No 2nd tax' })).toMatchObject({
-    tax_name: 'No tax',
+    gst_pct: 5,
     tax_2_name: null,
-    amount: 42.5,
   })
+})
+
+test('materials are billed without the tax that the business gets back', () => {
+  const bought = { amount: 105, tax_amount: 5 }
+  expect([priceOf(bought, true), priceOf(bought, false)]).toEqual([100, 105])
 })

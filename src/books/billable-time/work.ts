@@ -7,7 +7,10 @@ import type { Database } from '../../core/tables'
 
 type Tables = Database['public']['Tables']
 export type Worker = Pick<Tables['profiles']['Row'], 'id' | 'full_name' | 'business' | 'pay_rate' | 'bill_rate'>
-export type Material = Pick<Tables['expenses']['Row'], 'id' | 'amount' | 'vendor' | 'customer_name' | 'category'>
+export type Material = Pick<Tables['expenses']['Row'], 'id' | 'amount' | 'vendor' | 'customer_name' | 'category'> & {
+  /** What a customer is asked for. */
+  price: number
+}
 export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'>
 
 /** The shifts of one person for one project, as the database adds them up. */
@@ -69,6 +72,14 @@ export function byCustomer(materials: Material[]): [customer: string, materials:
   return [...groups].sort(([one], [other]) => Number(!one) - Number(!other) || one.localeCompare(other))
 }
 
+/** What a purchase is billed at. A business that charges tax gets back what it paid of it, and its customer pays it once. */
+export function priceOf(
+  { amount, tax_amount }: { amount: number; tax_amount: number | null },
+  charged: boolean,
+): number {
+  return cents(amount - (charged ? Number(tax_amount) : 0))
+}
+
 /** What an hour of somebody is charged at: 0 where nobody has said. */
 export function billRate(worker: Worker | undefined, override: number, markup: number): number {
   if (override > 0) return override
@@ -81,34 +92,26 @@ export interface Tax {
   name: string
 }
 
-/** The lines and sums of an invoice for hours and materials. Both taxes are charged on all of it. */
+/** The lines of an invoice for hours and materials, each with both taxes. The database adds up what it comes to. */
 export function invoiceOf(labour: (Labour & { rate: number })[], materials: Material[], tax: Tax, second: Tax) {
+  const taxes = { gst: tax.pct > 0, pst: second.pct > 0 }
   const lines: StoredLine[] = [
     ...labour.map(({ name, jobName, rate, time }) => {
       const hours = cents(time.hours)
       const whose = ['Labor — ', name, jobName && ` · ${jobName}`].filter(Boolean).join('')
       const desc = `${whose} (${fmtHrs(hours)} h @ ${money(rate)}/hr)`
-      return { desc, qty: hours, rate, tax: 0, amount: money2(hours * rate) }
+      return { desc, qty: hours, rate, ...taxes, amount: money2(hours * rate) }
     }),
-    ...materials.map(({ vendor, category, ...material }) => {
-      const amount = cents(material.amount)
+    ...materials.map(({ vendor, category, price }) => {
       const desc = `Materials — ${vendor || 'supply'}${category ? ` (${category})` : ''}`
-      return { desc, qty: 1, rate: amount, tax: 0, amount }
+      return { desc, qty: 1, rate: price, ...taxes, amount: price }
     }),
   ]
-  const sub_total = cents(lines.reduce((sum, { amount }) => sum + amount!, 0))
-  const gst_amount = cents((sub_total * tax.pct) / 100)
-  const tax_2_amount = cents((sub_total * second.pct) / 100)
   return {
     line_items: lines,
-    sub_total,
     gst_pct: tax.pct,
-    gst_amount,
     tax_name: tax.name,
     tax_2_pct: second.pct,
-    tax_2_amount,
     tax_2_name: second.pct ? second.name : null,
-    tax_total: cents(gst_amount + tax_2_amount),
-    amount: cents(sub_total + gst_amount + tax_2_amount),
   }
 }

@@ -16,7 +16,7 @@ import { clearDraft, keepDraft, offerDraft, stashDraft } from './builder/autosav
 import { draftOf } from './builder/draft'
 import { fillForm } from './builder/fields'
 import { clearFault, say } from './builder/messages'
-import { answerOptions, changeBusiness, markUnlisted } from './builder/options'
+import { answerOptions, changeBusiness, followRates, markUnlisted } from './builder/options'
 import { answerPhotos, fillPhotos, readPhotos } from './builder/photos'
 import { saveForm } from './builder/save'
 import { begin, writing } from './builder/writing'
@@ -113,8 +113,10 @@ function answerForm(form: HTMLElement): void {
   $('eb-customer')!.addEventListener('input', () => forgetEmail('eb-custemail'))
   mountCustomerPicker($<HTMLInputElement>('eb-customer'), {
     owner: writing.business,
-    onSelect({ email }) {
-      offerEmail('eb-custemail', email)
+    onSelect(customer) {
+      offerEmail('eb-custemail', customer.email)
+      writing.customer = customer
+      followRates()
       stashDraft()
       fillJobs()
     },

@@ -375,13 +375,12 @@ test('a new name is told of before the catalogue has been read, too', async () =
 test('a double click, a lost answer and an older database each leave one invoice', async () => {
   const page = await openForm({}, { expectedErrors: /ERR_FAILED|status of 400|Failed to fetch/ })
   await write(page)
-  let tries = 0
+  await page.route('**/rpc/make_invoice', async (route) => {
+    await route.fetch()
+    return route.abort()
+  })
   await page.route('**/rest/v1/invoices*', async (route) => {
     const row = route.request().postDataJSON() ?? {}
-    if (route.request().method() === 'POST' && ++tries === 1) {
-      await route.fetch()
-      return route.abort()
-    }
     const column = ['tax_2_pct', 'tax_2_name'].find((name) => name in row)
     if (!column) return route.continue()
     const text = column === 'tax_2_pct' ? `Could not find the '${column}' column` : `column "${column}" does not exist`

@@ -116,8 +116,9 @@ function answerForm(form: HTMLElement): void {
   $('ib-customer')!.addEventListener('input', () => forgetEmail('ib-custemail'))
   mountCustomerPicker($<HTMLInputElement>('ib-customer'), {
     owner: writing.business,
-    onSelect({ email }) {
-      offerEmail('ib-custemail', email)
+    onSelect(customer) {
+      offerEmail('ib-custemail', customer.email)
+      followExemption(customer)
       stashDraft()
       fillJobs()
     },
@@ -174,11 +175,24 @@ function applyDefaults(): void {
   for (const [id, text] of Object.entries(texts)) put(id, text ?? $<HTMLInputElement>(id)!.defaultValue)
   draw($('ib-terms-list'), html`${termsOf(writing.business()).map(({ label }) => html`<option>${label}</option>`)}`)
   followTerms()
-  const { gst, pst } = salesTax(settings)
-  put('ib-gst-rate', String(gst))
-  put('ib-pst-rate', String(pst))
+  offerRates()
   $('ib-taxnote')!.hidden = !lacksProvince(settings)
   recalc()
+}
+
+/** Who is exempt is charged no tax, and whoever takes their place in the form is again. */
+function followExemption(customer: { tax_exempt?: boolean | null }): void {
+  const exempt = customer.tax_exempt === true
+  if (exempt === writing.exempt) return
+  writing.exempt = exempt
+  offerRates(customer)
+  recalc()
+}
+
+function offerRates(customer?: { tax_exempt?: boolean | null }): void {
+  const { gst, pst } = salesTax(settingsOf(writing.business()), customer)
+  put('ib-gst-rate', String(gst))
+  put('ib-pst-rate', String(pst))
 }
 
 /** For whoever took an invoice number elsewhere. What is being written keeps its texts. */
@@ -190,5 +204,7 @@ function refreshDefaults(): void {
 
 function showNextNumber(): void {
   const business = writing.business()
-  put('ib-number', business && nextInvoiceNumber(settingsOf(business)))
+  const next = business && nextInvoiceNumber(settingsOf(business))
+  put('ib-number', next)
+  writing.nextNumber = next
 }

@@ -58,9 +58,9 @@ function addOption(option: Partial<DraftOption> = {}): HTMLElement {
   return card
 }
 
-/** The rates of the business, where nobody typed another. */
+/** What the business charges this customer, where nobody typed another rate. */
 function offerRates(card: HTMLElement): void {
-  const { gst, pst } = salesTax(settingsOf(writing.business()))
+  const { gst, pst } = salesTax(settingsOf(writing.business()), writing.customer)
   const offered = { 'eb-gst-rate': String(gst), 'eb-pst-rate': String(pst) }
   for (const [name, rate] of Object.entries(offered)) {
     const field = part(card, name)
@@ -102,6 +102,11 @@ export function markUnlisted(): void {
 /** For another business: its taxes hold, and what was known of the catalogue before no longer counts. */
 export function changeBusiness(): void {
   for (const row of place().querySelectorAll<HTMLElement>('.eb-items > tr')) row.dataset.cost = ''
+  followRates()
+}
+
+/** Another business or customer is charged other taxes. */
+export function followRates(): void {
   for (const card of cards()) {
     offerRates(card)
     recalc(card)

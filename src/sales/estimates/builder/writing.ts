@@ -10,10 +10,12 @@ export const writing = {
   /** A new estimate keeps its id through every try to save it, so that one whose answer was lost isn't stored twice. */
   newId: '',
   tried: false,
+  /** Who was picked as its customer: they may be charged other taxes. */
+  customer: null as { tax_exempt?: boolean | null } | null,
   /** While it is being saved the form turns to no other estimate. */
   saving: false,
 }
 
 export function begin(estimate: WholeEstimate | null): void {
-  Object.assign(writing, { estimate, newId: uuid(), tried: false })
+  Object.assign(writing, { estimate, newId: uuid(), tried: false, customer: null })
 }

@@ -3,10 +3,8 @@ import { registerItems } from '../../../business/catalogue'
 import { custIdFor } from '../../../business/customers/customers'
 import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
-import { takeInvoiceNumber } from '../../../business/take-number'
 import { supa } from '../../../core/client'
 import { $ } from '../../../core/page'
-import { saveNew } from '../../../core/save-new'
 import { toast } from '../../../core/toast'
 import { put, textIn } from '../../fields'
 import { catalogueRead, isKnown, learnItem } from '../../form/catalogue'
@@ -95,13 +93,16 @@ async function write(business: string, draft: Draft, totals: Totals): Promise<Sa
 
 async function add(id: string, row: { owner: string; number: string }): Promise<string | null> {
   // An earlier try whose answer got lost may have arrived. What was typed since belongs into that invoice.
-  if (writing.tried && (await isStored('invoices', id))) return changeDocument('invoices', id, row)
-  const number = await takeInvoiceNumber(row.owner, row.number)
-  put('ib-number', number)
+  if (writing.tried && (await isStored('invoices', id))) {
+    const { number: _given, ...typed } = row
+    return changeDocument('invoices', id, typed)
+  }
+  const number = row.number === writing.nextNumber ? null : row.number
   writing.tried = true
   storeDraft()
-  const { error } = await saveNew('invoices', { ...row, id, number, status: 'draft', amount_paid: 0 })
+  const { data, error } = await supa.rpc('make_invoice', { p_invoice: { ...row, id, number } })
   if (error) throw error
+  put('ib-number', data.number)
   return id
 }
 

@@ -9,7 +9,11 @@ export const writing = {
   invoice: null as WholeInvoice | null,
   /** A new invoice keeps its id through every try to save it, so that one whose answer was lost isn't stored twice. */
   newId: '',
+  /** The number that the page expects the invoice to get. The database gives it out; another one was typed by hand. */
+  nextNumber: '',
   tried: false,
+  /** Whether its customer is charged no tax. */
+  exempt: false,
   /** Whether the person has been told which names the catalogue will learn. */
   newItemsTold: false,
   /** While it is being saved the form turns to no other invoice. */
@@ -17,5 +21,5 @@ export const writing = {
 }
 
 export function begin(invoice: WholeInvoice | null): void {
-  Object.assign(writing, { invoice, newId: uuid(), tried: false, newItemsTold: false })
+  Object.assign(writing, { invoice, newId: uuid(), tried: false, newItemsTold: false, exempt: false })
 }

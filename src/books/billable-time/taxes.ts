@@ -1,0 +1,26 @@
+import { salesTax, taxName } from '../../business/sales-tax'
+import { settingsOf } from '../../business/settings'
+import { html } from '../../core/html'
+import { $ } from '../../core/page'
+import type { Tax } from './work'
+
+/** The first tax is what the business charges this customer, until somebody chooses another. */
+export function startTaxes(business: string, customer?: { tax_exempt?: boolean | null }): void {
+  const settings = settingsOf(business)
+  const { gst, charged } = salesTax(settings, customer)
+  const field = $<HTMLSelectElement>('bt-tax')!
+  if (field.value !== (field.dataset.auto ?? field.value)) return
+  const rate = String(charged ? gst : 0)
+  if (![...field.options].some(({ value }) => value === rate)) {
+    field.insertAdjacentHTML(
+      'beforeend',
+      html`<option value="${rate}">${taxName(`GST (${rate}%)`, settings)}</option>`.text,
+    )
+  }
+  field.value = field.dataset.auto = rate
+}
+
+export function taxIn(field: string): Tax {
+  const { value, selectedOptions } = $<HTMLSelectElement>(field)!
+  return { pct: Number(value) || 0, name: selectedOptions[0]?.text ?? '' }
+}
