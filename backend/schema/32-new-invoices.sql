@@ -37,7 +37,7 @@ language sql stable security definer set search_path = public as $$
 $$;
 
 -- The day by which payment terms such as "Net 30", or the business's own, ask for the money; none where they name no time.
--- src/sales/invoices/builder/due-date.ts answers alike.
+-- src/business/due-date.ts answers alike.
 create or replace function wf.due_on(business uuid, terms text, issued date) returns date
 language plpgsql stable security definer set search_path = public as $$
 declare

@@ -89,7 +89,7 @@ create or replace function wf.job_costs(business uuid) returns table (
   labour_hours numeric, labour_cost numeric, committed numeric, undecided_lines integer, unreviewed integer
 ) language sql stable security definer set search_path = public as $$
   with billed as (
-    select job_id, sum(amount) as amount from invoices
+    select job_id, sum(wf.net_of(invoices)) as amount from invoices
     where owner = business and job_id is not null and status not in ('draft', 'void', 'cancelled') group by job_id),
   ordered as (
     -- what has come stays with the job, also when the rest of its order is rejected

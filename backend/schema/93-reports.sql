@@ -50,7 +50,7 @@ create or replace function wf.report_aged(business uuid, today date) returns jso
   from owed
 $$;
 
--- What each job brought and cost. A shift costs its whole clocked span, on the day when it began where the business works.
+-- What each job brought without taxes, and what it cost. A shift costs its whole clocked span, on the day when it began where the business works.
 create or replace function wf.report_jobs(business uuid, first date, last date) returns jsonb language sql stable as $$
   with shifts as (
     select t.job_id, coalesce(nullif(t.cost_category, ''), '(uncoded)') as code, coalesce(p.pay_rate, 0) as rate,
@@ -64,7 +64,7 @@ create or replace function wf.report_jobs(business uuid, first date, last date) 
     select job_id, sum(hours) as hours, sum(labour) as labour, jsonb_object_agg(code, round(hours, 4)) as codes
     from coded group by job_id),
   sold as (
-    select job_id, sum(amount) as amount from invoices
+    select job_id, sum(wf.net_of(invoices)) as amount from invoices
     where owner = business and job_id is not null and issued_on between first and last and status not in ('void', 'cancelled')
     group by job_id),
   bought as (

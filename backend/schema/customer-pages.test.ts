@@ -65,6 +65,27 @@ test('a checkout is recorded once, also after the office removed its payment', a
   expect(await stateOf(id)).toMatchObject({ ledger: null, receipts: 1 })
 })
 
+test('a refund is booked once, and not at all for a payment that the office removed', async () => {
+  const { id } = await invoice()
+  const other = await invoice()
+  const refund = (checkout: string) => backend.sql('select wf.return_card_payment($1, 40, 0)', [checkout])
+  for (const [checkout, bill] of [
+    ['cs_2', id],
+    ['cs_3', other.id],
+  ] as const) {
+    await backend.sql(`insert into card_checkouts (id, invoice_id, account) values ($1, $2, 'acct')`, [checkout, bill])
+    await backend.sql('select wf.record_card_payment($1, 100)', [checkout])
+  }
+  await refund('cs_2')
+  await refund('cs_2')
+  expect(await stateOf(id)).toMatchObject({ status: 'unpaid', amount_paid: 60, ledger: [100, -40] })
+
+  const [payment] = await backend.sql('select id from invoice_payments where invoice_id = $1', [other.id])
+  await backend.client('owner').rpc('remove_invoice_payment', { p_payment: payment!.id })
+  await refund('cs_3')
+  expect(await stateOf(other.id)).toMatchObject({ status: 'unpaid', amount_paid: 0, ledger: null })
+})
+
 test('a link opens what its page shows and nothing else', async () => {
   const customer = backend.client()
   const read = async (tok: string) => (await customer.rpc('shared_doc_public', { tok })).data

@@ -61,6 +61,16 @@ test('an invoice is paid in parts, corrected and reversed, and gets one receipt'
   expect((await correct(30)).error?.message).toContain('no longer exists')
 })
 
+test('a payment that is sent again after a lost answer is the same one, also when it left nothing to pay', async () => {
+  const id = await invoice()
+  const payment = { p_payment: crypto.randomUUID(), p_amount: 100, p_method: 'Cheque', p_paid_on: '2026-02-03' }
+  const send = (p_payment = payment.p_payment) =>
+    office.rpc('record_invoice_payment', { ...payment, p_payment, p_invoice: id, p_before: 0 })
+  expect([(await send()).error, (await send()).error]).toEqual([null, null])
+  expect((await send(crypto.randomUUID())).error?.message).toContain('Another payment was recorded')
+  expect(await stateOf(id)).toMatchObject({ status: 'paid', paid: 100, ledger: [100], receipts: 1 })
+})
+
 test('marking as paid keeps what came in beyond the total, and a correction counts the ledger alone', async () => {
   const id = await invoice({ amount: 100, amount_paid: 0 })
   const part = crypto.randomUUID()

@@ -44,15 +44,24 @@ export function partsOf(option: EstimateOption, place: Place): [name: string, am
   return [['Sub total', Number(option.sub_total) || 0], ...some.filter(([, amount]) => Math.abs(amount) > 0.005)]
 }
 
-interface Priced {
+interface Sums {
   amount?: number | null
-  options?: { amount?: number | null }[] | null
+  tax_total?: number | null
+}
+
+interface Priced extends Sums {
+  options?: Sums[] | null
   chosen_option?: number | null
 }
 
-/** What an estimate comes to: the option that the customer chose, else the first. */
-export function agreedPrice({ amount, options, chosen_option: chosen }: Priced): number {
-  return money2((chosen == null ? null : options?.[chosen]?.amount) ?? amount)
+/** The sums that an estimate comes to: those of the option that the customer chose, else its own, which repeat the first. */
+export function agreedSums(estimate: Priced): Sums {
+  const { options, chosen_option: chosen } = estimate
+  return (chosen == null ? null : options?.[chosen]) ?? estimate
+}
+
+export function agreedPrice(estimate: Priced): number {
+  return money2(agreedSums(estimate).amount)
 }
 
 /** What is asked for before the work begins: a percentage of what the estimate, or one of its options, comes to. */

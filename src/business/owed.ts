@@ -28,6 +28,13 @@ export function isOwed(invoice: Invoice): boolean {
   return balanceOf(invoice) > 0.005
 }
 
+/** What an invoice comes to without its taxes, as contracts and costs are counted; nothing when it was cancelled. */
+export function netOf(invoice: Invoice & { gst_amount?: unknown; tax_2_amount?: unknown }): number {
+  const { amount, gst_amount, tax_2_amount } = invoice
+  if (isCancelled(invoice)) return 0
+  return (Number(amount) || 0) - (Number(gst_amount) || 0) - (Number(tax_2_amount) || 0)
+}
+
 interface Receipt {
   sub_total?: unknown
   gst_amount?: unknown

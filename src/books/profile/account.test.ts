@@ -13,6 +13,8 @@ test('a visit from an estimate is priced before tax, which its invoice adds', ()
   expect(netOf({ amount: 8946, tax_total: 426 })).toBe(8520)
   expect(netOf({ amount: 80.3, tax_total: null })).toBe(80.3)
   expect(netOf({ amount: null, tax_total: 0 })).toBeNull()
+  const options = [{ amount: 31 }, { amount: 691, tax_total: 32.9 }]
+  expect(netOf({ amount: 31, options, chosen_option: 1 })).toBe(658.1)
 })
 
 test.each([

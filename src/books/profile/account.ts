@@ -1,3 +1,4 @@
+import { agreedSums } from '../../business/estimate-options'
 import { balanceOf, effStatus, isCancelled } from '../../business/owed'
 import { money2 } from '../../core/money'
 import type { Database } from '../../core/tables'
@@ -24,6 +25,8 @@ export interface Account {
   jobs: Job[]
   /** Names of the jobs that invoices are for. */
   jobNames: Map<string, string>
+  /** The jobs whose visit is on an invoice. */
+  billedVisits: Set<string>
   schedules: Schedule[]
   visits: ServiceVisit[]
   receipts: Receipt[]
@@ -51,8 +54,9 @@ export function leftToPay(invoice: Pick<Invoice, 'amount' | 'amount_paid' | 'sta
 }
 
 /** What an estimate comes to before tax. The invoice of a visit at that price adds the tax itself. */
-export function netOf({ amount, tax_total }: Pick<Estimate, 'amount' | 'tax_total'>): number | null {
-  return amount === null ? null : money2(amount - Number(tax_total))
+export function netOf(estimate: Parameters<typeof agreedSums>[0]): number | null {
+  const { amount, tax_total } = agreedSums(estimate)
+  return amount == null ? null : money2(amount - Number(tax_total ?? 0))
 }
 
 /** A job that somebody drove to, arrived at or finished is a visit, too. */

@@ -1,3 +1,4 @@
+import { agreedPrice } from '../../business/estimate-options'
 import { effStatus } from '../../business/owed'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -81,10 +82,10 @@ function visitPane(account: Account): Markup {
 const TONES: Record<string, string> = { accepted: 'paid', invoiced: 'paid', declined: 'overdue', expired: 'overdue' }
 
 function estimatePane(estimates: Estimate[]): Markup {
-  const row = ({ id, number, issued_on, amount, status }: Estimate) => html`<tr data-id="${id}">
+  const row = ({ id, number, issued_on, status, ...estimate }: Estimate) => html`<tr data-id="${id}">
     <td class="id"><b>${number || '—'}</b></td>
     <td class="date">${fmtDate(issued_on)}</td>
-    <td class="num">${money(amount)}</td>
+    <td class="num">${money(agreedPrice(estimate))}</td>
     <td><span class="pill ${TONES[status ?? ''] ?? 'unpaid'}">${status || 'draft'}</span></td>
     <td>${actions('estimate')}</td>
   </tr>`

@@ -2,7 +2,7 @@ import { jobNamesOf } from '../../business/jobs/names'
 import { likeLiterally } from '../../business/name-match'
 import { supa } from '../../core/client'
 import { pageAll, portions } from '../../core/reading'
-import type { Account, Customer, Invoice, ServiceVisit } from './account'
+import { type Account, type Customer, type Invoice, isVisit, type ServiceVisit } from './account'
 
 const MOST_VISITS = 60
 
@@ -18,8 +18,9 @@ export async function readAccount(customer: Customer): Promise<Account> {
     readReceipts(customer),
   ])
   const invoices = [...linked, ...named]
-  const [jobNames, visits] = await Promise.all([
+  const [jobNames, billedVisits, visits] = await Promise.all([
     jobNamesOf(invoices.map(({ job_id }) => job_id)),
+    readBilled(jobs.filter(isVisit).map(({ id }) => id)),
     readVisits(schedules.map(({ id }) => id)),
   ])
   return {
@@ -28,6 +29,7 @@ export async function readAccount(customer: Customer): Promise<Account> {
     estimates: estimates.sort(latestFirst('issued_on')),
     jobs: jobs.sort(latestFirst('created_at')),
     jobNames,
+    billedVisits,
     schedules,
     visits,
     receipts,
@@ -111,6 +113,12 @@ async function readReceipts({ id, name, owner }: Customer) {
   const linked = await pageAll((from, to) => receipts().eq('customer_id', id).order('id').range(from, to))
   if (linked.length) return linked
   return pageAll((from, to) => receipts().is('customer_id', null).eq('customer_name', name).order('id').range(from, to))
+}
+
+async function readBilled(jobs: string[]): Promise<Set<string>> {
+  const answers = await Promise.all(portions(jobs).map((some) => supa.rpc('visit_invoices', { p_jobs: some })))
+  for (const { error } of answers) if (error) throw new Error(error.message)
+  return new Set(answers.flatMap(({ data }) => data!.map(({ job_id }) => job_id!)))
 }
 
 async function readVisits(schedules: string[]): Promise<ServiceVisit[]> {

@@ -1,4 +1,3 @@
-import { isCancelled } from '../../business/owed'
 import { fmtDate, today10 } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
@@ -8,10 +7,9 @@ const clock = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-d
 
 /** Visits of recurring services first, then those to jobs. */
 export function visitRows(account: Account): Markup[] {
-  const billed = new Set(account.invoices.filter((invoice) => !isCancelled(invoice)).map(({ job_id }) => job_id))
   return [
     ...account.visits.map((visit) => serviceRow(visit, account)),
-    ...account.jobs.filter(isVisit).map((job) => jobRow(job, billed.has(job.id))),
+    ...account.jobs.filter(isVisit).map((job) => jobRow(job, account.billedVisits.has(job.id))),
   ]
 }
 

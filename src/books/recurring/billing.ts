@@ -1,27 +1,35 @@
-import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { today10 } from '../../core/format'
-import { invoiceFor, numberFor, type Template } from './template'
+import { draftFor, numberFor, type Template } from './template'
 
 type Recipient = Partial<Record<'customer_id' | 'customer_address' | 'customer_phone', string | null>>
+
+interface Written {
+  id: string
+  number: string
+  amount: number
+  due_on: string | null
+}
 
 /**
  * Writes the invoice of the period that begins on a day. Its template and period keep it the only one, however many pages
  * try: the answer is null when somebody else has written it.
  */
-export async function writeInvoice(template: Template, period: string, issuedOn: string, recipient: Recipient) {
-  const invoice = {
-    ...invoiceFor(template, numberFor(template, issuedOn), issuedOn, settingsOf(template.owner)),
+export async function writeInvoice(
+  template: Template,
+  period: string,
+  issuedOn: string,
+  recipient: Recipient,
+): Promise<Written | null> {
+  const p_invoice = {
+    ...draftFor(template, numberFor(template, issuedOn), issuedOn),
     ...recipient,
     recurring_id: template.id,
     recurring_period: period,
   }
-  const { data, error } = await supa
-    .from('invoices')
-    .upsert(invoice, { onConflict: 'recurring_id,recurring_period', ignoreDuplicates: true })
-    .select('id')
+  const { data, error } = await supa.rpc('make_invoice', { p_invoice })
   if (error) throw new Error(error.message)
-  return data.length > 0 ? invoice : null
+  return data
 }
 
 /** Lets a template wait for its next date, unless somebody has given it another one since it was read. */

@@ -1,4 +1,3 @@
-import { settingsOf } from '../../business/settings'
 import { today10 } from '../../core/format'
 import { draw, html, safe } from '../../core/html'
 import { pictured } from '../../core/label'
@@ -10,7 +9,7 @@ import { invoiceFor, type Template } from './template'
 /** Shows the next invoice as the customer will get it. */
 export async function preview(template: Template): Promise<void> {
   const day = template.next_run ?? today10()
-  const invoice = invoiceFor(template, '(preview — auto-numbered on run)', day, settingsOf(template.owner))
+  const invoice = invoiceFor(template, '(preview — auto-numbered on run)', day)
   const paper = await run('invoiceHTML', { ...invoice, due_on: null, status: 'draft' })
   const pane = $('rec-preview')!
   draw(

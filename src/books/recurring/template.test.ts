@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { chargeOf, invoiceFor, periodAfter, type Template } from './template'
 
 test.each([
@@ -16,7 +16,8 @@ test.each([
 const template = { id: '3f9a', owner: 'o', subject: 'Watch', amount: 100, gst_pct: 5, pst_pct: 7 } as Template
 
 test('an invoice charges each tax by itself and names those that are charged', () => {
-  expect(invoiceFor(template, 'REC-1', '2025-01-31', {})).toMatchObject({
+  vi.stubGlobal('window', {})
+  expect(invoiceFor(template, 'REC-1', '2025-01-31')).toMatchObject({
     due_on: '2025-03-02',
     sub_total: 100,
     tax_total: 12,
@@ -27,5 +28,5 @@ test('an invoice charges each tax by itself and names those that are charged', (
   })
   const quebec = { ...template, amount: 33.33, gst_pct: null, pst_pct: 9.975 }
   expect(chargeOf(quebec)).toMatchObject({ gst: 0, pst: 3.32, total: 36.65 })
-  expect(invoiceFor(quebec, '', '2025-01-31', {})).toMatchObject({ tax_name: null, tax_2_name: 'PST (9.975%)' })
+  expect(invoiceFor(quebec, '', '2025-01-31')).toMatchObject({ tax_name: null, tax_2_name: 'PST (9.975%)' })
 })

@@ -1,7 +1,8 @@
 import { dayAfter } from '../../business/calendar'
+import { dueDate, termsOf } from '../../business/due-date'
 import type { StoredLine } from '../../business/lines'
 import { taxColumns } from '../../business/sales-tax'
-import type { SettingsRow } from '../../business/settings'
+import { settingsOf } from '../../business/settings'
 import { cents } from '../../core/money'
 import type { Database } from '../../core/tables'
 
@@ -35,31 +36,38 @@ export function lineFor(subject: string | null, amount: number, gst: boolean, ps
   return { desc: subject || 'Recurring charge', qty: 1, rate: amount, gst, pst, amount }
 }
 
-/** The invoice of one period, without the customer's record. */
-export function invoiceFor(template: Template, number: string, issued_on: string, settings: Partial<SettingsRow>) {
-  const charge = chargeOf(template)
-  const { net, gstRate, pstRate, total } = charge
-  const lines = template.line_items?.length
-    ? template.line_items
-    : [lineFor(template.subject, net, gstRate > 0, pstRate > 0)]
+/** What the invoice of one period says. The database adds taxes, sums and the customer's record. */
+export function draftFor(template: Template, number: string, issued_on: string) {
+  const { owner, customer_name, subject, line_items, amount, gst_pct, pst_pct } = template
   return {
-    owner: template.owner,
+    owner,
     number,
-    customer_name: template.customer_name || null,
+    customer_name: customer_name || null,
     issued_on,
-    due_on: dayAfter(issued_on, 30),
-    subject: template.subject || 'Recurring invoice',
-    line_items: lines,
-    sub_total: net,
-    ...taxColumns(charge, settings),
-    discount_pct: 0,
-    discount_amount: 0,
-    shipping: 0,
-    adjustment: 0,
-    amount: total,
-    amount_paid: 0,
+    terms: settingsOf(owner).default_terms || 'Net 30',
+    subject: subject || 'Recurring invoice',
+    line_items: line_items?.length
+      ? line_items
+      : [lineFor(subject, Number(amount) || 0, Number(gst_pct) > 0, Number(pst_pct) > 0)],
+    gst_pct: Number(gst_pct) || 0,
+    tax_2_pct: Number(pst_pct) || 0,
     status: 'unpaid',
     customer_notes: 'Thanks for your business.',
+  }
+}
+
+/** The same with what it will come to, for whoever looks at it beforehand. */
+export function invoiceFor(template: Template, number: string, issued_on: string) {
+  const settings = settingsOf(template.owner)
+  const draft = draftFor(template, number, issued_on)
+  const charge = chargeOf(template)
+  return {
+    ...draft,
+    due_on: dueDate(draft.terms, issued_on, termsOf(template.owner)) || null,
+    sub_total: charge.net,
+    ...taxColumns(charge, settings),
+    amount: charge.total,
+    amount_paid: 0,
   }
 }
 

@@ -86,7 +86,7 @@ test('each report counts by its own date', async () => {
     jobs: [
       {
         name: 'Surgery',
-        invoiced: 105,
+        invoiced: 100,
         labour: 100.5,
         materials: 21,
         hours: 3.3333,

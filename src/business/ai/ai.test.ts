@@ -70,7 +70,7 @@ test('rough words become a clean text in their place', async () => {
 })
 
 test('what a bill leaves out is worked out or left open', () => {
-  const { lines, subtotal } = invoiceLines({
+  const lines = invoiceLines({
     line_items: [{ qty: 3, amount: 10 }, { description: 'Pipe', unit_price: 1.005 }, { description: 'Free' }],
   })
   expect(lines).toMatchObject([
@@ -78,7 +78,6 @@ test('what a bill leaves out is worked out or left open', () => {
     { desc: 'Pipe', qty: 1, amount: 1.01 },
     { rate: 0, amount: 0 },
   ])
-  expect(subtotal).toBe(11.01)
   expect(expenseFields({ subtotal: 5, invoice_no: '7', line_items: [{ description: 'Pipe' }] })).toEqual({
     'c-exp-amount': '5',
     'c-exp-note': 'Pipe (inv 7)',

@@ -19,9 +19,9 @@ export interface Bill {
   line_items?: BillLine[] | null
 }
 
-/** The bill's lines as those of an invoice, and their sum. */
+/** The bill's lines as those of an invoice. */
 export function invoiceLines(bill: Bill) {
-  const lines = (bill.line_items ?? []).map(({ description, qty, unit_price, amount }) => {
+  return (bill.line_items ?? []).map(({ description, qty, unit_price, amount }) => {
     const quantity = Number(qty ?? 1) || 0
     const rate = Number(unit_price ?? (amount != null && quantity !== 0 ? amount / quantity : 0)) || 0
     const name = description || 'Item'
@@ -31,10 +31,8 @@ export function invoiceLines(bill: Bill) {
       qty: quantity,
       rate,
       amount: amount == null ? money2(quantity * rate) : Number(amount) || 0,
-      tax: 0,
     }
   })
-  return { lines, subtotal: money2(lines.reduce((sum, line) => sum + line.amount, 0)) }
 }
 
 /** What the expense form is filled with, by the ids of its fields. */

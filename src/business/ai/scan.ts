@@ -1,4 +1,5 @@
 import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
@@ -7,9 +8,7 @@ import { html } from '../../core/html'
 import { makeButton, pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
 import { $, say, showView } from '../../core/page'
-import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
-import { takeInvoiceNumber } from '../take-number'
 import { type Bill, expenseFields, invoiceLines } from './bill'
 import { aiPicture } from './picture'
 import { reviewMarkup } from './review'
@@ -86,9 +85,9 @@ function review(bill: Bill, notice?: string): void {
     dialog.close()
     fillExpense(bill)
   })
-  const draft = { id: uuid(), number: '' }
+  const id = uuid()
   const button = dialog.querySelector<HTMLElement>('[data-make="invoice"]')!
-  button.addEventListener('click', () => busy(button, () => makeInvoice(bill, draft, dialog)))
+  button.addEventListener('click', () => busy(button, () => makeInvoice(bill, id, dialog)))
 }
 
 /** Fills the expense form from the bill. The person checks it and saves. */
@@ -117,41 +116,25 @@ function fillExpense(bill: Bill): void {
 }
 
 /** Saves the bill's lines as a draft invoice without a customer. */
-async function makeInvoice(
-  bill: Bill,
-  draft: { id: string; number: string },
-  dialog: HTMLDialogElement,
-): Promise<void> {
+async function makeInvoice(bill: Bill, id: string, dialog: HTMLDialogElement): Promise<void> {
   const message = dialog.querySelector('[role="status"]')
   const owner = window.__shareOwner || window.__auditActor
   if (!owner) return say(message, "Couldn't determine your account.", 'err')
-  const { lines, subtotal } = invoiceLines(bill)
+  const lines = invoiceLines(bill)
   if (lines.length === 0) return say(message, 'No line items to invoice.', 'err')
   say(message, 'Creating draft invoice…')
-  draft.number ||= await takeInvoiceNumber(owner)
-  const { error } = await saveNew('invoices', {
-    ...draft,
-    owner,
-    customer_name: null,
-    issued_on: bill.date || today10(),
-    subject: `From scanned invoice${bill.invoice_no ? ` #${bill.invoice_no}` : ''}`,
-    line_items: lines,
-    sub_total: subtotal,
-    amount: subtotal,
-    tax_total: 0,
-    gst_pct: 0,
-    gst_amount: 0,
-    discount_pct: 0,
-    discount_amount: 0,
-    shipping: 0,
-    adjustment: 0,
-    amount_paid: 0,
-    tax_name: null,
-    status: 'draft',
+  const { data, error } = await supa.rpc('make_invoice', {
+    p_invoice: {
+      id,
+      owner,
+      issued_on: bill.date || today10(),
+      subject: `From scanned invoice${bill.invoice_no ? ` #${bill.invoice_no}` : ''}`,
+      line_items: lines,
+    },
   })
   if (error) return say(message, `Couldn't create invoice: ${explain(error.message)}`, 'err')
   dialog.close()
   showView('view-invoices')
   window.__reloadInvoices?.()
-  toast(`Draft invoice ${draft.number} created from the photo — open it in Invoices to set the customer & send.`)
+  toast(`Draft invoice ${data.number} created from the photo — open it in Invoices to set the customer & send.`)
 }

@@ -1,5 +1,5 @@
 import { hrs } from '../../business/hours'
-import { balanceOf, isOpen } from '../../business/owed'
+import { balanceOf, isOpen, netOf } from '../../business/owed'
 import {
   byWorker,
   crewHours,
@@ -22,6 +22,8 @@ export interface Books {
   invoices: {
     status: string
     amount: number
+    gst_amount?: number | null
+    tax_2_amount?: number | null
     amount_paid: number
     due_on: When
     paid_on: When
@@ -136,7 +138,7 @@ function marginsOf({ jobs, expenses, invoices, work }: Books, rateOf: (worker: s
   }
   for (const { job_id, worker, hours } of work) book(job_id, -hours * rateOf(worker))
   for (const { job_id, amount } of expenses) book(job_id, -(Number(amount) || 0))
-  for (const { job_id, amount } of invoices) book(job_id, Number(amount) || 0, Number(amount) || 0)
+  for (const invoice of invoices) book(invoice.job_id, netOf(invoice), netOf(invoice))
   return [...margins.values()]
     .filter(({ invoiced, margin }) => invoiced > 0 || margin !== 0)
     .sort((one, other) => other.margin - one.margin)

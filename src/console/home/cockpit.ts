@@ -38,7 +38,10 @@ async function readBooks(business: string): Promise<Books> {
   const lately = new Date(thisWeek(rules).from.getTime() - 86_400_000).toISOString()
   const [invoices, payments, expenses, estimates, shifts, work, projects, team] = await Promise.all([
     readAll(() =>
-      supa.from('invoices').select('status, amount, amount_paid, due_on, paid_on, job_id').eq('owner', business),
+      supa
+        .from('invoices')
+        .select('status, amount, gst_amount, tax_2_amount, amount_paid, due_on, paid_on, job_id')
+        .eq('owner', business),
     ),
     readAll(() => supa.from('invoice_payments').select('amount, paid_on, created_at').eq('owner', business)),
     readAll(() =>

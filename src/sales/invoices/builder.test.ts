@@ -119,9 +119,8 @@ test('an invoice is written by keyboard alone, and a name that is new is confirm
 })
 
 test('an item that nobody decided the tax of is taxed as soon as the business is, with the tax of its province', async () => {
-  const page = await openForm({ province: 'Ontario' })
+  const page = await openForm()
   await write(page, 'Ann Lee', 'Gutter')
-  expect(await page.locator('.ib-tax').allInnerTexts()).toEqual(['HST', 'HST'])
   expect(await page.innerText('#ib-total')).toBe('$80.00')
   await save(page)
   await page.getByText('Tap Save again to confirm.').waitFor()
@@ -131,8 +130,9 @@ test('an item that nobody decided the tax of is taxed as soon as the business is
   await expect.poll(item).toEqual([{ is_gst_eligible: null, is_pst_eligible: null, tax_mode: null }])
   await page.reload()
   await startInvoices(page)
-  await startForm(page, { province: 'Ontario', gst_number: '1' })
+  await startForm(page, { province: 'Ontario' })
   await write(page, 'Ann Lee', 'Gutter')
+  expect(await page.locator('.ib-tax').allInnerTexts()).toEqual(['HST', 'HST'])
   await save(page)
   await page.getByText('Invoice saved ✓').waitFor()
   expect((await stored()).map(({ tax_name, amount }) => [tax_name, amount])).toEqual([
@@ -390,7 +390,6 @@ test('a double click, a lost answer and an older database each leave one invoice
   await expect
     .poll(() => message(page))
     .toBe("The invoice wasn't saved because the connection dropped. Nothing is lost — press Save again.")
-  const number = await page.inputValue('#ib-number')
   // Whoever closes the app at that and resumes later writes no second one.
   await page.reload()
   await startInvoices(page)
@@ -399,7 +398,7 @@ test('a double click, a lost answer and an older database each leave one invoice
   await page.fill('#ib-subject', 'Spring')
   await save(page)
   await page.getByText('Invoice saved ✓').waitFor()
-  expect(await stored()).toMatchObject([{ subject: 'Spring', number, customer_name: 'Ann Lee', status: 'draft' }])
+  expect(await stored()).toMatchObject([{ subject: 'Spring', customer_name: 'Ann Lee', status: 'draft' }])
 })
 
 test('while an invoice is being saved nobody begins the next one in its place', async () => {

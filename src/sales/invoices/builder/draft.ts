@@ -33,8 +33,6 @@ export function isMeaningful({ customer, items }: Pick<Draft, 'customer' | 'item
   return Boolean(customer?.trim()) || (items ?? []).some(({ desc, rate }) => desc?.trim() || Number(rate))
 }
 
-const isTaxed = (lines: WholeInvoice['line_items']) => Array.isArray(lines) && lines.some(({ gst }: any) => gst)
-
 /** A stored invoice as the form shows it. Rates that it lacks are those of the business. */
 export function draftOf(invoice: WholeInvoice, rates: Rates): Draft {
   const { discount_pct, discount_amount, line_items } = invoice
@@ -56,8 +54,7 @@ export function draftOf(invoice: WholeInvoice, rates: Rates): Draft {
     payurl: invoice.pay_url ?? '',
     discPct: filled(inMoney ? discount_amount : discount_pct),
     discType: inMoney ? 'amt' : 'pct',
-    // Where nothing was taxed yet, a line that is ticked now is charged what the business charges.
-    gstRate: String(Number(invoice.gst_pct) || (isTaxed(line_items) ? 0 : rates.gst)),
+    gstRate: String(invoice.gst_pct ?? rates.gst),
     pstRate: String(invoice.tax_2_pct ?? rates.pst),
     shipping: filled(invoice.shipping),
     adjust: filled(invoice.adjustment),

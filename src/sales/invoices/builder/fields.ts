@@ -1,8 +1,8 @@
+import { dueDate, termsOf } from '../../../business/due-date'
 import { $ } from '../../../core/page'
 import { put, textIn } from '../../fields'
 import { readLines } from '../../form/lines'
 import type { Draft } from './draft'
-import { dueDate, termsOf } from './due-date'
 import { fillLines } from './lines'
 import { writing } from './writing'
 

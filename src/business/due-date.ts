@@ -1,5 +1,5 @@
-import { settingsOf } from '../../../business/settings'
-import { readDate, today10 } from '../../../core/format'
+import { readDate, today10 } from '../core/format'
+import { settingsOf } from './settings'
 
 /** Payment terms that a business has set up under a name of its own. */
 interface Terms {
