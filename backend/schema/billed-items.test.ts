@@ -293,6 +293,60 @@ test('an invoice that is written by hand keeps its number and bills the visit th
   ).toBe('42501')
 })
 
+test('sums follow from lines, rates and customer, and a due date from the business’s terms', async () => {
+  const exempt = await put('private.customers', { owner: firm, name: 'Parish', tax_exempt: true })
+  const lines = [
+    { desc: 'Hours', qty: 9.58, rate: 100, amount: 958, gst: true, pst: true },
+    { item: 'Fuel', desc: 'For the pump', rate: 42.5, gst: true, pst: true },
+  ]
+  const make = async (fields: object) => {
+    const invoice = {
+      ...draft(crypto.randomUUID()),
+      line_items: lines,
+      gst_pct: 5,
+      tax_2_pct: 7,
+      issued_on: '2026-03-02',
+      ...fields,
+    }
+    const { data } = await office.rpc('make_invoice', { p_invoice: invoice })
+    return (await office.from('invoices').select('*').eq('id', data.id).single()).data!
+  }
+  const made = await make({})
+  // "Net 15" are the business's own.
+  expect(made).toMatchObject({
+    sub_total: 1000.5,
+    gst_amount: 50.03,
+    tax_2_amount: 70.04,
+    amount: 1120.57,
+    due_on: '2026-03-17',
+  })
+  expect(made).toMatchObject({ tax_name: 'GST (5%)', tax_2_name: 'PST (7%)', terms: 'Net 15' })
+  expect(made.line_items[1]).toEqual({
+    desc: 'Fuel',
+    description: 'For the pump',
+    qty: 1,
+    rate: 42.5,
+    gst: true,
+    pst: true,
+    amount: 42.5,
+  })
+  const free = { amount: 1000.5, tax_total: 0, tax_name: null, customer_name: 'Parish', due_on: '2026-04-01' }
+  expect(await make({ customer_id: exempt, terms: 'Net 30' })).toMatchObject(free)
+})
+
+test('a period of a template is billed once, however many pages try', async () => {
+  const template = await put('recurring_invoices', {
+    owner: firm,
+    subject: 'Watch',
+    amount: 10,
+    next_run: '2026-01-31',
+  })
+  const period = { recurring_id: template, recurring_period: '2026-01-31', number: 'REC-1' }
+  const bill = () => office.rpc('make_invoice', { p_invoice: { ...draft(crypto.randomUUID(), 10), ...period } })
+  const made = (await Promise.all([bill(), bill()])).map(({ data, error }) => error ?? data?.number ?? null)
+  expect(made.sort()).toEqual(['REC-1', null])
+})
+
 test('pages and database charge the same taxes, and none to who is exempt', async () => {
   const exempt = await put('private.customers', { owner: firm, name: 'School board', tax_exempt: true })
   const asked = 'select gst::float, pst::float, charged from wf.taxes($1, $2)'
