@@ -1,10 +1,10 @@
 import { logAdmin } from '../business/audit'
+import { leftToBill } from '../business/extra-work'
 import { supa } from '../core/client'
 import { uuid } from '../core/device/ids'
 import { openDialog } from '../core/dialog'
 import { explain } from '../core/failure'
 import { money } from '../core/format'
-import { money2 } from '../core/money'
 import { toast } from '../core/toast'
 
 interface ChangeOrder {
@@ -21,7 +21,7 @@ export async function billChangeOrder(
   business: string | null | undefined,
 ): Promise<{ ok: boolean; number?: string }> {
   if (!order || !business) return { ok: false }
-  const amount = money2(Number(order.amount) - Number(order.billed_amount ?? 0))
+  const amount = leftToBill(order)
   if (amount <= 0) {
     toast('Add a price to this change order before you can bill it.')
     return { ok: false }

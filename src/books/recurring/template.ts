@@ -46,9 +46,11 @@ export function draftFor(template: Template, number: string, issued_on: string) 
     issued_on,
     terms: settingsOf(owner).default_terms || 'Net 30',
     subject: subject || 'Recurring invoice',
-    line_items: line_items?.length
-      ? line_items
-      : [lineFor(subject, Number(amount) || 0, Number(gst_pct) > 0, Number(pst_pct) > 0)],
+    // A single line is worth what the template says by now.
+    line_items:
+      line_items && line_items.length > 1
+        ? line_items
+        : [lineFor(subject, Number(amount) || 0, Number(gst_pct) > 0, Number(pst_pct) > 0)],
     gst_pct: Number(gst_pct) || 0,
     tax_2_pct: Number(pst_pct) || 0,
     status: 'unpaid',

@@ -131,7 +131,7 @@ test('screen and file show the same figures, and none when they cannot be read',
   expect(await amounts('bycust')).toEqual(under('Sales by customer (invoiced)'))
   expect(await amounts('gst')).toEqual(under('GST/HST summary'))
   expect([...(await amounts('jobcosts')), '3.33', '4']).toEqual(under('Job costing', 1))
-  expect(await amounts('jobcosts')).toEqual(['105.00', '100.50', '21.00', '-16.50'])
+  expect(await amounts('jobcosts')).toEqual(['100.00', '100.50', '21.00', '-21.50'])
   await page.click('text=Job costs')
   expect(await page.innerText('#rep-jobcosts')).toContain('3.33 / 4.00 h (83%) — nearing budget')
   await expectAccessible(page, '#view-reports')

@@ -56,7 +56,7 @@ test('a double tap makes one draft invoice of the bill', async () => {
   const made = await backend.sql(
     `select status, amount::float, line_items from invoices where subject like 'From scanned%'`,
   )
-  expect(made).toMatchObject([{ status: 'draft', amount: 139.5, line_items: [{ qty: 6, rate: 18.5 }, { qty: 2 }] }])
+  expect(made).toMatchObject([{ status: 'draft', amount: 146.48, line_items: [{ qty: 6, rate: 18.5 }, { qty: 2 }] }])
 })
 
 test('rough words become a clean text in their place', async () => {

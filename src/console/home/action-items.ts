@@ -1,3 +1,4 @@
+import { leftToBill } from '../../business/extra-work'
 import { balanceOf, isOwed } from '../../business/owed'
 import { salesTax, taxName } from '../../business/sales-tax'
 import { money } from '../../core/format'
@@ -61,19 +62,21 @@ export function unbilledChangeOrders(
     title: string
     status: string
     amount: number | null
+    billed_amount?: number
     signer_name: string | null
     decided_at: When
     created_at: When
   }[],
 ): Item[] {
   return rows
-    .filter(({ status, signer_name, amount }) => (status === 'approved' || signer_name) && Number(amount) > 0)
+    .map((row) => ({ ...row, left: leftToBill(row) }))
+    .filter(({ status, signer_name, left }) => (status === 'approved' || signer_name) && left > 0)
     .map((row) => ({ ...row, age: ageOf(row.decided_at ?? row.created_at) }))
     .filter(({ age }) => age >= 3)
-    .map(({ title, amount, age }) => ({
+    .map(({ title, left, age }) => ({
       sev: 3,
       age,
-      text: html`${sign('💵')}<b>Change order “${title || 'extra work'}”</b> approved ${age}d ago, not billed (${money(amount)})`,
+      text: html`${sign('💵')}<b>Change order “${title || 'extra work'}”</b> approved ${age}d ago, not billed (${money(left)})`,
       cta: 'Bill it',
       view: 'view-team-jobs',
     }))

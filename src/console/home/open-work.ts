@@ -25,7 +25,7 @@ const SOURCES: Source[] = [
     (employer) =>
       supa
         .from('change_orders')
-        .select('title, status, amount, signer_name, decided_at, created_at')
+        .select('title, status, amount, billed_amount, signer_name, decided_at, created_at')
         .eq('employer', employer)
         .neq('status', 'invoiced'),
     items.unbilledChangeOrders,

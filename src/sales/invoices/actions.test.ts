@@ -246,7 +246,9 @@ test('an invoice is copied, marked paid and unpaid, and deleted', async () => {
     tax_name: 'GST (5%)',
     line_items: [{ desc: 'Panel', qty: 1, rate: 95 }],
   })
-  expect([copy!.due_on, copy!.order_number, copy!.share_token, copy!.amount_paid]).toEqual([null, null, null, '0'])
+  expect([copy!.order_number, copy!.share_token, copy!.amount_paid]).toEqual([null, null, '0'])
+  // By the business's terms, or it would never fall overdue.
+  expect(copy!.due_on).not.toBeNull()
   expect(copy!.number).not.toBe('COPY-1')
 
   await act('COPY-1', 'Mark paid')

@@ -1,3 +1,4 @@
+import { leftToBill } from '../../../business/extra-work'
 import { money2 } from '../../../core/money'
 import type { RateCards } from '../../rates/cards'
 import type { Project } from '../project'
@@ -25,11 +26,6 @@ export function isAgreed({ status, signer_name }: Priced): boolean {
 
 export function isReadyToBill(order: Priced): boolean {
   return isAgreed(order) && order.status !== 'invoiced' && Number(order.amount) > 0
-}
-
-/** What no invoice asks for yet. Draws of the contract hold their share of the agreed extra work. */
-export function leftToBill({ amount, billed_amount }: Pick<Priced, 'amount'> & { billed_amount?: number }): number {
-  return money2(Number(amount) - Number(billed_amount ?? 0))
 }
 
 /** Whether older draws, which don't tell, reach so far into the contract that they have billed this extra work too. */
