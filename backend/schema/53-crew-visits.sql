@@ -234,7 +234,7 @@ begin
   select * into visit from private.jobs where id = p_job for update;
   if visit.id is null then raise exception 'this visit has been deleted. Reload the page.'; end if;
   perform wf.require(visit.employer, 'money');
-  select * into made from invoices where id = coalesce(wf.invoice_of_visit(p_job), p_invoice);
+  select * into made from invoices where id = coalesce(wf.invoice_of_visit(p_job), p_invoice) and owner = visit.employer;
   if made.id is null then
     made := wf.bill_visit(visit, p_invoice);
   elsif made.id <> p_invoice then
