@@ -225,6 +225,15 @@ export interface Database {
         tagline: string | null
         updated_at: string | null
       }>
+      billed_items: Table<{
+        amount: number
+        invoice_id: string
+        kind: string
+        line: string
+        owner: string
+        record: string
+        stands: boolean
+      }>
       business_credentials: Table<{
         client_id: string
         kind: string
@@ -275,6 +284,7 @@ export interface Database {
       }>
       change_orders: Table<{
         amount: number | null
+        billed_amount: number
         created_at: string
         created_by: string | null
         customer_name: string | null
@@ -821,7 +831,6 @@ export interface Database {
         customer_name: string | null
         customer_notes: string | null
         customer_phone: string | null
-        deposit_of: string | null
         description: string | null
         discount_amount: number | null
         discount_pct: number | null
@@ -1814,7 +1823,7 @@ export interface Database {
       bill_callback: { Args: { p_callback: string | null; p_invoice: string | null; p_line: string | null; p_amount: number | null; p_customer?: string | null }; Returns: string | null }
       bill_change_order: { Args: { p_change_order: string | null; p_invoice: string | null }; Returns: Json }
       bill_estimate_deposit: { Args: { p_estimate: string | null; p_pct: number | null; p_invoice?: string | null }; Returns: Json }
-      bill_job: { Args: { p_invoice: Json | null }; Returns: string | null }
+      bill_visit: { Args: { p_job: string | null; p_invoice: string | null }; Returns: Json }
       bill_visits: { Args: { p_invoice: Json | null; p_visits: string[] | null }; Returns: Json }
       bill_work: { Args: { p_invoice: Json | null; p_time: Json | null; p_expenses: Json | null }; Returns: boolean | null }
       business_report: { Args: { p_owner: string | null; p_from: string | null; p_to: string | null; p_today: string | null }; Returns: Json }
@@ -1898,6 +1907,7 @@ export interface Database {
       lone_worker_sweep: { Args: Record<PropertyKey, never>; Returns: undefined }
       lookup_global_sku: { Args: { p_barcode: string | null }; Returns: Json }
       lost_shifts: { Args: { p_ids: string[] | null }; Returns: string[] | null }
+      make_invoice: { Args: { p_invoice: Json | null }; Returns: Json }
       mark_delivered: { Args: { p_id: string | null; p_photo?: string | null; p_signature?: string | null; p_note?: string | null }; Returns: undefined }
       mark_delivery_failed: { Args: { p_id: string | null; p_reason?: string | null }; Returns: undefined }
       mark_invoice_paid: { Args: { p_invoice: string | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
@@ -1969,6 +1979,7 @@ export interface Database {
       submit_service_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       suggest_classification: { Args: { p_text: string | null }; Returns: Json }
       unbilled_time: { Args: { p_employer: string | null }; Returns: Json }
+      visit_invoices: { Args: { p_jobs: string[] | null }; Returns: ({ job_id: string | null; id: string; number: string | null; amount: number | null; status: string | null })[] }
       visits_to_bill: { Args: { p_business: string | null }; Returns: (Tables['service_visits']['Row'])[] }
       warehouse_crew: { Args: Record<PropertyKey, never>; Returns: Json }
       wh_clock_in: { Args: { p_location: string | null; p_lat?: number | null; p_lng?: number | null }; Returns: undefined }
