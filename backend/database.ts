@@ -139,7 +139,7 @@ async function openEmbedded(folder: string | undefined): Promise<Database> {
     async close() {
       clearInterval(tidying)
       await lite.close()
-      limit?.end()
+      await limit?.end()
       await letGo()
     },
   }

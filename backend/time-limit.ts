@@ -18,39 +18,31 @@ export interface TimeLimit {
   watch(engine: WebAssembly.Instance): void
   /** Does a piece of the database's work, which it breaks off when it takes too long. */
   within<T>(work: () => Promise<T>): Promise<T>
-  end(): void
+  end(): Promise<void>
 }
 
 /** Runs in the second thread. An odd number is a statement at work, and the next even one its end. */
 const WATCHER = `
-const { parentPort } = require('node:worker_threads')
-const watched = new Map()
-parentPort.on('message', ({ id, memory, places, turn, seconds }) => {
-  if (memory) watched.set(id, { memory, places, turn, seconds, seen: 0, since: 0 })
-  else watched.delete(id)
-})
+const { memory, places, turn, seconds } = require('node:worker_threads').workerData
+let seen = 0
+let since = 0
 setInterval(() => {
-  for (const one of watched.values()) {
-    const now = Atomics.load(one.turn, 0)
-    one.since = now === one.seen ? one.since + 0.25 : 0
-    one.seen = now
-    // While it is marked, the turn can't end: the next statement has nothing to fear.
-    if (now % 2 === 0 || one.since < one.seconds || Atomics.compareExchange(one.turn, 0, now, -1) !== now) continue
-    const heap = new Uint8Array(one.memory.buffer)
-    for (const place of one.places) heap[place] = 1
-    one.since = 0
-    Atomics.store(one.turn, 0, now)
-  }
+  const now = Atomics.load(turn, 0)
+  since = now === seen ? since + 0.25 : 0
+  seen = now
+  // While it is marked, the turn can't end: the next statement has nothing to fear.
+  if (now % 2 === 0 || since < seconds || Atomics.compareExchange(turn, 0, now, -1) !== now) return
+  const heap = new Uint8Array(memory.buffer)
+  for (const place of places) heap[place] = 1
+  since = 0
+  Atomics.store(turn, 0, now)
 }, 250)`
 
-let watcher: Worker | undefined
-let last = 0
-
 export async function limitTime(seconds = LONGEST_STATEMENT): Promise<TimeLimit> {
-  const id = ++last
   const memory = new WebAssembly.Memory({ initial: 2048, maximum: 32768, shared: true })
   const turn = new Int32Array(new SharedArrayBuffer(4))
   let places: number[] = []
+  let watcher: Worker | undefined
   // Statements of one transaction may be asked together.
   let asked = 0
   const endTurn = () => {
@@ -66,11 +58,8 @@ export async function limitTime(seconds = LONGEST_STATEMENT): Promise<TimeLimit>
     module: await sharingEngine(),
     watch({ exports }) {
       places = ['QueryCancelPending', 'InterruptPending'].map((name) => (exports[name] as WebAssembly.Global).value)
-      if (!watcher) {
-        watcher = new Worker(WATCHER, { eval: true })
-        watcher.unref()
-      }
-      watcher.postMessage({ id, memory, places, turn, seconds })
+      watcher = new Worker(WATCHER, { eval: true, workerData: { memory, places, turn, seconds } })
+      watcher.unref()
     },
     async within(work) {
       if (asked++ === 0) Atomics.add(turn, 0, 1)
@@ -80,7 +69,8 @@ export async function limitTime(seconds = LONGEST_STATEMENT): Promise<TimeLimit>
         if (--asked === 0) endTurn()
       }
     },
-    end: () => watcher?.postMessage({ id }),
+    // The thread holds on to the memory.
+    end: async () => void (await watcher?.terminate()),
   }
 }
 
