@@ -73,6 +73,8 @@ export function kindOf<Table extends Name>(declared: Declared<Table>) {
 
   return {
     label,
+    /** The answer to a question about them, for as long as the page goes by it. */
+    remembered,
     /** All of a business, or a failure: never a part of them. With all of their columns unless some are named. */
     all: <Of extends Column<Table>>(
       business: string,

@@ -62,6 +62,20 @@ export async function offerChoices(select: HTMLSelectElement | null | undefined,
   else show(select)
 }
 
+/** The same for records that the page has read whole. */
+export function offerAmong(
+  select: HTMLSelectElement | null | undefined,
+  all: Choice[],
+  names: Pick<Choices, 'label' | 'none' | 'empty'>,
+): Promise<void> {
+  return offerChoices(select, {
+    ...names,
+    find: async (text, most) =>
+      all.filter(({ name }) => name.toLowerCase().includes(text.toLowerCase())).slice(0, most),
+    nameOf: async (id) => all.find((choice) => choice.id === id)?.name,
+  })
+}
+
 /** Offers anew what may be called otherwise by now, or be gone. */
 export function renewChoices(label: string): void {
   for (const [select, choices] of offered) {

@@ -100,8 +100,10 @@ export function mountHelpers(fields: Field[], controlOf: (field: Field) => HTMLE
     const control = controlOf(field)
     try {
       if (control instanceof HTMLTextAreaElement) _attachVoice?.(control)
-      else if (field.offer) field.offer(control as HTMLSelectElement).catch(console.warn)
-      else if (field.type === 'custpicker') {
+      else if (field.offer) {
+        const unread = `What there is to choose for “${field.label}” could not be loaded. Close this and open it again.`
+        field.offer(control as HTMLSelectElement).catch(() => toast(unread))
+      } else if (field.type === 'custpicker') {
         mountCustomerPicker?.(control as HTMLInputElement, { owner: field.owner, onSelect: field.onSelect })
       }
     } catch {

@@ -1,4 +1,4 @@
-import { isLow } from '../../business/materials/materials'
+import { isLow, offerMaterials } from '../../business/materials/materials'
 import { taxMode, taxName } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { put, textIn } from '../../core/controls'
@@ -9,7 +9,7 @@ import type { RecordForm } from '../directory'
 import { addComponent, enteredComponents, showComponents } from './components'
 import { idOf } from './ids'
 import { marginOf } from './margin'
-import { allMaterials, materialOf } from './materials'
+import { keepsStock, materialOf, readMaterials } from './materials'
 import type { WholeItem } from './rows'
 
 /** The texts of an item, by the fields that hold them. */
@@ -96,33 +96,39 @@ function followType(business: () => string): void {
 }
 
 /** Offers the taxes of a business and what lies in its warehouse now. What is chosen stays. */
-export function offerChoices(business: string): void {
+export async function offerChoices(business: string): Promise<void> {
   for (const option of $<HTMLSelectElement>(idOf('taxclass'))!.options) {
     option.label = taxName(option.text, settingsOf(business))
   }
-  const chosen = text('material')
-  draw(
-    $(idOf('material')),
-    html`<option value="">— pick a material —</option>${allMaterials().map(
-      ({ id, name, qty_on_hand }) =>
-        html`<option value="${id}">${name}${Number(qty_on_hand) !== 0 && ` (${Number(qty_on_hand)} on hand)`}</option>`,
-    )}`,
-  )
-  put(idOf('material'), chosen)
+  const select = $<HTMLSelectElement>(idOf('material'))
+  const [isKept] = await Promise.all([
+    keepsStock(business),
+    offerMaterials(select, business, '— pick a material —', inStock).catch(console.warn),
+  ])
+  hasStock = isKept
   followTracking()
 }
 
-function followTracking(): void {
-  const isTracked = input('track').checked
-  $(idOf('trackfield'))!.hidden = allMaterials().length === 0 && !isTracked
-  $(idOf('matfield'))!.hidden = !isTracked
-  if (!isTracked) input('material').value = ''
-  tellStock()
+function inStock({ name, qty_on_hand }: { name: string; qty_on_hand: number | null }): string {
+  return Number(qty_on_hand) ? `${name} (${Number(qty_on_hand)} on hand)` : name
 }
 
-function tellStock(): void {
+let hasStock = false
+
+function followTracking(): void {
+  const isTracked = input('track').checked
+  $(idOf('trackfield'))!.hidden = !hasStock && !isTracked
+  $(idOf('matfield'))!.hidden = !isTracked
+  if (!isTracked) put(idOf('material'), '')
+  void tellStock()
+}
+
+async function tellStock(): Promise<void> {
   const line = $(idOf('onhand'))!
-  const material = materialOf(text('material'))
+  const chosen = text('material')
+  if (chosen && !materialOf(chosen)) await readMaterials([chosen])
+  if (chosen !== text('material')) return
+  const material = materialOf(chosen)
   line.replaceChildren()
   if (!material) return
   const [level, cost] = [Number(material.reorder_level), Number(material.avg_cost)]

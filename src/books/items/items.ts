@@ -34,9 +34,9 @@ const items: View<Item[]> = catalogManager<'items', Item>({
   noun: 'item',
   prefix,
   async read(owner) {
-    const [{ data, error }] = await Promise.all([supa.rpc('list_items', { p_owner: owner }), readMaterials(owner)])
+    const { data, error } = await supa.rpc('list_items', { p_owner: owner })
     if (error) throw new Error(error.message)
-    offerChoices(owner)
+    await Promise.all([readMaterials(data.map((item: Item) => item.material_id)), offerChoices(owner)])
     return data
   },
   row: (item) => itemRow(item, place()),

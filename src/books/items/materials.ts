@@ -6,14 +6,19 @@ export type Material = Pick<
   'id' | 'name' | 'qty_on_hand' | 'reorder_level' | 'avg_cost'
 >
 
-/** What lies in the business's warehouse, by id. Where it can't be read, the catalogue does without. */
-let stocked = new Map<string, Material>()
+const COLUMNS: (keyof Material)[] = ['name', 'qty_on_hand', 'reorder_level', 'avg_cost']
+
+/** What lies in the warehouse of the items that are sold from there, by id. Where it can't be read, the catalogue does without. */
+const stocked = new Map<string, Material>()
 
 export const materialOf = (id: string | null | undefined) => stocked.get(id ?? '')
-export const allMaterials = () => [...stocked.values()]
 
-export async function readMaterials(business: string): Promise<void> {
-  const columns: (keyof Material)[] = ['id', 'name', 'qty_on_hand', 'reorder_level', 'avg_cost']
-  const rows = await materials.all(business, columns, IN_USE).catch(() => [])
-  stocked = new Map(rows.map((material) => [material.id, material]))
+export async function readMaterials(ids: (string | null)[]): Promise<void> {
+  for (const material of await materials.byId(ids, COLUMNS).catch(() => [])) stocked.set(material.id, material)
+}
+
+/** Whether the business keeps anything in stock that an item could be sold from. */
+export async function keepsStock(business: string): Promise<boolean> {
+  const [first] = await materials.find(business, ['id'], { text: '', most: 1, where: IN_USE }).catch(() => [])
+  return Boolean(first)
 }

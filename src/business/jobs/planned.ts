@@ -15,8 +15,8 @@ export async function undatedJobs(business: string, most: number) {
   return data
 }
 
-/** The visits that somebody still has to make on a day, in their order. */
-export async function visitsLeft(business: string, person: string, day: string) {
+/** What somebody still has to do on a day, in its order. The visits of plans are no jobs. */
+export async function jobsLeft(business: string, person: string, day: string) {
   const { data, error } = await supa
     .from('jobs')
     .select('id, name, scheduled_start_time, scheduled_end_time, lat, lng')

@@ -1,3 +1,4 @@
+import { offerChoices } from '../../core/choices'
 import { supa } from '../../core/client'
 import { kindOf } from '../kind'
 
@@ -8,6 +9,7 @@ export const people = kindOf({
   label: 'People',
   order: [['full_name', true]],
   searched: ['full_name', 'business', 'email'],
+  written: ['employer_add_managed_worker', 'employer_set_worker_details', 'merge_worker'],
 })
 
 export interface Person {
@@ -34,14 +36,28 @@ export function nameAmong(all: Person[], id: string | null | undefined, nameless
   return person && (person.full_name || person.business || nameless)
 }
 
-/** Who can be given work: everybody once, under the record that reaches them. */
-export const whoWorks = (all: Person[]) =>
-  all.filter(({ id, active, reached_by }) => active !== false && id === reached_by)
+/** Everybody once, under the record that reaches them: also who has left, for what they did before. */
+export const eachOnce = (all: Person[]) => all.filter(({ id, reached_by }) => id === reached_by)
 
-/** The same for a dialog's field. Whoever has it now stays a choice, though they may be none of the crew. */
-export function whoGoes(all: Person[], nameless: string, now?: string | null) {
-  const named = (id: string) => ({ value: id, label: nameAmong(all, id, nameless) ?? 'As before' })
-  const offered = whoWorks(all).map(({ id }) => named(id))
-  const isOffered = !now || offered.some(({ value }) => value === now)
-  return [{ value: '', label: '— Unassigned —' }, ...offered, ...(isOffered ? [] : [named(now)])]
+/** Who can be given work. */
+export const whoWorks = (all: Person[]) => eachOnce(all).filter(({ active }) => active !== false)
+
+/** Lets a select choose who does some work. Whoever has it now stays a choice, though they may be none of the crew. */
+export function offerCrew(
+  select: HTMLSelectElement | null | undefined,
+  business: string,
+  { none = '— Unassigned —', nameless = 'Crew' } = {},
+): Promise<void> {
+  const read = () => people.remembered(['at work', business], () => readPeople(business))
+  const named = (all: Person[], id: string) => nameAmong(all, id, nameless)
+  return offerChoices(select, {
+    label: people.label,
+    none,
+    async find(text, most) {
+      const all = await read()
+      const crew = whoWorks(all).map(({ id }) => ({ id, name: named(all, id)! }))
+      return crew.filter(({ name }) => name.toLowerCase().includes(text.toLowerCase())).slice(0, most)
+    },
+    nameOf: async (id) => named(await read(), id),
+  })
 }

@@ -1,4 +1,4 @@
-import { readPeople, whoGoes } from '../../business/people/people'
+import { offerCrew } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { type Field, openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -42,14 +42,15 @@ declare module '../../core/namespace' {
 
 /** Makes a job of a lead: the office confirms what is known and may pick a date and somebody to go. */
 export async function openLeadAsJob(lead: Lead, { me, allowProject }: Options = {}): Promise<OpenedJob | null> {
-  const [crew, suggestion] = await Promise.all([crewOf(me), suggestionFor(lead), load()])
+  const business = me ?? window.__effTenant ?? (await supa.auth.getSession()).data.session!.user.id
+  const [suggestion] = await Promise.all([suggestionFor(lead), load()])
   const project = allowProject || activePack() === 'gc'
   let job: OpenedJob | undefined
   const entered = await openDialog({
     title: 'Open as job',
     okText: 'Create job',
     note: noteOf(lead, suggestion),
-    fields: fieldsOf(lead, suggestion, crew, project),
+    fields: fieldsOf(lead, suggestion, business, project),
     async save({ name, address, date, start, end, worker, service, as_project }) {
       const { data, error } = await supa.rpc('open_lead_as_job', {
         p_source: lead.source,
@@ -86,24 +87,12 @@ async function suggestionFor({ name, text, trade_key = null, service_id }: Lead)
   return service_id ? { trade_key, service_id } : suggest([name, text].filter(Boolean).join(' '))
 }
 
-/** Who may be chosen to go, beginning with nobody. */
-async function crewOf(business?: string): Promise<{ value: string; label: string }[]> {
-  const employer = business ?? window.__effTenant ?? (await supa.auth.getSession()).data.session?.user.id
-  const everybody = await readPeople(employer!).catch(() => null)
-  return everybody ? whoGoes(everybody, 'Crew') : [{ value: '', label: '— Unassigned — your crew could not be loaded' }]
-}
-
 function noteOf({ customer, text }: Lead, suggestion: Suggestion | null): string {
   const said = [customer, text?.slice(0, 160)].filter(Boolean).join(' · ')
   return said + (suggestion?.label ? `  ·  suggested: ${suggestion.label}` : '')
 }
 
-function fieldsOf(
-  { name, address }: Lead,
-  suggestion: Suggestion | null,
-  crew: { value: string; label: string }[],
-  project: boolean,
-): Field[] {
+function fieldsOf({ name, address }: Lead, suggestion: Suggestion | null, business: string, project: boolean): Field[] {
   const service = suggestion?.service_id
   const fields: Field[] = [
     { name: 'name', label: 'Job name', value: name, required: true },
@@ -118,7 +107,7 @@ function fieldsOf(
     { name: 'date', label: 'Date (leave empty to schedule later)', type: 'date' },
     { name: 'start', label: 'Start time (optional)', type: 'time' },
     { name: 'end', label: 'End time (optional)', type: 'time' },
-    { name: 'worker', label: 'Assign to crew', type: 'select', options: crew },
+    { name: 'worker', label: 'Assign to crew', type: 'select', offer: (select) => offerCrew(select, business) },
   ]
   if (project) {
     const label = 'Open as a project (starts in the pipeline at Acquisition & Estimate, no date)'

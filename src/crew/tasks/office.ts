@@ -1,7 +1,7 @@
 import { actingPerson } from '../../business/audit'
 import { jobNamesOf } from '../../business/jobs/names'
 import { namesOf } from '../../business/people/names'
-import { type Person, readPeople, whoGoes, whoWorks } from '../../business/people/people'
+import { offerCrew, type Person, readPeople, whoWorks } from '../../business/people/people'
 import { busy, isBusy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -60,7 +60,7 @@ const office: View<Office> = view<Office>({
     triage: (id, data) => openCltForm(named(id, data), office.business, data),
     review: (id): unknown => openTaskReview(id, office.load),
     drawing: (id, data) => openFile(named(id, data).doc_path!, "Couldn't open the blueprint."),
-    edit: (id, data) => edit(named(id, data), data),
+    edit: (id, data) => edit(named(id, data)),
     turn: (id, data) => turn(named(id, data)),
     delete: (id, data) => remove(named(id, data)),
   },
@@ -142,7 +142,7 @@ async function assign(event: SubmitEvent): Promise<void> {
   await office.load()
 }
 
-async function edit(task: Task, { people }: Office): Promise<boolean> {
+async function edit(task: Task): Promise<boolean> {
   const before = {
     title: task.title,
     description: task.description,
@@ -162,7 +162,7 @@ async function edit(task: Task, { people }: Office): Promise<boolean> {
         label: 'Assigned to',
         type: 'select',
         value: before.worker,
-        options: whoGoes(people, 'Worker', before.worker),
+        offer: (select) => offerCrew(select, office.business, { nameless: 'Worker' }),
       },
       { name: 'priority', label: 'Priority', type: 'select', value: before.priority, options: PRIORITIES },
       { name: 'due_date', label: 'Due date', type: 'date', value: before.due_date },

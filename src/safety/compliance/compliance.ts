@@ -1,5 +1,5 @@
 import { specialtyName } from '../../business/constants'
-import { people } from '../../business/people/people'
+import { eachOnce, people, readPeople } from '../../business/people/people'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -22,6 +22,8 @@ declare module '../../core/namespace' {
 
 interface Compliance {
   crew: Member[]
+  /** Who new tickets are entered for: each person once. */
+  choices: Member[]
   endorsements: Endorsement[]
   permits: Permit[]
 }
@@ -31,7 +33,8 @@ const compliance = view<Compliance>({
   id: 'view-compliance',
   unread: 'The tickets of your crew could not be loaded.',
   async read(business) {
-    const [crew, endorsements, permits] = await Promise.all([
+    const [everybody, crew, endorsements, permits] = await Promise.all([
+      readPeople(business),
       people.all(
         business,
         ['id', 'full_name', 'trade', 'is_apprentice', 'is_journeyman', 'is_master', 'cert_expiry', 'mentor_id'],
@@ -50,14 +53,15 @@ const compliance = view<Compliance>({
         supa.from('permits').select('status, expiry_date').eq('employer', business).order('id').range(from, to),
       ),
     ])
-    return { crew, endorsements, permits }
+    const once = new Set(eachOnce(everybody).map(({ id }) => id))
+    return { crew, choices: crew.filter(({ id }) => once.has(id)), endorsements, permits }
   },
   draw(data) {
     drawFigures(data)
     draw($('comp-permits'), data.permits.length ? permitsMarkup(data.permits) : html``)
     const none = html`<tr data-nohit><td colspan="3">No crew yet — invite workers in Team.</td></tr>`
     draw($('comp-list'), data.crew.length ? html`${data.crew.map((member) => row(member, data))}` : none)
-    offerCrew(data.crew)
+    offerCrew(data.choices)
   },
   blank: () => $('comp-list')?.replaceChildren(),
   wire(element) {

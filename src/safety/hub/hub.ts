@@ -42,7 +42,7 @@ const hub = view<Hub>({
     drawFigures(data)
     draw($('safety-streak'), data.incomplete ? html`` : streakMarkup(data.entries))
     drawRegister(data.entries, data.incomplete)
-    offerChoices(data.firm, hub.business)
+    offerChoices(hub.business).catch(console.warn)
   },
   blank: () => $('incident-list')?.replaceChildren(),
   respond: {

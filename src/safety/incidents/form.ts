@@ -1,4 +1,5 @@
 import { offerJobs } from '../../business/jobs/jobs'
+import { eachOnce, nameAmong, readPeople } from '../../business/people/people'
 import { busy } from '../../core/busy'
 import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
@@ -9,7 +10,6 @@ import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import type { View } from '../../core/view'
-import { type Firm, nameIn } from '../hub/firm'
 import { backToList } from '../hub/tabs'
 
 /** However often the form is sent, it is one incident. */
@@ -26,23 +26,18 @@ export function wireIncidentForm(hub: View<unknown>): void {
 }
 
 /** The day, the jobs at work and the people, as they are now; what was chosen stays. */
-export function offerChoices(firm: Firm, business: string): void {
+export async function offerChoices(business: string): Promise<void> {
   $<HTMLInputElement>('inc-date')!.defaultValue = today10()
-  void offerJobs($<HTMLSelectElement>('inc-job'), business, { none: '— No specific project —' })
-  offer(
-    'inc-worker',
-    '—',
-    [...firm.people.keys()].map((person) => [person, nameIn(firm, person)]),
+  const [people] = await Promise.all([
+    readPeople(business),
+    offerJobs($<HTMLSelectElement>('inc-job'), business, { none: '— No specific project —' }),
+  ])
+  const chosen = textIn('inc-worker')
+  const choices = eachOnce(people).map(
+    ({ id }) => html`<option value="${id}">${nameAmong(people, id, 'Worker')}</option>`,
   )
-}
-
-function offer(select: string, none: string, choices: [value: string, label: string | null][]): void {
-  const chosen = textIn(select)
-  draw(
-    $(select),
-    html`<option value="">${none}</option>${choices.map(([value, label]) => html`<option value="${value}">${label}</option>`)}`,
-  )
-  put(select, chosen)
+  draw($('inc-worker'), html`<option value="">—</option>${choices}`)
+  put('inc-worker', chosen)
 }
 
 async function save(hub: View<unknown>): Promise<void> {

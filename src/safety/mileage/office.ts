@@ -16,11 +16,12 @@ import { midnight } from '../hub/firm'
 
 type Tables = Database['public']['Tables']
 type Drive = Tables['mileage_logs']['Row']
-type Visit = Pick<Tables['jobs']['Row'], 'id' | 'name' | 'visit_no'>
+type Job = Pick<Tables['jobs']['Row'], 'id' | 'name' | 'visit_no'>
 
 interface Claims {
   drives: Drive[]
-  visits: Map<string, Visit>
+  /** The jobs that they drove to. */
+  jobs: Map<string, Job>
   names: Map<string, string>
   owing: { worker: string; name: string; km: number; amount: number }[]
   /** Approved receipts for what people bought with their own money. */
@@ -50,10 +51,10 @@ const claims = view<Claims>({
     ])
     const refused = owing.error ?? receipts.error
     if (refused) throw new Error(refused.message)
-    const [visits, names] = await Promise.all([readVisits(drives), namesOf(drives.map(({ worker }) => worker))])
+    const [driven, names] = await Promise.all([readJobs(drives), namesOf(drives.map(({ worker }) => worker))])
     return {
       drives,
-      visits,
+      jobs: driven,
       names,
       owing: owing.data as Claims['owing'],
       receipts: receipts.data as Claims['receipts'],
@@ -88,13 +89,13 @@ const claims = view<Claims>({
   wire: (element) => followView(element, claims.load),
 })
 
-/** Drives to a visit are known by its number. */
-async function readVisits(drives: Drive[]): Promise<Claims['visits']> {
-  const visits = await jobs.byId(
+/** Drives to a one-time visit are known by its number. */
+async function readJobs(drives: Drive[]): Promise<Claims['jobs']> {
+  const driven = await jobs.byId(
     drives.map(({ job_id }) => job_id),
     ['name', 'visit_no'],
   )
-  return new Map(visits.map((visit) => [visit.id, visit]))
+  return new Map(driven.map((job) => [job.id, job]))
 }
 
 function owed({ worker, name, km, amount }: Claims['owing'][number]): Markup {
@@ -109,12 +110,12 @@ function bought({ worker, name, receipts, amount }: Claims['receipts'][number]):
 
 const count = (receipts: number) => `${receipts} receipt${receipts === 1 ? '' : 's'}`
 
-function row(drive: Drive, { visits, names }: Claims): Markup {
+function row(drive: Drive, { jobs, names }: Claims): Markup {
   const { log_date, worker, job_id, purpose, from_label, to_label, km, amount, reimbursed_at } = drive
-  const visit = visits.get(job_id ?? '')
+  const job = jobs.get(job_id ?? '')
   return html`<tr><td class="date" data-label="Date">${fmtDate(log_date)}</td>
     <td class="ac-title"><b data-no-tr>${names.get(worker) ?? 'Worker'}</b></td>
-    <td class="ac-off">${visit ? html`<b>${visit.visit_no || 'visit'}</b><small>${visit.name}</small>` : purpose || '—'}</td>
+    <td class="ac-off">${job ? html`<b>${job.visit_no || 'visit'}</b><small>${job.name}</small>` : purpose || '—'}</td>
     <td class="ac-lead"><div>${from_label || '—'} → ${to_label || '—'}</div></td>
     <td class="num" data-label="km">${km.toFixed(1)}</td>
     <td class="num" data-label="Value">${amount == null ? '—' : money(amount)}</td>
@@ -153,11 +154,11 @@ async function payBack({ worker, name, receipts, amount }: Claims['receipts'][nu
 const HEADS = ['date', 'worker', 'visit', 'from', 'to', 'purpose', 'km', 'value', 'reimbursed']
 const withHeads = (rows: Cell[][]) => `${HEADS.join(',')}\n${csvText(rows)}`
 
-function cellsOf({ drives, visits, names }: Claims): Cell[][] {
+function cellsOf({ drives, jobs, names }: Claims): Cell[][] {
   return drives.map((drive) => [
     drive.log_date,
     names.get(drive.worker) ?? 'Worker',
-    visits.get(drive.job_id ?? '')?.visit_no,
+    jobs.get(drive.job_id ?? '')?.visit_no,
     drive.from_label,
     drive.to_label,
     drive.purpose,

@@ -1,13 +1,12 @@
-import { type Person, whoGoes } from '../../business/people/people'
+import { offerCrew } from '../../business/people/people'
 import { notePoint } from '../../core/addresses/fields'
 import { addrReady } from '../../core/addresses/service'
 import type { StreetResult } from '../../core/addresses/streets'
 import { busy } from '../../core/busy'
-import { put, textIn } from '../../core/controls'
+import { textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
-import { draw, html } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { pointOf } from '../../core/point'
@@ -50,11 +49,8 @@ export function wireForm(services: View<unknown>): void {
 }
 
 /** Who can be sent, as it is known now; what was chosen stays. */
-export function offerPeople(people: Person[]): void {
-  const chosen = textIn('svc-worker')
-  const choices = whoGoes(people, 'Worker', chosen)
-  draw($('svc-worker'), html`${choices.map(({ value, label }) => html`<option value="${value}">${label}</option>`)}`)
-  put('svc-worker', chosen)
+export function offerPeople(business: string): Promise<void> {
+  return offerCrew($<HTMLSelectElement>('svc-worker'), business, { nameless: 'Worker' })
 }
 
 function begin(form: HTMLFormElement): void {

@@ -46,7 +46,7 @@ const services: View<Services> = view<Services>({
   unread: 'Your recurring services could not be loaded.',
   read,
   draw({ people, plans, upcoming, bills, finished, billed }) {
-    offerPeople(people)
+    offerPeople(services.business).catch(console.warn)
     drawPlans(plans, people)
     drawUpcoming(upcoming, people)
     drawBills(bills, billed)
@@ -62,7 +62,7 @@ const services: View<Services> = view<Services>({
   respond: {
     auto: (id, { plans }) => switchAutoInvoice(plans.find((plan) => plan.id === id)!),
     end: (id, { plans }) => endPlan(plans.find((plan) => plan.id === id)!),
-    edit: (key, { upcoming, people }) => rescheduleVisit(named(key, upcoming), people),
+    edit: (key, { upcoming }) => rescheduleVisit(named(key, upcoming)),
     done: (key, { upcoming }) => finishVisit(named(key, upcoming)),
     skip: (key, { upcoming }) => skipVisit(named(key, upcoming)),
     undo: (key, { upcoming }) => undoVisit(named(key, upcoming)),

@@ -1,4 +1,4 @@
-import { type Person, whoGoes } from '../../business/people/people'
+import { offerCrew } from '../../business/people/people'
 import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
@@ -20,7 +20,7 @@ interface Standing {
 }
 
 /** Moves a visit to another day or gives it to somebody else. Answers true when there is something new to see. */
-export async function rescheduleVisit(visit: Standing, people: Person[]): Promise<boolean> {
+export async function rescheduleVisit(visit: Standing): Promise<boolean> {
   const { plan, date, day, worker } = visit
   return hasSent({
     title: 'Reschedule / reassign',
@@ -32,7 +32,7 @@ export async function rescheduleVisit(visit: Standing, people: Person[]): Promis
         label: 'Assigned to',
         type: 'select',
         value: worker,
-        options: whoGoes(people, 'Worker', worker),
+        offer: (select) => offerCrew(select, plan.employer, { nameless: 'Worker' }),
       },
     ],
     save: (entered) => placeVisit(visit, entered.date || date, entered.worker || null),

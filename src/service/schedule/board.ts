@@ -68,10 +68,10 @@ const board: View<Schedule> = view<Schedule>({
     find: (id) => document.querySelector(`#sched-day .stop[data-id="${CSS.escape(id)}"]`)?.scrollIntoView(CENTRED),
     show: (_id, _schedule, { dataset }) => showView(dataset.view!),
     move: (id, schedule) => moveJob(id, schedule),
-    'move-visit'(key, { visits, people }) {
+    'move-visit'(key, { visits }) {
       const visit = visits.find((one) => one.key === key)
       // Somebody has moved it here meanwhile.
-      return visit ? rescheduleVisit(visit, people) : true
+      return visit ? rescheduleVisit(visit) : true
     },
     unschedule,
     assign: (id, schedule) => assignBooking(named(id, schedule), schedule),

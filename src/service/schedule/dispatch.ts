@@ -1,4 +1,4 @@
-import { whoGoes } from '../../business/people/people'
+import { offerCrew } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -27,7 +27,7 @@ export async function assignBooking(booking: Booking, schedule: Schedule, worker
         label: 'Assign to crew',
         type: 'select',
         value: worker,
-        options: whoGoes(schedule.people, 'Crew'),
+        offer: (select) => offerCrew(select, schedule.business),
       },
       { name: 'address', label: 'Job address', value: address, placeholder: 'Where the work is' },
     ],

@@ -1,6 +1,6 @@
 import { fmtClock } from '../../business/hours'
-import { visitsLeft } from '../../business/jobs/planned'
-import { whoGoes } from '../../business/people/people'
+import { jobsLeft } from '../../business/jobs/planned'
+import { offerCrew } from '../../business/people/people'
 import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
@@ -39,7 +39,7 @@ export async function moveJob(id: string, schedule: Schedule): Promise<boolean> 
         label: 'Assign to crew',
         type: 'select',
         value: lead_worker,
-        options: whoGoes(schedule.people, 'Crew', lead_worker),
+        offer: (select) => offerCrew(select, job.employer),
       },
     ],
     async save(entered) {
@@ -69,7 +69,7 @@ export async function placeJob(id: string, place: Place): Promise<string | undef
 export async function warnOfOthers(job: StoredJob, schedule: Schedule): Promise<void> {
   const { id, employer, lead_worker, scheduled_date } = job
   if (!lead_worker || !scheduled_date) return
-  const planned = await visitsLeft(employer, lead_worker, scheduled_date).catch(() => [])
+  const planned = await jobsLeft(employer, lead_worker, scheduled_date).catch(() => [])
   const others = planned.filter((other) => other.id !== id)
   if (!others.length) return
   const visits = `${others.length} other visit(s) on ${fmtDate(scheduled_date)}`

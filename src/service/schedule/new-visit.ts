@@ -1,6 +1,6 @@
 import { customerNamed } from '../../business/customers/customers'
 import { withName } from '../../business/name-match'
-import { readPeople, whoGoes } from '../../business/people/people'
+import { offerCrew } from '../../business/people/people'
 import { weekdayOf } from '../../business/visits/dates'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -54,7 +54,6 @@ const REPEATS = [
 /** Plans a single visit, or one that repeats. */
 export async function newVisit(board: View<Schedule>, prefill: Prefill = {}): Promise<void> {
   const { business } = board
-  const people = board.data?.people ?? (await readPeople(business))
   const services = WF._packServices?.() ?? []
   const id = uuid()
   let customer: Pick<Customer, 'id' | 'name' | 'phone' | 'mobile'> | null = prefill.custId
@@ -113,7 +112,7 @@ export async function newVisit(board: View<Schedule>, prefill: Prefill = {}): Pr
         placeholder: '$ per visit',
         hint: '— used by → Invoice and auto-invoicing; leave blank to price later',
       },
-      { name: 'worker', label: 'Assign to crew', type: 'select', options: whoGoes(people, 'Crew') },
+      { name: 'worker', label: 'Assign to crew', type: 'select', offer: (select) => offerCrew(select, business) },
       { name: 'date', label: 'Visit date', type: 'date', value: today10(), required: true },
       { name: 'start', label: 'Start time (optional)', type: 'time' },
       { name: 'repeats', label: 'Repeats', type: 'select', options: REPEATS },

@@ -1,6 +1,6 @@
 import { custIdFor } from '../../business/customers/customers'
 import { offerJobs } from '../../business/jobs/jobs'
-import { nameAmong, type Person, whoGoes } from '../../business/people/people'
+import { nameAmong, offerCrew, type Person } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
@@ -89,7 +89,7 @@ function callbackCard(callback: Callback, { people, jobs, warranties }: Around):
 /** Logs a callback, perhaps as a claim under a warranty, or changes it. */
 export async function cbForm(
   business: string,
-  { people, warranties }: Around,
+  { warranties }: Around,
   { callback, claimed }: { callback?: Callback; claimed?: Warranty } = {},
 ): Promise<boolean> {
   const id = callback?.id ?? uuid()
@@ -138,7 +138,7 @@ export async function cbForm(
         name: 'worker',
         label: 'Assign crew',
         type: 'select',
-        options: whoGoes(people, 'Crew', callback?.assigned_to),
+        offer: (select) => offerCrew(select, business),
         value: callback?.assigned_to,
       },
       {

@@ -1,4 +1,5 @@
 import { dayOf } from '../../business/calendar'
+import { readPeople, whoWorks } from '../../business/people/people'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { followView } from '../../core/follow-view'
@@ -48,12 +49,14 @@ export const projects = view<Projects>({
 })
 
 async function readProjects(business: string): Promise<Projects> {
-  const [{ data, error }, rules] = await Promise.all([
+  const [{ data, error }, everybody, rules] = await Promise.all([
     supa.rpc('list_projects', { p_employer: business }),
+    readPeople(business),
     readSettingsOf(business),
   ])
   if (error) throw new Error(error.message)
   const read: Answer = data
+  const working = new Set(whoWorks(everybody).map(({ id }) => id))
   const now = new Date()
   const signals = signalsOf(read, rules, now)
   return {
@@ -61,7 +64,7 @@ async function readProjects(business: string): Promise<Projects> {
     jobs: read.jobs,
     byId: new Map(read.jobs.map((job) => [job.id, job])),
     people: new Map(read.people.map((person) => [person.id, person])),
-    activeWk: read.people.filter(({ active }) => active),
+    activeWk: read.people.filter(({ id }) => working.has(id)),
     tickets: ticketsOf(read.tickets, dayOf(now, rules)),
     signals,
     health: new Map(read.jobs.map((job) => [job.id, jobHealth(job, signals, now)])),

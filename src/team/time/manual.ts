@@ -1,6 +1,6 @@
 import { instantOf } from '../../business/calendar'
 import { fmtHrs, hrs } from '../../business/hours'
-import { readPeople } from '../../business/people/people'
+import { eachOnce, readPeople } from '../../business/people/people'
 import { settingsOf } from '../../business/settings'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
@@ -48,7 +48,7 @@ async function offerWorkers(): Promise<void> {
     say('mt-msg', 'Your crew could not be loaded. Check your connection, then open this form again.', 'err')
   }
   // Also who has left: their last hours may come in late.
-  const crew = (everybody ?? []).filter(({ id, role, reached_by }) => role === 'worker' && id === reached_by)
+  const crew = eachOnce(everybody ?? []).filter(({ role }) => role === 'worker')
   const chosen = select.value
   draw(
     select,

@@ -1,4 +1,5 @@
 import { crewView } from '../../business/crew-views'
+import { IN_USE, materials } from '../../business/materials/materials'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -10,6 +11,7 @@ import { pictured } from '../../core/label'
 import type { FormPage } from '../../core/lists/form-page'
 import { publish, WF } from '../../core/namespace'
 import { $, say, setBadge } from '../../core/page'
+import { delayed } from '../../core/pause'
 import { cachedFetch } from '../../core/sync/reads'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
@@ -24,6 +26,15 @@ type Order = Pick<Row, 'id' | 'job_id' | 'vendor' | 'items' | 'amount' | 'status
   created_at?: string | null
   /** The delivery slip itself stays where it is. */
   hasSlip?: boolean
+}
+
+/** So many materials a phone remembers, and finds among the others. */
+const MOST_KNOWN = 1000
+const MOST_FOUND = 50
+
+interface Counted {
+  name: string
+  unit: string | null
 }
 
 const STATES: Record<string, [pill: string, text: string]> = {
@@ -44,7 +55,7 @@ let lines: Lines<Item>
 let id = ''
 let isEdit = false
 /** In which unit each material is counted, by its name in small letters. */
-let units = new Map<string, string>()
+const units = new Map<string, string>()
 
 /** What somebody asked the office to order, and what became of it. */
 const orders = view<Order[]>({
@@ -74,22 +85,29 @@ function wire(): void {
   page = orderForm('mo', 'New material order', openForm, submit)
   $('mo-add-item')!.addEventListener('click', () => lines.add().querySelector('input')!.focus())
   $('mo-items')!.addEventListener('input', fillUnit)
+  let typed = ''
+  const findTyped = delayed(() => offerMaterials(typed), 200)
+  $('mo-items')!.addEventListener('input', ({ target }) => {
+    const { name, value } = target as HTMLInputElement
+    if (name !== 'name') return
+    typed = value.trim()
+    findTyped()
+  })
   void offerMaterials()
 }
 
-async function offerMaterials(): Promise<void> {
-  const materials: { name: string; unit: string | null }[] = await cachedFetch(
-    `materials_${WF.worker!.profile.employer}`,
-    async () => {
-      const { data, error } = await supa.from('materials').select('name, unit').eq('active', true).order('name')
-      if (error) throw new Error(error.message)
-      return data
-    },
-  )
-  units = new Map(materials.flatMap(({ name, unit }) => (unit ? [[name.trim().toLowerCase(), unit]] : [])))
+/** Offers what the phone remembers, also without signal. Of more than that it offers what the text is found in. */
+async function offerMaterials(text = ''): Promise<void> {
+  const employer = WF.worker!.profile.employer ?? ''
+  const find = (search: { text: string; most: number }) =>
+    materials.find(employer, ['name', 'unit'], { ...search, where: IN_USE })
+  const known: Counted[] = await cachedFetch(`materials_${employer}`, () => find({ text: '', most: MOST_KNOWN }))
+  const isAll = known.length < MOST_KNOWN
+  const offered = isAll || !text ? known : await find({ text, most: MOST_FOUND }).catch(() => known)
+  for (const { name, unit } of offered) if (unit) units.set(name.trim().toLowerCase(), unit)
   offerNames(
     'mo-mat-list',
-    materials.map(({ name }) => name),
+    offered.map(({ name }) => name),
   )
 }
 

@@ -1,4 +1,6 @@
+import { withUnit } from '../../business/materials/materials'
 import { busy } from '../../core/busy'
+import { offerAmong } from '../../core/choices'
 import { supa } from '../../core/client'
 import { scanBarcode } from '../../core/device/barcode'
 import { html } from '../../core/html'
@@ -20,15 +22,16 @@ interface Lists {
   jobs: { id: string; name: string }[]
 }
 
-/** Read at the first scan. */
-let lists: Lists | undefined
+/** Whoever scans one thing after another doesn't wait for the lists each time. */
+const LASTING = 60_000
+let lists: (Lists & { since: number }) | undefined
 
 async function readLists(): Promise<Lists> {
-  if (lists) return lists
+  if (lists && performance.now() - lists.since < LASTING) return lists
   const [materials, jobs] = await Promise.all([supa.rpc('wh_materials'), supa.rpc('wh_jobs')])
   const error = materials.error ?? jobs.error
   if (error) throw new Error(error.message)
-  lists = { materials: materials.data, jobs: jobs.data }
+  lists = { materials: materials.data, jobs: jobs.data, since: performance.now() }
   return lists
 }
 
@@ -42,16 +45,14 @@ export async function scanAndMove(locations: Location[], home: string | null): P
 function openMove(code: string, known: Lists, locations: Location[], home: string | null): void {
   const { materials, jobs } = known
   const hit = materials.find(({ barcode }) => barcode === code)
-  const called = ({ name, unit }: Material) => `${name}${unit ? ` (${unit})` : ''}`
   const pick = html`<div class="field"><label for="wh-mv-material">Material — code "${code}" not recognized, pick it</label>
-    <select id="wh-mv-material"><option value="">Choose…</option>${materials.map((material) => html`<option value="${material.id}">${called(material)}</option>`)}</select></div>`
+    <select id="wh-mv-material"></select></div>`
   const dialog = showModal(html`<section class="dlg rising">
     <header><h2><i data-ic=box></i>Move stock</h2><button type="button" class="btn bare" data-cancel>Close</button></header>
     ${hit ? html`<p><b>${hit.name}</b>${hit.unit && ` (${hit.unit})`}</p>` : pick}
     <div class="field"><label for="wh-mv-action">Action</label><select id="wh-mv-action">
       <option value="issue">➖ Issue / take to a job</option><option value="receive">Receive / put back</option></select></div>
-    <div class="field" data-job><label for="wh-mv-job">Job (what it's for)</label><select id="wh-mv-job">
-      <option value="">— no job —</option>${jobs.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}</select></div>
+    <div class="field" data-job><label for="wh-mv-job">Job (what it's for)</label><select id="wh-mv-job"></select></div>
     <div class="field"><label for="wh-mv-qty">Quantity</label><input id="wh-mv-qty" min="0" inputmode="decimal" placeholder="e.g. 5"></div>
     <div class="field"><label for="wh-mv-loc">Location</label><select id="wh-mv-loc">
       ${locations.map(({ id, name }) => html`<option value="${id}"${id === home && html` selected`}>${name}</option>`)}</select></div>
@@ -60,6 +61,10 @@ function openMove(code: string, known: Lists, locations: Location[], home: strin
       <button type="button" class="btn quiet" data-next>Save &amp; scan next</button>
       <button type="button" class="btn" data-save>Save move</button></footer>
   </section>`)
+  const select = (name: string) => dialog.querySelector<HTMLSelectElement>(`#wh-mv-${name}`)
+  const named = materials.map((material) => ({ id: material.id, name: withUnit(material) }))
+  void offerAmong(select('material'), named, { label: 'Materials', none: 'Choose…' })
+  void offerAmong(select('job'), jobs, { label: 'Jobs', none: '— no job —' })
   // A slip of the finger beside it loses nothing.
   dialog.setAttribute('closedby', 'closerequest')
   const value = (name: string) => dialog.querySelector<HTMLInputElement>(`#wh-mv-${name}`)?.value.trim() ?? ''
