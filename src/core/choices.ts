@@ -39,7 +39,12 @@ const searches = new WeakMap<HTMLSelectElement, HTMLInputElement>()
 export async function offerChoices(select: HTMLSelectElement | null | undefined, choices: Choices): Promise<void> {
   if (!select) return
   offered.set(select, choices)
-  const found = await choices.find('', MOST_LISTED + 1)
+  const found = await choices.find('', MOST_LISTED + 1).catch((error) => {
+    // What was offered before stays. An empty list would say that there are none.
+    if (!select.value && select.options.length < 2 && !searches.has(select))
+      draw(select, html`<option value="">Couldn’t be loaded. Open this again.</option>`)
+    throw error
+  })
   // By now it may choose among others.
   if (offered.get(select) !== choices) return
   const isLong = found.length > MOST_LISTED

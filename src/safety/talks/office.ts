@@ -68,7 +68,7 @@ const talks = view<Talks>({
   draw(data) {
     renewDay('si')
     // What was chosen stays: a briefing for one project that went to everybody would keep them all from clocking in.
-    void offerJobs($<HTMLSelectElement>('si-job'), talks.business, { none: '— Company-wide —' })
+    offerJobs($<HTMLSelectElement>('si-job'), talks.business, { none: '— Company-wide —' }).catch(console.warn)
     const rows = byStatus(
       data.items,
       5,

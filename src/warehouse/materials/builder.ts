@@ -76,7 +76,7 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
   field('supplier').value = suppliers.some(({ id }) => id === supplier_id) ? supplier_id! : ''
   put('pob-job', job_id)
   const jobs = { none: '— no job (stock / overhead) —', ended: 'Closed jobs' }
-  void offerJobs(dialog.querySelector<HTMLSelectElement>('#pob-job'), business, jobs)
+  offerJobs(dialog.querySelector<HTMLSelectElement>('#pob-job'), business, jobs).catch(console.warn)
 
   const rows = itemRows(field('items'), { usual: 'stock', hasJob: () => value('job') !== null, total: field('total') })
   rows.fill(order?.items)

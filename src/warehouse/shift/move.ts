@@ -63,8 +63,8 @@ function openMove(code: string, known: Lists, locations: Location[], home: strin
   </section>`)
   const select = (name: string) => dialog.querySelector<HTMLSelectElement>(`#wh-mv-${name}`)
   const named = materials.map((material) => ({ id: material.id, name: withUnit(material) }))
-  void offerAmong(select('material'), named, { label: 'Materials', none: 'Choose…' })
-  void offerAmong(select('job'), jobs, { label: 'Jobs', none: '— no job —' })
+  offerAmong(select('material'), named, { label: 'Materials', none: 'Choose…' }).catch(console.warn)
+  offerAmong(select('job'), jobs, { label: 'Jobs', none: '— no job —' }).catch(console.warn)
   // A slip of the finger beside it loses nothing.
   dialog.setAttribute('closedby', 'closerequest')
   const value = (name: string) => dialog.querySelector<HTMLInputElement>(`#wh-mv-${name}`)?.value.trim() ?? ''

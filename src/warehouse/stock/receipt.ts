@@ -66,7 +66,7 @@ function review(bill: Bill & { notice?: string }, photo: string | null, business
   </section>`)
   dialog.setAttribute('closedby', 'closerequest')
   const jobs = { none: '— pick a job —', ended: 'Closed jobs' }
-  void offerJobs(dialog.querySelector<HTMLSelectElement>('#wh-rc-job'), business, jobs)
+  offerJobs(dialog.querySelector<HTMLSelectElement>('#wh-rc-job'), business, jobs).catch(console.warn)
   void checkPrices(dialog.querySelector('#wh-prices')!, bill.line_items ?? [])
   const value = (name: string) => dialog.querySelector<HTMLInputElement>(`#wh-rc-${name}`)!.value.trim()
   const p_id = uuid()

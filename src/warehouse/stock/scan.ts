@@ -64,7 +64,10 @@ function confirmMovement(material: Material, business: string): void {
       <button type="button" class="btn quiet" data-next>✓ &amp; scan next</button>
       <button type="button" class="btn" data-confirm>✓ Confirm</button></footer>
   </section>`)
-  void offerJobs(dialog.querySelector<HTMLSelectElement>('#wh-scan-job'), business, { none: '—', ended: 'Closed jobs' })
+  offerJobs(dialog.querySelector<HTMLSelectElement>('#wh-scan-job'), business, {
+    none: '—',
+    ended: 'Closed jobs',
+  }).catch(console.warn)
   // A slip of the finger beside it loses nothing.
   dialog.setAttribute('closedby', 'closerequest')
   const value = (name: string) => dialog.querySelector<HTMLInputElement>(`#wh-scan-${name}`)!.value
