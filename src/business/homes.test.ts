@@ -16,7 +16,7 @@ async function openForm(): Promise<Page> {
   const page = await workbench(backend, { as: 'owner', markup })
   await page.evaluate(async (business) => {
     await load('/src/business/index.ts')
-    const { offerJobs } = (await load('/src/business/jobs/jobs.ts')) as typeof import('./jobs/jobs')
+    const { offerJobs } = (await load('/src/business/jobs/choices.ts')) as typeof import('./jobs/choices')
     await offerJobs(document.querySelector('select'), business, { none: 'No job', ended: 'Closed jobs' })
   }, secondFirm)
   return page

@@ -1,8 +1,7 @@
-import { type Choice, renewChoices } from '../core/choices'
 import { supa } from '../core/client'
 import { pageAll, portions } from '../core/reading'
 import type { Database } from '../core/tables'
-import { onWrite } from '../core/writes'
+import { onWrite, renewed } from '../core/writes'
 import { anywhereIn } from './name-match'
 
 type Tables = Database['public']['Tables']
@@ -42,7 +41,7 @@ export function kindOf<Table extends Name>(declared: Declared<Table>) {
   const known = new Map<string, { since: number; answer: Promise<any> }>()
   const renew = () => {
     known.clear()
-    renewChoices(label)
+    renewed(label)
   }
   onWrite((place) => (place === table || written.includes(place.replace('rpc/', ''))) && renew())
   // Whoever comes back to the page finds what was added meanwhile.
@@ -110,5 +109,3 @@ export function kindOf<Table extends Name>(declared: Declared<Table>) {
       }),
   }
 }
-
-export type { Choice }

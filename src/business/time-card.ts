@@ -9,7 +9,6 @@ import type { Database } from '../core/tables'
 import { toast } from '../core/toast'
 import { instantOf, localTime, type Place } from './calendar'
 import { stampedNotes } from './hours-notes'
-import { offerJobs } from './jobs/jobs'
 import { nameOf } from './people/names'
 import { settingsOf } from './settings'
 
@@ -107,7 +106,10 @@ interface Card {
 
 function jobField(entry: Partial<TimeEntry> | null, jobs: TimeCardOptions['jobs'], business: string): Partial<Field> {
   const none = '— No specific job —'
-  if (!jobs) return { offer: (select) => offerJobs(select, business, { none, ended: 'Closed jobs' }) }
+  if (!jobs) {
+    const choices = import('./jobs/choices')
+    return { offer: async (select) => (await choices).offerJobs(select, business, { none, ended: 'Closed jobs' }) }
+  }
   const unlisted = jobs.some(({ id }) => id === entry?.job_id) ? null : entry?.job_id
   return {
     options: [

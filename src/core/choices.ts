@@ -1,6 +1,7 @@
 import { UNNAMED } from './controls'
 import { draw, html, type Markup } from './html'
 import { factsLine, suggest } from './suggestions'
+import { onRenewal } from './writes'
 
 export interface Choice {
   id: string
@@ -81,13 +82,13 @@ export function offerAmong(
   })
 }
 
-/** Offers anew what may be called otherwise by now, or be gone. */
-export function renewChoices(label: string): void {
+// What may be called otherwise by now, or be gone, is offered anew.
+onRenewal((label) => {
   for (const [select, choices] of offered) {
     if (!select.isConnected) offered.delete(select)
     else if (choices.label === label) void offerChoices(select, choices).catch(console.warn)
   }
-}
+})
 
 /** The groups in the order in which they were found, each by name. */
 function grouped(listed: Choice[]): Markup {

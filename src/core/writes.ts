@@ -7,6 +7,17 @@ export function onWrite(listener: Heard): void {
   listeners.add(listener)
 }
 
+const followers = new Set<Heard>()
+
+/** Hears of each kind of records of which the page asks anew, because they may be others by now. */
+export function onRenewal(follower: Heard): void {
+  followers.add(follower)
+}
+
+export function renewed(kind: string): void {
+  for (const follower of followers) follower(kind)
+}
+
 /** A way to the backend that tells of the writes that went by it. */
 export function tellingOfWrites(send: typeof fetch): typeof fetch {
   return async (input, init) => {

@@ -1,4 +1,5 @@
-import { isLow, offerMaterials } from '../../business/materials/materials'
+import { offerMaterials } from '../../business/materials/choices'
+import { isLow } from '../../business/materials/materials'
 import { taxMode, taxName } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { put, textIn } from '../../core/controls'

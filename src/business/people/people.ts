@@ -1,4 +1,3 @@
-import { offerChoices } from '../../core/choices'
 import { supa } from '../../core/client'
 import { kindOf } from '../kind'
 
@@ -41,23 +40,3 @@ export const eachOnce = (all: Person[]) => all.filter(({ id, reached_by }) => id
 
 /** Who can be given work. */
 export const whoWorks = (all: Person[]) => eachOnce(all).filter(({ active }) => active !== false)
-
-/** Lets a select choose who does some work. Whoever has it now stays a choice, though they may be none of the crew. */
-export function offerCrew(
-  select: HTMLSelectElement | null | undefined,
-  business: string,
-  { none = '— Unassigned —', nameless = 'Crew' } = {},
-): Promise<void> {
-  const read = () => people.remembered(['at work', business], () => readPeople(business))
-  const named = (all: Person[], id: string) => nameAmong(all, id, nameless)
-  return offerChoices(select, {
-    label: people.label,
-    none,
-    async find(text, most) {
-      const all = await read()
-      const crew = whoWorks(all).map(({ id }) => ({ id, name: named(all, id)! }))
-      return crew.filter(({ name }) => name.toLowerCase().includes(text.toLowerCase())).slice(0, most)
-    },
-    nameOf: async (id) => named(await read(), id),
-  })
-}

@@ -1,4 +1,4 @@
-import { offerCrew } from '../../business/people/people'
+import { offerCrew } from '../../business/people/choices'
 import { supa } from '../../core/client'
 import { type Field, openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'

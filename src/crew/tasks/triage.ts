@@ -1,6 +1,6 @@
 import { certGap } from '../../business/certificates'
 import { specialtyName } from '../../business/constants'
-import { offerJobs } from '../../business/jobs/jobs'
+import { offerJobs } from '../../business/jobs/choices'
 import { whoWorks } from '../../business/people/people'
 import { busy, isBusy } from '../../core/busy'
 import { supa } from '../../core/client'

@@ -1,4 +1,4 @@
-import { offerJobs } from '../../business/jobs/jobs'
+import { offerJobs } from '../../business/jobs/choices'
 import { eachOnce, nameAmong, readPeople } from '../../business/people/people'
 import { busy } from '../../core/busy'
 import { put, textIn } from '../../core/controls'

@@ -1,4 +1,4 @@
-import { offerJobs } from '../../business/jobs/jobs'
+import { offerJobs } from '../../business/jobs/choices'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { put, textIn } from '../../core/controls'

@@ -1,4 +1,4 @@
-import { offerJobs as offer } from '../../business/jobs/jobs'
+import { offerJobs as offer } from '../../business/jobs/choices'
 import { $ } from '../../core/page'
 import { business, idOf } from './desk'
 

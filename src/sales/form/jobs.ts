@@ -1,4 +1,4 @@
-import { offerJobs } from '../../business/jobs/jobs'
+import { offerJobs } from '../../business/jobs/choices'
 import { $ } from '../../core/page'
 
 /** Offers the business's jobs under way in the form whose ids begin with the prefix, those of the chosen customer first. */

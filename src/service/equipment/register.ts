@@ -1,4 +1,4 @@
-import { offerJobs } from '../../business/jobs/jobs'
+import { offerJobs } from '../../business/jobs/choices'
 import { jobNamesOf } from '../../business/jobs/names'
 import { nameAmong, type Person, readPeople, whoWorks } from '../../business/people/people'
 import { supa } from '../../core/client'

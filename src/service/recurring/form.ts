@@ -1,4 +1,4 @@
-import { offerCrew } from '../../business/people/people'
+import { offerCrew } from '../../business/people/choices'
 import { notePoint } from '../../core/addresses/fields'
 import { addrReady } from '../../core/addresses/service'
 import type { StreetResult } from '../../core/addresses/streets'

@@ -1,4 +1,4 @@
-import { offerCrew } from '../../business/people/people'
+import { offerCrew } from '../../business/people/choices'
 import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'

@@ -1,6 +1,6 @@
 import { fmtClock } from '../../business/hours'
 import { jobsLeft } from '../../business/jobs/planned'
-import { offerCrew } from '../../business/people/people'
+import { offerCrew } from '../../business/people/choices'
 import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'

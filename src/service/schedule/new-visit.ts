@@ -1,6 +1,6 @@
 import { customerNamed } from '../../business/customers/customers'
 import { withName } from '../../business/name-match'
-import { offerCrew } from '../../business/people/people'
+import { offerCrew } from '../../business/people/choices'
 import { weekdayOf } from '../../business/visits/dates'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'

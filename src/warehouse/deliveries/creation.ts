@@ -1,6 +1,6 @@
 import { type Customer, customerNamed, findCustomers } from '../../business/customers/customers'
-import { offerJobs } from '../../business/jobs/jobs'
-import { offerMaterials } from '../../business/materials/materials'
+import { offerJobs } from '../../business/jobs/choices'
+import { offerMaterials } from '../../business/materials/choices'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'

@@ -1,5 +1,5 @@
 import { actingPerson, logAdmin } from '../../business/audit'
-import { offerJobs } from '../../business/jobs/jobs'
+import { offerJobs } from '../../business/jobs/choices'
 import { IN_USE, materials, materialsNamed } from '../../business/materials/materials'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'

@@ -1,6 +1,6 @@
 import type { Bill, BillLine } from '../../business/ai/bill'
 import { aiPicture } from '../../business/ai/picture'
-import { offerJobs } from '../../business/jobs/jobs'
+import { offerJobs } from '../../business/jobs/choices'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'

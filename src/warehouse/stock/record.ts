@@ -1,5 +1,5 @@
-import { offerJobs } from '../../business/jobs/jobs'
-import { offerMaterials } from '../../business/materials/materials'
+import { offerJobs } from '../../business/jobs/choices'
+import { offerMaterials } from '../../business/materials/choices'
 import { busy } from '../../core/busy'
 import { $, say } from '../../core/page'
 import { type View, view } from '../../core/view'

@@ -1,4 +1,4 @@
-import { offerMaterials } from '../../business/materials/materials'
+import { offerMaterials } from '../../business/materials/choices'
 import { busy } from '../../core/busy'
 import { put } from '../../core/controls'
 import { $, say } from '../../core/page'
