@@ -67,12 +67,26 @@ test('many are searched in the same place, by keyboard as in a list', async () =
   await page.keyboard.press('Tab')
   expect([await field.inputValue(), await held(page)]).toEqual(['Visit 2999', 'Visit 2999'])
 
+  // Whoever types fast doesn't wait for the list.
+  await field.fill('customer 1234')
+  await page.keyboard.press('Tab')
+  await expect.poll(() => field.inputValue()).toBe('Visit 1234')
+  expect(await held(page)).toBe('Visit 1234')
+
   // What finds nothing is no choice; what stands there is what is held.
   await field.fill('nowhere')
   await page.getByText('No match.').waitFor()
   await page.locator('h1').click()
-  expect(await field.inputValue()).toBe('Visit 2999')
+  await expect.poll(() => field.inputValue()).toBe('Visit 1234')
   await field.fill('')
   await page.keyboard.press('Tab')
   expect([await field.inputValue(), await page.inputValue('select')]).toEqual(['', ''])
+
+  // Deleted elsewhere on the page, it is chosen no longer.
+  await field.fill('customer 777')
+  await page.keyboard.press('Tab')
+  await expect.poll(() => held(page)).toBe('Visit 777')
+  await page.evaluate(() => void window.WF.supa.from('jobs').delete().eq('name', 'Visit 777').then())
+  await expect.poll(() => field.inputValue()).toBe('')
+  expect(await page.inputValue('select')).toBe('')
 })

@@ -21,8 +21,8 @@ export interface Choices {
   empty?: string
   /** So many at most that a text is found in, the likeliest first. No text is found in all of them. */
   find(text: string, most: number): Promise<Choice[]>
-  /** What one is called, whether it is still offered or not. */
-  nameOf(id: string): Promise<string | undefined>
+  /** What one is called, whether it is still offered or not. Null when it has been deleted. */
+  nameOf(id: string): Promise<string | null | undefined>
 }
 
 /** More than anybody looks through: then the field is searched. */
@@ -110,6 +110,7 @@ async function nameChosen(select: HTMLSelectElement): Promise<void> {
     .nameOf(option!.value)
     .catch(() => undefined)
   if (name) option!.text = name
+  else if (name === null && select.options[0]!.value === '') option!.remove()
   show(select)
 }
 
@@ -137,7 +138,8 @@ function searchFor(select: HTMLSelectElement): void {
   select.before(field)
   select.hidden = true
 
-  let found: Choice[] = []
+  // What is chosen is no search: whoever opens the list wants another.
+  const find = (text: string) => choices().find(text === shownIn(select) ? '' : text, SUGGESTED)
   const take = (choice?: Choice) => {
     if ((choice?.id ?? '') !== select.value) {
       select.querySelector('option:not([value=""])')?.remove()
@@ -151,34 +153,35 @@ function searchFor(select: HTMLSelectElement): void {
     label: choices().label,
     pause: 100,
     isChoice: true,
-    async find(text) {
-      found = []
-      // What is chosen is no search: whoever opens the list wants another.
-      const answer = await choices()
-        .find(text === shownIn(select) ? '' : text, SUGGESTED)
-        .catch(() => null)
-      found = answer ?? []
-      return answer
-    },
+    find: (text) => find(text).catch(() => null),
     option: ({ name, facts = [] }) => html`<b>${name}</b>${factsLine(facts)}`,
     none: 'No match.',
     choose: take,
   })
+  let goesOn = false
   field.addEventListener('keydown', (event) => {
+    goesOn = event.key === 'Tab'
     // It would confirm the form with what was chosen before.
     if (event.key === 'Enter' && field.value !== shownIn(select)) {
       event.preventDefault()
       event.stopPropagation()
     }
   })
-  field.addEventListener('blur', () => {
-    const text = field.value.trim().toLowerCase()
-    if (text === shownIn(select).toLowerCase()) return
-    const meant = found.filter(({ name }) => name.trim().toLowerCase() === text)
-    if (!text && choices().none !== undefined) take()
-    else if (meant.length === 1) take(meant[0])
+  field.addEventListener('blur', async () => {
+    const text = field.value.trim()
+    if (text === shownIn(select)) return
+    if (!text) {
+      if (choices().none !== undefined) take()
+      return show(select)
+    }
+    // Who types fast is gone before the list is there. What they meant is the first match, as in a list.
+    const found = await find(text).catch(() => [])
+    if (field === document.activeElement || field.value.trim() !== text) return
+    const exact = found.find(({ name }) => name.trim().toLowerCase() === text.toLowerCase())
+    const meant = exact ?? (goesOn || found.length === 1 ? found[0] : undefined)
+    if (meant) take(meant)
     // What stands there is what is chosen.
-    field.value = shownIn(select)
+    show(select)
   })
 }
 

@@ -41,7 +41,7 @@ export function offerJobs(
         ...others.map((job) => ({ ...choiceOf(job), group: job.active ? headed : ended })),
       ].slice(0, most)
     },
-    nameOf: async (id) => jobLabel((await jobs.byId([id], ['name', 'customer_name']))[0]),
+    nameOf: async (id) => jobLabel((await jobs.byId([id], ['name', 'customer_name']))[0]) ?? null,
   })
 }
 

@@ -29,7 +29,7 @@ export function offerMaterials(
     },
     nameOf: async (id) => {
       const [material] = await materials.byId([id], ['name', 'unit', 'qty_on_hand'])
-      return material && label(material)
+      return material ? label(material) : null
     },
   })
 }

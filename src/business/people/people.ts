@@ -1,4 +1,5 @@
 import { supa } from '../../core/client'
+import { pageAll } from '../../core/reading'
 import { kindOf } from '../kind'
 
 /** Everybody with a record: the crew and the office of a business, and its owner. */
@@ -23,10 +24,8 @@ export interface Person {
 }
 
 /** Everybody who works for a business, in the order of their names, under each record that is kept of them. */
-export async function readPeople(business: string): Promise<Person[]> {
-  const { data, error } = await supa.rpc('people_of', { p_business: business })
-  if (error) throw new Error(error.message)
-  return data
+export function readPeople(business: string): Promise<Person[]> {
+  return pageAll((from, to) => supa.rpc('people_of', { p_business: business }).range(from, to))
 }
 
 /** What somebody is called; whoever works here no longer isn't known. */
