@@ -36,7 +36,8 @@ export default defineConfig({
           groups: sharedFiles(entries, {
             customers: (needs) => CUSTOMERS.some(needs),
             website: (needs) => needs('website') && (needs('index') || needs('dashboard')),
-            staff: (needs) => needs('index') || needs('worker-login') || needs('reset') || needs('missing'),
+            door: (needs) => needs('index'),
+            staff: (needs) => needs('worker-login') || needs('reset') || needs('missing'),
             consoles: (needs) => needs('dashboard') && needs('worker'),
             field: (needs) => needs('worker'),
             office: (needs) => needs('dashboard'),

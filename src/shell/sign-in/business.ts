@@ -1,30 +1,12 @@
 import type {} from '../../core/addresses/streets'
-import { busy } from '../../core/busy'
-import { notConfigured, supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { tab } from '../../core/memory'
 import { portal, WF } from '../../core/namespace'
-import { $, say, untilGone } from '../../core/page'
+import { $, say } from '../../core/page'
 import { countryOptions } from '../locale/countries'
-import { attachReferral } from '../referral/attach'
 import { storedCode } from '../referral/store'
-import {
-  credentials,
-  describe,
-  entered,
-  on,
-  onLink,
-  sendReset,
-  show,
-  showForm,
-  submit,
-  tellOfBrokenLink,
-  write,
-} from './form'
-import { gotoHome } from './go-home'
-import { invitation, takeUpInvitation } from './invitation'
-import { judgeSession } from './session-gate'
-import { signUp } from './sign-up'
+import { entered, on, onLink, show, write } from './fields'
+import { invitation } from './invitation'
 
 declare module '../../core/namespace' {
   interface Portal {
@@ -34,6 +16,9 @@ declare module '../../core/namespace' {
 
 let signingUp = false
 
+/** What asks the backend comes with its client, which is large: the form answers before. */
+const backend = import('./enter')
+
 /** The front door of the business app: sign in, sign up, continue with Google, ask for a new password. */
 export function initAuth(): void {
   const code = storedCode()
@@ -42,7 +27,7 @@ export function initAuth(): void {
   offerCountries()
   takeCarriedEmail()
   wire()
-  welcomeBack()
+  backend.then(({ welcomeBack }) => welcomeBack()).catch(tellIncomplete)
 }
 
 portal.initAuth = initAuth
@@ -52,7 +37,7 @@ function wire(): void {
     switchTo(!signingUp)
     $(signingUp ? 'business' : 'email')?.focus()
   })
-  onLink('forgot', () => sendReset('/app/reset.html'))
+  onLink('forgot', () => ask(({ askForReset }) => askForReset()))
   onLink('ref-toggle', () => {
     showReferral(true)
     $('ref_code')?.focus()
@@ -60,79 +45,23 @@ function wire(): void {
   on('country', 'change', showPlace)
   on('auth-form', 'submit', (event) => {
     event.preventDefault()
-    submit($<HTMLButtonElement>('submit-btn')!, async () => {
-      if (signingUp ? await signUp() : await signIn()) await enter()
-    })
+    ask(({ send }) => send(signingUp))
   })
   const { GOOGLE_SIGN_IN, GOOGLE_CLIENT_ID } = window.WRENFOLD_CONFIG ?? {}
   const offered = GOOGLE_SIGN_IN || (WF.native?.is && GOOGLE_CLIENT_ID)
   for (const part of document.querySelectorAll<HTMLElement>('[data-google]')) part.hidden = !offered
-  on('google-btn', 'click', () => busy($('google-btn'), continueWithGoogle))
+  on('google-btn', 'click', () => ask(({ withGoogle }) => withGoogle()))
 }
 
-/** Whoever is still signed in goes straight on to their console. */
-async function welcomeBack(): Promise<void> {
-  tellOfBrokenLink()
-  const { data } = (await supa?.auth.getSession()) ?? {}
-  if (!data?.session) return showForm()
-  await takeUpInvitation()
-  const verdict = await judgeSession(data.session.user).catch(() => 'allowed')
-  if (verdict === 'allowed') return enter()
-  await supa.auth.signOut({ scope: 'local' }).catch(() => {})
-  showForm()
-  say(
-    'msg',
-    verdict === 'gone'
-      ? 'That account no longer exists — it was removed. Sign in with a different account, or create a new one.'
-      : "We couldn't finish setting up your Google account just now — please try again in a moment, or sign up with your email.",
-    'err',
-  )
+function ask(act: (door: Awaited<typeof backend>) => Promise<void>): void {
+  say('msg', 'Please wait…')
+  backend.then(act, tellIncomplete)
 }
 
-/** False when the person belongs elsewhere; what to do then has been said. */
-async function signIn(): Promise<boolean> {
-  const { data, error } = await supa.auth.signInWithPassword(credentials())
-  if (error) throw error
-  await takeUpInvitation()
-  const { data: profile } = await supa.from('profiles').select('role').eq('id', data.user.id).maybeSingle()
-  if (profile?.role !== 'worker') return true
-  await supa.auth.signOut({ scope: 'local' }).catch(() => {})
-  say(
-    'msg',
-    html`This portal is for <b>Clients</b> only. Crew members please sign in via the <a href="worker-login.html">Worker Portal →</a>`,
-    'err',
-  )
-  return false
-}
-
-async function enter(): Promise<void> {
-  await attachReferral()
-  await gotoHome()
-  await untilGone()
-}
-
-async function continueWithGoogle(): Promise<void> {
-  if (!supa) return notConfigured()
-  say('msg', 'Opening Google…')
-  const page = invitation ? `/app/?${new URLSearchParams({ invite: invitation })}` : '/app/'
-  try {
-    // Google refuses its page inside the phone app, which has a way of its own.
-    if (WF.native?.is && WF.nativeGoogleSignIn) {
-      await WF.nativeGoogleSignIn(page)
-      return say('msg')
-    }
-    const { error } = await supa.auth.signInWithOAuth({
-      provider: 'google',
-      options: { redirectTo: window.location.origin + page },
-    })
-    if (error) throw error
-    await untilGone()
-    say('msg')
-  } catch (error) {
-    const text = describe(error, "Couldn't start Google sign-in.")
-    const off = /not enabled|provider/i.test(text)
-    say('msg', off ? "Google sign-in isn't switched on yet — use your email and password for now." : text, 'err')
-  }
+function tellIncomplete(): void {
+  // Somebody who is signed in doesn't see the form.
+  delete document.documentElement.dataset.signedIn
+  say('msg', 'This page could not be loaded completely. Check your connection, then reload it.', 'err')
 }
 
 function switchTo(signUpNext: boolean): void {

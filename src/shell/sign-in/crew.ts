@@ -5,9 +5,10 @@ import { recallData } from '../../core/memory'
 import { portal } from '../../core/namespace'
 import { $, say, untilGone } from '../../core/page'
 import { crewFactsKey, personOnDevice } from '../../core/person'
-import { credentials, entered, on, onLink, sendReset, show, showForm, submit, tellOfBrokenLink, write } from './form'
+import { credentials, entered, on, onLink, show, write } from './fields'
+import { sendReset, showForm, submit, takeUpInvitation, tellOfBrokenLink } from './form'
 import { gotoHome, leaveFor } from './go-home'
-import { invitation, takeUpInvitation } from './invitation'
+import { invitation } from './invitation'
 
 declare global {
   interface Window {

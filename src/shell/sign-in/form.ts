@@ -1,22 +1,11 @@
 import { busy } from '../../core/busy'
 import { notConfigured, supa } from '../../core/client'
-import { $, say, T } from '../../core/page'
+import { $, say } from '../../core/page'
 import { dropNotice, leaveNotice } from '../notice'
+import { entered } from './fields'
+import { invitation } from './invitation'
 
-// What the sign-in pages have in common: their texts, and the way a submission runs.
-
-/** Sets a text of the page. With a dictionary key it follows the chosen language, else the machine translates it. */
-export function write(id: string, text: string, key?: string): void {
-  const element = $(id)
-  if (!element) return
-  if (key) element.dataset.i18n = key
-  else delete element.dataset.i18n
-  element.textContent = key ? T(key, text) : text
-}
-
-export function entered(id: string): string {
-  return $<HTMLInputElement>(id)?.value.trim() ?? ''
-}
+// What the sign-in pages have in common: the way a submission runs, and what becomes of links from mails.
 
 /** Runs a submission: the button rests meanwhile, and whatever goes wrong is said with everything typed still there. */
 export async function submit(button: HTMLButtonElement, work: () => Promise<void>): Promise<void> {
@@ -72,29 +61,14 @@ export async function sendReset(returnTo: string): Promise<void> {
   })
 }
 
-export function credentials(): { email: string; password: string } {
-  return { email: entered('email'), password: $<HTMLInputElement>('password')!.value }
-}
-
-export function show(id: string, visible: boolean): void {
-  const element = $(id)
-  if (element) element.hidden = !visible
-}
-
-export function on(id: string, event: string, listener: (event: Event) => void): void {
-  $(id)?.addEventListener(event, listener)
-}
-
-/** Links of these pages that do something here instead of leading away. */
-export function onLink(id: string, action: () => void): void {
-  on(id, 'click', (event) => {
-    event.preventDefault()
-    action()
-  })
-}
-
 /** Nobody is signed in, or not any more: the page is needed after all. */
 export function showForm(): void {
   dropNotice()
   delete document.documentElement.dataset.signedIn
+}
+
+/** Whoever came by an invitation's link and has just signed in joins the business that it is from. */
+export async function takeUpInvitation(): Promise<void> {
+  // The database looks whether it is theirs. If this fails the link still works the next time.
+  if (invitation) await supa.auth.updateUser({ data: { invitation } })
 }

@@ -6,7 +6,8 @@ import { portal } from '../../core/namespace'
 import { $, say, untilGone } from '../../core/page'
 import { pause } from '../../core/pause'
 import { setPassword } from '../new-password'
-import { brokenLink, describe, on } from './form'
+import { on } from './fields'
+import { brokenLink, describe } from './form'
 
 declare module '../../core/namespace' {
   interface Portal {

@@ -3,8 +3,8 @@ import { $, say } from '../../core/page'
 import { trackSignup } from '../conversion'
 import { cleanCode } from '../referral/code'
 import { storeTypedCode } from '../referral/store'
+import { credentials, entered } from './fields'
 import { firstSettings } from './first-settings'
-import { credentials, entered } from './form'
 import { invitation } from './invitation'
 
 /** Makes the account and signs it in; false while something is missing or the e-mail waits for its confirmation. */

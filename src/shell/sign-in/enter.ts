@@ -1,0 +1,92 @@
+import { busy } from '../../core/busy'
+import { notConfigured, supa } from '../../core/client'
+import { html } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { $, say, untilGone } from '../../core/page'
+import { attachReferral } from '../referral/attach'
+import { credentials } from './fields'
+import { describe, sendReset, showForm, submit, takeUpInvitation, tellOfBrokenLink } from './form'
+import { gotoHome } from './go-home'
+import { invitation } from './invitation'
+import { judgeSession } from './session-gate'
+import { signUp } from './sign-up'
+
+// What the front door asks the backend.
+
+export const askForReset = () => sendReset('/app/reset.html')
+
+/** Signs in whoever the form names, or makes their account first. */
+export function send(isNew: boolean): Promise<void> {
+  return submit($<HTMLButtonElement>('submit-btn')!, async () => {
+    if (isNew ? await signUp() : await signIn()) await enter()
+  })
+}
+
+/** Whoever is still signed in goes straight on to their console. */
+export async function welcomeBack(): Promise<void> {
+  tellOfBrokenLink()
+  const { data } = (await supa?.auth.getSession()) ?? {}
+  if (!data?.session) return showForm()
+  await takeUpInvitation()
+  const verdict = await judgeSession(data.session.user).catch(() => 'allowed')
+  if (verdict === 'allowed') return enter()
+  await supa.auth.signOut({ scope: 'local' }).catch(() => {})
+  showForm()
+  say(
+    'msg',
+    verdict === 'gone'
+      ? 'That account no longer exists — it was removed. Sign in with a different account, or create a new one.'
+      : "We couldn't finish setting up your Google account just now — please try again in a moment, or sign up with your email.",
+    'err',
+  )
+}
+
+/** False when the person belongs elsewhere; what to do then has been said. */
+async function signIn(): Promise<boolean> {
+  const { data, error } = await supa.auth.signInWithPassword(credentials())
+  if (error) throw error
+  await takeUpInvitation()
+  const { data: profile } = await supa.from('profiles').select('role').eq('id', data.user.id).maybeSingle()
+  if (profile?.role !== 'worker') return true
+  await supa.auth.signOut({ scope: 'local' }).catch(() => {})
+  say(
+    'msg',
+    html`This portal is for <b>Clients</b> only. Crew members please sign in via the <a href="worker-login.html">Worker Portal →</a>`,
+    'err',
+  )
+  return false
+}
+
+async function enter(): Promise<void> {
+  await attachReferral()
+  await gotoHome()
+  await untilGone()
+}
+
+export function withGoogle(): Promise<void> {
+  return busy($('google-btn'), continueWithGoogle)
+}
+
+async function continueWithGoogle(): Promise<void> {
+  if (!supa) return notConfigured()
+  say('msg', 'Opening Google…')
+  const page = invitation ? `/app/?${new URLSearchParams({ invite: invitation })}` : '/app/'
+  try {
+    // Google refuses its page inside the phone app, which has a way of its own.
+    if (WF.native?.is && WF.nativeGoogleSignIn) {
+      await WF.nativeGoogleSignIn(page)
+      return say('msg')
+    }
+    const { error } = await supa.auth.signInWithOAuth({
+      provider: 'google',
+      options: { redirectTo: window.location.origin + page },
+    })
+    if (error) throw error
+    await untilGone()
+    say('msg')
+  } catch (error) {
+    const text = describe(error, "Couldn't start Google sign-in.")
+    const off = /not enabled|provider/i.test(text)
+    say('msg', off ? "Google sign-in isn't switched on yet — use your email and password for now." : text, 'err')
+  }
+}
