@@ -33,7 +33,7 @@ create or replace function invoice_sums(p_owner uuid, p_today date) returns json
     'unpaid', jsonb_build_object('count', count(*) filter (where owed and not late),
       'total', coalesce(sum(balance) filter (where owed and not late), 0)),
     'overdue', jsonb_build_object('count', count(*) filter (where owed and late),
-      'total', coalesce(sum(balance) filter (where owed and late), 0)),
+      'total', coalesce(sum(balance) filter (where owed and late), 0), 'oldest', p_today - max(days) filter (where owed and late)),
     'paid_this_month', jsonb_build_object('count', count(*) filter (where settled), 'total', coalesce(sum(amount) filter (where settled), 0)),
     'reachable', count(*) filter (where owed and late and reachable),
     'ageing', (select jsonb_agg(coalesce(amount, 0) order by place) from unnest(array[

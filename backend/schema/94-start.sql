@@ -115,6 +115,13 @@ create or replace function sales_and_expenses(p_business uuid, p_today date) ret
       select name, sum(amount) as amount from spent group by name order by amount desc, name limit 8) c))
 $$;
 
+-- The jobs under way whose hours have a budget.
+create or replace function budgeted_jobs(p_employer uuid) returns jsonb language sql stable as $$
+  select coalesce(jsonb_agg(j), '[]') from (
+    select id, name, budget_hours, budget_by_code from jobs
+    where employer = p_employer and active and (budget_hours > 0 or budget_by_code <> '{}') order by id) j
+$$;
+
 -- Who the caller is, and how the business stands that the console will most likely show. Without knowing the person
 -- nobody can say whose business that is, so this part is never left out.
 create or replace function console_start(p_today date) returns jsonb language plpgsql stable as $$

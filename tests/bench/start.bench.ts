@@ -70,15 +70,15 @@ export default async function start(compare: Compare): Promise<void> {
     return { took }
   }
 
-  await compare('the sign-in page until it answers, against an empty page', 4, {
+  await compare('the sign-in page until it answers, against an empty page', 2.5, {
     floor: timed(empty),
     measured: timed(signIn),
   })
-  await compare('the console until its money tiles stand, against an empty page', 6, {
+  await compare('the console until its money tiles stand, against an empty page', 5, {
     floor: timed(empty),
     measured: timed(office),
   })
-  await compare('the crew’s app until the hours stand, against an empty page', 5, {
+  await compare('the crew’s app until the hours stand, against an empty page', 4, {
     floor: timed(empty),
     measured: timed(crew),
   })

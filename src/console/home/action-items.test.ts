@@ -17,7 +17,6 @@ const ago = (days: number) => new Date(Number(NOW) - days * 86_400_000).toISOStr
 const told = (found: items.Item[]) =>
   found.map(({ sev, age, text }) => `${sev} ${age} ${text.text.replace(/<span class="pic">.*?<\/span>|<\/?b>/g, '')}`)
 
-const late = (days: number, amount = 100, amount_paid = 0) => ({ due_on: day(days), amount, amount_paid })
 const change = {
   title: '',
   status: 'approved',
@@ -28,16 +27,15 @@ const change = {
 }
 
 test.each<[string, items.Item[], string[]]>([
-  ['an invoice due today', items.overdueInvoices([late(0)]), []],
+  ['no invoice', items.overdueInvoices({ count: 0, total: 0, oldest: null }), []],
   [
     'one due yesterday',
-    items.overdueInvoices([late(1)]),
+    items.overdueInvoices({ count: 1, total: 100, oldest: day(1) }),
     ['3 1 1 overdue invoice — $100.00 owed (oldest 1d past due)'],
   ],
-  ['a balance of less than a cent', items.overdueInvoices([late(9, 100, 99.996)]), []],
   [
     'several invoices',
-    items.overdueInvoices([late(2), late(30, 50, 20), late(-3)]),
+    items.overdueInvoices({ count: 2, total: 130, oldest: day(30) }),
     ['3 30 2 overdue invoices — $130.00 owed (oldest 30d past due)'],
   ],
   [

@@ -1,5 +1,4 @@
 import { leftToBill } from '../../business/extra-work'
-import { balanceOf, isOwed } from '../../business/owed'
 import { salesTax, taxName } from '../../business/sales-tax'
 import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -46,15 +45,12 @@ export function taxSetup(
   return [{ ...item, age: 9999, text, cta: 'Set province', focus: 'cset-province' }]
 }
 
-export function overdueInvoices(rows: { amount: number; amount_paid: number; due_on: When }[]): Item[] {
-  const late = rows.filter((row) => ageOf(row.due_on) >= 1 && isOwed(row))
-  const owed = late.reduce((sum, row) => sum + balanceOf(row), 0)
-  return summary(
-    late.map(({ due_on }) => ageOf(due_on)),
-    { sev: 3, cta: 'Chase', view: 'view-invoices' },
-    (count, oldest) =>
-      html`${sign('💰')}<b>${count} overdue invoice${s(count)}</b> — ${money(owed)} owed (oldest ${oldest}d past due)`,
-  )
+/** Of all that are late the database knows the sum. `oldest`: the day on which the first was due. */
+export function overdueInvoices({ count, total, oldest }: { count: number; total: number; oldest: When }): Item[] {
+  if (!count) return []
+  const age = ageOf(oldest)
+  const text = html`${sign('💰')}<b>${count} overdue invoice${s(count)}</b> — ${money(total)} owed (oldest ${age}d past due)`
+  return [{ sev: 3, age, text, cta: 'Chase', view: 'view-invoices' }]
 }
 
 export function unbilledChangeOrders(

@@ -1,10 +1,10 @@
 import { fmtHrs } from '../../business/hours'
-import { jobs } from '../../business/jobs/jobs'
 import { appSettings } from '../../business/platform-settings'
+import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { view } from '../../core/view'
-import { inTime } from '../reading'
-import { budgetsUsed, hasBudget, type Use } from './budget-use'
+import { surely } from '../reading'
+import { budgetsUsed, type Job, type Use } from './budget-use'
 import { readWork } from './reading'
 
 declare module '../../core/namespace' {
@@ -27,13 +27,12 @@ const budgetAlerts = view<Alerts>({
 export const renderBudgetAlerts = budgetAlerts.open
 
 async function findUses(business: string): Promise<Alerts> {
-  const [settings, active] = await Promise.all([
+  const [settings, budgeted] = await Promise.all([
     appSettings(),
-    inTime(jobs.all(business, ['id', 'name', 'budget_hours', 'budget_by_code'], { active: true })),
+    surely(() => supa.rpc('budgeted_jobs', { p_employer: business })) as Promise<Job[]>,
   ])
   const set = Number(settings.budget_alert_threshold_percentage)
   const threshold = set > 0 ? set : 80
-  const budgeted = active.filter(hasBudget)
   const ids = budgeted.map(({ id }) => id)
   const work = ids.length ? await readWork(business, ids) : []
   return [threshold, budgetsUsed(budgeted, work, threshold)]

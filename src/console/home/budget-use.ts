@@ -1,6 +1,6 @@
 import type { JobWork } from './reading'
 
-interface Job {
+export interface Job {
   id: string
   name: string
   budget_hours: number | null
@@ -14,10 +14,6 @@ export interface Use {
   used: number
   budget: number
   over: boolean
-}
-
-export function hasBudget({ budget_hours, budget_by_code }: Job): boolean {
-  return Number(budget_hours) > 0 || Object.keys(budget_by_code ?? {}).length > 0
 }
 
 /** What has reached the threshold, the most used first. */

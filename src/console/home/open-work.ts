@@ -1,5 +1,6 @@
-import { SETTLED } from '../../business/owed'
 import { supa } from '../../core/client'
+import { today10 } from '../../core/format'
+import { surely } from '../reading'
 import * as items from './action-items'
 import { type Query, readAll, readFor } from './reading'
 
@@ -11,16 +12,7 @@ interface Source {
 
 /** Wherever things stay open. */
 const SOURCES: Source[] = [
-  books(
-    (owner) =>
-      supa
-        .from('invoices')
-        .select('amount, amount_paid, due_on')
-        .eq('owner', owner)
-        .not('status', 'in', `(${SETTLED})`)
-        .not('due_on', 'is', null),
-    items.overdueInvoices,
-  ),
+  { money: true, find: async (owner) => items.overdueInvoices((await invoiceSums(owner)).overdue) },
   books(
     (employer) =>
       supa
@@ -126,6 +118,10 @@ function work<Row>(
 
 function books<Row>(query: (business: string) => Query<Row>, tell: (rows: Row[]) => items.Item[]): Source {
   return work(query, tell, true)
+}
+
+function invoiceSums(owner: string) {
+  return surely(() => supa.rpc('invoice_sums', { p_owner: owner, p_today: today10() }))
 }
 
 /** When the tools in use were taken out, the latest first. */
