@@ -1826,6 +1826,7 @@ export interface Database {
       bill_visit: { Args: { p_job: string | null; p_invoice: string | null }; Returns: Json }
       bill_visits: { Args: { p_invoice: Json | null; p_visits: string[] | null }; Returns: Json }
       bill_work: { Args: { p_invoice: Json | null; p_time: Json | null; p_expenses: Json | null }; Returns: boolean | null }
+      budgeted_jobs: { Args: { p_employer: string | null }; Returns: Json }
       business_report: { Args: { p_owner: string | null; p_from: string | null; p_to: string | null; p_today: string | null }; Returns: Json }
       business_setup_bypass: { Args: { p_note: string | null }; Returns: undefined }
       business_setup_start: { Args: { p_lang: string | null }; Returns: undefined }
