@@ -1,4 +1,3 @@
-import { ccyForCountry } from '../../src/shell/locale/countries'
 import type { Context } from '../context'
 import { type Begun, type Cards, cardsFor } from '../providers/cards'
 import { recordCheckout } from './confirm-checkout'
@@ -9,8 +8,7 @@ interface Owed {
   number: string | null
   business: string | null
   balance: number
-  currency: string | null
-  country: string | null
+  currency: string
   settled: boolean
   cancelled: boolean
   /** The business's account with the card provider, once it may take cards. */
@@ -36,7 +34,7 @@ export const createCheckout: ServerFunction = async ({ body, sender, context }) 
 
 /** The address of a new payment page, unless another one was opened meanwhile. */
 async function begin(context: Context, cards: Cards, token: string): Promise<string | null> {
-  const { id, number, business, balance, settled, cancelled, account, ...owed } = await owedFor(context, token)
+  const { id, number, business, balance, currency, settled, cancelled, account } = await owedFor(context, token)
   if (cancelled) throw new Failure('this invoice has been cancelled')
   if (settled) throw new Failure('this invoice is already paid', { settled: true })
   if (!account) throw new Failure('this business doesn’t take cards here')
@@ -44,7 +42,7 @@ async function begin(context: Context, cards: Cards, token: string): Promise<str
   const charge = {
     account,
     amount: balance,
-    currency: owed.currency || ccyForCountry(owed.country || 'Canada'),
+    currency,
     business: business || 'the business',
     purpose: ['Invoice', number].filter(Boolean).join(' '),
     paidAddress: (session: string) => `${page}&paid=1&session_id=${session}`,
@@ -66,7 +64,7 @@ async function begin(context: Context, cards: Cards, token: string): Promise<str
 async function owedFor({ database }: Context, token: string): Promise<Owed> {
   const { rows } = await database.query<Owed>(
     `select i.id, i.number, coalesce(nullif(s.business_name, ''), s.brand_name) as business,
-       round(i.amount - i.amount_paid, 2)::float as balance, s.currency, s.country,
+       round(i.amount - i.amount_paid, 2)::float as balance, wf.currency(i.owner) as currency,
        i.status = 'paid' or i.amount - i.amount_paid <= 0.005 as settled,
        i.status in ('void', 'cancelled') as cancelled,
        case when s.stripe_charges_enabled then s.stripe_account_id end as account

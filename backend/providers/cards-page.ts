@@ -1,4 +1,4 @@
-import { invMoney } from '../../src/core/format'
+import { symbolFor } from '../../src/business/locale/countries'
 import { html, type Markup } from '../../src/core/html'
 import type { Context, Service } from '../context'
 import { recordCheckout } from '../functions/confirm-checkout'
@@ -12,6 +12,7 @@ interface Asked {
   business: string
   purpose: string
   amount: number
+  currency: string | null
   paid_address: string
   cancel_address: string
   state: 'open' | 'paid' | 'ended'
@@ -26,7 +27,7 @@ export const checkoutPage: Service = async (request, { path, sender, context }) 
   const read = async () =>
     (
       await context.database.query<Asked>(
-        'select business, purpose, amount::float, paid_address, cancel_address, state from local.checkouts where id = $1',
+        'select business, purpose, amount::float, currency, paid_address, cancel_address, state from local.checkouts where id = $1',
         [id],
       )
     ).rows[0]
@@ -71,9 +72,10 @@ async function connecting(request: Request, { database }: Context, id: string): 
   )
 }
 
-function form({ business, purpose, amount, cancel_address }: Asked, declined: boolean): Markup {
+function form({ business, purpose, amount, currency, cancel_address }: Asked, declined: boolean): Markup {
+  const price = symbolFor(currency) + amount.toFixed(2)
   return html`<p class="muted">Pay ${business}</p>
-    <h1>${invMoney(amount)}</h1>
+    <h1>${price}</h1>
     <p>${purpose}</p>
     <form method="post">
       ${declined && html`<p class="msg err" role="alert">This card was declined and nothing was charged. Choose another card, or go back.</p>`}
@@ -82,7 +84,7 @@ function form({ business, purpose, amount, cancel_address }: Asked, declined: bo
         <label><input type="radio" name="card" value="good" checked> <span><b>•••• 4242</b> is accepted</span></label>
         <label><input type="radio" name="card" value="declined"> <span><b>•••• 0002</b> is declined</span></label>
       </fieldset>
-      <button class="btn big full">Pay ${invMoney(amount)}</button>
+      <button class="btn big full">Pay ${price}</button>
       <a class="btn bare full" href="${cancel_address}">Cancel and go back</a>
     </form>`
 }

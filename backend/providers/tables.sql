@@ -44,6 +44,7 @@ create table if not exists local.checkouts (
   state text not null default 'open' check (state in ('open', 'paid', 'ended')),
   created_at timestamptz not null default now()
 );
+alter table local.checkouts add column if not exists currency text;
 
 -- The accounts that businesses would have with it, and where its questions lead back to.
 create table if not exists local.card_accounts (

@@ -13,12 +13,12 @@ export function trialCards(context: Context): Cards {
   return {
     knows: () => true,
     read,
-    async open({ account, business, purpose, amount, paidAddress, cancelAddress }) {
+    async open({ account, business, purpose, amount, currency, paidAddress, cancelAddress }) {
       const id = `cs_${randomBytes(20).toString('hex')}`
       await database.query(
-        `insert into local.checkouts (id, account, business, purpose, amount, paid_address, cancel_address)
-         values ($1, $2, $3, $4, $5, $6, $7)`,
-        [id, account, business, purpose, amount, paidAddress(id), cancelAddress],
+        `insert into local.checkouts (id, account, business, purpose, amount, currency, paid_address, cancel_address)
+         values ($1, $2, $3, $4, $5, $6, $7, $8)`,
+        [id, account, business, purpose, amount, currency, paidAddress(id), cancelAddress],
       )
       return { id, url: `${origin}/checkout/${id}` }
     },

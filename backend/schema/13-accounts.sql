@@ -145,7 +145,7 @@ create or replace function wf.currency_of(country text) returns text language sq
     ('MXN', '{mexico}'), ('BRL', '{brazil}'), ('ARS', '{argentina}'), ('CLP', '{chile}'), ('COP', '{colombia}'), ('PEN', '{peru}'),
     ('UYU', '{uruguay}'), ('BOB', '{bolivia}'), ('PYG', '{paraguay}'), ('VES', '{venezuela}'), ('CRC', '{costa rica}'),
     ('GTQ', '{guatemala}'), ('DOP', '{dominican republic}'), ('JMD', '{jamaica}'), ('TTD', '{trinidad & tobago}'),
-    ('GBP', '{united kingdom}'), ('CHF', '{switzerland}'), ('SEK', '{sweden}'), ('NOK', '{norway}'), ('DKK', '{denmark}'),
+    ('GBP', '{united kingdom,uk,u.k.,great britain}'), ('CHF', '{switzerland}'), ('SEK', '{sweden}'), ('NOK', '{norway}'), ('DKK', '{denmark}'),
     ('ISK', '{iceland}'), ('PLN', '{poland}'), ('CZK', '{czechia}'), ('HUF', '{hungary}'), ('RON', '{romania}'), ('BGN', '{bulgaria}'),
     ('RSD', '{serbia}'), ('UAH', '{ukraine}'), ('TRY', '{turkey}'), ('RUB', '{russia}'), ('NGN', '{nigeria}'), ('ZAR', '{south africa}'),
     ('KES', '{kenya}'), ('GHS', '{ghana}'), ('EGP', '{egypt}'), ('MAD', '{morocco}'), ('TZS', '{tanzania}'), ('UGX', '{uganda}'),
@@ -156,6 +156,19 @@ create or replace function wf.currency_of(country text) returns text language sq
     ('PHP', '{philippines}'), ('VND', '{vietnam}'), ('AUD', '{australia}'), ('NZD', '{new zealand}')
   ) known (currency, countries) where lower(trim(country)) = any (countries)), 'USD')
 $$;
+
+-- What a business bills in: the pages and the card provider ask here. It says so itself, or its country does.
+create or replace function wf.currency(business uuid) returns text language sql stable security definer set search_path = public as $$
+  select coalesce(nullif(s.currency, ''), wf.currency_of(coalesce(nullif(trim(s.country), ''), 'Canada')))
+  from (select business) as asked left join client_settings s on s.client_id = asked.business
+$$;
+
+-- An amount with its currency, for what the database writes itself.
+create or replace function wf.money(amount numeric, business uuid) returns text language sql stable as $$
+  select case when code in ('CAD', 'USD', 'AUD', 'NZD') then '$' when code = 'GBP' then '£' when code = 'EUR' then '€' else code || ' ' end
+    || to_char(amount, 'FM999,999,999,990.00') from wf.currency(business) as code
+$$;
+revoke execute on function wf.currency, wf.money from public, anon, authenticated;
 
 -- Of a business's own invitations the newest counts, and when it was made is the database's to tell.
 create or replace function wf.date_invitation() returns trigger language plpgsql as $$

@@ -44,7 +44,7 @@ begin
     and not exists (select from invoice_payments where id = p_payment)
   then
     raise exception 'Another payment was recorded for this invoice meanwhile, and % is left to pay. If this one came in as well, cancel and enter it once more.',
-      to_char(greatest(0, held.amount - held.amount_paid), 'FM$999,999,999,990.00');
+      wf.money(greatest(0, held.amount - held.amount_paid), held.owner);
   end if;
   if (wf.record_payment(p_invoice, p_amount, p_method, p_paid_on, auth.uid(), p_payment)).status = 'paid' then
     perform wf.issue_receipt(p_invoice);

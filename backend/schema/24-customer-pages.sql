@@ -100,6 +100,7 @@ language sql stable security definer set search_path = public as $$
   select jsonb_build_object('accent_color', s.accent_color, 'logo_url', coalesce(nullif(s.brand_logo_url, ''), s.logo_url),
     'business_name', coalesce(nullif(s.business_name, ''), nullif(s.brand_name, ''), nullif(p.business, ''), p.full_name),
     'address', s.address, 'city', s.city, 'province', s.province, 'postal_code', s.postal_code, 'country', s.country,
+    'currency', wf.currency(p.id),
     'gst_number', s.gst_number, 'contact_phone', s.contact_phone, 'contact_email', s.contact_email)
   from private.profiles p left join client_settings s on s.client_id = p.id where p.id = company.business
 $$;

@@ -62,7 +62,7 @@ begin
     sold.amount := round(coalesce(sold.amount, 0), 2);
     if billed > greatest(sold.amount, 0) then
       raise exception 'The deposits come to %, which is more than the % of this option. Correct or delete one of their invoices first.',
-        to_char(billed, 'FM$999,999,999,990.00'), to_char(sold.amount, 'FM$999,999,999,990.00');
+        wf.money(billed, held.owner), wf.money(sold.amount, held.owner);
     end if;
     sold := jsonb_populate_record(sold, jsonb_build_object('id', p_invoice, 'owner', held.owner, 'number', null, 'status', null,
       'customer_id', held.customer_id, 'customer_name', held.customer_name, 'customer_email', held.customer_email, 'job_id', held.job_id,
@@ -95,7 +95,7 @@ begin
     if not coalesce(p_pct <= 100 and part > 0, false) then raise exception 'Enter a percent between 1 and 100.'; end if;
     -- Two halves of an odd amount are a cent more than the whole.
     if part > remaining + 0.01 then
-      raise exception 'That''s more than the % left on this estimate.', to_char(remaining, 'FM$999,999,999,990.00');
+      raise exception 'That''s more than the % left on this estimate.', wf.money(remaining, held.owner);
     end if;
     part := least(part, remaining);
     -- The estimate's total holds the taxes already.

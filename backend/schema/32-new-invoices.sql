@@ -106,7 +106,7 @@ begin
     draft.adjustment := coalesce(draft.adjustment, 0) - less;
     draft.amount := draft.amount - less;
     draft.customer_notes := concat_ws(E'\n', nullif(draft.customer_notes, ''),
-      'Less deposit/progress already billed: -' || to_char(less, 'FM$999,999,999,990.00'));
+      'Less deposit/progress already billed: -' || wf.money(less, draft.owner));
   end if;
 
   draft.number := coalesce(nullif(trim(draft.number), ''), wf.take_number(draft.owner, 'invoice') ->> 'number');

@@ -36,7 +36,7 @@ export function partsOf(option: EstimateOption, place: Place): [name: string, am
   const parts: [string, unknown][] = [
     ['Discount', -Number(option.discount_amount ?? 0)],
     [taxName(option.tax_name || 'GST', place), option.gst_amount],
-    [option.tax_2_name || 'PST', option.tax_2_amount],
+    [taxName(option.tax_2_name || 'PST', place), option.tax_2_amount],
     ['Shipping', option.shipping],
     ['Adjustment', option.adjustment],
   ]

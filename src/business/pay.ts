@@ -1,3 +1,4 @@
+import { invMoney } from '../core/format'
 import { money2 } from '../core/money'
 import { timeOf } from './calendar'
 import { hoursSoFar, type LunchRule, netHoursByDay, type Shift } from './hours'
@@ -191,7 +192,7 @@ export function paidToDate(
 
 /** "$32.50/hr"; empty where no rate is known. */
 export function hourly(rate: number | string | null | undefined): string {
-  return Number(rate) > 0 ? `$${Number(rate).toFixed(2)}/hr` : ''
+  return Number(rate) > 0 ? `${invMoney(rate)}/hr` : ''
 }
 
 /** A payment's number on its papers: always the same, and stored nowhere. */

@@ -11,6 +11,9 @@ test.each([
   ['GST', { province: 'ON' }, 5, 'GST'],
   ['GST+PST', { province: 'Alberta' }, 15, 'HST+PST'],
   ['GST (15%)', { province: 'Otago', country: 'New Zealand' }, undefined, 'GST (15%)'],
+  ['GST (20%)', { country: 'United Kingdom' }, undefined, 'VAT (20%)'],
+  ['Taxable — GST + PST', { country: 'UK' }, undefined, 'Taxable — VAT'],
+  ['GST/HST #', { province: 'ON' }, undefined, 'GST/HST #'],
   ['VAT (13%)', { province: 'ON' }, undefined, 'VAT (13%)'],
 ])('%s in %o at %s is called %s', (known, place, rate, name) => expect(taxName(known, place, rate)).toBe(name))
 

@@ -1,4 +1,5 @@
 import { amountIn } from '../core/money'
+import { type TaxLabels, taxLabels } from './locale/countries'
 
 /** Provinces where one harmonised tax takes the place of both, and its percentage. */
 const HARMONISED: [provinces: RegExp, rate: number][] = [
@@ -45,7 +46,7 @@ export function provinceOf({ province, country }: Place): string {
   return isInCanada({ country }) ? (province ?? '').trim().toLowerCase() : ''
 }
 
-function isInCanada({ country }: Place): boolean {
+export function isInCanada({ country }: Place): boolean {
   return /^(canada)?$/i.test((country ?? '').trim())
 }
 
@@ -76,8 +77,8 @@ export function salesTax(
 }
 
 /** Whether the second tax is 0 only because nobody said where the business is. */
-export function lacksProvince({ province, pst_rate }: TaxSettings): boolean {
-  return !province?.trim() && numberIn(pst_rate) === null
+export function lacksProvince({ province, pst_rate, country }: TaxSettings): boolean {
+  return isInCanada({ country }) && !province?.trim() && numberIn(pst_rate) === null
 }
 
 /** The number in a field or a setting; none in a blank or unreadable one, where a default may stand in. */
@@ -86,15 +87,21 @@ export function numberIn(value: unknown, most?: number): number | null {
 }
 
 /**
- * What people call the first tax. Code and older documents say GST, also for the harmonised tax, which is HST. The rate
- * tells them apart, given or written out as in "GST (13%)": a business in Ontario charges GST elsewhere. Without one the
- * province does.
+ * What people call the taxes. Code and older documents say GST and PST, also where a country charges VAT. The harmonised tax
+ * is HST: the rate tells it apart, given or written out as in "GST (13%)", as a business in Ontario charges GST elsewhere.
+ * Without one the province does.
  */
 export function taxName(known: string, place: Place, rate = rateIn(known)): string {
+  if (!isInCanada(place)) return nameAbroad(known, taxLabels(place.country))
   const isHarmonised = rate
-    ? isInCanada(place) && HARMONISED.some(([, harmonised]) => harmonised === rate)
+    ? HARMONISED.some(([, harmonised]) => harmonised === rate)
     : harmonisedRate(place) !== undefined
-  return isHarmonised ? known.replace('GST', 'HST') : known
+  return isHarmonised ? known.replace(/GST(?!\/HST)/, 'HST') : known
+}
+
+function nameAbroad(known: string, { one, two }: TaxLabels): string {
+  const named = known.replace(/GST(\/HST)?/, one)
+  return two ? named.replace('PST', two) : named.replace(/ ?\+ ?PST/, '')
 }
 
 /** The columns in which invoices and estimates keep both taxes. One that isn't charged has no name. */
@@ -106,7 +113,7 @@ export function taxColumns({ gst, pst, gstRate, pstRate }: Taxes, place: Place) 
     tax_name: gst > 0 ? taxName(`GST (${gstRate}%)`, place) : null,
     tax_2_pct: pstRate,
     tax_2_amount: pst,
-    tax_2_name: pst > 0 ? `PST (${pstRate}%)` : null,
+    tax_2_name: pst > 0 ? taxName(`PST (${pstRate}%)`, place) : null,
   }
 }
 

@@ -1,9 +1,11 @@
 import { html, type Markup } from '../core/html'
+import { taxName } from './sales-tax'
 
 interface Sender {
   city?: string | null
   province?: string | null
   postal_code?: string | null
+  country?: string | null
   gst_number?: string | null
 }
 
@@ -11,7 +13,7 @@ interface Sender {
 export const cityLine = ({ city, province, postal_code }: Sender) =>
   [city, province, postal_code].filter(Boolean).join(', ')
 
-export const gstLine = ({ gst_number }: Sender) => gst_number && `GST/HST #: ${gst_number}`
+export const gstLine = (sender: Sender) => sender.gst_number && `${taxName('GST/HST #', sender)}: ${sender.gst_number}`
 
 /** The lines that are there, one below the other; breaks within them stay. Nothing when none is. */
 export function stacked(lines: (string | null | undefined)[]): Markup | false {

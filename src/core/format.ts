@@ -5,17 +5,28 @@ const amounts = new Intl.NumberFormat(undefined, {
   maximumFractionDigits: 2,
   signDisplay: 'negative',
 })
+const whole = new Intl.NumberFormat('en-CA', { maximumFractionDigits: 0 })
 const dates = new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'short', day: 'numeric' })
 const times = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' })
 
-/** An amount in the business's currency, as lists and screens show it. */
-export function money(amount: number | string | null | undefined): string {
-  return (window.__ccy || '$') + amounts.format(Number(amount ?? 0))
+/** What stands before the amounts of the business that the page shows, "$" or "kr ". `setCurrency` sets it. */
+export function currencySign(): string {
+  return globalThis.window?.__ccy || '$'
 }
 
-/** An amount as the invoice and estimate builders and their documents show it: always in "$", never grouped. */
+/** An amount as lists and screens show it. */
+export function money(amount: number | string | null | undefined): string {
+  return currencySign() + amounts.format(Number(amount ?? 0))
+}
+
+/** An amount as the invoice and estimate builders and all documents show it, never grouped. */
 export function invMoney(value: unknown): string {
-  return `$${(Math.round((Number(value) || 0) * 100) / 100).toFixed(2)}`
+  return currencySign() + (Math.round((Number(value) || 0) * 100) / 100).toFixed(2)
+}
+
+/** Whole amounts, for charts and tiles. */
+export function roundMoney(amount: number): string {
+  return `${amount < 0 ? '-' : ''}${currencySign()}${whole.format(Math.abs(amount))}`
 }
 
 export function fmtDate(value: string | number | Date | null | undefined): string {

@@ -8,7 +8,7 @@ let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
 afterAll(() => backend.close())
 
-const markup = `<form novalidate>
+const markup = `<form>
   <input id="price" inputmode="decimal" aria-label="Price"> <input id="tax" inputmode="decimal" max="100" aria-label="Tax">
   <input id="days" inputmode="numeric" min="1" aria-label="Days"> <button>Save</button> <button type="reset">Reset</button>
 </form>`

@@ -65,11 +65,13 @@ function read(field: HTMLInputElement): boolean {
   return !fault
 }
 
-function faultIn({ value, min, max, inputMode }: HTMLInputElement, digits: string | null): string {
+function faultIn({ value, min, max, inputMode, form }: HTMLInputElement, digits: string | null): string {
   if (!value.trim()) return ''
   if (digits === null) return `“${value}” can't be read as a number. Write it like 1250.50 or 1250,50.`
   const number = Number(digits)
   if (inputMode === 'numeric' && !Number.isInteger(number)) return `Enter a whole number in place of ${digits}.`
+  // The code behind such a form judges by itself what is too little or too much.
+  if (form?.noValidate) return ''
   if (min && number < Number(min)) return `Enter ${min} or more in place of ${digits}.`
   if (max && number > Number(max)) return `Enter ${max} or less in place of ${digits}.`
   return ''

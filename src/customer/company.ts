@@ -1,3 +1,4 @@
+import { currencyOf, setCurrency } from '../business/locale/countries'
 import { cityLine, gstLine, stacked } from '../business/sender'
 import { readDate, today10 } from '../core/format'
 import { html, type Markup } from '../core/html'
@@ -12,6 +13,7 @@ export interface Company {
   province?: string | null
   postal_code?: string | null
   country?: string | null
+  currency?: string | null
   gst_number?: string | null
   contact_phone?: string | null
   contact_email?: string | null
@@ -19,8 +21,9 @@ export interface Company {
 
 export const footer = html`<footer>Powered by Wrenfold</footer>`
 
-/** Gives the page the business's colour. */
-export function wearAccent({ accent_color: colour }: Company): void {
+/** Gives the page the business's colour and currency. */
+export function wear({ accent_color: colour, ...company }: Company): void {
+  setCurrency(currencyOf(company))
   const accent = colour && CSS.supports('color', colour) ? colour : '#2a9d8f'
   for (const name of ['--accent', '--ic']) document.documentElement.style.setProperty(name, accent)
 }

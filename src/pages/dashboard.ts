@@ -6,7 +6,7 @@ import '../sales'
 import '../books/section-toolbars'
 import { initDashboard } from '../console/dashboard'
 import { laterAreas } from '../shell/areas'
-import '../shell/locale'
+import '../business/locale'
 
 // A new area is added here, by its index.ts. Areas below are loaded when the first screen stands, or as soon as somebody
 // opens another view. What they declare with `view()` and `publish()` joins the page by itself.

@@ -1,3 +1,4 @@
+import { currencySign } from '../core/format'
 import { html } from '../core/html'
 import { letterhead } from './letterhead'
 import { printDocument } from './record'
@@ -17,8 +18,8 @@ export async function printEmployee(person: SeenOf<'profiles'>, business: string
     ['Status', person.employment_status || 'Active'],
     ['Hire date', dated(person.hire_date)],
     ['Pay type', person.pay_type || 'Hourly'],
-    ['Pay rate', pay_rate != null && `$${pay_rate}/hr`],
-    ['Bill rate', bill_rate != null && `$${bill_rate}/hr`],
+    ['Pay rate', pay_rate != null && `${currencySign()}${pay_rate}/hr`],
+    ['Bill rate', bill_rate != null && `${currencySign()}${bill_rate}/hr`],
     ['Crew lead', person.is_lead ? 'Yes' : 'No'],
     ['Overtime eligible', person.overtime_eligible === false ? 'No' : 'Yes'],
     ['Certification #', person.cert_no],

@@ -1,6 +1,5 @@
-import { money } from '../core/format'
+import { invMoney, money } from '../core/format'
 import { html, type Markup } from '../core/html'
-import { money2 } from '../core/money'
 import { letterhead } from './letterhead'
 import { printDocument } from './record'
 import {
@@ -46,7 +45,7 @@ export async function printMaterialOrder(
   ])
   printDocument(
     `${name} — Material order`,
-    html`${recordHead(header, 'Material order / Purchase order')}${facts}${itemsOf(order, dollars)}
+    html`${recordHead(header, 'Material order / Purchase order')}${facts}${itemsOf(order, invMoney)}
       ${slip && pictures('Delivery slip', [[slip, '']])}${signatureLines('Approved by', 'Received by')}`,
   )
 }
@@ -79,9 +78,6 @@ export async function printPurchaseOrder(
       </div>${facts}${itemsOf(order, money)}${signatureLines('Approved by', 'Received by')}`,
   )
 }
-
-/** Paper of the yard is in dollars, whatever the business bills in. */
-const dollars = (amount: number) => `$${money2(amount).toFixed(2)}`
 
 function itemsOf(order: Order, written: (amount: number) => string): Markup {
   const items: Item[] = Array.isArray(order.items) ? order.items : []

@@ -19,7 +19,7 @@ export async function printSalesReceipt(receipt: SalesReceipt, business?: string
   const facts = factTable([
     ['Subtotal', (gst || pst) && money(receipt.sub_total)],
     [taxName(`GST (${receipt.gst_pct ?? 0}%)`, settings), gst && money(receipt.gst_amount)],
-    [`PST (${receipt.pst_pct ?? 0}%)`, pst && money(receipt.tax_2_amount)],
+    [taxName(`PST (${receipt.pst_pct ?? 0}%)`, settings), pst && money(receipt.tax_2_amount)],
     ['Discounts and charges', (gst || pst) && Math.abs(rest) > 0.005 && money(rest)],
     ['Amount received', html`<span class="tot">${money(receipt.amount)}</span>`],
     ['Payment method', method],

@@ -1,4 +1,5 @@
 import { fmtHrs } from '../business/hours'
+import { currencySign, invMoney } from '../core/format'
 import { html } from '../core/html'
 import { letterhead } from './letterhead'
 import { printDocument } from './record'
@@ -14,18 +15,18 @@ export async function printTimesheet(rows: unknown[][], from: string, to: string
   const shifts = rows.slice(1)
   const sumOf = (column: number) => shifts.reduce((sum, cells) => sum + numberIn(cells[column]), 0)
   const period = from || to ? `${from || '…'} to ${to || '…'}` : 'All dates'
-  const dollars = (cell: unknown) => (cell === '' || cell == null ? '' : `$${cell}`)
+  const priced = (cell: unknown) => (cell === '' || cell == null ? '' : `${currencySign()}${cell}`)
   const row = (
     cells: unknown[],
   ) => html`<tr>${cells.slice(0, 3).map((cell) => html`<td>${cell}</td>`)}<td>${cells[3] || '—'}</td>
-    <td class="r">${cells[HOURS]}</td><td class="r">${dollars(cells[RATE])}</td><td class="r">${dollars(cells[COST])}</td><td>${cells[7]}</td></tr>`
+    <td class="r">${cells[HOURS]}</td><td class="r">${priced(cells[RATE])}</td><td class="r">${priced(cells[COST])}</td><td>${cells[7]}</td></tr>`
   printDocument(
     `${name} — Timesheet`,
     html`${recordHead(header, 'Timesheet', `Period: ${period}`)}
       <table>
         <thead><tr><th>Worker</th><th>Date</th><th>In</th><th>Out</th><th class="r">Hours</th><th class="r">Rate</th><th class="r">Amount</th><th>Job</th></tr></thead>
         <tbody>${shifts.length ? shifts.map(row) : html`<tr><td colspan="8" class="muted">No entries in range.</td></tr>`}
-          <tr class="tot"><td colspan="4">Total</td><td class="r">${fmtHrs(sumOf(HOURS))}</td><td></td><td class="r">$${sumOf(COST).toFixed(2)}</td><td></td></tr></tbody>
+          <tr class="tot"><td colspan="4">Total</td><td class="r">${fmtHrs(sumOf(HOURS))}</td><td></td><td class="r">${invMoney(sumOf(COST))}</td><td></td></tr></tbody>
       </table>
       ${signatureLines('Worker signature', 'Approved by')}`,
   )

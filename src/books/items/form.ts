@@ -148,5 +148,5 @@ function tellMargin(): void {
   const { markup, margin, profit } = known
   line.classList.toggle('loss', profit < 0)
   line.classList.toggle('gain', profit >= 0)
-  draw(line, html`Markup <b>${markup}%</b> · margin ${margin}% · profit $${profit.toFixed(2)}`)
+  draw(line, html`Markup <b>${markup}%</b> · margin ${margin}% · profit ${invMoney(profit)}`)
 }

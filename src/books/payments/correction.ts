@@ -3,7 +3,7 @@ import { METHODS } from '../../business/payment-method'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { money, today10 } from '../../core/format'
+import { currencySign, money, today10 } from '../../core/format'
 import { cents } from '../../core/money'
 import type { PaidInvoice } from './list'
 
@@ -19,7 +19,7 @@ export async function correctPayment(invoice: PaidInvoice): Promise<boolean> {
     title: '✏️ Edit / undo payment received',
     note: `${whose} — invoice total ${money(total)}. Set the amount to 0 to reverse the payment (e.g. a cheque that bounced or a wrong entry) — the invoice goes back to unpaid and a reason is kept on the record.`,
     fields: [
-      { name: 'amount', label: 'Amount received ($)', type: 'number', value: before.toFixed(2) },
+      { name: 'amount', label: `Amount received (${currencySign().trim()})`, type: 'number', value: before.toFixed(2) },
       {
         name: 'method',
         label: 'Method',

@@ -1,3 +1,5 @@
+import { taxName } from '../../business/sales-tax'
+import { settingsOf } from '../../business/settings'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { type Account, type Customer, isVisit, sumsOf, websiteAddress } from './account'
@@ -43,7 +45,7 @@ function facts(customer: Customer): Markup {
     payment_terms && html`<b>${payment_terms}</b>`,
     payment_method && html`<i data-ic=card></i><span class="pic">💳 </span>Pays by ${payment_method}`,
     currency && currency !== 'CAD' && currency,
-    gst_number && `GST/HST: ${gst_number}`,
+    gst_number && `${taxName('GST/HST', settingsOf(customer.owner))}: ${gst_number}`,
     customer.tax_exempt && html`<b>Tax exempt</b>`,
     customer.credit_limit && `Credit limit: ${money(customer.credit_limit)}`,
     customer.opening_balance && `Opening bal: ${money(customer.opening_balance)}`,

@@ -1,4 +1,6 @@
 import { logAudit } from '../../business/audit'
+import { taxName } from '../../business/sales-tax'
+import { settingsOf } from '../../business/settings'
 import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -57,8 +59,8 @@ const initSalesReceipts = ({ id }: { id: string }) => receipts.open(id)
 function receiptRow(receipt: Receipt, older = false): Markup {
   const { id, received_on, number, customer_name, method, amount, gst_amount, tax_2_amount } = receipt
   const taxes = [
-    Number(gst_amount) > 0.005 && `GST ${money(gst_amount)}`,
-    Number(tax_2_amount) > 0.005 && `PST ${money(tax_2_amount)}`,
+    Number(gst_amount) > 0.005 && `${taxName('GST', settingsOf(receipts.business))} ${money(gst_amount)}`,
+    Number(tax_2_amount) > 0.005 && `${taxName('PST', settingsOf(receipts.business))} ${money(tax_2_amount)}`,
   ].filter(Boolean)
   return html`<tr data-id="${id}"${older && html` data-older`}>
     <td class="date">${fmtDate(received_on)}</td>

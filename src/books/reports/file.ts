@@ -1,3 +1,4 @@
+import { type Place, taxName } from '../../business/sales-tax'
 import type { Cell } from '../../core/lists/csv'
 import { BUCKETS, marginOf, netProfit, netTax, type Report, totalDue } from './report'
 
@@ -5,7 +6,7 @@ const cents = (amount: number) => amount.toFixed(2)
 const hundredths = (hours: number) => Math.round(hours * 100) / 100
 
 /** All reports of a period below each other, as a spreadsheet takes them. */
-export function reportCells(report: Report): Cell[][] {
+export function reportCells(report: Report, place: Place = {}): Cell[][] {
   const { from, to, income, expenses, aged, categories, customers, vendors, gst_collected, gst_paid, jobs } = report
   return [
     ['Wrenfold — Reports'],
@@ -32,7 +33,7 @@ export function reportCells(report: Report): Cell[][] {
     ['Vendor', '# expenses', 'Amount'],
     ...vendors.map(({ name, count, amount }) => [name, count, cents(amount)]),
     [''],
-    ['GST/HST summary'],
+    [taxName('GST/HST summary', place)],
     ['Collected (on invoices)', cents(gst_collected)],
     ['Paid (on expenses)', cents(gst_paid)],
     ['Net owing', cents(netTax(report))],

@@ -1,3 +1,4 @@
+import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { fmtDate, today10 } from '../../core/format'
 import { downloadCSV } from '../../core/lists/csv'
@@ -27,7 +28,7 @@ const reports: View<Report | null> = view<Report | null>({
   read,
   draw(report) {
     latest = report ?? latest
-    drawTables(report)
+    drawTables(report, settingsOf(reports.business))
     $('rep-period')!.textContent = report && periodOf(report)
   },
   wire(element) {
@@ -88,7 +89,10 @@ function print(): void {
 function handOut(): void {
   if (!latest) return void toast('Run the report first.')
   const { from, to } = latest
-  downloadCSV(`wrenfold-reports-${from || 'start'}_${to || 'today'}.csv`, reportCells(latest))
+  downloadCSV(
+    `wrenfold-reports-${from || 'start'}_${to || 'today'}.csv`,
+    reportCells(latest, settingsOf(reports.business)),
+  )
 }
 
 publish({ initReports })

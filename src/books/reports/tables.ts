@@ -1,3 +1,4 @@
+import { type Place, taxName } from '../../business/sales-tax'
 import { money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
@@ -8,7 +9,7 @@ import { BUCKETS, hoursLines, type JobCost, marginOf, netProfit, netTax, type Re
 const UNREAD = 'These figures could not be loaded, so none are shown. Reload to try again.'
 
 /** The reports by the key of their tab. */
-const TABLES: Record<string, (report: Report) => Markup> = {
+const TABLES: Record<string, (report: Report, place: Place) => Markup> = {
   pnl: (report) => html`${row('Income (payments received)', html`<b>${money(report.income)}</b>`)}
     ${row('Expenses', money(report.expenses))}
     ${total('Net profit', netProfit(report), toneOf(netProfit(report)))}
@@ -31,9 +32,9 @@ const TABLES: Record<string, (report: Report) => Markup> = {
     customers.length === 0
       ? note('No invoices in range.')
       : html`${customers.map(({ name, amount }) => html`<tr><td data-no-tr>${name}</td><td class="num">${money(amount)}</td></tr>`)}`,
-  gst: (report) => html`${row('GST/HST collected (on invoices)', money(report.gst_collected))}
-    ${row('GST/HST paid (on expenses)', money(report.gst_paid))}
-    ${total('Net GST/HST owing', netTax(report))}`,
+  gst: (report, place) => html`${row(taxName('GST/HST collected (on invoices)', place), money(report.gst_collected))}
+    ${row(taxName('GST/HST paid (on expenses)', place), money(report.gst_paid))}
+    ${total(taxName('Net GST/HST owing', place), netTax(report))}`,
   jobcosts: ({ jobs }) =>
     jobs.length === 0
       ? note('No job-tagged activity in range. Tag a job on shifts, expenses & invoices to see per-job margin.')
@@ -41,11 +42,11 @@ const TABLES: Record<string, (report: Report) => Markup> = {
 }
 
 /** Shows every report, or in each that there is none to trust. */
-export function drawTables(report: Report | null): void {
+export function drawTables(report: Report | null, place: Place = {}): void {
   for (const [key, markup] of Object.entries(TABLES)) {
     const body = $(`rep-${key}`)
     if (!body) continue
-    draw(body, report ? markup(report) : note(UNREAD))
+    draw(body, report ? markup(report, place) : note(UNREAD))
     showPortion(body, true)
   }
 }

@@ -1,9 +1,9 @@
 import { applyBranding } from '../../business/branding'
+import { localise } from '../../business/locale/countries'
 import { supa } from '../../core/client'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { fetchLaterAreas } from '../../shell/areas'
-import { setCurrency } from '../../shell/locale/countries'
 import { showCard, watchSession, wireCard, wireLogOut } from '../../shell/sign-in/card'
 import { onLink } from '../../shell/sign-in/fields'
 import { describe } from '../../shell/sign-in/form'
@@ -83,7 +83,7 @@ async function enter(app: OfficeApp, part: Part): Promise<void> {
   const settings = await readSettings(business)
   if (settings.error)
     return showCard(app.prefix, 'Your settings could not be loaded. Check your connection, then sign in again.')
-  setCurrency(settings.data?.currency)
+  localise(settings.data ?? {})
 
   part('who').textContent = staff ? `${name} · staff` : name
   const scope = { user: { id: business, email: user.email }, perm }

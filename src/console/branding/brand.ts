@@ -1,14 +1,15 @@
 import { platformBrand, showBrand } from '../../business/branding'
+import { localise } from '../../business/locale/countries'
 import { WF } from '../../core/namespace'
 import { attempt } from '../../shell/attempt'
-import { setCurrency } from '../../shell/locale/countries'
 
 export interface TenantBrand {
   brand_name?: string | null
   brand_logo_url?: string | null
   brand_color?: string | null
-  /** Left out, it stays as it is on the page; empty, it is the default. */
+  /** Left out, it stays as it is on the page; empty, it is that of the country. */
   currency?: string | null
+  country?: string | null
   trade_mode?: string | null
   primary_trade?: string | null
 }
@@ -27,7 +28,7 @@ export function applyTenantBrand(brand?: TenantBrand | null): void {
   attempt(() => wear(brand))
   // The platform's own may still be on its way, and would lie over it.
   platformBrand().then(() => wear(brand))
-  if (brand.currency !== undefined) attempt(() => setCurrency(brand.currency))
+  if (brand.currency !== undefined) attempt(() => localise(brand))
   attempt(() => workIn(brand))
 }
 

@@ -1,3 +1,4 @@
+import { ccyForCountry, isListed, localise, normalizeCountry, taxLabels } from '../../business/locale/countries'
 import { mountAliasFill } from '../../business/messages'
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
@@ -7,7 +8,6 @@ import { publish, WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { whenShown } from '../../core/view'
 import { run } from '../../shell/areas'
-import { ccyForCountry, normalizeCountry, setCurrency, taxLabels } from '../../shell/locale/countries'
 import { nameBusiness } from '../greeting'
 import { readSettings, saveSettings } from '../settings-row'
 import { profileOf, TEXTS } from './profile-row'
@@ -69,15 +69,18 @@ async function save(business: string): Promise<void> {
   WF.renderActionNeeded?.(business)
 }
 
-/** The currency of the country that a business moves to. One that stays keeps its own, which may be another's. */
+/**
+ * The currency of the country that a business moves to. One that stays keeps its own, which may be another's, and so does
+ * one whose country nobody knows by that spelling.
+ */
 function currencyAfterMove(from: string | null | undefined, to: string | null): string | undefined {
   const [before, after] = [from, to].map((country) => normalizeCountry(country) || 'Canada')
-  return before === after ? undefined : ccyForCountry(after)
+  return before === after || !isListed(after!) ? undefined : ccyForCountry(after)
 }
 
 /** What stands on the overview and in the lists by now is drawn again. */
 export function showIn(currency: string, business: string): void {
-  setCurrency(currency)
+  localise({ ...settingsOf(business), currency })
   for (const figures of ['initOverviewCharts', 'clientInvoices', 'initExpensesClient'] as const) {
     run(figures, { id: business })
   }

@@ -1,4 +1,4 @@
-import { readDate, today10 } from '../../core/format'
+import { readDate, roundMoney, today10 } from '../../core/format'
 
 /** The first few of what waits, and how many there are. */
 interface Waiting<Row> {
@@ -56,13 +56,6 @@ export interface Stock {
 }
 
 const SHOWN_OF_EACH = 2
-const amounts = new Intl.NumberFormat('en-CA', { style: 'currency', currency: 'CAD', maximumFractionDigits: 0 })
-
-/** Whole dollars, as the tiles at the top of the overview show them. */
-export function dollars(amount: number): string {
-  return amounts.format(amount)
-}
-
 export function takeStock({ invoices, jobs, requests, estimates }: Partial<Today>): Stock {
   return {
     outstanding: invoices?.outstanding,
@@ -75,7 +68,7 @@ export function takeStock({ invoices, jobs, requests, estimates }: Partial<Today
       ...entriesOf(invoices, ({ number, customer_name, balance, due_on }) => ({
         urgent: true,
         title: `Invoice ${number ?? ''} overdue`,
-        detail: [customer_name ?? '', dollars(balance), `due ${due_on}`],
+        detail: [customer_name ?? '', roundMoney(balance), `due ${due_on}`],
         view: 'view-invoices',
         action: 'Open',
       })),

@@ -1,12 +1,13 @@
 import { supa } from '../../core/client'
 import { followView } from '../../core/follow-view'
+import { roundMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, hasView, showView } from '../../core/page'
 import { pause } from '../../core/pause'
 import { view } from '../../core/view'
 import { readToday } from '../start'
-import { dollars, type Entry, type Stock, type Today, takeStock } from './attention'
+import { type Entry, type Stock, type Today, takeStock } from './attention'
 import { onTheClock } from './on-the-clock'
 
 declare module '../../core/namespace' {
@@ -91,10 +92,10 @@ function loading(): Markup {
 function content(stock: Stock, crew: Markup, seesMoney: boolean, incomplete: boolean): Markup {
   const { outstanding, unpaid, paidThisMonth, jobs, unassigned, need, entries } = stock
   return html`<div class="cards">
-      ${seesMoney && tile('Outstanding', outstanding == null ? '—' : dollars(outstanding), unpaid == null ? 'could not be loaded' : `${unpaid} unpaid ${unpaid === 1 ? 'invoice' : 'invoices'}`)}
+      ${seesMoney && tile('Outstanding', outstanding == null ? '—' : roundMoney(outstanding), unpaid == null ? 'could not be loaded' : `${unpaid} unpaid ${unpaid === 1 ? 'invoice' : 'invoices'}`)}
       ${tile('Jobs today', jobs ?? '—', unassigned == null ? 'could not be loaded' : unassigned ? `${unassigned} unassigned` : 'all assigned')}
       ${tile('Need attention', incomplete ? (need ? `${need}+` : '—') : need, need ? 'below' : incomplete ? 'could not be loaded' : 'nothing waiting', need > 0)}
-      ${seesMoney && tile('This month', paidThisMonth == null ? '—' : dollars(paidThisMonth), 'paid so far')}
+      ${seesMoney && tile('This month', paidThisMonth == null ? '—' : roundMoney(paidThisMonth), 'paid so far')}
     </div>
     ${crew}
     <section class="panel attention">

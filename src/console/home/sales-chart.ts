@@ -1,5 +1,5 @@
 import type { Chart } from 'chart.js'
-import { money } from '../../core/format'
+import { money, roundMoney } from '../../core/format'
 import { colourAt, onColourChange } from './colours'
 
 interface Month {
@@ -51,7 +51,7 @@ export async function drawSalesChart(canvas: HTMLCanvasElement, months: Month[])
           y: {
             beginAtZero: true,
             border: { display: false },
-            ticks: { maxTicksLimit: 5, callback: (value) => `$${Number(value).toLocaleString('en-US')}` },
+            ticks: { maxTicksLimit: 5, callback: (value) => roundMoney(Number(value)) },
           },
         },
       },

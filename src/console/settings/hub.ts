@@ -1,9 +1,9 @@
+import { localise } from '../../business/locale/countries'
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { publish, WF } from '../../core/namespace'
 import { say } from '../../core/page'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
-import { ccyForCountry, setCurrency } from '../../shell/locale/countries'
 import { readSettings } from '../settings-row'
 import { appearance, branding, showAppearance, wireAppearance } from './appearance'
 import { exportRecords } from './exports'
@@ -66,7 +66,7 @@ function show(business: string, element: HTMLElement): void {
   mountReferredBy(business, settings.referred_by_code ?? '')
   run('mountReferAndSave')
   run('mountHomeownerConnections', business, settings)
-  setCurrency(settings.currency || ccyForCountry(settings.country || 'Canada'))
+  localise(settings)
   offerIndustries(business)
   showAppearance(business)
   drawLists(business)

@@ -1,7 +1,7 @@
+import { ccyForCountry, countryOptions } from '../../business/locale/countries'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import { run } from '../../shell/areas'
-import { ccyForCountry, countryOptions, setCurrency } from '../../shell/locale/countries'
 import { showCountry, showIn } from '../company/profile'
 import { settingsForm, trimmed } from './form'
 
@@ -49,6 +49,5 @@ export async function offerChoices(): Promise<void> {
   // Drawn again they would forget what is chosen.
   if (country.options.length) return
   draw(country, countryOptions())
-  country.addEventListener('change', () => setCurrency(ccyForCountry(country.value)))
   draw($('pref-primarytrade'), html`${await run('tradeOptions')}`)
 }

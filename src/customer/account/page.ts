@@ -1,5 +1,5 @@
 import { draw } from '../../core/html'
-import { hideBrokenImages, wearAccent } from '../company'
+import { hideBrokenImages, wear } from '../company'
 import { content, openLink } from '../link'
 import { type Account, accountView } from './account'
 
@@ -14,7 +14,7 @@ export async function openAccount(): Promise<void> {
   hideBrokenImages(content)
   const opened = await openLink<Account>(TEXTS, (client, tok) => client.rpc('customer_account_public', { tok }))
   if (!opened) return
-  wearAccent(opened.found.company ?? {})
+  wear(opened.found.company ?? {})
   draw(content, accountView(opened.found))
   content.addEventListener('click', ({ target }) => (target as Element).closest('[data-print]') && window.print())
 }

@@ -1,3 +1,4 @@
+import { setCurrency } from '../../business/locale/countries'
 import { invMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { say } from '../../core/page'
@@ -8,6 +9,7 @@ import { content, openLink } from '../link'
 
 interface ChangeOrder {
   business?: string | null
+  currency?: string | null
   job_name?: string | null
   title?: string | null
   description?: string | null
@@ -26,7 +28,9 @@ const TEXTS = {
 /** Extra work on a customer's project, which they approve by their name. */
 export async function openChangeOrder(): Promise<void> {
   const opened = await openLink<ChangeOrder>(TEXTS, (client, tok) => client.rpc('co_public', { tok }))
-  if (opened) show(opened.found, opened.client, opened.token)
+  if (!opened) return
+  setCurrency(opened.found.currency)
+  show(opened.found, opened.client, opened.token)
 }
 
 function show(order: ChangeOrder, client: CustomerClient, token: string): void {

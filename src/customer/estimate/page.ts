@@ -6,7 +6,7 @@ import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
 import { ask } from '../ask'
 import type { Answer, CustomerClient } from '../backend'
-import { hideBrokenImages, wearAccent } from '../company'
+import { hideBrokenImages, wear } from '../company'
 import { content, openLink } from '../link'
 import { estimateView, type SharedEstimate } from './offer'
 import { prepareSigning, readSigned, signingFields } from './signing'
@@ -23,7 +23,7 @@ export async function openEstimate(): Promise<void> {
   if (!opened) return
   const { client, token, found: estimate } = opened
   void client.rpc('shared_doc_viewed', { tok: token })
-  wearAccent(estimate.company ?? {})
+  wear(estimate.company ?? {})
   const show = (isRewritten = false) => {
     draw(content, estimateView(estimate, isRewritten))
     prepareSigning(content)

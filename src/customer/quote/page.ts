@@ -2,7 +2,7 @@ import { busy } from '../../core/busy'
 import { draw, html, type Markup } from '../../core/html'
 import { say } from '../../core/page'
 import type { CustomerClient } from '../backend'
-import { type Company, footer, hideBrokenImages, wearAccent } from '../company'
+import { type Company, footer, hideBrokenImages, wear } from '../company'
 import { content, link, openLink } from '../link'
 import { formHead, thanks, timeFields } from '../wishes'
 import { requestOf, type Wishes } from './request'
@@ -18,7 +18,7 @@ export async function openQuoteForm(): Promise<void> {
   if (!opened) return
   const { client, token, found: company } = opened
   hideBrokenImages(content)
-  wearAccent(company)
+  wear(company)
   draw(content, formView(company))
   const form = content.querySelector('form')!
   form.addEventListener('submit', (event) => {

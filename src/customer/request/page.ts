@@ -4,7 +4,7 @@ import { say } from '../../core/page'
 import { asJpeg } from '../../core/picture'
 import { wireCameras } from '../../core/shims'
 import type { CustomerClient } from '../backend'
-import { type Company, footer, hideBrokenImages, wearAccent } from '../company'
+import { type Company, footer, hideBrokenImages, wear } from '../company'
 import { content, link, openLink } from '../link'
 import { formHead, thanks, timeFields } from '../wishes'
 import { type Report, requestOf } from './request'
@@ -22,7 +22,7 @@ export async function openRequest(): Promise<void> {
   const opened = await openLink<Company>(TEXTS, (client, tok) => client.rpc('quote_intake_public', { tok }))
   if (!opened) return
   const { client, token, found: company } = opened
-  wearAccent(company)
+  wear(company)
   draw(content, formView(company))
   const form = content.querySelector('form')!
   const photo = followPhoto(form)

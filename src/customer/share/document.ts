@@ -124,7 +124,7 @@ function totals(invoice: SharedInvoice, company: Company): Markup {
     ${total('Sub total', invoice.sub_total)}
     ${some(discount_amount) && html`<div><span>Discount</span><span>-${invMoney(discount_amount)}</span></div>`}
     ${some(gst_amount) && total(taxName(invoice.tax_name || 'GST', company), gst_amount)}
-    ${some(tax_2_amount) && total(invoice.tax_2_name || 'PST', tax_2_amount)}
+    ${some(tax_2_amount) && total(taxName(invoice.tax_2_name || 'PST', company), tax_2_amount)}
     ${some(shipping) && total('Shipping', shipping)}
     ${some(adjustment) && total('Adjustment', adjustment)}
     <div class="tot"><span>Total</span><span>${invMoney(invoice.amount)}</span></div>
@@ -161,7 +161,7 @@ export function receiptView(receipt: SharedReceipt, company: Company): Markup {
         <tbody>
           ${(gst || pst) && fact('Subtotal', invMoney(receipt.sub_total))}
           ${gst && fact(taxName(`GST (${receipt.gst_pct ?? 0}%)`, company), invMoney(gst_amount))}
-          ${pst && fact(`PST (${receipt.pst_pct ?? 0}%)`, invMoney(tax_2_amount))}
+          ${pst && fact(taxName(`PST (${receipt.pst_pct ?? 0}%)`, company), invMoney(tax_2_amount))}
           ${(gst || pst) && some(rest) && fact('Discounts and charges', invMoney(rest))}
           <tr class="tot"><td>Amount received</td><td class="num">${invMoney(receipt.amount)}</td></tr>
           ${method && fact('Payment method', method)}

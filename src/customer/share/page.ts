@@ -1,6 +1,6 @@
 import { draw } from '../../core/html'
 import { $ } from '../../core/page'
-import { type Company, hideBrokenImages, wearAccent } from '../company'
+import { type Company, hideBrokenImages, wear } from '../company'
 import { content, link, openLink, showNotice } from '../link'
 import { invoiceView, receiptView, type SharedInvoice, type SharedReceipt } from './document'
 import { confirmPayment, pay } from './pay'
@@ -34,7 +34,7 @@ async function showDocument(): Promise<void> {
   const { doc_type: type, doc, company } = found
   if (!doc || !['invoice', 'receipt'].includes(type)) return void showNotice(TEXTS.notFound)
   void client.rpc('shared_doc_viewed', { tok: token })
-  wearAccent(company ?? {})
+  wear(company ?? {})
   if (type === 'receipt') return draw(content, receiptView(doc, company ?? {}))
   draw(content, invoiceView(doc, company ?? {}, link.get('paid') === '1'))
   $('pay')?.addEventListener('click', () => pay(client, token, doc, showDocument))

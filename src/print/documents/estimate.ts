@@ -6,6 +6,7 @@ import {
   optionsOf,
   partsOf,
 } from '../../business/estimate-options'
+import { inCurrencyOf } from '../../business/locale/countries'
 import { taxName } from '../../business/sales-tax'
 import { cityLine, gstLine, stacked } from '../../business/sender'
 import { fmtDate, invMoney } from '../../core/format'
@@ -17,6 +18,10 @@ export type Estimate = Partial<Database['public']['Tables']['estimates']['Row']>
 
 /** An estimate as the office sees and prints it, with all it offers to choose from. */
 export function estimateHTML(estimate: Estimate): string {
+  return inCurrencyOf(senderOf(estimate.owner), () => documentOf(estimate))
+}
+
+function documentOf(estimate: Estimate): string {
   const { owner, valid_until, customer_name, subject, customer_notes, terms_conditions } = estimate
   const settings = senderOf(owner)
   const category = categoryLine(estimate)
@@ -53,7 +58,7 @@ function optionCard(option: EstimateOption, at: number, estimate: Estimate, sett
   const first = taxName(option.tax_name || 'GST', settings)
   return html`<section class="option ${chosen && 'chosen'}">
     <header><h2>${optionLabel(option, at)}</h2>${chosen && html`<span class="pill paid">Chosen ✓</span>`}</header>
-    ${itemTable(['Item', 'No items'], option.line_items, first.split(' ')[0]!)}
+    ${itemTable(['Item', 'No items'], option.line_items, [first.split(' (')[0]!, taxName('PST', settings)])}
     <p class="option-total">${partsOf(option, settings).map(([name, amount]) => `${name} ${invMoney(amount)} · `)}<b>Total ${invMoney(option.amount)}</b></p>
     ${deposit > 0 && html`<p class="deposit">Deposit to start: <b>${invMoney(deposit)}</b></p>`}
   </section>`

@@ -1,3 +1,4 @@
+import { inCurrencyOf } from '../../business/locale/countries'
 import { balanceOf, effStatus, isOwed } from '../../business/owed'
 import { taxName } from '../../business/sales-tax'
 import { stacked } from '../../business/sender'
@@ -15,6 +16,10 @@ const some = (amount: number) => amount > 0.005
 
 /** An invoice as the office sees and prints it. */
 export function invoiceHTML(invoice: Invoice): string {
+  return inCurrencyOf(senderOf(invoice.owner), () => documentOf(invoice))
+}
+
+function documentOf(invoice: Invoice): string {
   const { subject, order_number, salesperson, terms, customer_notes, terms_conditions, attachments } = invoice
   const settings = senderOf(invoice.owner)
   const status = effStatus(invoice)
@@ -35,7 +40,10 @@ export function invoiceHTML(invoice: Invoice): string {
     </header>
     <div class="who">${brandHeader(settings, contactLines(settings))}${billTo(invoice)}</div>
     ${facts.some(Boolean) && html`<p class="muted facts-line">${facts.filter(Boolean).join(' · ')}</p>`}
-    ${itemTable(['Item details', 'No line items'], invoice.line_items, taxName('GST', settings, number(invoice.gst_pct)))}
+    ${itemTable(['Item details', 'No line items'], invoice.line_items, [
+      taxName('GST', settings, number(invoice.gst_pct)),
+      taxName('PST', settings),
+    ])}
     ${totals(invoice, settings)}
     <div class="end">
       ${howToPay && html`<p><b>How to pay:</b> ${howToPay}</p>`}

@@ -28,27 +28,27 @@ export function contactLines(settings: Settings): Markup | false {
   return stacked([address, cityLine(settings), country, contact_phone, contact_email, gstLine(settings)])
 }
 
-/** `firstTax` is what the lines' first tax is called. */
-export function itemTable(columns: [string, string], lines: StoredLine[] | null | undefined, firstTax: string): Markup {
+/** `taxes` is what the lines' taxes are called. */
+export function itemTable(columns: [string, string], lines: StoredLine[] | null | undefined, taxes: string[]): Markup {
   const [heading, none] = columns
   return html`<table class="nocard">
     <thead><tr><th>${heading}</th><th class="num">Qty</th><th class="num">Rate</th><th>Tax</th><th class="num">Amount</th></tr></thead>
-    <tbody>${lines?.length ? lines.map((line) => itemRow(line, firstTax)) : html`<tr><td colspan="5">${none}</td></tr>`}</tbody>
+    <tbody>${lines?.length ? lines.map((line) => itemRow(line, taxes)) : html`<tr><td colspan="5">${none}</td></tr>`}</tbody>
   </table>`
 }
 
-function itemRow(line: StoredLine, firstTax: string): Markup {
+function itemRow(line: StoredLine, taxes: string[]): Markup {
   const { name, detail } = lineText(line)
   return html`<tr>
     <td><b>${name}</b>${detail && html`<small>${detail}</small>`}</td>
-    <td class="num">${line.qty}</td><td class="num">${invMoney(line.rate)}</td><td>${taxText(line, firstTax)}</td><td class="num">${invMoney(line.amount)}</td>
+    <td class="num">${line.qty}</td><td class="num">${invMoney(line.rate)}</td><td>${taxText(line, taxes)}</td><td class="num">${invMoney(line.amount)}</td>
   </tr>`
 }
 
 /** Which taxes a line carries; older lines say how much instead. */
-function taxText({ gst, pst, tax }: StoredLine, firstTax: string): string {
+function taxText({ gst, pst, tax }: StoredLine, [first, second]: string[]): string {
   if (gst === undefined && pst === undefined) return Number(tax) ? `${Number(tax)}%` : '—'
-  return [gst && firstTax, pst && 'PST'].filter(Boolean).join('+') || '—'
+  return [gst && first, pst && second].filter(Boolean).join('+') || '—'
 }
 
 interface Classified {

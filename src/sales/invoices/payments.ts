@@ -5,7 +5,7 @@ import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { type Field, openDialog } from '../../core/dialog'
 import { explain, isConnectionLost } from '../../core/failure'
-import { invMoney, today10 } from '../../core/format'
+import { currencySign, invMoney, today10 } from '../../core/format'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import type { Invoice } from './invoice'
@@ -100,7 +100,7 @@ async function askPayment({ amount, method, paid_on, save, ...texts }: Question)
   const fields: Field[] = [
     {
       name: 'amount',
-      label: 'Amount ($)',
+      label: `Amount (${currencySign().trim()})`,
       type: 'number',
       value: Number(amount).toFixed(2),
       required: true,

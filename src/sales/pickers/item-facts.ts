@@ -1,4 +1,5 @@
 import { type Place, taxName } from '../../business/sales-tax'
+import { invMoney } from '../../core/format'
 
 export interface ItemFacts {
   sku?: string | null
@@ -23,7 +24,7 @@ export function itemFacts(item: ItemFacts, place: Place = {}): (string | null | 
   return [
     item.sku && `#${item.sku}`,
     item.category,
-    item.rate == null ? null : `$${Number(item.rate).toFixed(2)}`,
+    item.rate == null ? null : invMoney(item.rate),
     item.unit,
     taxName(taxClass(item), place),
   ]

@@ -5,8 +5,8 @@ import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { currencySign } from '../../core/format'
 import { html } from '../../core/html'
-import { amountIn } from '../../core/money'
 import { saveNew } from '../../core/save-new'
 import { factsLine, suggest } from '../../core/suggestions'
 import type { Database } from '../../core/tables'
@@ -86,7 +86,7 @@ async function askForItem(business: string, proposed: string, rate?: string): Pr
     okText: 'Save item',
     fields: [
       { name: 'name', label: 'Item / service name', value: proposed, required: true },
-      { name: 'rate', label: 'Default rate ($)', value: rate },
+      { name: 'rate', label: `Default rate (${currencySign().trim()})`, type: 'number', value: rate },
       { name: 'category', label: 'Category (optional)' },
       { name: 'unit', label: 'Unit (optional, e.g. ea / hr)' },
       {
@@ -100,7 +100,6 @@ async function askForItem(business: string, proposed: string, rate?: string): Pr
         })),
       },
     ],
-    validate: ({ rate }) => rate.trim() && amountIn(rate) === null && `The rate “${rate}” is no number.`,
     async save(entered) {
       const name = entered.name.trim()
       const named = supa.from('items').select('*').eq('owner', business).ilike('name', likeLiterally(name))
@@ -113,7 +112,7 @@ async function askForItem(business: string, proposed: string, rate?: string): Pr
         id,
         owner: business,
         name,
-        rate: amountIn(entered.rate) ?? 0,
+        rate: Number(entered.rate),
         category: entered.category.trim() || null,
         unit: entered.unit.trim() || null,
         tax_pct: 0,

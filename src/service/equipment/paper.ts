@@ -1,4 +1,4 @@
-import { today10 } from '../../core/format'
+import { money, today10 } from '../../core/format'
 import { html } from '../../core/html'
 import { downloadCSV } from '../../core/lists/csv'
 import { run } from '../../shell/areas'
@@ -42,9 +42,6 @@ export function exportRegister(data: Register): void {
   downloadCSV(`equipment-register-${today10()}.csv`, [heads, ...rows])
 }
 
-const dollars = (amount: number) =>
-  `$${amount.toLocaleString('en', { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`
-
 export async function printRegister(business: string, data: Register): Promise<void> {
   const assets = assetRows(data)
   const name = (await run('_bizName', business)) || 'Your company'
@@ -53,13 +50,13 @@ export async function printRegister(business: string, data: Register): Promise<v
       <td>${asset.category}</td>
       <td>${[asset.status, asset.holder || asset.job].filter(Boolean).join(' · ')}</td>
       <td>${asset.location || (asset.job && 'On job')}</td><td>${asset.next_service ?? '—'}</td>
-      <td class="r">${asset.purchase_cost != null && dollars(asset.purchase_cost)}</td></tr>`,
+      <td class="r">${asset.purchase_cost != null && money(asset.purchase_cost)}</td></tr>`,
   )
   const worth = assets.reduce((sum, { purchase_cost }) => sum + (purchase_cost ?? 0), 0)
   const body = html`<div class="hdr"><div><h1>${name}</h1><p class="muted">Equipment &amp; tool register</p></div>
       <div class="r"><b>${assets.length} asset${assets.length !== 1 && 's'}</b><br>Printed ${new Date().toLocaleDateString()}</div></div>
     <table><thead><tr><th>Asset</th><th>Category</th><th>Status</th><th>Location</th><th>Next service</th><th class="r">Cost</th></tr></thead>
       <tbody>${rows.length ? rows : html`<tr><td colspan="6">No equipment on the register.</td></tr>`}</tbody>
-      <tfoot><tr><th colspan="5">Total purchase value</th><th class="r">${dollars(worth)}</th></tr></tfoot></table>`
+      <tfoot><tr><th colspan="5">Total purchase value</th><th class="r">${money(worth)}</th></tr></tfoot></table>`
   await run('_printDoc', 'Equipment register', body)
 }

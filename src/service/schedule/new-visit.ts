@@ -5,7 +5,7 @@ import { weekdayOf } from '../../business/visits/dates'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
-import { today10 } from '../../core/format'
+import { currencySign, today10 } from '../../core/format'
 import { hasSent } from '../../core/has-sent'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
@@ -108,8 +108,10 @@ export async function newVisit(board: View<Schedule>, prefill: Prefill = {}): Pr
       {
         name: 'price',
         label: 'Price (optional)',
+        type: 'number',
+        min: 0,
         value: prefill.price,
-        placeholder: '$ per visit',
+        placeholder: `${currencySign().trim()} per visit`,
         hint: '— used by → Invoice and auto-invoicing; leave blank to price later',
       },
       { name: 'worker', label: 'Assign to crew', type: 'select', offer: (select) => offerCrew(select, business) },
@@ -168,7 +170,7 @@ async function store(
   const { name: customer_name, customer: customer_id, date, repeats, auto } = entered
   const title = entered.title.trim()
   const worker = entered.worker || null
-  const price = priceIn(entered.price)
+  const price = entered.price ? Number(entered.price) : null
   const place = await placeOf(entered.address.trim())
   if (repeats) {
     const byWeek = repeats !== 'monthly'
@@ -206,12 +208,6 @@ async function store(
     source_estimate_id: estimate ?? null,
   })
   return error ? `Couldn't schedule: ${explain(error.message)}` : undefined
-}
-
-/** "$1,250.50" is 1250.5. */
-export function priceIn(text: string): number | null {
-  const price = Number.parseFloat(text.replace(/[^\d.]/g, ''))
-  return Number.isNaN(price) ? null : price
 }
 
 /** The point that was picked with the address, else what the address service makes of what was typed. */

@@ -1,4 +1,4 @@
-import { ccyForCountry } from '../locale/countries'
+import { ccyForCountry } from '../../business/locale/countries'
 
 export interface NewBusiness {
   business_name?: string

@@ -2,7 +2,7 @@ import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
-import { money } from '../../core/format'
+import { currencySign, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
@@ -31,7 +31,7 @@ export async function _payAdjEditor(worker: string, ledger: Ledger): Promise<voi
   const presets = WF.dedPresets?.(country) ?? []
   const dialog = showModal(html`<section class="dlg adjustments" id="__payadjmodal">
     <h2>${pictured(`⚙️ Pay adjustments — ${nameOf(worker)}`)}</h2>
-    <p class="note">Gross → Net: <b>%</b> lines are a percent of gross; <b>flat $</b> lines are a fixed amount; Deduct reduces net. These do <b>not</b> compute statutory tax (CPP/EI/income tax) — that stays with your accountant/payroll provider.</p>
+    <p class="note">Gross → Net: <b>%</b> lines are a percent of gross; <b>flat ${currencySign().trim()}</b> lines are a fixed amount; Deduct reduces net. These do <b>not</b> compute statutory tax (CPP/EI/income tax) — that stays with your accountant/payroll provider.</p>
     <div data-lines></div>
     <p class="note" data-net role="status"></p>
     <div class="acts"><button type="button" class="mini" data-add="">${pictured('＋ Add line')}</button></div>
@@ -129,7 +129,7 @@ function lineMarkup({ label, kind, sign, value }: Adjustment, place: number): Ma
     <input name="label" aria-label="Label" placeholder="e.g. Vacation pay" value="${label}" autocomplete="off">
     <select name="sign" aria-label="Add or deduct">${choice(1, 'Add +', sign === 1)}${choice(-1, 'Deduct −', sign === -1)}</select>
     <input name="value" aria-label="Amount" inputmode="decimal" value="${value}">
-    <select name="kind" aria-label="Kind">${choice('pct', '% of gross', kind === 'pct')}${choice('flat', 'flat $', kind === 'flat')}</select>
+    <select name="kind" aria-label="Kind">${choice('pct', '% of gross', kind === 'pct')}${choice('flat', `flat ${currencySign().trim()}`, kind === 'flat')}</select>
     <button type="button" class="mini danger icon-only" data-remove="${place}" title="Remove" aria-label="Remove"><i data-ic=trash></i></button>
   </div>`
 }

@@ -6,7 +6,7 @@ import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
-import { money } from '../../core/format'
+import { currencySign, money } from '../../core/format'
 import { saveNew, sentBefore } from '../../core/save-new'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
@@ -28,7 +28,7 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
     fields: [
       {
         name: 'amount',
-        label: 'Amount ($)',
+        label: `Amount (${currencySign().trim()})`,
         type: 'number',
         placeholder: '0.00',
         value: owed ? owed.toFixed(2) : '',

@@ -1,7 +1,7 @@
 import { cadenceOf } from '../../business/pay'
 import { busy, isBusy } from '../../core/busy'
 import { supa } from '../../core/client'
-import { displayName, today10 } from '../../core/format'
+import { currencySign, displayName, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
@@ -148,7 +148,7 @@ function fieldMarkup({ name, label, kind, choices, usual, terms, hint }: Field, 
   if (kind === 'textarea') {
     return html`<div class="field all"><label for="${id}">${label}</label><textarea id="${id}" rows="3">${value}</textarea></div>`
   }
-  return html`<div class="field"><label for="${id}">${label}</label><input id="${id}" ${kind === 'number' ? html`inputmode="decimal" min="0"` : html`type="${kind ?? 'text'}"`}${barred} value="${value}">${hint && html`<span class="hint">${hint}</span>`}</div>`
+  return html`<div class="field"><label for="${id}">${label.replace('$', currencySign().trim())}</label><input id="${id}" ${kind === 'number' ? html`inputmode="decimal" min="0"` : html`type="${kind ?? 'text'}"`}${barred} value="${value}">${hint && html`<span class="hint">${hint}</span>`}</div>`
 }
 
 function showSalary(): void {

@@ -3,6 +3,7 @@ import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { currencySign } from '../../core/format'
 import { lacksProcedure } from '../../core/missing-column'
 import { say } from '../../core/page'
 import { element, load, manager } from '../manager'
@@ -20,9 +21,8 @@ export async function addManagedWorker(): Promise<void> {
       { name: 'name', label: 'Full name', required: true },
       { name: 'trade', label: 'Trade', type: 'select', options: optional(TRADES) },
       { name: 'level', label: 'Level', type: 'select', options: optional(LEVELS) },
-      { name: 'rate', label: 'Pay rate ($/hr)', placeholder: 'e.g. 30' },
+      { name: 'rate', label: `Pay rate (${currencySign().trim()}/hr)`, type: 'number', min: 0, placeholder: 'e.g. 30' },
     ],
-    validate: ({ rate }) => !(Number(rate) >= 0) && 'Pay rate must be a positive number.',
     async save({ name, trade, level, rate }) {
       const { error } = await supa.rpc('employer_add_managed_worker', {
         p_full_name: name.trim(),

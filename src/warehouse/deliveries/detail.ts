@@ -62,7 +62,7 @@ function line(item: DeliveryItem, canChange: boolean): Markup {
   const count = item.picked_qty ?? 0
   const isShort = count > 0 && count < qty
   const counted = canChange
-    ? html`<div class="picked"><input min="0" max="${qty}" inputmode="decimal" value="${count}" data-do="pick" aria-label="Picked count for ${material}"> <span>of ${qty}</span>
+    ? html`<div class="picked"><input inputmode="decimal" value="${count}" data-do="pick" aria-label="Picked count for ${material}"> <span>of ${qty}</span>
       ${isShort && html`<button type="button" class="mini" data-do="short" aria-label="Ship short: ${material}">Ship short</button>`}</div>`
     : html`<b class="${picked ? 'more' : 'part'}">${count} / ${qty}</b>`
   return html`<tr data-id="${id}"><td><b>${material}</b></td>

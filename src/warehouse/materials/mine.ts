@@ -5,7 +5,7 @@ import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { pickPhotos, readPhoto } from '../../core/device/photos'
 import { explain } from '../../core/failure'
-import { fmtDate, money } from '../../core/format'
+import { currencySign, fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import type { FormPage } from '../../core/lists/form-page'
@@ -168,7 +168,7 @@ function itemRow(item?: Partial<Item> & { unit_cost?: number }): Markup {
     <td><input name="name" list="mo-mat-list" placeholder="Item" aria-label="Item" autocomplete="off" value="${name}"></td>
     <td class="q" data-label="Qty"><input name="qty" inputmode="decimal" placeholder="qty" aria-label="Quantity" value="${qty}"></td>
     <td class="q" data-label="Unit"><input name="unit" placeholder="unit" aria-label="Unit" autocomplete="off" value="${unit}"></td>
-    <td class="q" data-label="$/ea"><input name="cost" inputmode="decimal" placeholder="$/ea" aria-label="Unit cost" value="${cost ?? unit_cost}"></td>
+    <td class="q" data-label="${currencySign().trim()}/ea"><input name="cost" inputmode="decimal" placeholder="${currencySign().trim()}/ea" aria-label="Unit cost" value="${cost ?? unit_cost}"></td>
     <td class="ib-amt" data-label="Amount"></td>
     <td class="d"><button type="button" class="mini" data-remove title="Delete" aria-label="Delete"><i data-ic=close></i></button></td></tr>`
 }

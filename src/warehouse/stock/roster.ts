@@ -4,7 +4,7 @@ import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { fmtTime, money } from '../../core/format'
+import { currencySign, fmtTime, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
@@ -134,7 +134,7 @@ async function hire(): Promise<void> {
     okText: 'Add to Team',
     fields: [
       { name: 'name', label: 'Full name', required: true },
-      { name: 'pay', label: 'Pay $/hr', type: 'number', placeholder: 'optional' },
+      { name: 'pay', label: `Pay ${currencySign().trim()}/hr`, type: 'number', placeholder: 'optional' },
     ],
     validate: ({ name }) => !name.trim() && 'Enter a name.',
     async save({ name, pay }) {

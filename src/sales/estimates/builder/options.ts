@@ -1,10 +1,11 @@
 import { optionLabel } from '../../../business/estimate-options'
-import { salesTax, taxName } from '../../../business/sales-tax'
+import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { invMoney } from '../../../core/format'
 import { $ } from '../../../core/page'
 import { readLines } from '../../form/lines'
 import { priceLines, showProfit } from '../../form/pricing'
+import { nameTaxes } from '../../form/taxes'
 import type { DraftOption } from './draft'
 import { answerLines, beginLine, fillLines, markNewItems } from './lines'
 import { ratesOf, totalsOfOption } from './row'
@@ -90,8 +91,7 @@ function recalc(card: HTMLElement): void {
     total: totals.total,
   }
   for (const [name, amount] of Object.entries(figures)) part(card, `eb-${name}`).textContent = invMoney(amount)
-  const tax = taxName('GST', settings, ratesOf(option, rates).gst)
-  for (const label of card.querySelectorAll('.ib-tax')) label.textContent = tax
+  nameTaxes(card, settings, ratesOf(option, rates))
   showProfit(part(card, 'eb-margin-row'), totals.earned, totals.cost)
 }
 

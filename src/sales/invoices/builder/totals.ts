@@ -1,9 +1,10 @@
-import { numberIn, salesTax, taxName } from '../../../business/sales-tax'
+import { isInCanada, numberIn, type Place, type Rates, salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { invMoney } from '../../../core/format'
 import { $ } from '../../../core/page'
 import { textIn } from '../../fields'
 import { priceLines, showProfit } from '../../form/pricing'
+import { nameTaxes } from '../../form/taxes'
 import { profitOf, type Totals, totalsOf } from '../../tax'
 import { itemTable } from './fields'
 import { writing } from './writing'
@@ -29,16 +30,19 @@ export function recalc(): Totals {
   show('ib-pst-amt', totals.pst)
   show('ib-disc-amt', totals.disc)
   show('ib-total', totals.total)
-  nameTax(taxName('GST', settings, totals.gstRate))
+  nameTax(settings, { gst: totals.gstRate, pst: totals.pstRate })
   showProfit($('ib-margin-row')!, profitOf(totals), totals.cost)
   return totals
 }
 
 /** On every line and at the foot. The harmonised tax isn't the federal one alone. */
-function nameTax(name: string): void {
-  for (const label of itemTable().closest('.panel')!.querySelectorAll('.ib-tax')) label.textContent = name
-  $('ib-federal')!.hidden = name !== 'GST'
-  $('ib-gst-rate')!.title = `${name === 'GST' ? 'Federal GST' : name} rate — applied to ${name}-eligible lines`
+function nameTax(place: Place, rates: Rates): void {
+  const name = nameTaxes(itemTable().closest('.panel')!, place, rates)
+  const isCanadian = isInCanada(place)
+  $('ib-federal')!.hidden = name !== 'GST' || !isCanadian
+  $('ib-provincial')!.hidden = !isCanadian
+  $('ib-gst-rate')!.title =
+    `${name === 'GST' && isCanadian ? 'Federal GST' : name} rate — applied to ${name}-eligible lines`
 }
 
 function show(id: string, amount: number): void {

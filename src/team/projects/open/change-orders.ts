@@ -3,10 +3,11 @@ import { supa } from '../../../core/client'
 import { copyText } from '../../../core/copy'
 import { openDialog } from '../../../core/dialog'
 import { explain } from '../../../core/failure'
-import { money } from '../../../core/format'
+import { currencySign, invMoney, money } from '../../../core/format'
 import { hasChanged } from '../../../core/has-changed'
 import { draw, html, type Markup } from '../../../core/html'
 import { mountListSearch } from '../../../core/lists/search'
+import { hasGoodNumbers } from '../../../core/number-fields'
 import { $, hasView, randToken } from '../../../core/page'
 import { toast } from '../../../core/toast'
 import { run } from '../../../shell/areas'
@@ -111,7 +112,7 @@ function row(order: ChangeOrder): Markup {
     <td class="ac-title"><div><b>${title}</b>
       ${description && description !== title && html`<small>${description}</small>`}
       ${(details.length > 0 || work_stalled) && html`<small>${details.join(' · ')}${work_stalled && html`${details.length > 0 && ' · '}<b class="loss">work stalled until approved</b>`}</small>`}
-      ${floor > 0 && html`<small class="floor"><span class="pill plain" title="Estimated field hours × journeyman rate card. Labour cost floor — mark up before billing."><span class="pic">💡 </span>Suggested floor $${floor.toFixed(2)}</span> <button type="button" class="mini" data-do="use">Use</button></small>`}
+      ${floor > 0 && html`<small class="floor"><span class="pill plain" title="Estimated field hours × journeyman rate card. Labour cost floor — mark up before billing."><span class="pic">💡 </span>Suggested floor ${invMoney(floor)}</span> <button type="button" class="mini" data-do="use">Use</button></small>`}
       ${photos?.map((path, at) => html`<button type="button" class="btn-pay" data-do="photo" data-path="${path}">Photo ${at + 1}</button> `)}
       ${signer_name && html`<small class="gain">signed by ${signer_name}</small>`}</div></td>
     <td class="num" data-label="Amount"><input min="0" inputmode="decimal" data-do="price" value="${Number(order.amount) || 0}" aria-label="Price of ${title}"${isAgreed(order) && html` disabled`}></td>
@@ -143,7 +144,7 @@ async function setPrice({ id, share_token, ...order }: ChangeOrder, amount: numb
 /** Once it is agreed on, a price stands: work that has none by then can't be billed any more. */
 function goesUnpriced({ title }: ChangeOrder, step: 'send' | 'approve', okText: string) {
   return openDialog({
-    title: `This change order has no price yet — ${step} it for $0?`,
+    title: `This change order has no price yet — ${step} it for ${currencySign()}0?`,
     note: `${title}. Enter an amount first to bill for the extra work.`,
     okText,
   })
@@ -157,6 +158,7 @@ function decide({ id, amount: shown }: ChangeOrder, columns: Partial<ChangeOrder
 
 /** The database adds it to the contract in the same step. */
 async function approve(order: ChangeOrder, control: HTMLElement): Promise<boolean> {
+  if (!hasGoodNumbers(control.closest('tr')!)) return false
   const amount = priceIn(order, control)
   if (amount === 0 && !(await goesUnpriced(order, 'approve', 'Approve'))) return false
   const { data, error } = await decide(order, { status: 'approved', amount })
@@ -171,6 +173,7 @@ async function approve(order: ChangeOrder, control: HTMLElement): Promise<boolea
 
 /** Whoever has an older link can't sign any more. */
 async function link(order: ChangeOrder, control: HTMLElement): Promise<boolean> {
+  if (!hasGoodNumbers(control.closest('tr')!)) return false
   const { title } = order
   const amount = priceIn(order, control)
   if (amount <= 0 && !(await goesUnpriced(order, 'send', 'Continue'))) return false

@@ -24,9 +24,16 @@ export function normalizeCountry(value: unknown): string {
   return listed?.country ?? entry(COUNTRY_ALIASES, small) ?? text
 }
 
+export const isListed = (country: string) => COUNTRIES.some((entry) => entry.country === country)
+
 export function ccyForCountry(name: unknown): string {
   const country = normalizeCountry(name)
   return COUNTRIES.find((entry) => entry.country === country)?.ccy ?? 'USD'
+}
+
+/** What a business bills in, on every list and paper and by card. It says so itself, or its country does. */
+export function currencyOf({ currency, country }: { currency?: string | null; country?: string | null }): string {
+  return currency || ccyForCountry(country || 'Canada')
 }
 
 export function ccyMeta(code?: string | null): Currency {
@@ -67,8 +74,31 @@ export function countryOptions(selected?: string | null): Markup {
   )}`
 }
 
+/** From now on the page shows amounts in a currency. Markup that says "$" of itself marks it with `data-ccy`. */
 export function setCurrency(code?: string | null): void {
   window.__ccy = symbolFor(code)
+  for (const sign of document.querySelectorAll('[data-ccy]')) sign.textContent = window.__ccy.trim()
+}
+
+/** Shows amounts and taxes as a business has them. Markup that speaks of "GST/HST" marks it with `data-tax`. */
+export function localise(business: Parameters<typeof currencyOf>[0]): void {
+  setCurrency(currencyOf(business))
+  const country = normalizeCountry(business.country) || 'Canada'
+  for (const name of document.querySelectorAll<HTMLElement>('[data-tax]')) {
+    name.dataset.tax ||= name.textContent
+    name.textContent = country === 'Canada' ? name.dataset.tax : taxLabels(country).one
+  }
+}
+
+/** Draws a document in the currency of its business, whichever the page shows. */
+export function inCurrencyOf<Drawn>(business: Parameters<typeof currencyOf>[0], draw: () => Drawn): Drawn {
+  const shown = window.__ccy
+  window.__ccy = symbolFor(currencyOf(business))
+  try {
+    return draw()
+  } finally {
+    window.__ccy = shown
+  }
 }
 
 function entry<Value>(table: Record<string, Value>, key?: string | null): Value | undefined {
