@@ -1,5 +1,6 @@
 import type { User } from '@supabase/supabase-js'
 import { applyBranding } from '../business/branding'
+import { localise } from '../business/locale/countries'
 import { supa } from '../core/client'
 import { draw, html } from '../core/html'
 import { offerLogIn } from '../core/log-out'
@@ -81,6 +82,8 @@ async function open(person: Person, place: Place, start: Start): Promise<void> {
     start.business === business ? start : { settings: null, today: await readToday(business) }
   // What failed among all the rest may well be had by itself.
   const answer = early ? rememberSettings(business, early.row) : await readSettings(business)
+  // Before the first figure stands on the page.
+  if (answer.data) localise(answer.data)
   window.__meRole = person.role ?? null
   window.__effTenant = window.__shareOwner = business
   window.__shareUser = person.id

@@ -173,9 +173,14 @@ test('papers of the yard and of safety say what their records hold, and nothing 
       '_printMaterialDoc',
       { items, status: 'pending_office' },
       [firm],
-      /Vendor — Status pending office Raised by field Items ITEM QTY UNIT COST LINE <b>Pipe 2 box \$1250.00 \$2500.00 Tape 3 Total \$2500.00 Approved by/,
+      /Vendor — Status pending office Raised by field Items ITEM QTY UNIT COST LINE <b>Pipe 2 box CA\$1250.00 CA\$2500.00 Tape 3 Total CA\$2500.00 Approved by/,
     ],
-    ['_printMaterialDoc', { amount: 120, receipt_path: 'slips/7.jpg' }, [firm], /No items Total \$120.00 Approved by/],
+    [
+      '_printMaterialDoc',
+      { amount: 120, receipt_path: 'slips/7.jpg' },
+      [firm],
+      /No items Total CA\$120.00 Approved by/,
+    ],
     [
       '_printPurchaseOrderDoc',
       { items: [{ qty: 2, unit_cost: 900 }], vendor: 'Emco' },
@@ -186,7 +191,7 @@ test('papers of the yard and of safety say what their records hold, and nothing 
       '_printWorkerDoc',
       { first_name: 'Sam', pay_rate: 0 },
       [firm],
-      /Name Sam Status Active Pay type Hourly Pay rate \$0\/hr Crew lead No Overtime eligible Yes Employee signature/,
+      /Name Sam Status Active Pay type Hourly Pay rate CA\$0\/hr Crew lead No Overtime eligible Yes Employee signature/,
     ],
     [
       '_printFlhaDoc',
