@@ -101,3 +101,14 @@ export async function addLooker({ sql }: TestBackend): Promise<void> {
     [idOf('agent'), idOf('affiliate'), firm],
   )
 }
+
+/** Sets terms of pay as if they had held from the start. */
+export async function payAlways(
+  { sql }: TestBackend,
+  terms: Record<string, unknown>,
+  ...people: string[]
+): Promise<void> {
+  const changes = Object.keys(terms).map((name, at) => `${name} = $${at + 2}`)
+  await sql(`update private.profiles set ${changes.join(', ')} where id = any ($1)`, [people, ...Object.values(terms)])
+  await sql(`update private.profiles set earlier_pay = '[]' where id = any ($1)`, [people])
+}

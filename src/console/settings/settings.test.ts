@@ -113,6 +113,7 @@ test('an invited bookkeeper signs up by the mailed link and gets her part of the
   await hers.keyboard.press('Enter')
   await hers.getByText('Account created — check your email to confirm').waitFor()
   await hers.goto(await link())
+  await hers.getByRole('button', { name: 'Confirm my email' }).click()
   await hers.waitForURL('**/app/dashboard.html')
   await hers.getByText("You're signed in as the bookkeeper for").waitFor()
   await hers.getByRole('link', { name: 'Settings' }).click()

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
-import { startBackend, type TestBackend } from '../../../tests/backend'
+import { payAlways, startBackend, type TestBackend } from '../../../tests/backend'
 import { openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
@@ -11,7 +11,7 @@ beforeAll(async () => {
     `update client_settings set ot_enabled = true, ot_daily_reg = 8, ot_daily_double = 12, auto_lunch = false where client_id = $1`,
     [firm],
   )
-  await backend.sql(`update private.profiles set pay_rate = 20 where id = $1`, [idOf('crew')])
+  await payAlways(backend, { pay_rate: 20 }, idOf('crew'))
   // Thirteen hours of one day in Calgary last year, which the clock itself doesn't read any more.
   await backend.sql(
     `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, '2025-03-03T14:00Z', '2025-03-04T03:00Z')`,

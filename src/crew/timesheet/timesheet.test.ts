@@ -3,14 +3,14 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
-import { startBackend, type TestBackend } from '../../../tests/backend'
+import { payAlways, startBackend, type TestBackend } from '../../../tests/backend'
 import { openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
   backend = await startBackend()
   await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
-  await backend.sql(`update private.profiles set pay_cadence = 'monthly', pay_rate = 20 where id = $1`, [idOf('crew')])
+  await payAlways(backend, { pay_cadence: 'monthly', pay_rate: 20 }, idOf('crew'))
   await backend.sql('update private.jobs set lead_worker = null where lead_worker = $1', [idOf('crew')])
   await backend.sql(
     `update client_settings set ot_enabled = true, ot_daily_reg = 8, ot_daily_double = 12, auto_lunch = false where client_id = $1`,

@@ -105,7 +105,7 @@ function owed({ worker, name, km, amount }: Claims['owing'][number]): Markup {
 
 function bought({ worker, name, receipts, amount }: Claims['receipts'][number]): Markup {
   return html`<li data-id="${worker}"><div><b data-no-tr>${name}</b><small>${count(receipts)} · ${money(amount)} owed</small></div>
-    <button type="button" class="mini" data-do="payBack" aria-label="Mark receipts reimbursed: ${name}">Mark reimbursed</button></li>`
+    <button type="button" class="mini" data-do="payBack" aria-label="Mark reimbursed: receipts of ${name}">Mark reimbursed</button></li>`
 }
 
 const count = (receipts: number) => `${receipts} receipt${receipts === 1 ? '' : 's'}`

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { crewWithoutLogin, firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
-import { startBackend, type TestBackend } from '../../../tests/backend'
+import { payAlways, startBackend, type TestBackend } from '../../../tests/backend'
 import { openPage, PHONE } from '../../../tests/browser'
 
 const [sam, marc] = [idOf('crew'), crewWithoutLogin.marc.id]
@@ -14,7 +14,7 @@ beforeAll(async () => {
     `update client_settings set ot_enabled = false, auto_lunch = false, payroll_warehouse_from = current_date - 10 where client_id = $1`,
     [firm],
   )
-  await backend.sql('update private.profiles set pay_rate = 20 where id = any ($1)', [[sam, marc]])
+  await payAlways(backend, { pay_rate: 20 }, sam, marc)
 })
 afterAll(() => backend?.close())
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { crewWithoutLogin, firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
-import { startBackend, type TestBackend } from '../../../tests/backend'
+import { payAlways, startBackend, type TestBackend } from '../../../tests/backend'
 import { loseAnswer, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
@@ -9,7 +9,7 @@ beforeAll(async () => {
   backend = await startBackend()
   for (const table of ['time_entries', 'worker_payments']) await backend.sql(`delete from ${table}`)
   await backend.sql(`update client_settings set ot_enabled = false, auto_lunch = false where client_id = $1`, [firm])
-  await backend.sql(`update private.profiles set pay_rate = 20 where id = $1`, [idOf('crew')])
+  await payAlways(backend, { pay_rate: 20 }, idOf('crew'))
   await backend.sql(
     `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, '2026-03-02T15:00Z', '2026-03-02T23:00Z')`,
     [firm, idOf('crew')],

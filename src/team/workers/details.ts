@@ -83,7 +83,7 @@ const FIELDS: Field[] = [
     name: 'pay_from',
     label: 'Changes of pay hold from',
     kind: 'date',
-    hint: 'What was earned before stays as it was, and a salary changes with a whole pay period. Choose an earlier day to correct a mistake. The first pay that you enter counts since they were hired.',
+    hint: 'What was earned before stays. A salary changes with the next pay period. To correct a mistake, choose an earlier day.',
   },
   { name: 'certifications', label: 'Certifications / tickets' },
   { name: 'license_no', label: 'License / ticket #' },
