@@ -1,19 +1,3 @@
--- What came in for invoices, and what was receipted: altogether, and the latest of it, or all when nobody says how many. Pages show
--- the latest, as a busy business has tens of thousands.
-create or replace function list_received(p_owner uuid, p_most integer default null) returns json language sql stable as $$
-  select json_build_object('count', count(*), 'total', coalesce(sum(amount_paid), 0), 'latest', (
-    select coalesce(json_agg(latest), '[]') from (
-      select id, number, customer_name, amount, amount_paid, issued_on, due_on, status, payment_method, paid_on
-      from invoices where owner = p_owner and amount_paid > 0 order by issued_on desc nulls last, id limit p_most) latest))
-  from invoices where owner = p_owner and amount_paid > 0
-$$;
-create or replace function list_receipts(p_owner uuid, p_most integer default null) returns json language sql stable as $$
-  select json_build_object('count', count(*), 'total', coalesce(sum(amount), 0), 'latest', (
-    select coalesce(json_agg(latest), '[]') from (
-      select * from sales_receipts where owner = p_owner order by received_on desc nulls last, id limit p_most) latest))
-  from sales_receipts where owner = p_owner
-$$;
-
 -- What the office does to the money that came in for an invoice. Each step changes ledger and invoice together and works on
 -- what is stored at that moment, so that a payment recorded meanwhile counts.
 

@@ -88,3 +88,25 @@ create or replace function expense_vendors(p_owner uuid) returns jsonb language 
     select trim(vendor) as vendor from expenses where client_id = p_owner and trim(vendor) <> ''
     group by 1 order by count(*) desc, 1 limit 500) v
 $$;
+
+-- The invoices for which money came in, and what was receipted.
+create or replace function list_received(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
+  select wf.portion($list$
+    select id, number, customer_name, amount, amount_paid, issued_on, due_on, status, payment_method, paid_on, created_at,
+      coalesce(paid_on, issued_on) as received_on, nullif(payment_method, '') as state,
+      concat_ws(' ', number, customer_name, payment_method, wf.words(coalesce(paid_on, issued_on)), wf.words(amount),
+        wf.words(amount_paid)) as words
+    from invoices where owner = $1 and amount_paid > 0
+  $list$, '{received_on, number, customer_name, amount, amount_paid}', '{created_at, id}', p_owner, p_today, p_asked)
+$$;
+create or replace function list_receipts(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
+  select wf.portion($list$
+    select *, nullif(method, '') as state, concat_ws(' ', number, customer_name, method, wf.words(received_on), wf.words(amount)) as words
+    from sales_receipts where owner = $1
+  $list$, '{received_on, number, customer_name, amount}', '{id}', p_owner, p_today, p_asked)
+$$;
+create or replace function received_sums(p_owner uuid) returns jsonb language sql stable as $$
+  select jsonb_build_object(
+    'payments', (select coalesce(sum(amount_paid), 0) from invoices where owner = p_owner and amount_paid > 0),
+    'receipts', (select coalesce(sum(amount), 0) from sales_receipts where owner = p_owner))
+$$;

@@ -125,7 +125,8 @@ test('a payment is corrected and taken back, and a sale on the spot gets its rec
     [firm],
   )
   const page = await open('view-payments')
-  await page.getByText('Showing the 300 most recent').waitFor()
+  await row(page, 'INV-000465').waitFor()
+  expect(await row(page, 'Elm Court').count()).toBe(0)
   await page.getByPlaceholder('Search payments').fill('elm court')
   await row(page, 'OLD-1').getByRole('button', { name: 'Edit' }).click()
   await page.getByLabel('Amount received').fill('4')
@@ -142,7 +143,7 @@ test('a payment is corrected and taken back, and a sale on the spot gets its rec
   await page.getByLabel('Reason').fill('cheque bounced')
   await press(page, 'Save')
   await row(page, 'INV-000465').waitFor({ state: 'detached' })
-  expect(await total()).toBeCloseTo(before - 1234.8, 2)
+  await expect.poll(total).toBeCloseTo(before - 1234.8, 2)
   const [audit] = await backend.sql(`select target_label from admin_audit where action = 'payment_reversed'`)
   expect(audit!.target_label).toBe('Payment on INV-000465 reversed — was $1,234.80 — cheque bounced')
 

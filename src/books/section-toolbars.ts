@@ -1,13 +1,14 @@
 import { makeButton } from '../core/label'
 import { mountListSearch } from '../core/lists/search'
+import { barOver } from '../core/lists/tools'
 import { publish } from '../core/namespace'
 import { $, showView } from '../core/page'
 
 export interface SectionOptions {
   listId: string
   placeholder?: string
-  /** Start of the name of the file with the rows shown; without it the list offers none. */
-  exportName?: string
+  /** The list brings its search itself, perhaps later. */
+  ownSearch?: boolean
   /** Candidates for the form behind the add button; the first on the page is taken. */
   revealIds?: string[]
   /** The button shows the panel around the form. */
@@ -47,6 +48,7 @@ const mounted = new WeakSet<Element>()
 export function initSectionToolbars(): void {
   window.__invReveal = mountSectionToolbar({
     listId: 'invoices-body',
+    ownSearch: true,
     revealIds: ['inv-builder'],
     addLabel: '+ New invoice',
   })
@@ -57,13 +59,13 @@ export function initSectionToolbars(): void {
   })
   window.__estReveal = mountSectionToolbar({
     listId: 'est-list',
-    placeholder: 'Search estimates — number, customer, subject…',
-    exportName: 'estimates',
+    ownSearch: true,
     revealIds: ['est-builder'],
     addLabel: '+ New estimate',
   })
   window.__expenseReveal = mountSectionToolbar({
     listId: 'exp-list',
+    ownSearch: true,
     revealIds: ['c-exp-form', 'exp-form'],
     revealForm: true,
     addLabel: '+ New expense',
@@ -76,16 +78,10 @@ export function initSectionToolbars(): void {
   })
   mountSectionToolbar({
     listId: 'sr-list',
-    placeholder: 'Search receipts — customer, method, amount…',
-    exportName: 'sales-receipts',
+    ownSearch: true,
     revealIds: ['sr-form'],
     revealForm: true,
     addLabel: '+ New receipt',
-  })
-  mountSectionToolbar({
-    listId: 'payments-body',
-    placeholder: 'Search payments — customer, invoice, method…',
-    exportName: 'payments',
   })
   mountSectionToolbar({ listId: 'qr-list' })
   mountSectionToolbar({
@@ -98,12 +94,13 @@ export function initSectionToolbars(): void {
 
 /** List first: the form takes the list's place when it is asked for, with a way back above it. */
 export function mountSectionToolbar(options: SectionOptions): SectionHandle | undefined {
-  const { listId, placeholder = 'Search…', exportName, revealIds = [], revealForm, addLabel, onAdd } = options
+  const { listId, placeholder = 'Search…', ownSearch, revealIds = [], revealForm, addLabel, onAdd } = options
   const panel = $(listId)?.closest<HTMLElement>('.panel')
   if (!panel || mounted.has(panel)) return
   mounted.add(panel)
   // A list that already has a search keeps it.
-  if (!$(`${listId}-searchbar`)) mountListSearch({ listId, placeholder, exportName })
+  if (ownSearch) barOver($(listId)!)
+  else mountListSearch({ listId, placeholder })
   const found = revealIds.map((id) => $<Form>(id)).find(Boolean)
   const form = revealForm ? found?.closest<Form>('.panel') : found
   if (!addLabel || !(form || onAdd)) return {}

@@ -1,12 +1,12 @@
 import { effStatus } from '../../business/owed'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
+import { readWhole, stored } from '../../core/lists/portions'
+import { type Table, table } from '../../core/lists/table'
 import { publish } from '../../core/namespace'
-import { $ } from '../../core/page'
 import type { Database } from '../../core/tables'
-import { type View, view } from '../../core/view'
 import { run } from '../../shell/areas'
-import { latestList, type Received } from '../latest'
+import { tellReceived } from '../received'
 import { correctPayment } from './correction'
 
 /** An invoice for which money came in. */
@@ -30,50 +30,73 @@ declare module '../../core/namespace' {
   }
 }
 
-const list = latestList<PaidInvoice>({
-  listId: 'payments-body',
-  procedure: 'list_received',
-  columns: 8,
-  methodAt: 5,
-  row: paymentRow,
-  text: ({ paid_on, issued_on, number, customer_name, amount, amount_paid, payment_method }) =>
-    [fmtDate(paid_on || issued_on), number, customer_name, money(amount), money(amount_paid), payment_method].join(' '),
-  called: 'payments',
-  foundBy: 'a customer, invoice, or method',
-})
+const received = stored<PaidInvoice>('list_received')
 
-const payments: View<Received<PaidInvoice>> = view<Received<PaidInvoice>>({
+const payments: Table<PaidInvoice> = table<PaidInvoice>({
   id: 'view-payments',
-  unread: 'Your payments could not be loaded.',
-  read: list.read,
-  draw(received) {
-    $('pay-total')!.textContent = money(received.total)
-    $('payments-empty')!.hidden = received.count > 0
-    list.draw(received)
-  },
-  blank: () => $('payments-body')?.replaceChildren(),
-  wire: list.wire,
+  body: 'payments-body',
+  called: 'payments',
+  source: received,
+  columns: [
+    {
+      head: 'Paid on',
+      text: ({ paid_on, issued_on }) => fmtDate(paid_on || issued_on),
+      as: 'date',
+      sort: 'received_on',
+    },
+    { head: 'Invoice', text: ({ number }) => number, cell: numberCell, as: 'id ac-third', sort: 'number' },
+    {
+      head: 'Customer',
+      text: ({ customer_name }) => customer_name,
+      cell: customerCell,
+      as: 'ac-lead',
+      sort: 'customer_name',
+    },
+    { head: 'Invoice total', text: ({ amount }) => money(amount), as: 'num ac-off', sort: 'amount' },
+    {
+      head: 'Amount paid',
+      text: ({ amount_paid }) => money(amount_paid),
+      cell: paidCell,
+      as: 'num ac-third',
+      sort: 'amount_paid',
+    },
+    { head: 'Method', text: ({ payment_method }) => payment_method, as: 'ac-off' },
+    { head: 'Status', text: (invoice) => effStatus(invoice), cell: statusCell },
+    { head: '', cell: editCell, as: 'ac-third' },
+  ],
+  search: 'Search payments — customer, invoice, method…',
+  chips: (method) => `💳 ${method}`,
+  all: 'All methods',
+  empty: 'No payments recorded yet. Record one from the Invoices tab.',
   respond: {
-    print: async () => run('_printPaymentsReportDoc', await list.all(), payments.business),
-    edit: (id) => correctPayment(list.named(id)),
+    print: async () =>
+      run('_printPaymentsReportDoc', await readWhole(received, payments.business, {}), payments.business),
+    edit: (id, { rows }) => correctPayment(rows.find((invoice) => invoice.id === id)!),
   },
+  changed: (business) => tellReceived('pay-total', business, 'payments'),
 })
 
 const initPaymentsReceived = ({ id }: { id: string }) => payments.open(id)
 
-function paymentRow(invoice: PaidInvoice, older = false): Markup {
-  const { id, number, customer_name, amount, amount_paid, paid_on, issued_on, payment_method } = invoice
+function numberCell({ number }: PaidInvoice): Markup {
+  return html`<b>${number || '—'}</b>`
+}
+
+function customerCell({ customer_name }: PaidInvoice): Markup {
+  return html`<span data-no-tr>${customer_name || '—'}</span>`
+}
+
+function paidCell({ amount_paid }: PaidInvoice): Markup {
+  return html`<b>${money(amount_paid)}</b>`
+}
+
+function statusCell(invoice: PaidInvoice): Markup {
   const status = effStatus(invoice)
-  return html`<tr data-id="${id}"${older && html` data-older`}>
-    <td class="date">${fmtDate(paid_on || issued_on)}</td>
-    <td class="id ac-third"><b>${number || '—'}</b></td>
-    <td class="ac-lead" data-no-tr>${customer_name || '—'}</td>
-    <td class="num ac-off">${money(amount)}</td>
-    <td class="num ac-third"><b>${money(amount_paid)}</b></td>
-    <td class="ac-off">${payment_method || '—'}</td>
-    <td><span class="pill ${status}">${status}</span></td>
-    <td class="ac-third"><div class="acts"><button type="button" class="mini" data-do="edit" title="Correct this payment"><i data-ic=edit></i>Edit</button></div></td>
-  </tr>`
+  return html`<span class="pill ${status}">${status}</span>`
+}
+
+function editCell(): Markup {
+  return html`<div class="acts"><button type="button" class="mini" data-do="edit" title="Correct this payment"><i data-ic=edit></i>Edit</button></div>`
 }
 
 window.__reloadPayments = payments.load

@@ -7,13 +7,13 @@ import { openDialog } from '../../core/dialog'
 import { fmtDate, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { html, type Markup } from '../../core/html'
+import { stored } from '../../core/lists/portions'
+import { table } from '../../core/lists/table'
 import { publish } from '../../core/namespace'
-import { $ } from '../../core/page'
 import { openSheet } from '../../core/sheet'
 import type { Database } from '../../core/tables'
-import { view } from '../../core/view'
 import { run } from '../../shell/areas'
-import { latestList, type Received } from '../latest'
+import { tellReceived } from '../received'
 import { wireForm } from './form'
 
 export type Receipt = Database['public']['Tables']['sales_receipts']['Row']
@@ -24,52 +24,57 @@ declare module '../../core/namespace' {
   }
 }
 
-const list = latestList<Receipt>({
-  listId: 'sr-list',
-  procedure: 'list_receipts',
-  columns: 6,
-  methodAt: 3,
-  row: receiptRow,
-  text: ({ received_on, number, customer_name, method, amount }) =>
-    [fmtDate(received_on), number, customer_name, method, money(amount)].join(' '),
-  called: 'receipts',
-  foundBy: 'a customer, method, or amount',
-})
-
 /** What was paid on the spot, and the receipts of invoices that are paid. */
-const receipts = view<Received<Receipt>>({
+const receipts = table<Receipt>({
   id: 'view-receipts',
-  unread: 'Your sales receipts could not be loaded.',
-  read: list.read,
-  draw(received) {
-    $('sr-total')!.textContent = money(received.total)
-    $('sr-empty')!.hidden = received.count > 0
-    list.draw(received)
-  },
-  blank: () => $('sr-list')?.replaceChildren(),
-  wire() {
-    list.wire()
-    wireForm(receipts)
-  },
-  respond: { actions: (id) => openActions(list.named(id)) },
+  body: 'sr-list',
+  called: 'sales receipts',
+  source: stored('list_receipts'),
+  columns: [
+    { head: 'Date', text: ({ received_on }) => fmtDate(received_on), as: 'date', sort: 'received_on' },
+    {
+      head: 'Receipt',
+      text: ({ number }) => number,
+      cell: ({ number }) => html`<b>${number || '—'}</b>`,
+      as: 'ac-lead',
+      sort: 'number',
+    },
+    {
+      head: 'Customer',
+      text: ({ customer_name }) => customer_name,
+      cell: customerCell,
+      as: 'ac-lead',
+      sort: 'customer_name',
+    },
+    { head: 'Method', text: ({ method }) => method, as: 'ac-off' },
+    { head: 'Amount', text: ({ amount }) => money(amount), cell: amountCell, as: 'num ac-third', sort: 'amount' },
+    { head: '', cell: actionsCell, as: 'ac-third' },
+  ],
+  search: 'Search receipts — customer, method, amount…',
+  chips: (method) => `💳 ${method}`,
+  all: 'All methods',
+  empty: 'No sales receipts yet.',
+  wire: () => wireForm(receipts),
+  respond: { actions: (id, { rows }) => openActions(rows.find((receipt) => receipt.id === id)!) },
+  changed: (business) => tellReceived('sr-total', business, 'receipts'),
 })
 
 const initSalesReceipts = ({ id }: { id: string }) => receipts.open(id)
 
-function receiptRow(receipt: Receipt, older = false): Markup {
-  const { id, received_on, number, customer_name, method, amount, gst_amount, tax_2_amount } = receipt
+function customerCell({ customer_name }: Receipt): Markup {
+  return html`<span data-no-tr>${customer_name || '—'}</span>`
+}
+
+function amountCell({ amount, gst_amount, tax_2_amount }: Receipt): Markup {
   const taxes = [
     Number(gst_amount) > 0.005 && `${taxName('GST', settingsOf(receipts.business))} ${money(gst_amount)}`,
     Number(tax_2_amount) > 0.005 && `${taxName('PST', settingsOf(receipts.business))} ${money(tax_2_amount)}`,
   ].filter(Boolean)
-  return html`<tr data-id="${id}"${older && html` data-older`}>
-    <td class="date">${fmtDate(received_on)}</td>
-    <td class="ac-lead"><b>${number || '—'}</b></td>
-    <td class="ac-lead" data-no-tr>${customer_name || '—'}</td>
-    <td class="ac-off">${method || '—'}</td>
-    <td class="num ac-third" data-csv="${money(amount)}">${money(amount)}${taxes.length > 0 && html`<small>incl. ${taxes.join(' · ')}</small>`}</td>
-    <td class="ac-third"><div class="acts"><button type="button" class="mini" title="Open actions" data-do="actions"><i data-ic=settings></i>Actions ▾</button></div></td>
-  </tr>`
+  return html`${money(amount)}${taxes.length > 0 && html`<small>incl. ${taxes.join(' · ')}</small>`}`
+}
+
+function actionsCell(): Markup {
+  return html`<div class="acts"><button type="button" class="mini" title="Open actions" data-do="actions"><i data-ic=settings></i>Actions ▾</button></div>`
 }
 
 function openActions(receipt: Receipt): void {

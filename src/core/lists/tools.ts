@@ -1,6 +1,7 @@
 import { busy } from '../busy'
 import { draw, html, type Markup } from '../html'
 import { pictured } from '../label'
+import { $ } from '../page'
 import type { Asked } from './portions'
 import type { Column, Listed } from './table'
 
@@ -34,25 +35,26 @@ export function mountTools<Row>(
   let chosen = 'all'
   let offered: Chip[] = []
   const heads = list.tHead!
-  const finder = document.createElement('div')
+  const finder = barOver($(body)!)
   const narrower = document.createElement('div')
-  finder.id = `${body}-searchbar`
-  finder.className = narrower.className = 'cat-toolbar no-print'
-  draw(
-    finder,
+  narrower.className = finder.className
+  const isShared = finder.childElementCount > 0
+  finder.insertAdjacentHTML(
+    'afterbegin',
     html`${
       search &&
       html`<label class="find"><i data-ic=search></i>
       <input type="search" placeholder="${search}" aria-label="${search}" autocomplete="off"></label>`
     }
-      <button type="button" class="mini end" title="Download all that this list finds as a spreadsheet (CSV)">${pictured('⬇ Export CSV')}</button>`,
+      <button type="button" class="mini${!isShared && ' end'}" data-export title="Download all that this list finds as a spreadsheet (CSV)">${pictured('⬇ Export CSV')}</button>`
+      .text,
   )
   draw(
     narrower,
     html`<div class="chips" role="group" aria-label="Filter"></div>${beside && html`<div class="end" id="${beside}"></div>`}`,
   )
   const bar = narrower.querySelector<HTMLElement>('.chips')!
-  list.before(finder, narrower)
+  finder.after(narrower)
 
   heads.addEventListener('click', ({ target }) => {
     const { sort } = (target as Element).closest<HTMLElement>('[data-sort]')?.dataset ?? {}
@@ -64,7 +66,7 @@ export function mountTools<Row>(
   finder.querySelector('input')?.addEventListener('input', ({ target }) => {
     narrow({ search: (target as HTMLInputElement).value.trim() })
   })
-  const exporter = finder.querySelector('button')!
+  const exporter = finder.querySelector<HTMLElement>('[data-export]')!
   exporter.addEventListener('click', () => busy(exporter, exportAll))
   bar.addEventListener('click', ({ target }) => {
     const { filter } = (target as Element).closest<HTMLElement>('[data-filter]')?.dataset ?? {}
@@ -108,6 +110,18 @@ export function mountTools<Row>(
       }
     },
   }
+}
+
+/** The bar over a list, for its search and for what is added to it. */
+export function barOver(body: HTMLElement): HTMLElement {
+  const id = `${body.id}-searchbar`
+  const known = $(id)
+  if (known) return known
+  const bar = document.createElement('div')
+  bar.id = id
+  bar.className = 'cat-toolbar no-print'
+  body.closest('table')!.before(bar)
+  return bar
 }
 
 function head<Row>({ head: name, as = '', sort }: Column<Row>): Markup {
