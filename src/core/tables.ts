@@ -1897,8 +1897,8 @@ export interface Database {
       list_items: { Args: { p_owner: string | null }; Returns: Json }
       list_paid_time: { Args: { p_employer: string | null }; Returns: Json }
       list_projects: { Args: { p_employer: string | null }; Returns: Json }
-      list_receipts: { Args: { p_owner: string | null; p_most?: number | null }; Returns: Json }
-      list_received: { Args: { p_owner: string | null; p_most?: number | null }; Returns: Json }
+      list_receipts: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      list_received: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_time_entries: { Args: { p_employer: string | null; p_from?: string | null; p_until?: string | null; p_worker?: string | null }; Returns: Json }
       list_unreviewed_movements: { Args: Record<PropertyKey, never>; Returns: Json }
       list_worker_payments: { Args: { p_employer: string | null }; Returns: Json }
@@ -1948,6 +1948,7 @@ export interface Database {
       receipt_price_check: { Args: { p_lines: Json | null }; Returns: Json }
       receipts_owing: { Args: Record<PropertyKey, never>; Returns: ({ worker: string | null; name: string | null; receipts: number | null; amount: number | null })[] }
       receive_order_line: { Args: { p_line: string | null; p_location: string | null; p_qty: number | null; p_unit_cost?: number | null; p_id?: string | null }; Returns: string | null }
+      received_sums: { Args: { p_owner: string | null }; Returns: Json }
       record_invoice_payment: { Args: { p_invoice: string | null; p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null; p_before?: number | null }; Returns: undefined }
       referrer_brand: { Args: { p_user: string | null }; Returns: Json }
       refresh_po_status: { Args: { p_po: string | null }; Returns: string | null }
