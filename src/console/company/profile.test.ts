@@ -69,6 +69,10 @@ test('taxes and provinces follow the country', async () => {
   await page.getByText('Saved ✓ Amounts are in GBP from now on').waitFor()
   expect(await stored()).toMatchObject({ country: 'United Kingdom', gst_rate: '20', pst_rate: '0', currency: 'GBP' })
   await expect.poll(() => page.locator('#balance').textContent()).toMatch(/^£/)
+  // A slip of the pen moves nobody.
+  await country.fill('Untied Kingdom')
+  await save(page).click()
+  await expect.poll(stored).toMatchObject({ country: 'Untied Kingdom', currency: 'GBP' })
 })
 
 test('settings that could not be read can’t be overwritten', async () => {
