@@ -36,7 +36,7 @@ const receipts = table<Receipt>({
       head: 'Receipt',
       text: ({ number }) => number,
       cell: ({ number }) => html`<b>${number || '—'}</b>`,
-      as: 'ac-lead',
+      as: 'id ac-lead',
       sort: 'number',
     },
     {
