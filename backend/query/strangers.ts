@@ -9,7 +9,9 @@ import type { Query } from './service'
 export function limitLength({ request, caller, sender, database }: Query): void {
   if (caller.role === 'service_role' || request.method === 'GET' || request.method === 'HEAD') return
   const isStranger = caller.role === 'anon'
-  const length = Number(request.headers.get('content-length') ?? (isStranger ? LARGEST_FROM_STRANGERS : LARGEST))
+  // A deletion has no body. One that doesn't say how long it is may be of any length.
+  const unknown = request.headers.has('transfer-encoding') ? (isStranger ? LARGEST_FROM_STRANGERS : LARGEST) : 0
+  const length = Number(request.headers.get('content-length') ?? unknown)
   // The smallest row takes its room, too.
   const cost = Math.max(length, 2000)
   const limit = isStranger

@@ -3,9 +3,9 @@
 create table if not exists billed_items (
   invoice_id uuid not null,
   owner uuid not null references private.profiles on delete cascade,
-  -- A visit is a job that somebody went to, a service visit one date of a plan. Deposits and the invoice of the rest are of an
-  -- estimate, draws of a project.
-  kind text not null check (kind in ('shift', 'expense', 'order_line', 'visit', 'service_visit', 'change_order', 'draw',
+  -- A job is billed whole when it is a one-time visit, and a project by its draws. A visit is one day of a plan. Deposits and the
+  -- invoice of the rest are of an estimate.
+  kind text not null check (kind in ('shift', 'expense', 'order_line', 'job', 'visit', 'change_order', 'draw',
     'deposit', 'estimate', 'callback')),
   record uuid not null,
   -- which line of a work order
@@ -40,18 +40,18 @@ language sql stable security definer set search_path = public as $$
   select coalesce(sum(amount), 0) from billed_items b where b.record = billed_of.record and kind = any (kinds) and stands
 $$;
 
--- The invoice that asks for a visit: its own, or that of the estimate which it was planned from.
-create or replace function wf.invoice_of_visit(job uuid) returns uuid language sql stable as $$
+-- The invoice that asks for a one-time visit: its own, or that of the estimate which it was planned from.
+create or replace function wf.invoice_of_job(job uuid) returns uuid language sql stable as $$
   select coalesce(
-    (select invoice_id from public.billed_items where kind = 'visit' and record = job and stands),
+    (select invoice_id from public.billed_items where kind = 'job' and record = job and stands),
     (select b.invoice_id from private.jobs j join public.billed_items b on b.record = j.source_estimate_id
       where j.id = job and b.kind = 'estimate' and b.stands))
 $$;
 
--- The invoices of some visits, for who may read them.
-create or replace function visit_invoices(p_jobs uuid[]) returns table (job_id uuid, id uuid, number text, amount numeric, status text)
+-- The invoices of some one-time visits, for who may read them.
+create or replace function job_invoices(p_jobs uuid[]) returns table (job_id uuid, id uuid, number text, amount numeric, status text)
 language sql stable as $$
-  select job, i.id, i.number, i.amount, i.status from unnest(p_jobs) job join invoices i on i.id = wf.invoice_of_visit(job)
+  select job, i.id, i.number, i.amount, i.status from unnest(p_jobs) job join invoices i on i.id = wf.invoice_of_job(job)
 $$;
 
 -- Whatever changes in the book shows on the records in the same step. `changed` are the rows after an insert or update, and those
@@ -65,7 +65,7 @@ begin
   update expenses e set billed = stands and not gone, billed_invoice = case when stands and not gone then invoice_id end
   from changed where kind = 'expense' and record = e.id and (stands or not gone);
   update service_visits v set invoiced = stands and not gone
-  from changed where kind = 'service_visit' and record = v.id and (stands or not gone);
+  from changed where kind = 'visit' and record = v.id and (stands or not gone);
   update callbacks c set invoice_id = case when stands and not gone then changed.invoice_id end
   from changed where kind = 'callback' and record = c.id and (stands or not gone);
   perform wf.mark_order(record, array_agg(invoice_id)) from changed where kind = 'order_line' group by record;
@@ -170,26 +170,26 @@ create or replace trigger follow_correction after update of amount on invoices f
   when (old.amount is distinct from new.amount) execute function wf.follow_correction();
 
 -- Whoever writes an invoice by hand and says which visit it is for has billed that visit, unless it is billed already.
-create or replace function wf.claim_visit(invoice invoices) returns void language plpgsql security definer set search_path = public as $$
+create or replace function wf.claim_job(invoice invoices) returns void language plpgsql security definer set search_path = public as $$
 begin
-  if exists (select from private.jobs where id = invoice.job_id and visit_no is not null) and wf.invoice_of_visit(invoice.job_id) is null
+  if exists (select from private.jobs where id = invoice.job_id and visit_no is not null) and wf.invoice_of_job(invoice.job_id) is null
     and not exists (select from billed_items where invoice_id = invoice.id)
   then
-    perform wf.bill(invoice, 'visit', invoice.job_id, wf.net_of(invoice));
+    perform wf.bill(invoice, 'job', invoice.job_id, wf.net_of(invoice));
   end if;
 end $$;
-create or replace function wf.follow_named_visit() returns trigger language plpgsql security definer set search_path = public as $$
+create or replace function wf.follow_named_job() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   if tg_op = 'UPDATE' then
-    delete from billed_items where invoice_id = new.id and kind = 'visit' and record = old.job_id;
+    delete from billed_items where invoice_id = new.id and kind = 'job' and record = old.job_id;
   end if;
-  perform wf.claim_visit(new);
+  perform wf.claim_job(new);
   return null;
 end $$;
-create or replace trigger name_visit after insert on invoices for each row
-  when (new.job_id is not null and current_user = 'authenticated') execute function wf.follow_named_visit();
-create or replace trigger name_other_visit after update of job_id on invoices for each row
-  when (old.job_id is distinct from new.job_id) execute function wf.follow_named_visit();
+create or replace trigger name_job after insert on invoices for each row
+  when (new.job_id is not null and current_user = 'authenticated') execute function wf.follow_named_job();
+create or replace trigger name_other_job after update of job_id on invoices for each row
+  when (old.job_id is distinct from new.job_id) execute function wf.follow_named_job();
 
-revoke execute on function wf.bill, wf.billed_of, wf.claim_visit, wf.mark_order, wf.mark_estimate, wf.mark_contract
+revoke execute on function wf.bill, wf.billed_of, wf.claim_job, wf.mark_order, wf.mark_estimate, wf.mark_contract
   from public, anon, authenticated;

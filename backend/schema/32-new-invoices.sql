@@ -143,7 +143,7 @@ begin
       draft.number := null;
     end if;
     made := wf.make_invoice(draft);
-    perform wf.claim_visit(made);
+    perform wf.claim_job(made);
   end if;
   return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount, 'due_on', made.due_on);
 end $$;

@@ -155,7 +155,7 @@ begin
     from jsonb_array_elements(draft.line_items) with ordinality as lines (line, place) where p_visits[place] = any (free);
     made := wf.make_invoice(draft);
     insert into billed_items (invoice_id, owner, kind, record, amount)
-    select made.id, made.owner, 'service_visit', (line ->> 'visit')::uuid, (line ->> 'amount')::numeric
+    select made.id, made.owner, 'visit', (line ->> 'visit')::uuid, (line ->> 'amount')::numeric
     from jsonb_array_elements(draft.line_items) line;
   end if;
   return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount);
@@ -169,7 +169,7 @@ create or replace function schedule_between(p_business uuid, p_from date, p_to d
       select id, name, customer_name, address, lat, lng, lead_worker, scheduled_date, scheduled_start_time, scheduled_end_time,
         schedule_ack_at, schedule_ack_by, client_confirmed_at, en_route_at, en_route_eta_min, arrived_at, work_done_at, report_at,
         coalesce(report ->> 'notes', '') <> '' or coalesce(report ->> 'materials', '') <> '' as reported, visit_no,
-        (select coalesce(number, 'invoiced') from invoices where id = wf.invoice_of_visit(j.id)) as invoice
+        (select coalesce(number, 'invoiced') from invoices where id = wf.invoice_of_job(j.id)) as invoice
       from jobs j where employer = p_business and active and scheduled_date between p_from and coalesce(p_to, 'infinity')
       order by scheduled_date, scheduled_start_time, id) job),
     'visits', (select coalesce(json_agg(visit), '[]') from (

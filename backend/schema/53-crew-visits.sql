@@ -190,7 +190,7 @@ end $$;
 
 -- The draft invoice of a visit: its price from the catalogue or the contract, and the drives to it. What was billed of the estimate
 -- that it was planned from is taken off, and what it asks for counts to that estimate.
-create or replace function wf.bill_visit(visit private.jobs, invoice uuid) returns invoices
+create or replace function wf.bill_job(visit private.jobs, invoice uuid) returns invoices
 language plpgsql security definer set search_path = public as $$
 declare
   title constant text := coalesce(nullif(visit.name, ''), 'Service visit');
@@ -216,8 +216,8 @@ begin
   billed := wf.billed_of('{deposit}', offer.id);
   -- Earlier visits have used up what was paid ahead for them.
   draft := wf.make_invoice(draft, billed - (select coalesce(sum(b.amount), 0) from billed_items b
-    join private.jobs j on j.id = b.record where j.source_estimate_id = offer.id and b.kind = 'visit' and b.stands));
-  perform wf.bill(draft, 'visit', visit.id, draft.amount - draft.adjustment);
+    join private.jobs j on j.id = b.record where j.source_estimate_id = offer.id and b.kind = 'job' and b.stands));
+  perform wf.bill(draft, 'job', visit.id, draft.amount - draft.adjustment);
   if offer.id is not null then
     perform wf.bill(draft, case when billed + draft.amount > wf.agreed_price(offer) - 0.005 then 'estimate' else 'deposit' end, offer.id, draft.amount);
   end if;
@@ -225,7 +225,7 @@ begin
 end $$;
 
 -- The office's draft invoice of a visit, once. `p_invoice` is the page's own id of it: asked again after a lost answer, it is the same.
-create or replace function bill_visit(p_job uuid, p_invoice uuid) returns jsonb
+create or replace function bill_job(p_job uuid, p_invoice uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   visit private.jobs;
@@ -234,9 +234,9 @@ begin
   select * into visit from private.jobs where id = p_job for update;
   if visit.id is null then raise exception 'this visit has been deleted. Reload the page.'; end if;
   perform wf.require(visit.employer, 'money');
-  select * into made from invoices where id = coalesce(wf.invoice_of_visit(p_job), p_invoice) and owner = visit.employer;
+  select * into made from invoices where id = coalesce(wf.invoice_of_job(p_job), p_invoice) and owner = visit.employer;
   if made.id is null then
-    made := wf.bill_visit(visit, p_invoice);
+    made := wf.bill_job(visit, p_invoice);
   elsif made.id <> p_invoice then
     raise exception 'this visit is on invoice % already. Reload the page to see it.', made.number;
   end if;
@@ -254,9 +254,9 @@ begin
     raise exception 'Your office writes the invoices itself.' using errcode = '42501';
   end if;
   if visit.work_done_at is null then raise exception 'Finish the visit first.' using errcode = '22023'; end if;
-  billed := wf.invoice_of_visit(visit.id);
+  billed := wf.invoice_of_job(visit.id);
   return jsonb_build_object('already', billed is not null, 'number',
-    coalesce((select number from invoices where id = billed), (wf.bill_visit(visit, gen_random_uuid())).number));
+    coalesce((select number from invoices where id = billed), (wf.bill_job(visit, gen_random_uuid())).number));
 end $$;
 
-revoke execute on function wf.hold_visit, wf.customer_of, wf.text_customer, wf.bill_visit from public, anon, authenticated;
+revoke execute on function wf.hold_visit, wf.customer_of, wf.text_customer, wf.bill_job from public, anon, authenticated;

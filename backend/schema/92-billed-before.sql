@@ -47,10 +47,10 @@ begin
   -- Draws belong to their project, and an invoice that says no more than which visit it is for has billed that visit.
   update invoices i set job_id = record from billed_items b where b.invoice_id = i.id and kind = 'draw' and job_id is null;
   insert into billed_items (invoice_id, owner, kind, record, amount)
-  select distinct on (j.id) i.id, i.owner, 'visit', j.id, wf.net_of(i)
+  select distinct on (j.id) i.id, i.owner, 'job', j.id, wf.net_of(i)
   from invoices i join private.jobs j on j.id = i.job_id and coalesce(j.visit_no, j.work_done_at::text) is not null
   where i.status not in ('void', 'cancelled') and not exists (select from billed_items where invoice_id = i.id)
-    and wf.invoice_of_visit(j.id) is null
+    and wf.invoice_of_job(j.id) is null
   order by j.id, i.created_at;
   alter table billed_items enable trigger user;
   alter table invoices enable trigger user;

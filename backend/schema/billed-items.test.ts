@@ -96,8 +96,8 @@ const KINDS: Record<string, Kind> = {
   },
   visit: {
     record: () => job({ scheduled_date: '2026-03-02' }),
-    bill: (p_job, p_invoice) => office.rpc('bill_visit', { p_job, p_invoice }),
-    mark: 'select count(*)::int as mark from visit_invoices(array[$1::uuid])',
+    bill: (p_job, p_invoice) => office.rpc('bill_job', { p_job, p_invoice }),
+    mark: 'select count(*)::int as mark from job_invoices(array[$1::uuid])',
     open: 0,
     billed: 1,
   },
@@ -359,4 +359,44 @@ test('pages and database charge the same taxes, and none to who is exempt', asyn
     expect([settings, await backend.sql(asked, [firm, null])]).toEqual([settings, [{ gst, pst, charged }]])
   }
   expect(await backend.sql(asked, [firm, exempt])).toEqual([{ gst: 0, pst: 0, charged: false }])
+})
+
+test('what was billed before there was a book is taken into it, once, and is free again without its invoice', async () => {
+  const [invoice, draw] = [crypto.randomUUID(), crypto.randomUUID()]
+  await put('invoices', { id: invoice, owner: firm, number: 'OLD-1', amount: 100 })
+  const expense = {
+    client_id: firm,
+    vendor: 'Pipe',
+    amount: 100,
+    spent_on: '2026-03-01',
+    billed: true,
+    billed_invoice: invoice,
+  }
+  const bought = await put('expenses', expense)
+  const lines = JSON.stringify([{ ...line, billed: true, invoice_id: invoice }])
+  const order = await put('work_orders', { employer: firm, status: 'fully_invoiced', line_items: lines })
+  const project = await job({ name: 'Old barn', contract_value: 1000, drawn_amount: 400 })
+  await put('invoices', { id: draw, owner: firm, subject: 'Progress draw — Old barn', amount: 400 })
+
+  const booked = () =>
+    backend.sql('select kind, amount::int from billed_items where invoice_id = any ($1) order by kind', [
+      [invoice, draw],
+    ])
+  const expected = [
+    { kind: 'draw', amount: 400 },
+    { kind: 'expense', amount: 100 },
+    { kind: 'order_line', amount: 100 },
+  ]
+  for (const _time of ['first', 'again']) {
+    await backend.sql('select wf.take_up_billing()')
+    expect(await booked()).toEqual(expected)
+  }
+  const drawn = () => backend.sql('select drawn_amount::int as drawn from private.jobs where id = $1', [project])
+  expect(await drawn()).toEqual([{ drawn: 400 }])
+  await backend.sql('delete from invoices where id = any ($1)', [[invoice, draw]])
+  expect(await drawn()).toEqual([{ drawn: 0 }])
+  expect(await backend.sql('select billed from expenses where id = $1', [bought])).toEqual([{ billed: false }])
+  expect(await backend.sql('select status from work_orders where id = $1', [order])).toEqual([
+    { status: 'pending_review' },
+  ])
 })

@@ -155,7 +155,7 @@ test('a callback is billed once, whoever is faster, and an answer that got lost 
 
 test('a visit to a job is billed once, whoever is faster, and an answer that got lost bills nothing again', async () => {
   const [job] = await backend.sql(`insert into private.jobs (employer, name) values ($1, 'Drain') returning id`, [firm])
-  const billJob = (p_invoice: string, client = office) => client.rpc('bill_visit', { p_job: job!.id, p_invoice })
+  const billJob = (p_invoice: string, client = office) => client.rpc('bill_job', { p_job: job!.id, p_invoice })
   const ids = [crypto.randomUUID(), crypto.randomUUID()]
   for (const who of ['crew', 'other'] as const) {
     expect((await billJob(ids[0]!, backend.client(who))).error?.message, who).toContain('right to do this')

@@ -28,7 +28,7 @@ const OPEN_PROCEDURES = [
   /^approve_time_entries$/,
 ]
 /** Ids that a page makes for a new row. */
-const NEW_IDS = ['bill_visit p_invoice', 'employer_add_managed_worker p_id', 'estimate_to_work_order p_order']
+const NEW_IDS = ['bill_job p_invoice', 'employer_add_managed_worker p_id', 'estimate_to_work_order p_order']
 
 /** Columns that a crew member must not see, and the tables where they are the person's own. */
 const SECRET = /price|cost|amount|rate$|salary|token|contract_value|_total/

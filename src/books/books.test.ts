@@ -182,7 +182,7 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
   )
   await backend.sql(`update invoices set customer_id = null, customer_name = 'D. Whitford' where number = 'INV-000429'`)
 
-  const page = await open('view-customers', { expectedErrors: /bill_visit/ })
+  const page = await open('view-customers', { expectedErrors: /bill_job/ })
   await page.locator('#cu-list-searchbar input').fill('whitford')
   await row(page, 'Dana Whitford').getByRole('button', { name: 'View' }).click()
   const profile = page.locator('#cust-detail-panel')

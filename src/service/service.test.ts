@@ -84,7 +84,7 @@ test('whoever may only look bills nothing by opening the plans, and hears why th
   await backend.sql('update private.jobs set scheduled_date = $1 where id = $2', [day(0), known.visit.id])
   const page = await openPage(backend, `dashboard.html?as=${firm}#view-services`, {
     as: 'affiliate',
-    expectedErrors: /bill_visit/,
+    expectedErrors: /bill_job/,
   })
   await page.getByRole('tab', { name: 'Ready to bill' }).click()
   await page.locator('#svc-bills', { hasText: '$161.00' }).waitFor()

@@ -12,7 +12,7 @@ const begun = new Map<string, string>()
 export async function invoiceVisitJob({ id: job, name }: Pick<Job, 'id' | 'name'>) {
   const id = begun.get(job) ?? uuid()
   begun.set(job, id)
-  const { data, error } = await supa.rpc('bill_visit', { p_job: job, p_invoice: id })
+  const { data, error } = await supa.rpc('bill_job', { p_job: job, p_invoice: id })
   if (error) throw error
   begun.delete(job)
   const { number, amount } = data

@@ -26,7 +26,7 @@ export interface Account {
   /** Names of the jobs that invoices are for. */
   jobNames: Map<string, string>
   /** The jobs whose visit is on an invoice. */
-  billedVisits: Set<string>
+  billedJobs: Set<string>
   schedules: Schedule[]
   visits: ServiceVisit[]
   receipts: Receipt[]

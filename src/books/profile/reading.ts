@@ -18,7 +18,7 @@ export async function readAccount(customer: Customer): Promise<Account> {
     readReceipts(customer),
   ])
   const invoices = [...linked, ...named]
-  const [jobNames, billedVisits, visits] = await Promise.all([
+  const [jobNames, billedJobs, visits] = await Promise.all([
     jobNamesOf(invoices.map(({ job_id }) => job_id)),
     readBilled(jobs.filter(isVisit).map(({ id }) => id)),
     readVisits(schedules.map(({ id }) => id)),
@@ -29,7 +29,7 @@ export async function readAccount(customer: Customer): Promise<Account> {
     estimates: estimates.sort(latestFirst('issued_on')),
     jobs: jobs.sort(latestFirst('created_at')),
     jobNames,
-    billedVisits,
+    billedJobs,
     schedules,
     visits,
     receipts,
@@ -116,7 +116,7 @@ async function readReceipts({ id, name, owner }: Customer) {
 }
 
 async function readBilled(jobs: string[]): Promise<Set<string>> {
-  const answers = await Promise.all(portions(jobs).map((some) => supa.rpc('visit_invoices', { p_jobs: some })))
+  const answers = await Promise.all(portions(jobs).map((some) => supa.rpc('job_invoices', { p_jobs: some })))
   for (const { error } of answers) if (error) throw new Error(error.message)
   return new Set(answers.flatMap(({ data }) => data!.map(({ job_id }) => job_id!)))
 }

@@ -9,7 +9,7 @@ const clock = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-d
 export function visitRows(account: Account): Markup[] {
   return [
     ...account.visits.map((visit) => serviceRow(visit, account)),
-    ...account.jobs.filter(isVisit).map((job) => jobRow(job, account.billedVisits.has(job.id))),
+    ...account.jobs.filter(isVisit).map((job) => jobRow(job, account.billedJobs.has(job.id))),
   ]
 }
 

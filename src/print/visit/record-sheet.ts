@@ -62,7 +62,7 @@ function travelled({ km, amount, count }: Awaited<ReturnType<typeof travelOf>>):
 
 /** Nobody who may not read invoices is told that a visit wasn't billed. */
 async function billing({ id }: Job): Promise<Markup> {
-  const { data, error } = await supa.rpc('visit_invoices', { p_jobs: [id!] })
+  const { data, error } = await supa.rpc('job_invoices', { p_jobs: [id!] })
   const invoice = data?.[0]
   if (invoice) {
     const { number, amount, status } = invoice
