@@ -1823,7 +1823,7 @@ export interface Database {
       bill_callback: { Args: { p_callback: string | null; p_invoice: string | null; p_line: string | null; p_amount: number | null; p_customer?: string | null }; Returns: string | null }
       bill_change_order: { Args: { p_change_order: string | null; p_invoice: string | null }; Returns: Json }
       bill_estimate_deposit: { Args: { p_estimate: string | null; p_pct: number | null; p_invoice?: string | null }; Returns: Json }
-      bill_visit: { Args: { p_job: string | null; p_invoice: string | null }; Returns: Json }
+      bill_job: { Args: { p_job: string | null; p_invoice: string | null }; Returns: Json }
       bill_visits: { Args: { p_invoice: Json | null; p_visits: string[] | null }; Returns: Json }
       bill_work: { Args: { p_invoice: Json | null; p_time: Json | null; p_expenses: Json | null }; Returns: boolean | null }
       budgeted_jobs: { Args: { p_employer: string | null }; Returns: Json }
@@ -1880,6 +1880,7 @@ export interface Database {
       inventory_valuation: { Args: Record<PropertyKey, never>; Returns: Json }
       invoice_sums: { Args: { p_owner: string | null; p_today: string | null }; Returns: Json }
       issue_invoice_receipt: { Args: { p_invoice: string | null }; Returns: undefined }
+      job_invoices: { Args: { p_jobs: string[] | null }; Returns: ({ job_id: string | null; id: string; number: string | null; amount: number | null; status: string | null })[] }
       job_margins: { Args: Record<PropertyKey, never>; Returns: Json }
       job_mileage: { Args: { p_job: string | null }; Returns: ({ km: number | null; amount: number | null })[] }
       job_progress: { Args: { tok: string | null }; Returns: Json }
@@ -1981,7 +1982,6 @@ export interface Database {
       submit_service_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       suggest_classification: { Args: { p_text: string | null }; Returns: Json }
       unbilled_time: { Args: { p_employer: string | null }; Returns: Json }
-      visit_invoices: { Args: { p_jobs: string[] | null }; Returns: ({ job_id: string | null; id: string; number: string | null; amount: number | null; status: string | null })[] }
       visits_to_bill: { Args: { p_business: string | null }; Returns: (Tables['service_visits']['Row'])[] }
       warehouse_crew: { Args: Record<PropertyKey, never>; Returns: Json }
       wh_clock_in: { Args: { p_location: string | null; p_lat?: number | null; p_lng?: number | null }; Returns: undefined }
