@@ -63,6 +63,63 @@ test('a list is narrowed by chips and search and exported as it is shown', async
   expect(await page.innerText('#jobs-searchbar [role=status]')).toBe('No matches.')
 })
 
+test('rows that a page holds are narrowed, sorted, grouped and exported', async () => {
+  const markup = `<main class="main"><div class="panel"><table><thead></thead><tbody id="tools"></tbody></table></div></main>`
+  const page = await workbench(backend, { markup })
+  await page.evaluate(async () => {
+    await load('/src/business/index.ts')
+    const { heldTable } = await load('/src/core/lists/held.ts')
+    const rows = Array.from({ length: 250 }, (_, at) => ({
+      id: `t${at}`,
+      name: `Saw  ${at}`,
+      price: at % 2 ? at : null,
+      state: at < 240 ? 'in' : 'out',
+    }))
+    const list = heldTable({
+      body: 'tools',
+      called: 'tools',
+      columns: [
+        { head: 'Tool', text: ({ name }: { name: string }) => name, sort: 'name' },
+        { head: 'Price', text: ({ price }: { price: number | null }) => price, as: 'num', sort: 'price' },
+      ],
+      search: 'Search tools…',
+      chips: (state: string) => state.toUpperCase(),
+      empty: 'No tools yet.',
+      group: ({ state }: { state: string }) => (state === 'in' ? 'In the shop' : 'On site'),
+    })
+    Object.assign(window, { list, rows })
+    list.show(rows)
+  })
+  const first = () => page.locator('#tools [data-id] td:first-child').first().innerText()
+  const count = () => page.locator('#tools [data-id]').count()
+  const heads = () => page.locator('#tools .grp-hd').allInnerTexts()
+  expect(await page.locator('.chips button').allInnerTexts()).toEqual(['All', 'IN (240)', 'OUT (10)'])
+  await expectAccessible(page, '.panel')
+  expect(await count()).toBeLessThan(250)
+  await page.evaluate(() => window.dispatchEvent(new Event('beforeprint')))
+  expect([await count(), await heads()]).toEqual([250, ['In the shop · 240', 'On site · 10']])
+
+  // Tools without a price are the last on the way up.
+  await page.click('thead >> text=Price')
+  await page.click('thead >> text=Price')
+  expect([await first(), await page.getAttribute('th.num', 'aria-sort')]).toEqual(['Saw 1', 'ascending'])
+  await page.fill('[type=search]', 'saw 24')
+  expect([await count(), await heads()]).toEqual([11, ['In the shop · 1', 'On site · 10']])
+  await page.click('text=OUT (10)')
+  const [download] = await Promise.all([page.waitForEvent('download'), page.click('text=Export CSV')])
+  const lines = (await readFile(await download.path(), 'utf8')).split('\n')
+  expect([lines.length, lines[0], lines[1]]).toEqual([11, '"Tool","Price"', '"Saw  241","241"'])
+
+  // The last one that is out comes back: nobody is left with an empty list.
+  await page.evaluate(() => {
+    const { list, rows } = window as unknown as { list: { show(rows: unknown[]): void }; rows: { state: string }[] }
+    list.show(rows.filter(({ state }) => state === 'in'))
+  })
+  expect([await count(), await page.locator('[aria-pressed=true]').innerText()]).toEqual([1, 'All'])
+  await page.fill('[type=search]', 'hammer')
+  expect(await page.innerText('#tools')).toBe('No matches.')
+})
+
 test('a form opens as a page of its own and gives the view back as it was', async () => {
   const page = await workbench(backend, { markup: MARKUP })
   await page.evaluate(async () => {

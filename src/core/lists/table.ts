@@ -1,49 +1,19 @@
-import { busy } from '../busy'
 import { explain } from '../failure'
-import { today10 } from '../format'
-import { draw, html, type Markup } from '../html'
-import { makeButton } from '../label'
-import { $ } from '../page'
+import { draw, html } from '../html'
 import { toast } from '../toast'
 import { type Declared, type View, view } from '../view'
-import { downloadCSV } from './csv'
+import { drawing, type Shown } from './drawing'
 import { type Asked, MOST, type Portion, readWhole, type Source } from './portions'
 import { redrawRow, replaceRecord } from './rows'
-import { type Chip, mountTools, type Tools } from './tools'
+import { mountTools, type Tools } from './tools'
 
-export interface Column<Row> {
-  /** Names it over the table, on a phone's card and in the export. A column of buttons has no name. */
-  head: string
-  /** What it says, in words: for the export, and for the cell unless that shows more. */
-  text?: (row: Row) => string | number | null | undefined
-  /** What the cell shows; `null` for what stands in the export only. */
-  cell?: ((row: Row) => Markup) | null
-  /** Classes of its cells: how they sit in the table and on a card, see src/styles/tables.css. */
-  as?: string
-  /** The column by which the database sorts when somebody presses the head. */
-  sort?: string
-  /** Whether this page has it. */
-  only?: () => boolean
-}
-
-export interface Listed<Row> extends Pick<Declared<Portion<Row>>, 'id' | 'ofRecord' | 'respond' | 'wire'> {
-  /** Id of the table's body. */
-  body: string
-  /** What its records are called, in messages and in the name of the exported file: "invoices". */
-  called: string
+export interface Listed<Row> extends Shown<Row>, Pick<Declared<Portion<Row>>, 'id' | 'ofRecord' | 'respond' | 'wire'> {
   source: Source<Row>
-  columns: Column<Row>[]
-  /** Begins what the search field says of itself; without it there is no search. */
-  search?: string
-  /** What the list can be narrowed to, or how to name a state where there is a chip for each that occurs. */
-  chips?: Chip[] | ((state: string) => string)
-  all?: string
-  /** Id of a place for more buttons, beside the chips. */
-  beside?: string
-  /** What a list without any record says. */
-  empty: string
-  /** Marks rows that wait for somebody. */
-  flagged?: (row: Row) => boolean
+  /**
+   * How many records are in each state is counted with the rows. Over hundreds of thousands that takes longer than to read the
+   * rows: such a list has them counted "apart", while people read, or "never".
+   */
+  counted?: 'apart' | 'never'
   /** Runs when a record was changed, and whenever all are read: for what else follows from them. */
   changed?: (business: string) => unknown
 }
@@ -87,15 +57,14 @@ const PORTION = 100
  *   $$;
  */
 export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Row> {
-  const { id, ofRecord, respond, called, source, columns, changed } = listed
-  const here = () => columns.filter(({ only }) => !only || only())
-  const shown = () => here().filter(({ cell }) => cell !== null)
-  const body = () => $(listed.body)
+  const { id, ofRecord, respond, called, source, changed } = listed
+  const { body, shown, row, nothing, save } = drawing(listed)
+  const counted = Boolean(listed.chips) && !listed.counted
   /** What people narrowed it to, and how they sorted it. */
   let asked: Asked = {}
   let fromTop = false
   let tools: Tools | undefined
-  let more: HTMLButtonElement | undefined
+  let place: HTMLElement | null = null
 
   const self: View<Portion<Row>> = view<Portion<Row>>({
     id,
@@ -105,13 +74,14 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
       const before = self.data
       if (!fromTop) changed?.(business)
       // Who has scrolled down stays there when all is read again. A search changes no counts.
-      const length = fromTop ? 0 : (before?.rows.length ?? 0)
-      const counted = Boolean(listed.chips) && !(fromTop && before)
-      const portion = await source(business, { ...asked, most: Math.min(MOST, Math.max(PORTION, length)), counted })
-      return counted ? portion : { ...portion, counts: before?.counts }
+      const isSearch = fromTop && before
+      const most = Math.min(MOST, Math.max(PORTION, fromTop ? 0 : (before?.rows.length ?? 0)))
+      const portion = await source(business, { ...asked, most, counted: counted && !isSearch })
+      if (!isSearch) countApart(business)
+      return { ...portion, counts: portion.counts ?? self.data?.counts }
     },
     draw(portion) {
-      draw(body(), html`${portion.rows.map(row)}${portion.rows.length === 0 && note(nothing())}`)
+      draw(body(), portion.rows.length ? html`${portion.rows.map(row)}` : nothing(asked))
       settle(portion)
     },
     blank: () => body()?.replaceChildren(),
@@ -122,37 +92,36 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
     },
     async renew(record, portion) {
       changed?.(self.business)
-      const { rows, counts } = await source(self.business, { id: record, counted: Boolean(listed.chips) })
+      const { rows, counts } = await source(self.business, { id: record, counted })
       const now = rows.find(isAskedFor) ?? null
       replaceRecord(portion.rows, record, now)
-      portion.counts = counts
+      portion.counts = counts ?? portion.counts
+      countApart(self.business)
       if (now && redrawRow(body(), record, row(now))) settle(portion)
       else self.redraw()
     },
   })
-
-  function row(record: Row): Markup {
-    const cells = shown().map(({ text, cell, as }) => {
-      const said = text?.(record)
-      return html`<td class="${as}"${as?.includes('clip') && html` title="${said}"`}>${cell ? cell(record) : (said ?? '—') || '—'}</td>`
-    })
-    return html`<tr data-id="${record.id}"${listed.flagged?.(record) && html` class="flagged"`}>${cells}</tr>`
-  }
-
-  const note = (text: string) => html`<tr data-nohit><td colspan="${shown().length}">${text}</td></tr>`
-
-  function nothing(): string {
-    if (asked.search) return 'No matches.'
-    return asked.states ? `No ${called} in this filter.` : listed.empty
-  }
 
   /** A record that was changed may have left what the list is narrowed to. */
   const isAskedFor = (record: Row & { state?: string | null }) =>
     !asked.states || asked.states.includes(record.state ?? '')
 
   function settle(portion: Portion<Row>): void {
-    more!.hidden = !portion.next
+    tools!.offerMore(Boolean(portion.next))
     tools!.show(portion.counts ?? {}, asked)
+  }
+
+  async function countApart(business: string): Promise<void> {
+    if (!listed.chips || listed.counted !== 'apart') return
+    try {
+      const { counts } = await source(business, { most: 0, counted: true })
+      if (business !== self.business || !self.data) return
+      self.data.counts = counts
+      settle(self.data)
+    } catch (error) {
+      // The chips narrow the list without numbers, too.
+      console.warn(error)
+    }
   }
 
   /** What is asked for goes out at once. While an answer is on its way, only the latest wish waits for it. */
@@ -174,41 +143,27 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
     isNarrowing = false
   }
 
-  const end = new IntersectionObserver(([place]) => place!.isIntersecting && readMore(), { rootMargin: '800px' })
   async function readMore(): Promise<void> {
     const portion = self.data
     if (!portion?.next) return
-    await busy(more, async () => {
-      try {
-        const { rows, next } = await source(self.business, { ...asked, after: portion.next, most: PORTION })
-        // Whatever was read meanwhile is newer.
-        if (self.data !== portion) return
-        portion.rows.push(...rows)
-        portion.next = next
-        body()!.insertAdjacentHTML('beforeend', rows.map((record) => row(record).text).join(''))
-        settle(portion)
-        // It tells again where it stands: a short portion may leave it in sight.
-        end.unobserve(more!)
-        end.observe(more!)
-      } catch (error) {
-        toast(`More ${called} could not be loaded: ${explain((error as Error).message)}`)
-      }
-    })
+    try {
+      const { rows, next } = await source(self.business, { ...asked, after: portion.next, most: PORTION })
+      // Whatever was read meanwhile is newer.
+      if (self.data !== portion) return
+      portion.rows.push(...rows)
+      portion.next = next
+      body()!.insertAdjacentHTML('beforeend', html`${rows.map(row)}`.text)
+      settle(portion)
+    } catch (error) {
+      toast(`More ${called} could not be loaded: ${explain((error as Error).message)}`)
+    }
   }
 
   /** All that the list is narrowed to, also what nobody has scrolled to yet. */
   async function exportAll(): Promise<void> {
     try {
       const { search, states, sort, up } = asked
-      const rows = await readWhole(source, self.business, { search, states, sort, up })
-      const told = here().filter(({ text }) => text)
-      // In the language in which they stand over the table.
-      const heads = [...body()!.closest('table')!.tHead!.rows[0]!.cells].map(({ textContent }) => textContent!.trim())
-      const named = told.map((column) => heads[shown().indexOf(column)] ?? column.head)
-      downloadCSV(`${called.replaceAll(' ', '-')}-${today10()}.csv`, [
-        named,
-        ...rows.map((record) => told.map(({ text }) => text!(record))),
-      ])
+      save(await readWhole(source, self.business, { search, states, sort, up }))
     } catch (error) {
       toast(`Your ${called} could not be exported: ${explain((error as Error).message)}`)
     }
@@ -216,20 +171,12 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
 
   /** Heads, search and chips stand before anything is read. */
   function mount(): void {
-    const list = body()?.closest('table')
-    if (!list) return
-    // Only now a page may know which columns it has.
-    if (more?.isConnected) {
-      tools!.drawHeads(shown())
-      return
-    }
-    tools = mountTools(list, listed, { narrow, exportAll })
-    tools.drawHeads(shown())
-    more = makeButton('Show more', 'btn bare full no-print')
-    more.hidden = true
-    more.addEventListener('click', readMore)
-    list.after(more)
-    end.observe(more)
+    const now = body()
+    if (!now?.closest('table')) return
+    if (now !== place) tools = mountTools(now, listed, { narrow, readMore, exportAll })
+    place = now
+    // Only when it is shown a page may know which columns it has.
+    tools!.drawHeads(shown())
   }
 
   mount()

@@ -1,9 +1,9 @@
 import { busy } from '../busy'
 import { draw, html, type Markup } from '../html'
-import { pictured } from '../label'
+import { makeButton, pictured } from '../label'
 import { $ } from '../page'
+import type { Column, Shown } from './drawing'
 import type { Asked } from './portions'
-import type { Column, Listed } from './table'
 
 /** One thing that a list can be narrowed to. */
 export interface Chip {
@@ -19,23 +19,27 @@ export interface Tools {
   /** Shows how many records there are of each state, and what the list is narrowed to and sorted by. */
   show(counts: Record<string, number>, asked: Asked): void
   choose(chip: string): void
+  /** Tells whether there are more rows. They come by themselves to whoever scrolls down to the end. */
+  offerMore(isThere: boolean): void
 }
 
 interface Actions {
   narrow(wish: Asked): unknown
+  readMore(): unknown
   exportAll(): Promise<void>
 }
 
-/** The heads of a list, and over it the search, the export and the chips. */
+/** The heads of a list, over it the search, the export and the chips, and under it the way to its next rows. */
 export function mountTools<Row>(
-  list: HTMLTableElement,
-  { body, search, chips, all = 'All', beside }: Listed<Row>,
-  { narrow, exportAll }: Actions,
+  body: HTMLElement,
+  { columns, search, chips, all = 'All', beside }: Shown<Row>,
+  { narrow, readMore, exportAll }: Actions,
 ): Tools {
   let chosen = 'all'
   let offered: Chip[] = []
+  const list = body.closest('table')!
   const heads = list.tHead!
-  const finder = barOver($(body)!)
+  const finder = barOver(body)
   const narrower = document.createElement('div')
   narrower.className = finder.className
   const isShared = finder.childElementCount > 0
@@ -46,8 +50,11 @@ export function mountTools<Row>(
       html`<label class="find"><i data-ic=search></i>
       <input type="search" placeholder="${search}" aria-label="${search}" autocomplete="off"></label>`
     }
-      <button type="button" class="mini${!isShared && ' end'}" data-export title="Download all that this list finds as a spreadsheet (CSV)">${pictured('⬇ Export CSV')}</button>`
-      .text,
+      ${
+        // A list without words shows only what can be done.
+        columns.some(({ text }) => text) &&
+        html`<button type="button" class="mini${!isShared && ' end'}" data-export title="Download all that this list finds as a spreadsheet (CSV)">${pictured('⬇ Export CSV')}</button>`
+      }`.text,
   )
   draw(
     narrower,
@@ -66,8 +73,14 @@ export function mountTools<Row>(
   finder.querySelector('input')?.addEventListener('input', ({ target }) => {
     narrow({ search: (target as HTMLInputElement).value.trim() })
   })
-  const exporter = finder.querySelector<HTMLElement>('[data-export]')!
-  exporter.addEventListener('click', () => busy(exporter, exportAll))
+  const exporter = finder.querySelector<HTMLElement>('[data-export]')
+  exporter?.addEventListener('click', () => busy(exporter, exportAll))
+  const more = makeButton('Show more', 'btn bare full no-print')
+  more.hidden = true
+  const go = () => busy(more, readMore)
+  more.addEventListener('click', go)
+  list.after(more)
+  const end = new IntersectionObserver(([place]) => place!.isIntersecting && go(), { rootMargin: '800px' })
   bar.addEventListener('click', ({ target }) => {
     const { filter } = (target as Element).closest<HTMLElement>('[data-filter]')?.dataset ?? {}
     if (filter) choose(filter)
@@ -99,6 +112,12 @@ export function mountTools<Row>(
   drawChips({})
   return {
     choose,
+    offerMore(isThere) {
+      more.hidden = !isThere
+      // It tells again where it stands: a short portion may leave it in sight.
+      end.unobserve(more)
+      end.observe(more)
+    },
     drawHeads: (columns) => draw(heads, html`<tr>${columns.map(head)}</tr>`),
     show(counts, { sort, up }) {
       drawChips(counts)

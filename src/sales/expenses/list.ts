@@ -34,7 +34,7 @@ export const expenses = table<Expense>({
   chips: (category) => `🏷️ ${category}`,
   all: 'All categories',
   empty: 'No expenses yet. Add one above.',
-  flagged: isPending,
+  rowAs: (expense) => isPending(expense) && 'flagged',
   respond: ACTIONS,
   changed: follow,
 })
