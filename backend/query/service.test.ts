@@ -324,9 +324,8 @@ test('nor with a long pattern in a long text, or more rows than anybody has', as
   expect(performance.now() - started).toBeLessThan(2000)
   const many = Array(5001).fill({ owner: idOf('owner'), name: 'Ann' })
   expect((await customers.insert(many)).error?.message).toContain('5000 rows at most')
-  const tasks = Array(5001).fill({ worker: idOf('owner'), title: 'Visit', due_date: '2026-01-05' })
-  const planned = await backend.client('owner').rpc('add_visit_tasks', { p_business: idOf('owner'), p_tasks: tasks })
-  expect(planned.error?.message).toContain('5000 rows at most')
+  const checked = await backend.client('owner').rpc('receipt_price_check', { p_lines: Array(5001).fill({}) })
+  expect(checked.error?.message).toContain('5000 rows at most')
   expect((await customers.select('one:notes, two:notes')).error?.message).toBe('Ask for each column once')
   // Whole texts, as when a customer is looked up by name, may be longer.
   expect((await customers.select('id').ilike('name', notes.slice(0, 300))).data).toHaveLength(1)

@@ -58,6 +58,9 @@ create table if not exists private.jobs (
 );
 -- The marketplace connection that a job came from.
 alter table private.jobs add column if not exists source_connection_id uuid;
+-- What was planned for days before this one counts as settled: nobody wakes up to the visits of years when an older database
+-- learns to keep them in view.
+alter table private.jobs add column if not exists open_since date not null default current_date - 14;
 -- With this a record can name only jobs of its own business.
 create unique index if not exists jobs_of_business on private.jobs (id, employer);
 create unique index if not exists jobs_visit_no on private.jobs (employer, visit_no);

@@ -24,6 +24,10 @@ create table if not exists private.service_schedules (
   unique (id, employer),
   foreign key (customer_id, employer) references private.customers (id, owner) on delete set null (customer_id)
 );
+-- Days before this one count as settled. Nobody wakes up to the visits of years when an older database learns of them.
+alter table private.service_schedules add column if not exists open_since date not null default current_date - 1;
+alter table private.service_schedules alter column start_date set default current_date;
+update private.service_schedules set start_date = created_at::date where start_date is null;
 create index if not exists service_schedules_newest on private.service_schedules (employer, created_at desc);
 create index if not exists service_schedules_worker on private.service_schedules (worker) where active;
 
@@ -66,6 +70,7 @@ create table if not exists service_visits (
   foreign key (schedule_id, employer) references private.service_schedules (id, employer) on delete cascade
 );
 create index if not exists service_visits_day on service_visits (employer, visit_date desc);
+create index if not exists service_visits_open on service_visits (employer) where status in ('planned', 'started');
 create index if not exists service_visits_unbilled on service_visits (employer) where status = 'done' and not invoiced;
 
 alter table service_visits enable row level security;
@@ -98,7 +103,7 @@ declare
   holder uuid;
 begin
   if wf.crew_of() is not null then
-    select coalesce(v.worker, s.worker) into holder from service_schedules s
+    select case when v.status = 'planned' then v.worker else coalesce(v.worker, s.worker) end into holder from service_schedules s
     left join service_visits v on v.schedule_id = s.id and v.visit_date = visit.visit_date
     where s.id = visit.schedule_id;
     if holder is null or holder <> all (wf.selves()) then
@@ -159,67 +164,6 @@ begin
     from jsonb_array_elements(draft.line_items) line;
   end if;
   return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount);
-end $$;
-
--- What is on the schedule from one day to another, or from then on: the dated jobs with what they were billed by, and what
--- happened to planned visits. One answer, because a busy month has thousands.
-create or replace function schedule_between(p_business uuid, p_from date, p_to date) returns json language sql stable as $$
-  select json_strip_nulls(json_build_object(
-    'jobs', (select coalesce(json_agg(job), '[]') from (
-      select id, name, customer_name, address, lat, lng, lead_worker, scheduled_date, scheduled_start_time, scheduled_end_time,
-        schedule_ack_at, schedule_ack_by, client_confirmed_at, en_route_at, en_route_eta_min, arrived_at, work_done_at, report_at,
-        coalesce(report ->> 'notes', '') <> '' or coalesce(report ->> 'materials', '') <> '' as reported, visit_no,
-        (select coalesce(number, 'invoiced') from invoices where id = wf.invoice_of_job(j.id)) as invoice
-      from jobs j where employer = p_business and active and scheduled_date between p_from and coalesce(p_to, 'infinity')
-      order by scheduled_date, scheduled_start_time, id) job),
-    'visits', (select coalesce(json_agg(visit), '[]') from (
-      select v.id, schedule_id, visit_date, moved_to, coalesce(v.worker, s.worker) as worker, status, started_at, completed_at,
-        case when coalesce(photo, photo_before) is not null then true end as pictured
-      from service_visits v join service_schedules s on s.id = schedule_id
-      where v.employer = p_business and (visit_date between p_from and coalesce(p_to, 'infinity')
-        or moved_to between p_from and coalesce(p_to, 'infinity'))
-      order by visit_date, v.id) visit)))
-$$;
-create index if not exists service_visits_moved on service_visits (employer, moved_to) where moved_to is not null;
-
--- How many stops everybody has on each day of a month, and how many of them are done. Visits that are still planned follow from
--- their plans; only those that were moved and never done are over.
-create or replace function month_load(p_business uuid, p_from date, p_to date, p_today date) returns json language sql stable as $$
-  select coalesce(json_agg(load), '[]') from (
-    select day, worker, count(*) as stops, count(*) filter (where done) as done from (
-      select scheduled_date as day, lead_worker as worker, work_done_at is not null as done
-      from jobs where employer = p_business and active and scheduled_date between p_from and p_to
-      union all
-      select coalesce(moved_to, visit_date), coalesce(v.worker, s.worker), status = 'done'
-      from service_visits v join service_schedules s on s.id = schedule_id
-      where v.employer = p_business and (visit_date between p_from and p_to or moved_to between p_from and p_to)
-        and coalesce(moved_to, visit_date) between p_from and p_to
-        and (status <> 'planned' or coalesce(moved_to, visit_date) < p_today)) stop
-    group by day, worker order by day, worker) load
-$$;
-
--- Puts the next visits on the task lists of those who go, each once, however many pages say so. Answers how many are new. The
--- page of somebody who may only look asks, too: there are none then.
-create or replace function add_visit_tasks(p_business uuid, p_tasks jsonb) returns integer language plpgsql as $$
-declare
-  added integer;
-begin
-  if not wf.may(p_business, 'work') then return 0; end if;
-  perform pg_advisory_xact_lock(hashtextextended('visit tasks ' || p_business, 0));
-  with told as (
-    insert into worker_tasks (employer, worker, title, due_date, category, description, status, created_by, origin)
-    select distinct on (worker, title, due_date)
-      p_business, worker, title, due_date, 'Service visit', description, 'open', wf.person(), 'service'
-    from jsonb_populate_recordset(null::worker_tasks, p_tasks) planned
-    where wf.works_for(worker, p_business) and not exists (
-      select from worker_tasks known where known.employer = p_business and known.worker = planned.worker
-        and known.due_date = planned.due_date and known.title = planned.title)
-    returning title, due_date),
-  noted as (
-    insert into admin_audit (action, module, target_type, target_label, owner)
-    select 'auto_from_service', 'task', 'task', title || ' · ' || due_date, p_business from told)
-  select count(*) into added from told;
-  return added;
 end $$;
 
 -- The visits to a customer, the latest first, with what was done there as they would get it by mail. For the page of their account.

@@ -5,14 +5,14 @@
 -- while the caller was there.
 create or replace function my_service_schedules() returns table (
   id uuid, employer uuid, worker uuid, customer_name text, address text, lat numeric, lng numeric, title text, notes text,
-  frequency text, weekday integer, day_of_month integer, start_date date, active boolean)
+  frequency text, weekday integer, day_of_month integer, start_date date, active boolean, open_since date)
 language sql stable security definer set search_path = public as $$
   select s.id, s.employer, s.worker, s.customer_name, s.address, s.lat, s.lng, s.title, s.notes,
-    s.frequency, s.weekday, s.day_of_month, s.start_date, s.active
+    s.frequency, s.weekday, s.day_of_month, s.start_date, s.active, s.open_since
   from private.service_schedules s
   where s.employer = (select wf.crew_of()) and (s.active and s.worker = any ((select wf.selves())::uuid[]) or exists (
     select from service_visits v where v.schedule_id = s.id and v.worker = any ((select wf.selves())::uuid[])
-      and v.visit_date >= current_date - 14 and (s.active or v.status = 'started')))
+      and (v.visit_date >= current_date - 14 or v.status in ('planned', 'started')) and (s.active or v.status = 'started')))
   order by s.created_at, s.id
 $$;
 
@@ -171,7 +171,7 @@ begin
   if visit.report -> 'followup' = 'true' and
     (known -> 'followup', known -> 'followup_note') is distinct from (visit.report -> 'followup', visit.report -> 'followup_note')
   then
-    perform wf.tell_owners(visit.employer, 'Follow-up needed: ' || visit.name,
+    perform wf.tell_office(visit.employer, 'Follow-up needed: ' || visit.name,
       nullif(concat_ws(': ', visit.customer_name, visit.report ->> 'followup_note'), ''), 'view-schedule');
   end if;
   return wf.visit_stamps(visit) || jsonb_build_object('report', visit.report, 'report_at', visit.report_at);

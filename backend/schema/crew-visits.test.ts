@@ -92,9 +92,9 @@ test('the two steps of a report add up, and the second one finishes the visit', 
   expect(await backend.sql('select photo_before from private.jobs where id = $1', [job])).toEqual([
     { photo_before: 'before.jpg' },
   ])
-  expect(await backend.sql(`select body from notifications where title like 'Follow-up needed%'`)).toEqual([
-    { body: 'Dana Whitford: Order a strainer' },
-  ])
+  const told = await backend.sql(`select recipient, body from notifications where title like 'Follow-up needed%'`)
+  const body = 'Dana Whitford: Order a strainer'
+  expect(told).toEqual(expect.arrayContaining(['owner', 'office'].map((who) => ({ recipient: idOf(who), body }))))
   expect((await crew.rpc('worker_visit_report', { p_job: job, p_report: { price: 5 } })).error?.code).toBe('22023')
 })
 

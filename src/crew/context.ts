@@ -10,8 +10,12 @@ import type { Shift } from './shift'
 
 type Tables = Database['public']['Tables']
 export type Profile = Partial<Tables['profiles']['Row']>
-/** `led`: whether the person is its crew lead, as the backend decides. */
-export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'> & Partial<Tables['jobs']['Row']> & { led?: boolean }
+/**
+ * `led`: whether the person is its crew lead, as the backend decides. `settled`: nobody waits any more for what was planned for an
+ * earlier day, though nobody marked it as done.
+ */
+export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'> &
+  Partial<Tables['jobs']['Row']> & { led?: boolean; settled?: boolean | null }
 export type Ticket = Partial<Tables['specialist_endorsements']['Row']>
 export type EmployerSettings = Partial<Tables['client_settings']['Row']> & PayRules
 

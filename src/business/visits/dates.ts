@@ -14,10 +14,14 @@ const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
 
 /** The days on which a plan has a visit, from today on. Nothing is stored of them until something happens to one. */
 export function upcomingVisits(plan: Rhythm, days: number, today = today10()): string[] {
-  const start = plan.start_date || today
+  return visitDays(plan, today, dayAfter(today, days))
+}
+
+/** The days on which a plan has a visit, from one to another. One without a start begins then. */
+export function visitDays(plan: Rhythm, from: string, last: string): string[] {
+  const start = plan.start_date || from
   if (Number.isNaN(Date.parse(start))) return []
-  const first = [start, today].sort()[1]!
-  const last = dayAfter(today, days)
+  const first = [start, from].sort()[1]!
   switch (plan.frequency) {
     case 'weekly':
       return everyDays(7, firstVisit(plan, start), first, last)

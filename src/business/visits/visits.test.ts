@@ -51,18 +51,28 @@ test('how often, in words', () => {
   ])
 })
 
-test('a moved visit takes place on its new day, with whoever was given it, while its planned date is ahead', () => {
-  const plan = { id: 'plan', frequency: 'weekly', weekday: 2, worker: 'ana' }
-  const moved = { schedule_id: 'plan', moved_to: '2026-03-12', worker: 'ben' }
-  const records = [
-    { ...moved, visit_date: '2026-03-04' },
-    { ...moved, visit_date: '2026-02-25' },
-  ]
-  expect(plannedVisits([plan], records, 14, TODAY).map(({ key, day, worker }) => [key, day, worker])).toEqual([
-    ['plan|2026-03-11', '2026-03-11', 'ana'],
-    ['plan|2026-03-04', '2026-03-12', 'ben'],
-    ['plan|2026-03-18', '2026-03-18', 'ana'],
-  ])
+test('what is neither done nor skipped stays in view, on its new day and with whoever was given it', () => {
+  const visit = (visit_date: string, more: object = {}) => ({ schedule_id: 'plan', visit_date, worker: 'ana', ...more })
+  const since = { open_since: '2026-02-18' }
+  for (const [planned, records, more] of [
+    ['03-04, 03-11', []],
+    ['02-18, 02-25, 03-04, 03-11', [], since],
+    ['03-04, 03-11', [visit('2026-02-18', { status: 'done' }), visit('2026-02-25', { status: 'skipped' })], since],
+    // Begun last night, and moved before anybody kept count.
+    ['01-07, 03-03, 03-04, 03-11', [visit('2026-03-03', { status: 'started' }), visit('2026-01-07')]],
+    ['03-05 ben, 03-11', [visit('2026-03-04', { moved_to: '2026-03-05', worker: 'ben' })]],
+    ['03-04, 03-11, 04-30', [visit('2026-02-25', { moved_to: '2026-04-30' })]],
+    ['02-18, 03-04, 03-06, 03-11', [visit('2026-02-25', { moved_to: '2026-03-06', status: 'done' })], since],
+    ['03-03, 03-04, 03-11', [visit('2026-04-01', { moved_to: '2026-03-03' }), visit('2026-04-08')]],
+    ['03-04 nobody, 03-11', [visit('2026-03-04', { worker: null })]],
+    ['03-04', [visit('2026-03-04', { status: 'started' }), visit('2026-03-11')], { active: false }],
+  ] as [string, ReturnType<typeof visit>[], object?][]) {
+    const plan = { id: 'plan', frequency: 'weekly', weekday: 2, worker: 'ana', ...more }
+    const shown = plannedVisits([plan], records, 7, TODAY).map(
+      ({ day, worker }) => day.slice(5) + (worker === 'ana' ? '' : ` ${worker ?? 'nobody'}`),
+    )
+    expect(shown.join(', ')).toBe(planned)
+  }
 })
 
 test('finished visits are billed by customer, each at its own price or its plan’s', () => {

@@ -10,7 +10,7 @@ const names = (entries: Entry[]) =>
   entries.map((entry) => ('job' in entry ? entry.job.name : entry.task.title)).join(', ')
 
 test('the day and the week ahead, timed work first, then jobs before tasks', () => {
-  const { today, ahead, finished, sites } = agendaOf(
+  const { left, today, ahead, finished, sites } = agendaOf(
     [
       job('any time', '2026-03-04'),
       job('afternoon', '2026-03-04', { scheduled_start_time: '13:00' }),
@@ -18,6 +18,8 @@ test('the day and the week ahead, timed work first, then jobs before tasks', () 
       job('in a week', '2026-03-11'),
       job('later', '2026-03-12'),
       job('never done', '2026-03-03'),
+      job('on site at midnight', '2026-03-02', { arrived_at: '2026-03-03T04:00:00Z' }),
+      job('billed since', '2026-03-03', { settled: true }),
       job('just finished', '2026-03-01', { work_done_at: '2026-03-01T20:00:00Z' }),
       job('long finished', '2026-02-28', { work_done_at: '2026-03-01T10:00:00Z' }),
       job('site', null),
@@ -31,6 +33,10 @@ test('the day and the week ahead, timed work first, then jobs before tasks', () 
     ],
     NOW,
   )
+  expect(left.map(({ day, entries }) => `${day}: ${names(entries)}`)).toEqual([
+    '2026-03-02: on site at midnight',
+    '2026-03-03: never done, late',
+  ])
   expect(names(today)).toBe('morning, afternoon, any time, sweep')
   expect(ahead.map(({ day, entries }) => `${day}: ${names(entries)}`)).toEqual(['2026-03-11: in a week, call'])
   expect([finished, sites].map((jobs) => jobs.map(({ name }) => name))).toEqual([['just finished'], ['site']])
@@ -45,6 +51,7 @@ test('the next job is the one that was begun, whatever its day', () => {
   ]
   expect(next(done, planned, ahead)).toBe('planned')
   expect(next(done, planned, { ...ahead, en_route_at: '2026-03-04T11:00:00Z' })).toBe('ahead')
+  expect(next(planned, job('last night', '2026-03-03', { arrived_at: '2026-03-04T04:00:00Z' }))).toBe('last night')
   expect(next(done, ahead)).toBeUndefined()
 })
 

@@ -1,6 +1,7 @@
 import { dayAfter } from '../../business/calendar'
 import { agendaSort } from '../../business/route'
 import { today10 } from '../../core/format'
+import { grouped } from '../../core/lists/grouped'
 import type { Job, Task } from './crew'
 
 const DAYS_AHEAD = 7
@@ -10,6 +11,8 @@ const ADJUSTABLE = 3 * 86_400_000
 export type Entry = { start?: string | null; job: Job } | { start?: undefined; task: Task }
 
 export interface Agenda {
+  /** What was planned for an earlier day and is neither done nor called off: nobody loses sight of it at midnight. */
+  left: { day: string; entries: Entry[] }[]
   today: Entry[]
   ahead: { day: string; entries: Entry[] }[]
   finished: Job[]
@@ -27,7 +30,15 @@ export function agendaOf(jobs: Job[], tasks: Task[], now = new Date()): Agenda {
       ...open.filter(({ due_date }) => due_date === day).map((task) => ({ task })),
     ])
   const ahead = Array.from({ length: DAYS_AHEAD }, (_, index) => dayAfter(today, index + 1))
+  const late = [
+    ...jobs.filter((job) => isLeft(job, today)).map((job) => ({ day: job.scheduled_date!, entry: { job } })),
+    ...open
+      .filter(({ due_date }) => due_date && due_date < today)
+      .map((task) => ({ day: task.due_date!, entry: { task } })),
+  ]
+  const daysLate = grouped(late, ({ day }) => day)
   return {
+    left: [...daysLate.keys()].sort().map((day) => ({ day, entries: daysLate.get(day)!.map(({ entry }) => entry) })),
     today: on(today),
     ahead: ahead.map((day) => ({ day, entries: on(day) })).filter(({ entries }) => entries.length > 0),
     finished: jobs.filter(
@@ -38,11 +49,16 @@ export function agendaOf(jobs: Job[], tasks: Task[], now = new Date()): Agenda {
   }
 }
 
+/** Whether a job of an earlier day is still to be done. */
+export function isLeft({ scheduled_date: day, work_done_at, settled }: Job, today: string): boolean {
+  return Boolean(day && day < today) && !work_done_at && !settled
+}
+
 /** The job that somebody is at, or else the next one of today. */
-export function nextJob({ today, ahead }: Agenda): Job | undefined {
+export function nextJob({ left, today, ahead }: Agenda): Job | undefined {
   const jobsIn = (entries: Entry[]) => entries.flatMap((entry) => ('job' in entry ? entry.job : []))
   const ofToday = jobsIn(today)
-  const begun = [...ofToday, ...jobsIn(ahead.flatMap(({ entries }) => entries))].find((job) =>
+  const begun = [...ofToday, ...jobsIn([...left, ...ahead].flatMap(({ entries }) => entries))].find((job) =>
     ['en route', 'on site'].includes(stageOf(job)),
   )
   return begun ?? ofToday.find((job) => stageOf(job) === 'planned')

@@ -1,29 +1,15 @@
 import { dayAfter } from '../../business/calendar'
-import { type Rhythm, upcomingVisits, weekdayOf } from '../../business/visits/dates'
+import { daysBetween, weekdayOf } from '../../business/visits/dates'
+import { isOpen, plannedVisits, visitAt } from '../../business/visits/planned'
 import { today10 } from '../../core/format'
+import { grouped } from '../../core/lists/grouped'
 import type { Job } from './crew'
-
-/** As far ahead as the visits of a service plan are shown. */
-const DAYS_AHEAD = 45
-
-export interface Plan extends Rhythm {
-  id: string
-  title?: string | null
-  customer_name?: string | null
-}
-
-export interface Visit {
-  schedule_id: string
-  visit_date: string
-  status: string | null
-}
+import type { Plan, Stop, Visit } from './route'
 
 export interface Day {
   date: string
   jobs: Job[]
-  /** What became of visits of service plans, and the plans that have one still to come. */
-  visits: { visit: Visit; plan: Plan | undefined }[]
-  expected: Plan[]
+  visits: Stop[]
   count: number
   done: number
 }
@@ -37,30 +23,42 @@ export function monthAt(offset: number, now = new Date()): { first: string; end:
 /** The days before a month's first in its week, which begins on Monday. */
 export const daysBefore = (first: string) => weekdayOf(first)
 
-/** The days of a month with the person's work on each. A past visit that nobody recorded isn't counted. */
+/** The days of a month with the person's work on each: what was done, what is planned, and what was left open. */
 export function daysOf(
   { first, end }: { first: string; end: string },
-  { jobs, plans, visits }: { jobs: Job[]; plans: Plan[]; visits: Visit[] },
+  { jobs, plans, visits, person }: { jobs: Job[]; plans: Plan[]; visits: Visit[]; person: string },
   today = today10(),
 ): Day[] {
-  const coming = plans.map((plan) => ({ plan, dates: new Set(upcomingVisits(plan, DAYS_AHEAD, today)) }))
+  const stops = [
+    ...settledBefore(today, plans, visits),
+    ...plannedVisits(plans, visits, daysBetween(today, end), today),
+  ]
+  const theirs = grouped(
+    stops.filter(({ worker }) => worker === person),
+    ({ day }) => day,
+  )
   const days: Day[] = []
   for (let date = first; date < end; date = dayAfter(date)) {
     const own = jobs.filter(({ scheduled_date }) => scheduled_date === date)
-    const happened = visits
-      .filter(({ visit_date }) => visit_date === date)
-      .map((visit) => ({ visit, plan: plans.find(({ id }) => id === visit.schedule_id) }))
-    const expected = coming.filter(({ dates }) => dates.has(date)).map(({ plan }) => plan)
+    const visits = theirs.get(date) ?? []
     days.push({
       date,
       jobs: own,
-      visits: happened,
-      expected: expected.filter((plan) => !happened.some((one) => one.plan === plan)),
-      count: own.length + (happened.length || expected.length),
+      visits,
+      count: own.length + visits.length,
       done:
         own.filter(({ work_done_at }) => work_done_at).length +
-        happened.filter(({ visit }) => visit.status === 'done').length,
+        visits.filter(({ record }) => record?.status === 'done').length,
     })
   }
   return days
+}
+
+function settledBefore(today: string, plans: Plan[], visits: Visit[]): Stop[] {
+  const byId = new Map(plans.map((plan) => [plan.id, plan]))
+  const settled = visits.flatMap((record) => {
+    const plan = byId.get(record.schedule_id)
+    return plan && !isOpen({ record }) ? visitAt(plan, record.visit_date, record) : []
+  })
+  return settled.filter(({ day }) => day < today)
 }

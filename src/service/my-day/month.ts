@@ -6,9 +6,11 @@ import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
 import { stageOf } from './agenda'
-import { type Day, daysBefore, daysOf, monthAt, type Plan, type Visit } from './calendar'
+import { type Day, daysBefore, daysOf, monthAt } from './calendar'
 import { crew, type Job } from './crew'
 import { directions, recordButton, reportButton } from './job-card'
+import { knownRound, VISITS } from './round'
+import { type Plan, type Stop, type Visit, withLater } from './route'
 
 /** Months from this one; the month stays open and where it is while the page lives. */
 let offset = 0
@@ -24,9 +26,9 @@ interface Recurring {
 export const month = view<Recurring>({
   id: 'wk-month',
   ofRecord: true,
-  read: (person) => readRecurring(person).catch(() => ({ plans: [], visits: [], unread: true })),
+  read: () => readRecurring().catch(() => ({ plans: [], visits: [], unread: true })),
   draw(recurring, element) {
-    const days = daysOf(monthAt(offset), { ...recurring, jobs: crew().myJobs })
+    const days = daysOf(monthAt(offset), { ...recurring, jobs: crew().myJobs, person: crew().user.id })
     draw(element, calendar(days, recurring.unread))
   },
   respond: {
@@ -54,26 +56,21 @@ function turn(by: number): Promise<void> {
   return month.load()
 }
 
-async function readRecurring(person: string): Promise<Recurring> {
+/** The person's round as the phone knows it, and what was settled in the month. */
+async function readRecurring(): Promise<Recurring> {
+  const { plans, visits } = await knownRound()
+  if (!plans.length) return { plans, visits }
   const { first, end } = monthAt(offset)
-  const plans = await supa
-    .from('service_schedules')
-    .select('id, title, customer_name, frequency, weekday, day_of_month, start_date')
-    .eq('worker', person)
-    .eq('active', true)
-    .throwOnError()
-  if (!plans.data.length) return { plans: [], visits: [] }
-  const visits = await supa
-    .from('crew_service_visits')
-    .select('schedule_id, visit_date, status')
+  const settled = await supa
+    .from(VISITS)
+    .select('schedule_id, visit_date, moved_to, worker, status')
     .in(
       'schedule_id',
-      plans.data.map(({ id }) => id),
+      plans.map(({ id }) => id),
     )
-    .gte('visit_date', first)
-    .lt('visit_date', end)
+    .or(`and(visit_date.gte.${first},visit_date.lt.${end}),and(moved_to.gte.${first},moved_to.lt.${end})`)
     .throwOnError()
-  return { plans: plans.data, visits: visits.data as Visit[] }
+  return { plans, visits: withLater(settled.data as Visit[], visits) }
 }
 
 const WEEK = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
@@ -97,16 +94,17 @@ function cell({ date, count, done }: Day): Markup {
     ${count > 0 && html`<small>${count}${done > 0 && html` · <i>${done} ✓</i>`}</small>`}</button>`
 }
 
-function dayList({ date, jobs, visits, expected }: Day): Markup {
-  const service = (plan: Plan | undefined, tone: string, state: string) =>
-    html`<li><div data-no-tr><b>${plan?.title || 'Service visit'}</b><small>${plan?.customer_name}</small></div><span class="pill ${tone}">${state}</span></li>`
-  const tones: Record<string, string> = { done: 'paid', skipped: 'overdue' }
-  const lines = [
-    ...jobs.map(jobLine),
-    ...visits.map(({ visit: { status }, plan }) => service(plan, tones[status ?? ''] ?? 'unpaid', status || 'planned')),
-    ...expected.map((plan) => service(plan, 'unpaid', 'recurring')),
-  ]
+function dayList({ date, jobs, visits }: Day): Markup {
+  const lines = [...jobs.map(jobLine), ...visits.map(visitLine)]
   return html`<h3>${fmtDate(date)}</h3>${lines.length ? html`<ul class="rows">${lines}</ul>` : html`<p>Nothing this day.</p>`}`
+}
+
+function visitLine({ plan, record, day }: Stop): Markup {
+  const tones: Record<string, string> = { done: 'paid', skipped: 'overdue' }
+  const state = record?.status || 'planned'
+  const shown = state === 'planned' ? (day < today10() ? 'still open' : record ? 'planned' : 'recurring') : state
+  return html`<li><div data-no-tr><b>${plan.title || 'Service visit'}</b><small>${plan.customer_name}</small></div>
+    <span class="pill ${tones[state] ?? 'unpaid'}">${shown}</span></li>`
 }
 
 function jobLine(job: Job): Markup {

@@ -1,4 +1,3 @@
-import { dayAfter } from '../../business/calendar'
 import { visitKey } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { today10 } from '../../core/format'
@@ -7,7 +6,7 @@ import { portions } from '../../core/reading'
 import { mergeQueuedAcks } from '../../core/sync/reads'
 import { isOffline } from '../../core/sync/replay'
 import { crew } from './crew'
-import { DAYS_AHEAD, type Plan, type Visit, withLater } from './route'
+import { type Plan, type Visit, withLater } from './route'
 
 export const VISITS = 'crew_service_visits'
 
@@ -73,11 +72,13 @@ async function readRound(): Promise<Round> {
   return merged(read, waiting)
 }
 
+/** What happened to visits ahead and to those left open, and to the others since: they aren't open any more. */
 async function readVisits(plans: Plan[]): Promise<Visit[]> {
-  const today = today10()
+  const since = plans.map(({ open_since }) => open_since!).sort()[0]!
   const read = async (some: string[]) => {
-    const visits = supa.from(VISITS).select('*').in('schedule_id', some).gte('visit_date', dayAfter(today, -DAYS_AHEAD))
-    const { data } = await visits.lte('visit_date', dayAfter(today, DAYS_AHEAD)).retry(false).throwOnError()
+    const visits = supa.from(VISITS).select('*').in('schedule_id', some)
+    const inView = visits.or(`visit_date.gte.${since},moved_to.gte.${today10()},status.in.(planned,started)`)
+    const { data } = await inView.retry(false).throwOnError()
     return data as Visit[]
   }
   return (await Promise.all(portions(plans.map(({ id }) => id)).map(read))).flat()

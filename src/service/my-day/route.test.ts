@@ -28,7 +28,7 @@ test('a visit that began last night, or that nobody finished in days, can be fin
   const begun = { visit_date: '2026-03-03', status: 'started', worker: 'ana' }
   const visits = [visit('mine', begun), visit('mine', { ...begun, visit_date: '2026-03-02' })]
   const keys = stopsOf([plan('mine', -114)], visits, 'ana', TODAY).map(({ key }) => key)
-  expect(keys.slice(0, 3)).toEqual(['mine|2026-03-03', 'mine|2026-03-02', 'mine|2026-03-04'])
+  expect(keys.slice(0, 3)).toEqual(['mine|2026-03-02', 'mine|2026-03-03', 'mine|2026-03-04'])
   expect(stopsOf([plan('mine', -114)], [visit('mine', { ...begun, status: 'done' })], 'ana', TODAY)[0]!.date).toBe(
     TODAY,
   )

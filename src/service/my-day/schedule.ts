@@ -61,12 +61,14 @@ async function readTasks(): Promise<Task[]> {
 }
 
 function agenda(all: Agenda): Markup {
-  const { today, ahead, finished, sites } = all
+  const { left, today, ahead, finished, sites } = all
   const next = nextJob(all)
   const card = (entry: Entry, due: string) =>
     'job' in entry ? jobCard(entry.job, entry.job === next) : taskCard(entry.task, due)
   const nothing = !sites.length && !today.length && !ahead.length && !crew().myJobs.length
-  return html`<h2>${pictured(`📅 Today — ${fmtDate(today10())}`)}</h2>
+  return html`${left.length > 0 && html`<h2>${pictured('⏰ Still open from earlier days')}</h2>`}
+    ${left.map(({ day, entries }) => html`<h3>${fmtDate(day)}</h3>${entries.map((entry) => card(entry, `Due ${fmtDate(day)}`))}`)}
+    <h2>${pictured(`📅 Today — ${fmtDate(today10())}`)}</h2>
     ${today.length ? today.map((entry) => card(entry, 'Due today')) : html`<section class="panel empty"><p>Nothing scheduled for today.</p></section>`}
     ${ahead.length > 0 && html`<h2>${pictured('🗓 Next 7 days')}</h2>`}
     ${ahead.map(({ day, entries }) => html`<h3>${fmtDate(day)}</h3>${entries.map((entry) => card(entry, `Due ${fmtDate(day)}`))}`)}

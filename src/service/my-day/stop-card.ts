@@ -1,10 +1,11 @@
 import { visitChecklist } from '../../business/visits/checklist'
+import { isPlanned } from '../../business/visits/planned'
 import { directionsTo, mapLink } from '../../core/device/position'
 import { fmtDate, fmtTime } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { WF } from '../../core/namespace'
-import { isPlanned, type Stop, type Visit } from './route'
+import type { Stop, Visit } from './route'
 import type { Proof } from './stop-actions'
 
 const PILLS: Record<string, Markup> = {
@@ -14,12 +15,12 @@ const PILLS: Record<string, Markup> = {
 }
 
 /** `step`: its number on today's way, while it is to do. */
-export function stopCard(stop: Stop, { step, today, proof = {}, waits }: Look): Markup {
+export function stopCard(stop: Stop, { step, today, late, proof = {}, waits }: Look): Markup {
   const { key, plan, record, day, date } = stop
   const status = record?.status ?? 'planned'
   return html`<section class="panel visit ${status === 'started' && 'begun'} ${today && isPlanned(stop) && 'due'}" data-id="${key}">
     <header>${step > 0 && html`<span class="badge">${step}</span>`}<h3 data-no-tr>${plan.customer_name || 'Customer'}</h3>
-      ${today && html`<span class="pill sent">Today</span>`}${PILLS[status]}</header>
+      ${today && html`<span class="pill sent">Today</span>`}${late && html`<span class="pill overdue">Still open</span>`}${PILLS[status]}</header>
     ${plan.title && html`<p data-no-tr>${plan.title}</p>`}
     ${plan.address && html`<p class="muted" data-no-tr><i data-ic=location></i> ${plan.address}</p>`}
     ${plan.notes && html`<p class="at-the-door"><b>At the door:</b> <span data-no-tr>${plan.notes}</span></p>`}
@@ -39,6 +40,8 @@ export function stopCard(stop: Stop, { step, today, proof = {}, waits }: Look): 
 interface Look {
   step: number
   today: boolean
+  /** Nobody has settled it on its day. */
+  late: boolean
   proof?: Proof
   /** Something of it is still on this phone. */
   waits: boolean

@@ -1,3 +1,4 @@
+import { isOpen, isPlanned } from '../../business/visits/planned'
 import { hydratePhotos } from '../../core/device/photos'
 import { directionsTo } from '../../core/device/position'
 import { today10 } from '../../core/format'
@@ -7,7 +8,7 @@ import { view } from '../../core/view'
 import { crew } from './crew'
 import { drawChanged } from './draw-changed'
 import { knownRound, type Round, refreshRound } from './round'
-import { isOpen, isPlanned, type Stop, stopsOf } from './route'
+import { type Stop, stopsOf } from './route'
 import {
   finishVisit,
   printVisit,
@@ -111,6 +112,7 @@ function route(round: Round): Markup {
     stopCard(stop, {
       step: open.indexOf(stop) + 1,
       today: stop.day === today,
+      late: stop.day < today,
       proof: proofOf(stop.key),
       waits: round.waiting.has(stop.key),
     })

@@ -1,25 +1,23 @@
-import { dayAfter } from '../../business/calendar'
 import { type Person, readPeople } from '../../business/people/people'
 import { groupVisits } from '../../business/visits/billing'
-import { plannedVisits } from '../../business/visits/planned'
+import { isPlanned, plannedVisits } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { followView } from '../../core/follow-view'
-import { today10 } from '../../core/format'
+import { fmtDate, today10 } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { publish } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
-import { pageAll } from '../../core/reading'
 import { type View, view } from '../../core/view'
 import { showTab } from '../choices'
 import { type Bill, billDueVisits } from '../visits/invoice'
-import { type Plan, plansOf, readPlans, readUnbilled, type Visit } from '../visits/plans'
+import { type Plan, plansOf, readPlans, readUnbilled, readVisits } from '../visits/plans'
 import { giveVisitTasks } from '../visits/tasks'
 import { createInvoice, drawBills } from './billing'
 import { offerPeople, wireForm } from './form'
 import { drawLog, type Finished, printRecord, readFinished, sendSummary } from './log'
 import { drawPlans } from './plans'
-import { drawUpcoming, isOpen, type Upcoming } from './upcoming'
+import { drawUpcoming, type Upcoming } from './upcoming'
 import { finishVisit, rescheduleVisit, skipVisit, undoVisit } from './visit'
 
 declare module '../../core/namespace' {
@@ -51,7 +49,7 @@ const services: View<Services> = view<Services>({
     drawUpcoming(upcoming, people)
     drawBills(bills, billed)
     drawLog(finished, people)
-    setBadge('badge-services', upcoming.filter(isOpen).length)
+    setBadge('badge-services', upcoming.filter(isPlanned).length)
   },
   blank: () => $('svc-plans')?.replaceChildren(),
   wire(element) {
@@ -61,7 +59,7 @@ const services: View<Services> = view<Services>({
   },
   respond: {
     auto: (id, { plans }) => switchAutoInvoice(plans.find((plan) => plan.id === id)!),
-    end: (id, { plans }) => endPlan(plans.find((plan) => plan.id === id)!),
+    end: (id, { plans, upcoming }) => endPlan(plans.find((plan) => plan.id === id)!, upcoming),
     edit: (key, { upcoming }) => rescheduleVisit(named(key, upcoming)),
     done: (key, { upcoming }) => finishVisit(named(key, upcoming)),
     skip: (key, { upcoming }) => skipVisit(named(key, upcoming)),
@@ -85,7 +83,7 @@ async function read(business: string): Promise<Services> {
   const [people, plans, records, unbilled, finished] = await Promise.all([
     readPeople(business),
     readPlans(business),
-    readRecords(business),
+    readVisits(business),
     readUnbilled(business),
     readFinished(business),
   ])
@@ -93,28 +91,27 @@ async function read(business: string): Promise<Services> {
   return { people, plans, upcoming, bills: groupVisits(unbilled, await plansOf(unbilled)), finished, billed }
 }
 
-function readRecords(business: string): Promise<Visit[]> {
-  const today = today10()
-  return pageAll((from, to) =>
-    supa
-      .from('service_visits')
-      .select('*')
-      .eq('employer', business)
-      .gte('visit_date', today)
-      .lte('visit_date', dayAfter(today, AHEAD))
-      .order('id')
-      .range(from, to),
-  )
-}
-
 function switchAutoInvoice({ id, auto_invoice, bill_period }: Plan): Promise<boolean> {
   const change = { auto_invoice: !auto_invoice, ...(!bill_period && { bill_period: 'monthly' }) }
   return hasChanged(supa.from('service_schedules').update(change).eq('id', id).select('id'))
 }
 
-async function endPlan({ id, customer_name, title }: Plan): Promise<boolean> {
-  const note = `${[customer_name, title].filter(Boolean).join(' · ')}\nUpcoming visits stop being scheduled.`
-  const sure = await openDialog({ title: 'End this recurring service?', note, okText: 'Continue', danger: true })
+async function endPlan({ id, customer_name, title }: Plan, upcoming: Upcoming[]): Promise<boolean> {
+  const today = today10()
+  const left = upcoming.filter((visit) => visit.plan.id === id && visit.day < today && isPlanned(visit))
+  const days = left.map(({ day }) => fmtDate(day)).join(', ')
+  const note = [
+    [customer_name, title].filter(Boolean).join(' · '),
+    'Upcoming visits stop being scheduled.',
+    left.length > 0 &&
+      `Nobody has recorded the visit of ${days}. If it was done, mark it first, or it is never billed.`,
+  ]
+  const sure = await openDialog({
+    title: 'End this recurring service?',
+    note: note.filter(Boolean).join('\n'),
+    okText: 'Continue',
+    danger: true,
+  })
   return Boolean(sure) && hasChanged(supa.from('service_schedules').update({ active: false }).eq('id', id).select('id'))
 }
 

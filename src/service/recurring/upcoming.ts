@@ -1,7 +1,7 @@
 import { nameAmong, type Person } from '../../business/people/people'
-import type { PlannedVisit } from '../../business/visits/planned'
+import { isPlanned, type PlannedVisit } from '../../business/visits/planned'
 import { mapLink } from '../../core/device/position'
-import { fmtDate } from '../../core/format'
+import { fmtDate, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { showPortion } from '../../core/lists/portion'
 import { $ } from '../../core/page'
@@ -9,9 +9,6 @@ import { pointOf } from '../../core/point'
 import type { Plan, Visit } from '../visits/plans'
 
 export type Upcoming = PlannedVisit<Plan, Visit>
-
-/** Whether it is still to be done. */
-export const isOpen = ({ record }: Pick<Upcoming, 'record'>) => !record || record.status === 'planned'
 
 export function drawUpcoming(upcoming: Upcoming[], people: Person[]): void {
   const none = html`<tr data-nohit><td colspan="6">No visits scheduled in the next 14 days.</td></tr>`
@@ -26,7 +23,7 @@ function visitRow(visit: Upcoming, people: Person[]): Markup {
     <td class="ac-title" data-no-tr><b>${plan.customer_name || '—'}</b></td>
     <td data-no-tr>${plan.title || '—'}</td>
     <td data-no-tr>${nameAmong(people, worker, 'Worker') ?? '—'}</td>
-    <td>${standing(visit)}</td>
+    <td>${standing(visit)}${day < today10() && html` <span class="pill overdue">still open</span>`}</td>
     <td><div class="acts">${actions(visit)}</div></td>
   </tr>`
 }
@@ -45,12 +42,13 @@ function standing({ record }: Upcoming): Markup {
 }
 
 function actions(visit: Upcoming): Markup {
-  if (isOpen(visit)) {
+  if (isPlanned(visit)) {
     return html`<button type="button" class="mini" data-do="edit"><i data-ic=edit></i>Edit</button>
       <button type="button" class="mini" data-do="done">Mark done</button>
       <button type="button" class="mini" data-do="skip">Skip</button>`
   }
-  const isDone = visit.record?.status === 'done'
-  return html`${isDone && html`<button type="button" class="mini" data-do="record"><i data-ic=print></i>Record</button>`}
+  const { status } = visit.record!
+  return html`${status === 'done' && html`<button type="button" class="mini" data-do="record"><i data-ic=print></i>Record</button>`}
+    ${status === 'started' && html`<button type="button" class="mini" data-do="done">Mark done</button>`}
     <button type="button" class="mini" data-do="undo">Undo</button>`
 }

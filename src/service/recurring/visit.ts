@@ -2,6 +2,7 @@ import { offerCrew } from '../../business/people/choices'
 import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
+import { today10 } from '../../core/format'
 import { hasSent } from '../../core/has-sent'
 import { toast } from '../../core/toast'
 import type { Plan, Visit } from '../visits/plans'
@@ -11,7 +12,7 @@ import type { Upcoming } from './upcoming'
 const CHANGED = 'somebody has changed this visit meanwhile, or you may only look at it here.'
 
 /** A visit where it stands now. */
-interface Standing {
+export interface Standing {
   plan: Plan
   date: string
   day: string
@@ -57,10 +58,12 @@ export async function placeVisit(visit: Standing, day: string, worker: string | 
   return fault ? `Couldn't save: ${fault}` : undefined
 }
 
-export const finishVisit = (visit: Upcoming) => settle(visit, 'done', new Date().toISOString())
-export const skipVisit = (visit: Upcoming) => settle(visit, 'skipped', null)
+/** When one of an earlier day was done is known to nobody any more. */
+export const finishVisit = (visit: Standing) =>
+  settle(visit, 'done', visit.day < today10() ? null : new Date().toISOString())
+export const skipVisit = (visit: Standing) => settle(visit, 'skipped', null)
 
-async function settle(visit: Upcoming, status: string, completed_at: string | null): Promise<boolean> {
+async function settle(visit: Standing, status: string, completed_at: string | null): Promise<boolean> {
   const { worker, plan } = visit
   const fault = await write(visit, { status, worker, price: plan.price, completed_at })
   if (fault) toast(`Couldn't save: ${fault}`)

@@ -3,13 +3,13 @@ import { followView } from '../../core/follow-view'
 import { publish } from '../../core/namespace'
 import { $, showView } from '../../core/page'
 import { type View, view } from '../../core/view'
-import { rescheduleVisit } from '../recurring/visit'
+import { finishVisit, rescheduleVisit, type Standing, skipVisit } from '../recurring/visit'
 import { dayLabel, parseBooking } from './bookings'
 import { drawDays, showMoreDays } from './days'
 import { addCustomer, assignBooking, changeStatus, unschedule } from './dispatch'
 import { dropped } from './dropping'
 import { healAddresses } from './healing'
-import { moveJob } from './moving'
+import { finishJob, moveJob } from './moving'
 import { newVisit } from './new-visit'
 import { openUnderWeek, renewOpened } from './opened'
 import { editReport, invoiceVisit, mailReport, openRecord, printReport } from './paperwork'
@@ -68,11 +68,10 @@ const board: View<Schedule> = view<Schedule>({
     find: (id) => document.querySelector(`#sched-day .stop[data-id="${CSS.escape(id)}"]`)?.scrollIntoView(CENTRED),
     show: (_id, _schedule, { dataset }) => showView(dataset.view!),
     move: (id, schedule) => moveJob(id, schedule),
-    'move-visit'(key, { visits }) {
-      const visit = visits.find((one) => one.key === key)
-      // Somebody has moved it here meanwhile.
-      return visit ? rescheduleVisit(visit) : true
-    },
+    finish: (id, { jobs }) => finishJob(jobs.find((job) => job.id === id)!),
+    'move-visit': (key, schedule) => settle(key, schedule, rescheduleVisit),
+    'finish-visit': (key, schedule) => settle(key, schedule, finishVisit),
+    'skip-visit': (key, schedule) => settle(key, schedule, skipVisit),
     unschedule,
     assign: (id, schedule) => assignBooking(named(id, schedule), schedule),
     status: (id, _schedule, choice) => changeStatus(id, (choice as HTMLSelectElement).value),
@@ -87,6 +86,16 @@ const board: View<Schedule> = view<Schedule>({
     'service-record': printVisit,
   },
 })
+
+/** Somebody may have settled it or moved it here meanwhile: then there is something new to see. */
+function settle(
+  key: string,
+  { visits }: Schedule,
+  act: (visit: Standing) => Promise<boolean>,
+): Promise<boolean> | true {
+  const visit = visits.find((one) => one.key === key)
+  return visit ? act(visit) : true
+}
 
 const initSchedule = ({ id }: { id: string }) => board.open(id)
 const named = (id: string, { bookings }: Schedule) => bookings.find((booking) => booking.id === id)!

@@ -1,5 +1,6 @@
 import { fmtClock } from '../../business/hours'
 import { nameAmong } from '../../business/people/people'
+import { isOpen, isPlanned } from '../../business/visits/planned'
 import { mapAddress } from '../../core/device/position'
 import { fmtDate, fmtTime } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -8,7 +9,7 @@ import { pointOf } from '../../core/point'
 import type { Booking } from './bookings'
 import type { Job, PlanVisit, Schedule } from './reading'
 
-type Who = Pick<Schedule, 'people' | 'doubleBooked'>
+type Who = Pick<Schedule, 'people' | 'doubleBooked' | 'today'>
 
 const STATUSES = ['new', 'contacted', 'quoted', 'closed']
 
@@ -26,19 +27,25 @@ function card(attributes: Markup, when: Markup | string, what: Markup, actions: 
   return html`<li class="stop" ${attributes}><span class="when">${when}</span><div>${what}</div><div class="acts">${actions}</div></li>`
 }
 
-export function jobCard(job: Job, who: Who): Markup {
+export function jobCard(
+  job: Job,
+  who: Who,
+  when: Markup | string = timesOf(job) || html`<i data-ic=tool></i> Job`,
+): Markup {
   const { id, name, customer_name, lead_worker, visit_no, address } = job
+  const left = !job.work_done_at && job.scheduled_date! < who.today
   const clash = `${nameAmong(who.people, lead_worker, 'Crew') ?? 'This crew member'} has another visit at the same time — move one of them`
   return card(
     html`data-id="${id}" data-kind="job" data-drag="${customer_name || name || 'Job'}"`,
-    timesOf(job) || html`<i data-ic=tool></i> Job`,
+    when,
     html`<b data-no-tr>${customer_name || '—'}</b> ${crewPill(who, lead_worker)}
       ${who.doubleBooked.has(id) && html`<span class="pill overdue" title="${clash}"><span class="pic">⚠ </span>double-booked</span>`} ${stage(job, who)}
       <p><span data-no-tr>${name || 'Job'}</span>
         ${visit_no && html`<button type="button" class="btn-pay" data-do="visit-record" title="Open the visit record — timeline, report, photos, invoice">${visit_no}</button>`}
         ${mapChip(address, job)}</p>`,
-    html`${button('move', 'Move', 'Push this visit to another day or time')}
-      ${!job.work_done_at && button('on-our-way', 'Client: on our way', 'Email the client that your crew is on the way')}
+    html`${left && button('finish', 'Mark done', 'It was done on its day, and nobody has said so')}
+      ${button('move', 'Move', 'Push this visit to another day or time')}
+      ${!job.work_done_at && !left && button('on-our-way', 'Client: on our way', 'Email the client that your crew is on the way')}
       ${reportButtons(job)} ${hasView('view-invoices') && invoiceButton(job)}
       <button type="button" class="mini" data-do="unschedule">Unschedule</button>`,
   )
@@ -112,16 +119,18 @@ export function undatedCard({ id, name, customer_name, lead_worker }: Job, who: 
 /** A visit that a plan has on a day, or what became of it. */
 export function visitCard(visit: PlanVisit, who: Pick<Schedule, 'people' | 'today'>): Markup {
   const { key, plan, day, date, record, worker } = visit
-  const isOpen = (!record || record.status === 'planned') && day >= who.today
+  const isLeft = day < who.today && isOpen(visit)
   return card(
-    html`data-id="${key}" ${isOpen && html`data-kind="visit" data-drag="${plan.customer_name}"`}`,
-    html`<i data-ic=refresh></i> Visit`,
+    html`data-id="${key}" ${isPlanned(visit) && html`data-kind="visit" data-drag="${plan.customer_name}"`}`,
+    isLeft ? fmtDate(day) : html`<i data-ic=refresh></i> Visit`,
     html`<b data-no-tr>${plan.customer_name || '—'}</b> ${crewPill(who, worker)} ${visitPill(record?.status)}
       ${record && onSite(record)} ${day !== date && html`<small class="moved">moved from ${fmtDate(date)}</small>`}
       <p><span data-no-tr>${plan.title || 'Service visit'}</span> ${mapChip(plan.address, plan)}</p>`,
-    html`${isOpen && button('move-visit', 'Move', 'Give this visit another day or somebody else')}
+    html`${isLeft && button('finish-visit', 'Mark done', 'It was done on its day, and nobody has said so')}
+      ${isLeft && isPlanned(visit) && button('skip-visit', 'Skip', 'Nobody went, and nobody will')}
+      ${isPlanned(visit) && button('move-visit', 'Move', 'Give this visit another day or somebody else')}
       ${record?.pictured && button('photos', 'Photos', 'Open the photos of this visit')}
-      ${!isOpen && button('service-record', 'Record', 'Print the record of this visit')}
+      ${!isPlanned(visit) && button('service-record', 'Record', 'Print the record of this visit')}
       <button type="button" class="mini" data-do="show" data-view="view-services">Open in Recurring services</button>`,
   )
 }

@@ -1,5 +1,5 @@
 import { daysBetween } from '../../business/visits/dates'
-import { visitKey } from '../../business/visits/planned'
+import { visitAt, visitKey } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -53,11 +53,11 @@ async function readDay(day: string, schedule: Schedule): Promise<{ jobs: Job[]; 
   // Some have ended since.
   Object.assign(plans, await plansOf(happened.filter(({ schedule_id }) => !plans[schedule_id])))
   const recorded = happened.flatMap((record): PlanVisit | [] => {
-    const { schedule_id, visit_date: date, status, worker = null } = record
+    const { schedule_id, visit_date, status } = record
     const plan = plans[schedule_id]!
     // Nobody goes any more to what was moved here before its plan ended.
     if (status === 'planned' && !plan.active && day >= schedule.today) return []
-    return { key: visitKey(schedule_id, date), plan, date, record, day, worker }
+    return visitAt(plan, visit_date, record)
   })
   const known = new Set(marks.map(({ schedule_id, visit_date }) => visitKey(schedule_id, visit_date)))
   const planned = schedule.visits.filter((visit) => visit.day === day && !known.has(visit.key))

@@ -1,3 +1,4 @@
+import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { grouped } from '../../core/lists/grouped'
@@ -15,11 +16,20 @@ let shown = WEEK
 
 /** What lies ahead day by day, and beside it what still needs a day. */
 export function drawDays(schedule: Schedule): void {
-  const { today, bookings, undated } = schedule
+  const { today, jobs, visits, bookings, undated } = schedule
+  const left = [
+    ...jobs
+      .filter(({ scheduled_date }) => scheduled_date! < today)
+      .map((job) => jobCard(job, schedule, fmtDate(job.scheduled_date))),
+    ...visits.filter(({ day }) => day < today).map((visit) => visitCard(visit, schedule)),
+  ]
   const past = bookings.filter(({ date }) => date && date < today).map(bookingCard)
   const backlog = bookings.filter(({ date }) => !date).map(bookingCard)
   const waiting = undated.map((job) => undatedCard(job, schedule))
-  draw($('sched-past'), html`${section('🔴 Past preferred date — not yet scheduled', past)}`)
+  draw(
+    $('sched-past'),
+    html`${section('⏰ Still open from earlier days — done, skipped or moved?', left)}${section('🔴 Past preferred date — not yet scheduled', past)}`,
+  )
   draw(
     $('sched-tray'),
     html`${section('⏳ No date yet — put these on the calendar', waiting)}${section('📌 No preferred date given', backlog)}`,
@@ -27,7 +37,7 @@ export function drawDays(schedule: Schedule): void {
   const days = daysOf(schedule)
   const more =
     days.length > shown && html`<button type="button" class="btn bare full" data-do="more">Show later days</button>`
-  const isEmpty = days.length + bookings.length === 0
+  const isEmpty = days.length + bookings.length + left.length === 0
   draw($('sched-days'), isEmpty ? NOTHING : html`${days.slice(0, shown).map((make) => make())}${more}`)
 }
 

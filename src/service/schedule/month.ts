@@ -1,4 +1,5 @@
 import { daysBetween, weekdayOf } from '../../business/visits/dates'
+import { isPlanned } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { readDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -45,15 +46,13 @@ export async function monthPanel(offset: number, schedule: Schedule): Promise<Pa
 
 async function readLoads(days: string[], schedule: Schedule): Promise<Load[]> {
   lookAhead(schedule, daysBetween(schedule.today, days.at(-1)!))
-  const { business, today, visits, bookings } = schedule
-  const period = { p_from: days[0]!, p_to: days.at(-1)!, p_today: today }
+  const { business, visits, bookings } = schedule
+  const period = { p_from: days[0]!, p_to: days.at(-1)! }
   const { data, error } = await supa.rpc('month_load', { p_business: business, ...period })
   if (error) throw new Error(error.message)
   return [
     ...(data as Load[]),
-    ...visits
-      .filter(({ record }) => !record || record.status === 'planned')
-      .map(({ day, worker }) => ({ day, worker, stops: 1, done: 0 })),
+    ...visits.filter(isPlanned).map(({ day, worker }) => ({ day, worker, stops: 1, done: 0 })),
     ...bookings.flatMap(({ date }) => (date ? { day: date, stops: 1, done: 0 } : [])),
   ]
 }

@@ -5,12 +5,13 @@ import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
 import { hasSent } from '../../core/has-sent'
 import { WF } from '../../core/namespace'
 import { pointOf } from '../../core/point'
 import { toast } from '../../core/toast'
 import { crewName } from './cards'
-import { readJob, type Schedule, type StoredJob } from './reading'
+import { type Job, readJob, type Schedule, type StoredJob } from './reading'
 import { gapAround, minutesOf, timeField } from './times'
 
 type Place = Partial<
@@ -56,6 +57,13 @@ export async function moveJob(id: string, schedule: Schedule): Promise<boolean> 
       return fault
     },
   })
+}
+
+/** A job of an earlier day was done by the end of its time there. */
+export function finishJob({ id, scheduled_date, scheduled_start_time, scheduled_end_time }: Job): Promise<boolean> {
+  const time = timeField(scheduled_end_time) ?? timeField(scheduled_start_time) ?? '12:00'
+  const work_done_at = new Date(`${scheduled_date}T${time}`).toISOString()
+  return hasChanged(supa.from('jobs').update({ work_done_at }).eq('id', id).is('work_done_at', null).select('id'))
 }
 
 /** Says what went wrong, or nothing. */

@@ -1,6 +1,6 @@
 import { undatedJobs } from '../../business/jobs/planned'
 import { type Person, readPeople } from '../../business/people/people'
-import { type PlannedVisit, plannedVisits, visitKey } from '../../business/visits/planned'
+import { type PlannedVisit, plannedVisits } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { today10 } from '../../core/format'
 import { pageAll } from '../../core/reading'
@@ -31,7 +31,7 @@ export interface Schedule {
   business: string
   today: string
   people: Person[]
-  /** From today on. */
+  /** From today on, and before them those of earlier days that are still to be done. */
   jobs: Job[]
   undated: Job[]
   bookings: Booking[]
@@ -55,7 +55,8 @@ export async function readSchedule(business: string): Promise<Schedule> {
     readBookings(business),
     readPlans(business),
   ])
-  const schedule = { business, today, people, jobs, undated, bookings, plans, marks, doubleBooked: doubleBooked(jobs) }
+  const clashing = doubleBooked(jobs.filter(({ scheduled_date }) => scheduled_date! >= today))
+  const schedule = { business, today, people, jobs, undated, bookings, plans, marks, doubleBooked: clashing }
   return { ...schedule, visits: visitsOf(schedule, FEWEST_DAYS), ahead: FEWEST_DAYS }
 }
 
@@ -64,20 +65,10 @@ export function lookAhead(schedule: Schedule, days: number): void {
   if (days > schedule.ahead) Object.assign(schedule, { ahead: days, visits: visitsOf(schedule, days) })
 }
 
-/** One whose planned date is over may still lie ahead, because it was moved. */
-function visitsOf({ plans, marks, today }: Pick<Schedule, 'plans' | 'marks' | 'today'>, ahead: number): PlanVisit[] {
-  const planned = plannedVisits(plans, marks, ahead, today)
-  const byId = new Map(plans.map((plan) => [plan.id, plan]))
-  const late = marks.flatMap((record) => {
-    const { schedule_id, visit_date: date, moved_to: day } = record
-    const plan = byId.get(schedule_id)
-    if (!plan || !day || day < today || date >= today) return []
-    return { key: visitKey(schedule_id, date), plan, date, record, day, worker: record.worker || null }
-  })
-  return [...late, ...planned]
-}
+const visitsOf = ({ plans, marks, today }: Pick<Schedule, 'plans' | 'marks' | 'today'>, ahead: number) =>
+  plannedVisits(plans, marks, ahead, today)
 
-/** The dated jobs from one day to another, or from then on, and what happened to planned visits. */
+/** The dated jobs from one day to another and what happened to planned visits. Without an end: all ahead, and what was left open. */
 export async function readDays(business: string, from: string, to: string | null = null) {
   const { data, error } = await supa.rpc('schedule_between', { p_business: business, p_from: from, p_to: to })
   if (error) throw new Error(error.message)

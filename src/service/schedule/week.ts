@@ -4,11 +4,12 @@ import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import type { Schedule } from './reading'
 
-export function drawFigures({ jobs, bookings, today }: Schedule): void {
+export function drawFigures({ jobs, visits, bookings, today }: Schedule): void {
   const week = dayAfter(today, 7)
-  const scheduled = jobs.filter(({ scheduled_date }) => scheduled_date === today)
+  const days = [...jobs.map(({ scheduled_date }) => scheduled_date!), ...visits.map(({ day }) => day)]
+  const scheduled = days.filter((day) => day === today)
   const toDispatch = bookings.filter(({ date }) => date && date >= today && date < week)
-  const pastDue = bookings.filter(({ date }) => date && date < today)
+  const pastDue = [...days, ...bookings.map(({ date }) => date)].filter((day) => day && day < today)
   const fresh = bookings.filter(({ status }) => status === 'new')
   const tile = (label: string, { length }: unknown[], state = '') =>
     html`<div class="tile ${length > 0 && state}"><span>${label}</span><b>${length}</b></div>`

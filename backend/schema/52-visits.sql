@@ -1,0 +1,210 @@
+-- What is planned and not settled yet: done, skipped or called off. The visits of plans are worked out from their plans and stored
+-- once something happens to them; `src/business/visits/` does so for pages, and for phones without signal.
+
+-- The days on which a plan has a visit. Those that a month doesn't have fall on its last one.
+create or replace function wf.visit_days(plan private.service_schedules, first_day date, last_day date) returns setof date
+language plpgsql stable as $$
+declare
+  start constant date := greatest(plan.start_date, first_day);
+  step constant integer := case plan.frequency when 'weekly' then 7 when 'biweekly' then 14 end;
+  begun constant date := plan.start_date + (coalesce(plan.weekday, 0) + 8 - extract(isodow from plan.start_date)::integer) % 7;
+  day_of_month constant integer := coalesce(nullif(plan.day_of_month, 0), 1);
+begin
+  if step is not null then
+    return query select begun + days
+      from generate_series(greatest(0, ceil((start - begun) / step::numeric)::integer) * step, last_day - begun, step) days;
+  elsif plan.frequency in ('monthly', 'semimonthly') then
+    return query select distinct day
+      from generate_series(date_trunc('month', start::timestamp), last_day, interval '1 month') month,
+        unnest(array[day_of_month, case plan.frequency when 'semimonthly' then day_of_month + 15 end]) of_month,
+        lateral (select least(month::date + of_month - 1, (month + interval '1 month')::date - 1) as day) dated
+      where of_month is not null and day between start and last_day order by day;
+  end if;
+end $$;
+
+-- Whether a visit of an earlier day is still to be done. What was billed afterwards has been.
+create or replace function wf.is_left(job jobs, today date) returns boolean
+language sql stable security definer set search_path = public as $$
+  select job.active and job.closed is not true and job.work_done_at is null
+    and job.scheduled_date >= job.open_since and job.scheduled_date < today
+    and not exists (select from invoices where id = wf.invoice_of_job(job.id) and issued_on >= job.scheduled_date)
+$$;
+
+-- What is on the schedule from one day to another: the dated jobs with what they were billed by, and what happened to planned
+-- visits. Without an end it is all that lies ahead, and what was left open before. One answer, because a busy month has thousands.
+create or replace function schedule_between(p_business uuid, p_from date, p_to date) returns json language sql stable as $$
+  select json_strip_nulls(json_build_object(
+    'jobs', (select coalesce(json_agg(job), '[]') from (
+      select id, name, customer_name, address, lat, lng, lead_worker, scheduled_date, scheduled_start_time, scheduled_end_time,
+        schedule_ack_at, schedule_ack_by, client_confirmed_at, en_route_at, en_route_eta_min, arrived_at, work_done_at, report_at,
+        coalesce(report ->> 'notes', '') <> '' or coalesce(report ->> 'materials', '') <> '' as reported, visit_no,
+        (select coalesce(number, 'invoiced') from invoices where id = wf.invoice_of_job(j.id)) as invoice
+      from jobs j where employer = p_business and active
+        and (scheduled_date between p_from and coalesce(p_to, 'infinity') or p_to is null and scheduled_date < p_from and work_done_at is null and wf.is_left(j, p_from))
+      order by scheduled_date, scheduled_start_time, id) job),
+    'visits', (select coalesce(json_agg(visit), '[]') from (
+      select v.id, schedule_id, visit_date, moved_to, v.worker, status, started_at, completed_at,
+        case when coalesce(photo, photo_before) is not null then true end as pictured
+      from service_visits v join service_schedules s on s.id = schedule_id
+      where v.employer = p_business and (visit_date between p_from and coalesce(p_to, 'infinity')
+        or moved_to between p_from and coalesce(p_to, 'infinity')
+        or p_to is null and (status in ('planned', 'started') or visit_date >= s.open_since))
+      order by visit_date, v.id) visit)))
+$$;
+create index if not exists service_visits_moved on service_visits (employer, moved_to) where moved_to is not null;
+
+-- What happened to the visits that a business has ahead or that were left open: with it, their plans tell which are still to do.
+create or replace function visits_in_view(p_business uuid, p_today date) returns setof service_visits language sql stable as $$
+  select v.* from service_visits v join service_schedules s on s.id = v.schedule_id
+  where v.employer = p_business and (v.status in ('planned', 'started') or v.visit_date >= s.open_since or v.moved_to >= p_today)
+  order by v.id
+$$;
+
+-- How many stops everybody has on each day of a month, and how many of them are done. Visits that are still planned follow from
+-- their plans.
+create or replace function month_load(p_business uuid, p_from date, p_to date) returns json language sql stable as $$
+  select coalesce(json_agg(load), '[]') from (
+    select day, worker, count(*) as stops, count(*) filter (where done) as done from (
+      select scheduled_date as day, lead_worker as worker, work_done_at is not null as done
+      from jobs where employer = p_business and active and scheduled_date between p_from and p_to
+      union all
+      select coalesce(moved_to, visit_date), coalesce(v.worker, s.worker), status = 'done'
+      from service_visits v join service_schedules s on s.id = schedule_id
+      where v.employer = p_business and (visit_date between p_from and p_to or moved_to between p_from and p_to)
+        and coalesce(moved_to, visit_date) between p_from and p_to and status <> 'planned') stop
+    group by day, worker order by day, worker) load
+$$;
+
+-- The task that puts a visit on somebody's list.
+alter table worker_tasks add column if not exists schedule_id uuid;
+alter table worker_tasks add column if not exists visit_date date;
+create unique index if not exists worker_tasks_visit on worker_tasks (schedule_id, visit_date);
+do $$
+begin
+  if not exists (select from pg_constraint where conname = 'worker_tasks_plan') then
+    alter table worker_tasks add constraint worker_tasks_plan foreign key (schedule_id, employer)
+      references private.service_schedules (id, employer) on delete set null (schedule_id);
+  end if;
+end $$;
+
+create or replace function wf.visit_task(plan private.service_schedules) returns text language sql immutable as $$
+  select concat_ws(' — ', coalesce(nullif(plan.title, ''), 'Service visit'), nullif(plan.customer_name, ''))
+$$;
+
+-- Tasks from before they knew their visits.
+update worker_tasks t set schedule_id = visit.plan, visit_date = t.due_date
+from (select distinct on (s.id, due_date) t.id, s.id as plan
+  from worker_tasks t join private.service_schedules s on s.employer = t.employer and wf.visit_task(s) = t.title
+  where origin = 'service' and schedule_id is null and status <> 'done' and due_date is not null
+    and not exists (select from worker_tasks known where known.schedule_id = s.id and known.visit_date = t.due_date)
+  order by s.id, due_date, t.created_at) visit
+where t.id = visit.id;
+
+-- Which visit a task is for says the database alone: whoever finishes the task finishes the visit.
+create or replace function wf.keep_visit() returns trigger language plpgsql as $$
+begin
+  new.schedule_id := case tg_op when 'UPDATE' then old.schedule_id end;
+  new.visit_date := case tg_op when 'UPDATE' then old.visit_date end;
+  return new;
+end $$;
+create or replace trigger keep_visit before insert or update of schedule_id, visit_date on worker_tasks for each row
+  when (current_user in ('anon', 'authenticated')) execute function wf.keep_visit();
+
+-- Puts the next visits on the task lists of those who go, each once, however many pages say so. Answers how many are new. The
+-- page of somebody who may only look asks, too: there are none then.
+create or replace function add_visit_tasks(p_business uuid) returns integer
+language plpgsql security definer set search_path = public as $$
+declare
+  today constant date := wf.today(p_business);
+  added integer;
+begin
+  if not wf.may(p_business, 'work') then return 0; end if;
+  with planned as (
+    select s.id, visit.*, wf.visit_task(s) as title, coalesce(s.address, s.customer_name) as about
+    from private.service_schedules s, lateral (
+      select day, coalesce(v.moved_to, day) as due, case when v.id is null then s.worker else v.worker end as worker
+      from wf.visit_days(s, today, today + 7) day left join service_visits v on v.schedule_id = s.id and v.visit_date = day
+      where coalesce(v.status, 'planned') = 'planned' order by day limit 2) visit
+    where s.employer = p_business and s.active),
+  told as (
+    insert into worker_tasks (employer, worker, title, due_date, category, description, status, created_by, origin, schedule_id, visit_date)
+    select p_business, worker, title, due, 'Service visit', about, 'open', wf.person(), 'service', id, day
+    from planned where worker is not null and wf.works_for(worker, p_business)
+    on conflict (schedule_id, visit_date) do nothing
+    returning title, due_date),
+  noted as (
+    insert into admin_audit (action, module, target_type, target_label, owner)
+    select 'auto_from_service', 'task', 'task', title || ' · ' || due_date, p_business from told)
+  select count(*) into added from told;
+  return added;
+end $$;
+
+-- One of task and visit settles the other. Done again, a task makes its visit open again, unless it is billed.
+create or replace function wf.settle_visit() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if new.status = 'done' then
+    insert into service_visits as visit (schedule_id, visit_date, employer, worker, status, completed_at, photo_before, photo, notes)
+    values (new.schedule_id, new.visit_date, new.employer, new.worker, 'done', coalesce(new.completed_at, new.done_at, now()),
+      new.photo_before, new.photo_after, new.completion_notes)
+    on conflict (schedule_id, visit_date) do update set status = 'done', worker = excluded.worker, completed_at = excluded.completed_at,
+      photo_before = coalesce(visit.photo_before, excluded.photo_before), photo = coalesce(excluded.photo, visit.photo),
+      notes = coalesce(excluded.notes, visit.notes)
+    where visit.status in ('planned', 'started');
+  elsif old.status = 'done' then
+    update service_visits set status = 'planned', completed_at = null
+    where schedule_id = new.schedule_id and visit_date = new.visit_date and status = 'done' and not invoiced;
+  end if;
+  return null;
+end $$;
+create or replace trigger settle_visit after update on worker_tasks for each row
+  when (new.schedule_id is not null and (new.status = 'done') <> (old.status = 'done')) execute function wf.settle_visit();
+
+create or replace function wf.follow_visit() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  visit service_visits := coalesce(new, old);
+  plan private.service_schedules;
+  today constant date := wf.today(visit.employer);
+begin
+  -- Two people settle two visits of a plan at once.
+  select * into plan from private.service_schedules where id = visit.schedule_id for update;
+  if plan.id is null then return null; end if;
+  if tg_op = 'DELETE' then
+    visit.status := 'planned';
+    visit.moved_to := null;
+    visit.worker := plan.worker;
+  end if;
+  if visit.status = 'done' then
+    -- What was done is looked up in the visit's own record.
+    update worker_tasks set status = 'done', done_at = coalesce(visit.completed_at, now()), completed_at = visit.completed_at,
+      done_by = visit.worker, reviewed_at = now()
+    where schedule_id = plan.id and visit_date = visit.visit_date and status <> 'done';
+  elsif visit.status = 'skipped' or visit.worker is null then
+    delete from worker_tasks where schedule_id = plan.id and visit_date = visit.visit_date and status <> 'done';
+  else
+    update worker_tasks set worker = visit.worker, due_date = coalesce(visit.moved_to, visit.visit_date),
+      status = case status when 'done' then 'open' else status end, done_at = null, completed_at = null, done_by = null,
+      completed_signed = null, reviewed_at = null, reviewed_by = null
+    where schedule_id = plan.id and visit_date = visit.visit_date and (status = 'done'
+      or (worker, due_date) is distinct from (visit.worker, coalesce(visit.moved_to, visit.visit_date)));
+  end if;
+  update private.service_schedules set open_since = first_open.day
+  from (select greatest(plan.open_since, least(today - 1, min(day))) as day from wf.visit_days(plan, plan.open_since, today) day
+    where not exists (select from service_visits v where v.schedule_id = plan.id and v.visit_date = day and v.status in ('done', 'skipped'))
+  ) first_open where id = plan.id and open_since <> first_open.day;
+  return null;
+end $$;
+create or replace trigger follow_visit after insert or delete on service_visits for each row execute function wf.follow_visit();
+create or replace trigger follow_visit_on after update on service_visits for each row
+  when ((old.status, old.moved_to, old.worker) is distinct from (new.status, new.moved_to, new.worker)) execute function wf.follow_visit();
+
+-- Nobody drives to a customer whose plan has ended. Whoever is there finishes.
+create or replace function wf.call_off_visits() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  delete from worker_tasks t where schedule_id = new.id and status <> 'done' and not exists (
+    select from service_visits v where v.schedule_id = new.id and v.visit_date = t.visit_date and v.status = 'started');
+  return null;
+end $$;
+create or replace trigger call_off_visits after update on private.service_schedules for each row
+  when (old.active and not new.active) execute function wf.call_off_visits();
+
+revoke execute on function wf.settle_visit, wf.follow_visit, wf.call_off_visits from public, anon, authenticated;

@@ -1,0 +1,163 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { visitDays } from '../../src/business/visits/dates'
+import { type Client, startBackend, type TestBackend } from '../../tests/backend'
+import { day, firm, idOf } from '../seed/world'
+
+let backend: TestBackend
+let office: Client
+let crew: Client
+const plan = idOf('plan Saffron House Restaurant')
+beforeAll(async () => {
+  backend = await startBackend()
+  ;[office, crew] = [backend.client('office'), backend.client('crew')]
+  await backend.sql('delete from service_visits')
+  await backend.sql('delete from worker_tasks')
+})
+afterAll(() => backend?.close())
+
+const addTasks = async () => (await office.rpc('add_visit_tasks', { p_business: firm })).data
+const taskOf = async (visit: string) =>
+  (
+    await backend.sql(
+      'select id, worker, due_date::text as due, status from worker_tasks where schedule_id = $1 and visit_date = $2',
+      [plan, visit],
+    )
+  )[0]
+const visitOn = async (visit: string) =>
+  (
+    await backend.sql('select status, worker, notes from service_visits where schedule_id = $1 and visit_date = $2', [
+      plan,
+      visit,
+    ])
+  )[0]
+
+test('the database and the pages know the same days of a plan', async () => {
+  const rhythms = ['weekly', 'biweekly', 'semimonthly', 'monthly', 'yearly'].flatMap((frequency) =>
+    [0, 3, 6].flatMap((weekday) =>
+      ['2025-11-30', '2026-03-04'].map((start_date) => ({
+        frequency,
+        weekday,
+        day_of_month: [1, 16, 31][weekday / 3]!,
+        start_date,
+      })),
+    ),
+  )
+  const known = await backend.sql(
+    `select array(select day::text from wf.visit_days(jsonb_populate_record(null::private.service_schedules, plan), '2026-01-15', '2026-06-30') day) as days
+    from jsonb_array_elements($1) with ordinality plans (plan, place) order by place`,
+    [JSON.stringify(rhythms)],
+  )
+  expect(known.map(({ days }) => days)).toEqual(rhythms.map((one) => visitDays(one, '2026-01-15', '2026-06-30')))
+})
+
+test('whoever finishes the task has finished the visit, and the other way round', async () => {
+  expect(await addTasks()).toBeGreaterThan(0)
+  expect(await addTasks()).toBe(0)
+  const [today, next] = [day(0), day(7)]
+  const task = await taskOf(today)
+  expect(task).toMatchObject({ worker: idOf('crew'), due: today, status: 'open' })
+  const finish = { status: 'done', done_at: new Date().toISOString(), completion_notes: 'Trap emptied' }
+  await crew.from('worker_tasks').update(finish).eq('id', task!.id)
+  expect(await visitOn(today)).toEqual({ status: 'done', worker: idOf('crew'), notes: 'Trap emptied' })
+  const billed = (await office.rpc('visits_to_bill', { p_business: firm })).data!
+  expect(billed.map(({ visit_date }) => visit_date)).toEqual([today])
+
+  await office.from('worker_tasks').update({ status: 'open', done_at: null }).eq('id', task!.id)
+  expect(await visitOn(today)).toMatchObject({ status: 'planned' })
+  const visit = { schedule_id: plan, visit_date: today, employer: firm, worker: idOf('crew') }
+  await crew.from('crew_service_visits').upsert({ ...visit, status: 'done' }, { onConflict: 'schedule_id,visit_date' })
+  expect(await taskOf(today)).toMatchObject({ status: 'done' })
+  await crew.from('crew_service_visits').delete().match({ schedule_id: plan, visit_date: today })
+  expect(await taskOf(today)).toMatchObject({ status: 'open' })
+
+  const place = { schedule_id: plan, visit_date: next, employer: firm }
+  await office.from('service_visits').insert({ ...place, moved_to: day(8), worker: idOf('lena') })
+  expect(await taskOf(next)).toMatchObject({ worker: idOf('lena'), due: day(8) })
+  await office.from('service_visits').update({ status: 'skipped' }).match(place)
+  expect([await taskOf(next), await addTasks()]).toEqual([undefined, 0])
+  await office.from('service_visits').delete().match(place)
+  expect([await addTasks(), await taskOf(next)]).toMatchObject([1, { worker: idOf('crew'), due: next }])
+})
+
+test('nobody finishes somebody else’s visit by naming it in a task of their own', async () => {
+  const made = { employer: firm, worker: idOf('crew'), title: 'Mine', status: 'open' }
+  const foreign = { schedule_id: idOf('plan Wild Rose Laundromat'), visit_date: day(1) }
+  const { data } = await crew
+    .from('worker_tasks')
+    .insert({ ...made, ...foreign })
+    .select('id, schedule_id')
+    .single()
+  expect(data?.schedule_id).toBeNull()
+  const { error } = await crew.from('worker_tasks').update(foreign).eq('id', data!.id)
+  expect(error?.message).toContain('Only the office')
+  await crew.from('worker_tasks').update({ status: 'done' }).eq('id', data!.id)
+  expect(await backend.sql('select from service_visits where schedule_id = $1', [foreign.schedule_id])).toEqual([])
+})
+
+test('a visit given to nobody is nobody’s, and stays open until somebody settles it', async () => {
+  const openSince = async () =>
+    (await backend.sql('select open_since::text as since from private.service_schedules where id = $1', [plan]))[0]!
+      .since
+  await backend.sql('delete from service_visits')
+  await backend.sql('update private.service_schedules set open_since = $2 where id = $1', [plan, day(-21)])
+  const visit = (offset: number, more: object) =>
+    office.from('service_visits').insert({ schedule_id: plan, visit_date: day(offset), employer: firm, ...more })
+  await visit(-14, { status: 'done', worker: idOf('crew') })
+  expect(await openSince()).toBe(day(-21))
+  await visit(-21, { status: 'skipped', worker: idOf('crew') })
+  expect(await openSince()).toBe(day(-7))
+  await visit(-7, { moved_to: day(30), worker: null })
+  expect(await openSince()).toBe(day(-7))
+  const take = { schedule_id: plan, visit_date: day(-7), employer: firm, worker: idOf('crew'), status: 'started' }
+  const taken = await crew.from('crew_service_visits').upsert(take, { onConflict: 'schedule_id,visit_date' })
+  expect(taken.error?.message).toContain('somebody else')
+  const inView = (await office.rpc('visits_in_view', { p_business: firm, p_today: day(0) })).data!
+  expect(inView.map(({ visit_date }) => visit_date)).toEqual([day(-7)])
+  await office
+    .from('service_visits')
+    .update({ status: 'done' })
+    .match({ schedule_id: plan, visit_date: day(-7) })
+  expect(await openSince()).toBe(day(-1))
+})
+
+test('a dated job stays on the schedule until it is done, called off or billed', async () => {
+  const left = async () => {
+    const { data } = await office.rpc('schedule_between', { p_business: firm, p_from: day(0), p_to: null })
+    const jobs = (data as { jobs: { name: string; scheduled_date: string }[] }).jobs
+    return jobs
+      .filter(({ name, scheduled_date }) => name.startsWith('Left ') && scheduled_date < day(0))
+      .map(({ name }) => name)
+  }
+  const jobs = [
+    ['Left open', -3, {}],
+    ['Left of old', -40, {}],
+    ['Left done', -3, { work_done_at: new Date().toISOString() }],
+    ['Left off', -3, { active: false }],
+  ].map(([name, offset, more]) => ({
+    employer: firm,
+    name,
+    scheduled_date: day(offset as number),
+    lead_worker: idOf('crew'),
+    ...(more as object),
+  }))
+  for (const job of jobs) expect((await office.from('jobs').insert(job as never)).error).toBeNull()
+  expect(await left()).toEqual(['Left open'])
+  const known = (await crew.rpc('crew_start')).data as { jobs: { name: string; settled: boolean | null }[] }
+  const settled = known.jobs.filter(({ name }) => name.startsWith('Left o')).map(({ name, settled }) => [name, settled])
+  expect(settled.sort()).toEqual([
+    ['Left of old', true],
+    ['Left open', false],
+  ])
+  const [{ id }] = (await backend.sql(`select id from private.jobs where name = 'Left open'`)) as [{ id: string }]
+  expect(
+    (await backend.client('owner').rpc('bill_visit', { p_job: id, p_invoice: crypto.randomUUID() })).error,
+  ).toBeNull()
+  expect(await left()).toEqual([])
+})
+
+test('nobody drives to a customer whose plan has ended', async () => {
+  await addTasks()
+  expect(await taskOf(day(7))).toBeDefined()
+  await office.from('service_schedules').update({ active: false }).eq('id', plan)
+  expect([await taskOf(day(7)), await addTasks()]).toEqual([undefined, 0])
+})
