@@ -1,6 +1,6 @@
 import { fmtClock } from '../../business/hours'
 import { directionsTo } from '../../core/device/position'
-import { fmtDate, fmtTime } from '../../core/format'
+import { fmtDate, fmtTime, today10 } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { WF } from '../../core/namespace'
@@ -77,11 +77,14 @@ function lifecycle(job: Job, next: boolean): Markup {
   const call = act('call', '📞 Call client', 'Call the client (number from their file)')
   const way = directions(job)
   switch (stageOf(job)) {
-    case 'planned':
+    case 'planned': {
+      // Whoever forgot to say so on the day tells nobody that they are on the way.
+      const late = job.scheduled_date! < today10()
       return html`${job.client_confirmed_at && html`<p>${stamp('🤝', 'Agreed', job.client_confirmed_at, 'Client reached — visit agreed')}</p>`}
-        <div class="acts">${step('en_route', '🚗 On my way')}${way}${call}
+        <div class="acts">${late && step('done', '✓ Done — wrap up')}${step('en_route', '🚗 On my way')}${way}${call}
         ${!job.client_confirmed_at && step('confirmed', '🤝 Client agreed', 'Reached the client and agreed on the visit', 'quiet')}
         ${!job.schedule_ack_at && act('seen', '👍 Got it')}</div>`
+    }
     case 'en route':
       return html`<p><span class="pill overdue"><span class="pic">🚗 </span>En route${Boolean(job.en_route_eta_min) && ` · ~${job.en_route_eta_min} min`}</span></p>
         <div class="acts">${step('arrived', "📍 I've arrived")}${way}${call}

@@ -23,12 +23,12 @@ function visitRow(visit: Upcoming, people: Person[]): Markup {
     <td class="ac-title" data-no-tr><b>${plan.customer_name || '—'}</b></td>
     <td data-no-tr>${plan.title || '—'}</td>
     <td data-no-tr>${nameAmong(people, worker, 'Worker') ?? '—'}</td>
-    <td>${standing(visit)}${day < today10() && html` <span class="pill overdue">still open</span>`}</td>
+    <td>${standing(visit)}</td>
     <td><div class="acts">${actions(visit)}</div></td>
   </tr>`
 }
 
-function standing({ record }: Upcoming): Markup {
+function standing({ record, day }: Upcoming): Markup {
   switch (record?.status) {
     case 'done':
       return html`<span class="pill paid"><span class="pic">✓ </span>done</span> ${pointOf(record) && mapLink(record.lat, record.lng)}`
@@ -37,7 +37,9 @@ function standing({ record }: Upcoming): Markup {
     case 'skipped':
       return html`<span class="pill unpaid">skipped</span>`
     default:
-      return html`<span class="pill sent">scheduled</span>`
+      return day < today10()
+        ? html`<span class="pill overdue">still open</span>`
+        : html`<span class="pill sent">scheduled</span>`
   }
 }
 
