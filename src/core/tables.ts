@@ -920,6 +920,7 @@ export interface Database {
         lng: number | null
         name: string
         notes: string | null
+        open_since: string
         phase: number | null
         photo_after: string | null
         photo_before: string | null
@@ -1464,6 +1465,7 @@ export interface Database {
         lat: number | null
         lng: number | null
         notes: string | null
+        open_since: string
         price: number | null
         start_date: string | null
         title: string | null
@@ -1802,9 +1804,11 @@ export interface Database {
         required_specialty: string | null
         reviewed_at: string | null
         reviewed_by: string | null
+        schedule_id: string | null
         status: string
         steps: Json | null
         title: string
+        visit_date: string | null
         worker: string | null
       }>
     }
@@ -1812,7 +1816,7 @@ export interface Database {
     Functions: {
       add_lead_as_customer: { Args: { p_request: string | null }; Returns: boolean | null }
       add_trade_service: { Args: { p_trade: string | null; p_label: string | null }; Returns: Json }
-      add_visit_tasks: { Args: { p_business: string | null; p_tasks: Json | null }; Returns: number | null }
+      add_visit_tasks: { Args: { p_business: string | null }; Returns: number | null }
       allocate_estimate_no: { Args: { p_owner: string | null }; Returns: Json }
       allocate_invoice_no: { Args: { p_owner: string | null }; Returns: Json }
       approve_time_entries: { Args: { p_ids: string[] | null }; Returns: number | null }
@@ -1919,7 +1923,7 @@ export interface Database {
       marketplace_acceptance: { Args: { p_client: string | null }; Returns: Json }
       merge_worker: { Args: { p_from: string | null; p_to: string | null }; Returns: Json }
       mileage_owing: { Args: Record<PropertyKey, never>; Returns: ({ worker: string | null; name: string | null; km: number | null; amount: number | null })[] }
-      month_load: { Args: { p_business: string | null; p_from: string | null; p_to: string | null; p_today: string | null }; Returns: Json }
+      month_load: { Args: { p_business: string | null; p_from: string | null; p_to: string | null }; Returns: Json }
       move_equipment: { Args: { p_id: string | null; p_was: string | null; p_status: string | null; p_action: string | null; p_worker?: string | null; p_job?: string | null; p_note?: string | null; p_next_service?: string | null; p_held_by?: string | null }; Returns: undefined }
       my_agency_clients: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null; owner_name: string | null; onboarding_status: string | null; client_active: boolean | null; outstanding: number | null; open_clockins: number | null; open_material: number | null; pending_workorders: number | null; uncat_expenses: number | null })[] }
       my_agency_role: { Args: Record<PropertyKey, never>; Returns: string | null }
@@ -1928,7 +1932,7 @@ export interface Database {
       my_employer_referral: { Args: Record<PropertyKey, never>; Returns: Json }
       my_employer_settings: { Args: Record<PropertyKey, never>; Returns: Json }
       my_owner_accounts: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null })[] }
-      my_service_schedules: { Args: Record<PropertyKey, never>; Returns: ({ id: string; employer: string | null; worker: string | null; customer_name: string | null; address: string | null; lat: number | null; lng: number | null; title: string | null; notes: string | null; frequency: string | null; weekday: number | null; day_of_month: number | null; start_date: string | null; active: boolean | null })[] }
+      my_service_schedules: { Args: Record<PropertyKey, never>; Returns: ({ id: string; employer: string | null; worker: string | null; customer_name: string | null; address: string | null; lat: number | null; lng: number | null; title: string | null; notes: string | null; frequency: string | null; weekday: number | null; day_of_month: number | null; start_date: string | null; active: boolean | null; open_since: string | null })[] }
       my_time_entries: { Args: { p_since?: string | null }; Returns: Json }
       my_trade_services: { Args: { p_trade: string | null }; Returns: Json }
       my_warehouse_sessions: { Args: Record<PropertyKey, never>; Returns: Json }
@@ -1982,6 +1986,7 @@ export interface Database {
       submit_service_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       suggest_classification: { Args: { p_text: string | null }; Returns: Json }
       unbilled_time: { Args: { p_employer: string | null }; Returns: Json }
+      visits_in_view: { Args: { p_business: string | null; p_today: string | null }; Returns: (Tables['service_visits']['Row'])[] }
       visits_to_bill: { Args: { p_business: string | null }; Returns: (Tables['service_visits']['Row'])[] }
       warehouse_crew: { Args: Record<PropertyKey, never>; Returns: Json }
       wh_clock_in: { Args: { p_location: string | null; p_lat?: number | null; p_lng?: number | null }; Returns: undefined }
