@@ -23,11 +23,11 @@ begin
 end $$;
 
 -- Whether a visit of an earlier day is still to be done. What was billed afterwards has been.
-create or replace function wf.is_left(job jobs, today date) returns boolean
+create or replace function wf.is_left(job uuid, today date) returns boolean
 language sql stable security definer set search_path = public as $$
-  select job.active and job.closed is not true and job.work_done_at is null
-    and job.scheduled_date >= job.open_since and job.scheduled_date < today
-    and not exists (select from invoices where id = wf.invoice_of_job(job.id) and issued_on >= job.scheduled_date)
+  select exists (select from private.jobs
+    where id = job and active and closed is not true and work_done_at is null and scheduled_date >= open_since and scheduled_date < today
+      and not exists (select from invoices where id = wf.invoice_of_job(job) and issued_on >= scheduled_date))
 $$;
 
 -- What is on the schedule from one day to another: the dated jobs with what they were billed by, and what happened to planned
@@ -40,7 +40,7 @@ create or replace function schedule_between(p_business uuid, p_from date, p_to d
         coalesce(report ->> 'notes', '') <> '' or coalesce(report ->> 'materials', '') <> '' as reported, visit_no,
         (select coalesce(number, 'invoiced') from invoices where id = wf.invoice_of_job(j.id)) as invoice
       from jobs j where employer = p_business and active
-        and (scheduled_date between p_from and coalesce(p_to, 'infinity') or p_to is null and scheduled_date < p_from and work_done_at is null and wf.is_left(j, p_from))
+        and (scheduled_date between p_from and coalesce(p_to, 'infinity') or p_to is null and scheduled_date < p_from and work_done_at is null and wf.is_left(j.id, p_from))
       order by scheduled_date, scheduled_start_time, id) job),
     'visits', (select coalesce(json_agg(visit), '[]') from (
       select v.id, schedule_id, visit_date, moved_to, v.worker, status, started_at, completed_at,

@@ -162,7 +162,7 @@ create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb
       scheduled_start_time, scheduled_end_time, schedule_ack_at, schedule_ack_by, required_specialties, en_route_at,
       en_route_eta_min, arrived_at, work_done_at, client_confirmed_at, report, report_at, photo_before, photo_after, visit_no, created_at,
       id = any ((select wf.led_jobs())::uuid[]) as led,
-      case when scheduled_date < wf.today(j.employer) and work_done_at is null then not wf.is_left(j, wf.today(j.employer)) end as settled
+      case when scheduled_date < wf.today(j.employer) and work_done_at is null then not wf.is_left(id, wf.today(j.employer)) end as settled
     from jobs j where j.employer = crew_jobs.employer and active) j
 $$;
 

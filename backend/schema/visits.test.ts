@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { visitDays } from '../../src/business/visits/dates'
-import { type Client, startBackend, type TestBackend } from '../../tests/backend'
+import { addLooker, type Client, startBackend, type TestBackend } from '../../tests/backend'
 import { day, firm, idOf } from '../seed/world'
 
 let backend: TestBackend
@@ -51,6 +51,9 @@ test('the database and the pages know the same days of a plan', async () => {
 })
 
 test('whoever finishes the task has finished the visit, and the other way round', async () => {
+  await addLooker(backend)
+  const looker = backend.client('affiliate', { actFor: firm })
+  expect((await looker.rpc('add_visit_tasks', { p_business: firm })).data).toBe(0)
   expect(await addTasks()).toBeGreaterThan(0)
   expect(await addTasks()).toBe(0)
   const [today, next] = [day(0), day(7)]
@@ -150,7 +153,7 @@ test('a dated job stays on the schedule until it is done, called off or billed',
   ])
   const [{ id }] = (await backend.sql(`select id from private.jobs where name = 'Left open'`)) as [{ id: string }]
   expect(
-    (await backend.client('owner').rpc('bill_visit', { p_job: id, p_invoice: crypto.randomUUID() })).error,
+    (await backend.client('owner').rpc('bill_job', { p_job: id, p_invoice: crypto.randomUUID() })).error,
   ).toBeNull()
   expect(await left()).toEqual([])
 })
