@@ -271,6 +271,11 @@ create table if not exists sales_receipts (
 create index if not exists sales_receipts_newest on sales_receipts (owner, received_on desc);
 create index if not exists sales_receipts_customer on sales_receipts (customer_id);
 
+-- What was sold on the spot, without an invoice. The receipts of invoices say again what those say.
+create or replace function wf.sold_on_the_spot(business uuid) returns numeric language sql stable as $$
+  select coalesce(sum(amount), 0) from sales_receipts where owner = business and source_invoice_id is null
+$$;
+
 alter table sales_receipts enable row level security;
 drop policy if exists "Who sees money reads receipts" on sales_receipts;
 create policy "Who sees money reads receipts" on sales_receipts for select using (owner = any ((select wf.businesses('books'))::uuid[]));

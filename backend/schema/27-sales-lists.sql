@@ -29,7 +29,7 @@ create or replace function invoice_sums(p_owner uuid, p_today date) returns json
     from invoices i where owner = p_owner and status <> 'draft')
   select jsonb_build_object(
     'count', count(*),
-    'collected', coalesce(sum(received), 0),
+    'collected', coalesce(sum(received), 0), 'sold', wf.sold_on_the_spot(p_owner),
     'unpaid', jsonb_build_object('count', count(*) filter (where owed and not late),
       'total', coalesce(sum(balance) filter (where owed and not late), 0)),
     'overdue', jsonb_build_object('count', count(*) filter (where owed and late),

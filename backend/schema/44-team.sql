@@ -126,23 +126,47 @@ create or replace function wf.worked(p_employer uuid) returns table (
   where employer = p_employer
 $$;
 
+-- What an hour cost the business by some terms of pay. A salary is spread over a full-time year, as in `effHourly` on the pages.
+create or replace function wf.hourly_cost(terms jsonb) returns numeric language sql immutable as $$
+  select case when lower(terms ->> 'pay_type') = 'salary' and (terms ->> 'salary_amount')::numeric > 0
+    then round((terms ->> 'salary_amount')::numeric * case lower(terms ->> 'salary_basis') when 'annual' then 1 else 12 end / 2080, 2)
+    else coalesce((terms ->> 'pay_rate')::numeric, 0) end
+$$;
+
+-- What an hour of each person cost, from one change of their pay to the next: a raise makes no old hour dearer. Who may not see pay
+-- gets nothing.
+create or replace function wf.hourly_costs(p_employer uuid) returns table (worker uuid, since timestamptz, until timestamptz, rate float)
+language sql stable as $$
+  select id, coalesce(lag(ended) over (partition by id order by place), '-infinity'), coalesce(ended, 'infinity'), wf.hourly_cost(terms)::float
+  from profiles p
+    cross join lateral jsonb_array_elements(coalesce(p.earlier_pay, '[]') || jsonb_build_object('pay_type', p.pay_type, 'pay_rate', p.pay_rate,
+      'salary_amount', p.salary_amount, 'salary_basis', p.salary_basis)) with ordinality held (terms, place)
+    cross join lateral (select (terms ->> 'until')::timestamp at time zone wf.zone(p_employer) as ended) period
+  where p.employer = p_employer
+$$;
+
 -- What each of the crew worked in that time. There are tens of thousands of shifts, so it answers sums.
 create or replace function crew_time(p_employer uuid, p_from timestamptz default null, p_until timestamptz default null)
 returns json language sql stable as $$
   select coalesce(json_agg(c), '[]') from (
-    select worker, count(*) as count, count(*) filter (where clock_out is null) as open, count(*) filter (where flagged) as flagged,
-      coalesce(sum(hours) filter (where counts), 0) as hours,
+    select w.worker, count(*) as count, count(*) filter (where clock_out is null) as open, count(*) filter (where flagged) as flagged,
+      coalesce(sum(hours) filter (where counts), 0) as hours, coalesce(sum(hours * rate) filter (where counts), 0) as cost,
       coalesce(json_agg(clock_in) filter (where counts and clock_out is null), '[]') as running
-    from wf.worked(p_employer)
+    from wf.worked(p_employer) w left join wf.hourly_costs(p_employer) c on c.worker = w.worker and clock_in >= since and clock_in < until
     where clock_in >= coalesce(p_from, '-infinity') and clock_in < coalesce(p_until, 'infinity')
-    group by worker) c
+    group by w.worker) c
 $$;
 
--- The same for each job, person and kind of work, of closed shifts.
-create or replace function wf.job_work(p_employer uuid) returns table (job_id uuid, worker uuid, code text, hours float)
-language sql stable as $$
-  select job_id, worker, code, sum(hours) from wf.worked(p_employer)
-  where clock_out is not null and job_id is not null and counts group by job_id, worker, code
+-- The same for each job, person and kind of work, of closed shifts: all there ever were, or those that began in some days. What
+-- a job's hours cost is answered here alone.
+drop function if exists wf.job_work(uuid);
+create or replace function wf.job_work(p_employer uuid, first date default '-infinity', last date default 'infinity')
+returns table (job_id uuid, worker uuid, code text, hours float, cost float) language sql stable as $$
+  select job_id, w.worker, code, sum(hours), sum(hours * coalesce(rate, 0))
+  from wf.worked(p_employer) w left join wf.hourly_costs(p_employer) c on c.worker = w.worker and clock_in >= since and clock_in < until
+  where clock_out is not null and job_id is not null and counts
+    and clock_in >= first::timestamp at time zone wf.zone(p_employer) and clock_in < (last + 1)::timestamp at time zone wf.zone(p_employer)
+  group by job_id, w.worker, code
 $$;
 create or replace function job_work(p_employer uuid, p_jobs uuid[] default null) returns json language sql stable as $$
   select coalesce(json_agg(w), '[]') from wf.job_work(p_employer) w where p_jobs is null or job_id = any (p_jobs)

@@ -183,6 +183,30 @@ create policy "The crew edits a request until the office acts on it" on purchase
 -- The device repeats a write until it hears back. What it sent last is known, so that a repeated one leaves the order as the
 -- office has it, be it only priced by now, and a change that comes after the office's decision is refused.
 alter table purchase_orders add column if not exists last_sent text;
+-- What stood there when the crew last wrote, in their own words: what they change from then on is theirs, the rest is the office's.
+alter table purchase_orders add column if not exists sent_items jsonb;
+alter table purchase_orders add column if not exists sent_vendor text;
+
+-- The lines of an order, told apart by their names.
+create or replace function wf.named_items(items jsonb) returns table (place bigint, name text, item jsonb) language sql immutable as $$
+  select place, word || row_number() over (partition by word order by place), item
+  from jsonb_array_elements(coalesce(items, '[]')) with ordinality given (item, place), lower(trim(item ->> 'name')) word
+$$;
+
+-- A request as the office has it, with what the crew has changed of what they sent before: a corrected quantity takes no price away.
+create or replace function wf.merge_items(office jsonb, sent jsonb, crew jsonb) returns jsonb language sql immutable as $$
+  select coalesce(jsonb_agg(item order by place), '[]') from (
+    select c.place, coalesce(o.item, '{}') || (
+      select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(c.item)
+      where o.item is null or value is distinct from s.item -> key
+        and (value <> 'null' or o.item -> key is not distinct from s.item -> key)) as item
+    from wf.named_items(crew) c left join wf.named_items(office) o using (name) left join wf.named_items(sent) s using (name)
+    where o.item is not null or c.item is distinct from s.item
+    union all
+    select 1000 + o.place, o.item from wf.named_items(office) o
+    where name not in (select name from wf.named_items(sent)) and name not in (select name from wf.named_items(crew))) merged
+$$;
+
 create or replace function wf.settle_request() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
@@ -190,7 +214,18 @@ declare
 begin
   if wf.crew_of() is null then return new; end if;
   new.last_sent := md5(jsonb_build_array(new.job_id, new.vendor, new.items, new.amount, new.description)::text);
-  if tg_op = 'UPDATE' then return new; end if;
+  new.sent_items := new.items;
+  new.sent_vendor := new.vendor;
+  if tg_op = 'UPDATE' then
+    -- older requests don't say what was sent: the office has priced it since
+    new.items := wf.merge_items(old.items, coalesce(old.sent_items, (
+      select jsonb_agg(item || '{"cost": null}' order by place) from wf.named_items(old.items))), new.items);
+    if new.vendor is not distinct from old.sent_vendor then new.vendor := old.vendor; end if;
+    if new.items <> new.sent_items then
+      new.amount := (select coalesce(round(sum((item ->> 'qty')::numeric * (item ->> 'cost')::numeric), 2), 0) from wf.named_items(new.items));
+    end if;
+    return new;
+  end if;
   select * into stored from purchase_orders where id = new.id and created_by = any (wf.selves()) for update;
   if stored.last_sent = new.last_sent then return null; end if;
   if stored.status is null or stored.status = 'pending_office' then return new; end if;

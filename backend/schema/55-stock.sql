@@ -29,10 +29,13 @@ begin
   end if;
   if exists (select from stock_movements where id = movement and employer = business) then return; end if;
   if why = 'return' then
-    -- what the job still has went to it at this cost, or at none while nobody knew one
-    select sum(delta * coalesce(unit_cost, 0)) / sum(delta) into cost from stock_movements
-    where job_id = job and material_id = material
-    having sum(delta) < 0;
+    -- what the job still has of it, off the shelf or straight from the supplier, went to it at this cost
+    select sum(had * paid) / nullif(sum(had) filter (where paid is not null), 0) into cost from (
+      select -delta as had, unit_cost as paid from stock_movements where job_id = job and material_id = material
+      union all
+      select confirmed_qty, confirmed_unit_cost from purchase_order_lines l join purchase_orders o on o.id = l.po_id
+      where o.job_id = job and (l.material_id = material or lower(trim(l.name)) = lower(trim(held.name)))) goods
+    having sum(had) > 0;
   end if;
 
   perform wf.shelve(material, place, change);
@@ -42,10 +45,18 @@ begin
     avg_cost = case when why = 'receive' and cost is not null
       then round((held_before * coalesce(avg_cost, cost) + change * cost) / (held_before + change), 6) else avg_cost end
   where id = material;
+  -- goods are often used before their receipt is booked: their job bears what they turn out to cost
+  if why = 'receive' and cost is not null then
+    update stock_movements set unit_cost = cost where material_id = material and unit_cost is null and job_id is not null;
+  end if;
   insert into stock_movements (id, employer, material_id, location_id, delta, kind, job_id, note, unit_cost, created_by)
   values (coalesce(movement, gen_random_uuid()), business, material, place, change, why, job, nullif(trim(remark), ''),
     coalesce(cost, held.avg_cost), auth.uid());
 end $$;
+
+-- Those that were used before anybody knew their cost, and never got one since.
+update stock_movements s set unit_cost = m.avg_cost from private.materials m
+where m.id = s.material_id and s.job_id is not null and s.unit_cost is null and m.avg_cost is not null;
 
 -- The office's own movements. The counted figure of "adjust" came from the page, the change is what it sends.
 create or replace function stock_move(

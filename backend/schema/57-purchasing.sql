@@ -181,8 +181,11 @@ end $$;
 
 -- Goods of a line go on the shelf. A name that the catalogue lacks becomes a material of its own; what is sold of a material
 -- costs from now on what it cost on average. Answers the material. `p_id` is the movement's: sent again after a lost answer, it counts once.
+-- `p_seen` is how much was in when somebody began to count. A supplier may send more than was ordered; two people who count the same
+-- goods may not.
+drop function if exists receive_order_line(uuid, uuid, numeric, numeric, uuid);
 create or replace function receive_order_line(
-  p_line uuid, p_location uuid, p_qty numeric, p_unit_cost numeric default null, p_id uuid default null
+  p_line uuid, p_location uuid, p_qty numeric, p_unit_cost numeric default null, p_id uuid default null, p_seen numeric default 0
 ) returns uuid language plpgsql security definer set search_path = public as $$
 declare
   line purchase_order_lines := wf.hold_order_line(p_line);
@@ -193,6 +196,10 @@ begin
   if not coalesce(p_qty > 0, false) then raise exception 'Enter a quantity.' using errcode = '22023'; end if;
   if line.qty > 0 and line.qty_received >= line.qty then
     raise exception 'All of “%” is in already.', line.name using errcode = '42501';
+  end if;
+  if line.qty > 0 and line.qty_received + p_qty > line.qty and line.qty_received <> p_seen then
+    raise exception 'Only % of “%” are still to come: the rest is in already.', trim_scale(line.qty - line.qty_received), line.name
+      using errcode = '42501';
   end if;
   if not exists (select from stock_locations where id = p_location and employer = line.employer) then
     raise exception 'add a warehouse location first (Warehouse › Add location)' using errcode = '22023';

@@ -83,7 +83,38 @@ language sql security definer set search_path = public as $$
   select batch_decide_cost_requests(array[p_id], p_approve)
 $$;
 
--- What every job brought and cost so far. An order's own expense is in none of the columns: its goods count line by line.
+-- What went into each job in some days: goods that came for it, goods that are still on their way to it, goods off the shelf less what
+-- came back, and whatever else was spent. An order's own expense is in none of them, because its goods count line by line. Of an
+-- older order without lines it is all that is known.
+create or replace function wf.job_materials(business uuid, first date default '-infinity', last date default 'infinity')
+returns table (job_id uuid, direct numeric, coming numeric, stock numeric, other numeric) language sql stable as $$
+  with days as (
+    select first::timestamp at time zone wf.zone(business) as began, (last + 1)::timestamp at time zone wf.zone(business) as ended),
+  parts as (
+    -- what has come stays with the job, also when the rest of its order is rejected
+    select o.job_id, case when has_come then confirmed_qty * confirmed_unit_cost end as direct,
+      case when not has_come then qty * unit_cost end as coming, null::numeric as stock, null::numeric as other
+    from purchase_orders o join purchase_order_lines l on l.po_id = o.id cross join days
+      cross join lateral (select confirmed_at is not null as has_come, coalesce(confirmed_at, o.decided_at, o.ordered_at, o.created_at) as day) state
+    where o.employer = business and day >= began and day < ended
+      and (has_come or o.status in ('ordered', 'partial', 'received') and fulfilment is distinct from 'stock')
+    union all
+    select s.job_id, null, null, wf.cost_of(s), null from stock_movements s, days
+    where s.employer = business and s.created_at >= began and s.created_at < ended
+    union all
+    select e.job_id, null, null, null, amount from expenses e
+    where client_id = business and approved is distinct from false and spent_on between first and last
+      and not exists (select from purchase_order_lines where po_id = purchase_order_id))
+  select job_id, round(coalesce(sum(direct), 0), 2), round(coalesce(sum(coming), 0), 2), coalesce(sum(stock), 0), coalesce(sum(other), 0)
+  from parts where job_id is not null group by job_id
+$$;
+
+-- The same of one job, so far.
+create or replace function job_materials(p_job uuid) returns json language sql stable as $$
+  select to_json(m) from jobs j left join wf.job_materials(j.employer) m on m.job_id = j.id where j.id = p_job
+$$;
+
+-- What every job brought and cost so far.
 create or replace function wf.job_costs(business uuid) returns table (
   id uuid, job text, contract numeric, revenue numeric, direct_materials numeric, stock_materials numeric, other_costs numeric,
   labour_hours numeric, labour_cost numeric, committed numeric, undecided_lines integer, unreviewed integer
@@ -92,29 +123,21 @@ create or replace function wf.job_costs(business uuid) returns table (
     select job_id, sum(wf.net_of(invoices)) as amount from invoices
     where owner = business and job_id is not null and status not in ('draft', 'void', 'cancelled') group by job_id),
   ordered as (
-    -- what has come stays with the job, also when the rest of its order is rejected
-    select o.job_id, sum(l.confirmed_qty * l.confirmed_unit_cost) as confirmed,
-      sum(l.qty * l.unit_cost) filter (where coming and l.fulfilment = 'direct' and l.confirmed_at is null) as committed,
-      count(*) filter (where coming and l.fulfilment is null) as undecided
+    select o.job_id, sum(l.qty * l.unit_cost) filter (where l.fulfilment = 'direct' and l.confirmed_at is null) as committed,
+      count(*) filter (where l.fulfilment is null) as undecided
     from purchase_orders o join purchase_order_lines l on l.po_id = o.id
-      cross join lateral (select o.status in ('ordered', 'partial', 'received') as coming) state
-    where o.employer = business and o.job_id is not null group by o.job_id),
+    where o.employer = business and o.job_id is not null and o.status in ('ordered', 'partial', 'received') group by o.job_id),
   issued as (
-    select s.job_id, sum(wf.cost_of(s)) as amount, count(*) filter (where s.reviewed_at is null) as unreviewed
-    from stock_movements s where s.employer = business and s.job_id is not null group by s.job_id),
-  spent as (
-    select job_id, sum(amount) as amount from expenses
-    where client_id = business and job_id is not null and purchase_order_id is null and approved is distinct from false group by job_id),
+    select s.job_id, count(*) as unreviewed
+    from stock_movements s where s.employer = business and s.job_id is not null and s.reviewed_at is null group by s.job_id),
   worked as (
-    select w.job_id, sum(w.hours::numeric) as hours, sum(w.hours::numeric * coalesce(p.pay_rate, 0)) as cost
-    from wf.job_work(job_costs.business) w left join private.profiles p on p.id = w.worker
-    group by w.job_id)
-  select j.id, j.name, coalesce(nullif(j.contract_value, 0), e.amount, 0), coalesce(b.amount, 0), round(coalesce(o.confirmed, 0), 2),
-    coalesce(i.amount, 0), coalesce(s.amount, 0), round(coalesce(w.hours, 0), 2), round(coalesce(w.cost, 0), 2),
+    select w.job_id, sum(w.hours)::numeric as hours, sum(w.cost)::numeric as cost from wf.job_work(job_costs.business) w group by w.job_id)
+  select j.id, j.name, coalesce(nullif(j.contract_value, 0), e.amount, 0), coalesce(b.amount, 0), coalesce(m.direct, 0),
+    coalesce(m.stock, 0), coalesce(m.other, 0), round(coalesce(w.hours, 0), 2), round(coalesce(w.cost, 0), 2),
     round(coalesce(o.committed, 0), 2), coalesce(o.undecided, 0)::integer, coalesce(i.unreviewed, 0)::integer
   from private.jobs j left join estimates e on e.id = j.source_estimate_id
     left join billed b on b.job_id = j.id left join ordered o on o.job_id = j.id left join issued i on i.job_id = j.id
-    left join spent s on s.job_id = j.id left join worked w on w.job_id = j.id
+    left join wf.job_materials(job_costs.business) m on m.job_id = j.id left join worked w on w.job_id = j.id
   where j.employer = business
 $$;
 

@@ -19,7 +19,7 @@ create or replace function list_projects(p_employer uuid) returns json language 
   select json_build_object(
     'jobs', (select coalesce(json_agg(p order by created_at, id), '[]') from project p),
     'people', (select coalesce(json_agg(p order by active desc, full_name, id), '[]') from (
-      select id, full_name, business, email, active, trade, pay_rate, bill_rate, is_journeyman, is_master, is_apprentice, mentor_id
+      select id, full_name, business, email, active, trade, bill_rate, is_journeyman, is_master, is_apprentice, mentor_id
       from profiles where employer = p_employer) p),
     'crew', (select coalesce(json_agg(c), '[]') from (select id, job_id, worker from job_crew where employer = p_employer order by id) c),
     'tickets', (select coalesce(json_agg(t), '[]') from (

@@ -2,13 +2,17 @@
 -- tens of thousands of invoices. Three dates count: income on the day it came in, sales on the day of the invoice, and costs
 -- on the day they were spent or worked. All of it is read with the caller's own rights.
 
--- What came in, with the share of an invoice's tax that was paid with it. Older invoices may lack the day of their payment.
+-- What came in, with the share of an invoice's tax that was paid with it. Older invoices may lack the day of their payment. What was
+-- sold on the spot has a receipt and no invoice; the receipts of invoices say again what those say.
 create or replace function wf.report_income(business uuid, first date, last date) returns jsonb language sql stable as $$
-  select jsonb_build_object(
-    'income', coalesce(round(sum(amount_paid), 2), 0),
-    'gst_collected', coalesce(sum(round(
-      gst_amount * case when amount = 0 then 1 else greatest(least(amount_paid, amount), 0) end / coalesce(nullif(amount, 0), 1), 2)), 0))
-  from invoices where owner = business and amount_paid > 0 and coalesce(paid_on, issued_on) between first and last
+  with received as (
+    select amount_paid as amount, round(
+      gst_amount * case when amount = 0 then 1 else greatest(least(amount_paid, amount), 0) end / coalesce(nullif(amount, 0), 1), 2) as gst
+    from invoices where owner = business and amount_paid > 0 and coalesce(paid_on, issued_on) between first and last
+    union all
+    select amount, gst_amount from sales_receipts
+    where owner = business and source_invoice_id is null and received_on between first and last)
+  select jsonb_build_object('income', coalesce(round(sum(amount), 2), 0), 'gst_collected', coalesce(sum(gst), 0)) from received
 $$;
 
 -- A receipt from the field counts once the office has agreed to it.
@@ -50,16 +54,11 @@ create or replace function wf.report_aged(business uuid, today date) returns jso
   from owed
 $$;
 
--- What each job brought without taxes, and what it cost. A shift costs its whole clocked span, on the day when it began where the business works.
+-- What each job brought without taxes, and what it cost: a shift on the day when it began where the business works.
 create or replace function wf.report_jobs(business uuid, first date, last date) returns jsonb language sql stable as $$
-  with shifts as (
-    select t.job_id, coalesce(nullif(t.cost_category, ''), '(uncoded)') as code, coalesce(p.pay_rate, 0) as rate,
-      greatest(extract(epoch from t.clock_out - t.clock_in), 0) / 3600 as hours
-    from time_entries t left join (select id, pay_rate from profiles) p on p.id = t.worker
-    where t.employer = business and t.job_id is not null and t.clock_out is not null
-      and t.clock_in >= first::timestamp at time zone wf.zone(business)
-      and t.clock_in < (last + 1)::timestamp at time zone wf.zone(business)),
-  coded as (select job_id, code, sum(hours) as hours, sum(hours * rate) as labour from shifts group by job_id, code),
+  with coded as (
+    select job_id, coalesce(nullif(code, ''), '(uncoded)') as code, sum(hours)::numeric as hours, sum(cost)::numeric as labour
+    from wf.job_work(business, first, last) group by job_id, 2),
   worked as (
     select job_id, sum(hours) as hours, sum(labour) as labour, jsonb_object_agg(code, round(hours, 4)) as codes
     from coded group by job_id),
@@ -67,10 +66,7 @@ create or replace function wf.report_jobs(business uuid, first date, last date) 
     select job_id, sum(wf.net_of(invoices)) as amount from invoices
     where owner = business and job_id is not null and issued_on between first and last and status not in ('void', 'cancelled')
     group by job_id),
-  bought as (
-    select job_id, sum(amount) as amount from expenses
-    where client_id = business and job_id is not null and approved is distinct from false and spent_on between first and last
-    group by job_id),
+  bought as (select job_id, direct + coming + stock + other as amount from wf.job_materials(business, first, last)),
   costed as (
     select j.name, round(coalesce(s.amount, 0), 2) as invoiced, round(coalesce(w.labour, 0), 2) as labour,
       round(coalesce(b.amount, 0), 2) as materials, round(coalesce(w.hours, 0), 4) as hours, coalesce(j.budget_hours, 0) as budget,
@@ -80,6 +76,13 @@ create or replace function wf.report_jobs(business uuid, first date, last date) 
   select coalesce(jsonb_agg(c order by invoiced - labour - materials desc, name), '[]') from costed c
   where 0 <> any (array[invoiced, labour, materials, hours, budget])
 $$;
+
+-- The same of all that there ever was, the best first.
+create or replace function job_profits(p_owner uuid) returns jsonb language plpgsql stable as $$
+begin
+  perform wf.require(p_owner, 'books');
+  return wf.report_jobs(p_owner, '-infinity', 'infinity');
+end $$;
 
 -- Either day may be missing: the report is then open at that end. `p_today` is the day on the device that shows it.
 create or replace function business_report(p_owner uuid, p_from date, p_to date, p_today date) returns jsonb

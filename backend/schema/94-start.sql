@@ -27,7 +27,7 @@ create or replace function wf.start_invoices(business uuid, today date) returns 
     'paid_this_month', coalesce(sum(coalesce(nullif(received, 0), amount)) filter (where status = 'paid' and paid_on >= date_trunc('month', today)::date), 0),
     'owed', coalesce(sum(balance) filter (where balance > 0.005 and status not in ('void', 'cancelled')), 0),
     'owing', count(*) filter (where balance > 0.005 and status not in ('void', 'cancelled')),
-    'received', coalesce(sum(received), 0),
+    'received', coalesce(sum(received), 0) + wf.sold_on_the_spot(business),
     'late', (select count(*) from late),
     'first', (select coalesce(jsonb_agg(f), '[]') from (select number, customer_name, balance, due_on from late order by due_on, id limit 5) f))
   from sent

@@ -157,6 +157,37 @@ test('what the crew logged without signal arrives, though its project was delete
   }
 })
 
+test('what the crew changes of a request takes no price of the office away', async () => {
+  const request = { id: idOf('priced'), employer: firm, created_by: idOf('crew'), status: 'pending_office' }
+  const line = (name: string, qty: number, cost: number | null = null) => ({ name, qty, unit: 'ea', cost })
+  const send = (items: object[], description: string) =>
+    result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Emco', items, amount: 0, description }))
+  const [elbow, valve] = [line('Elbow', 4), line('Valve', 2)]
+  await send([elbow, valve, line('Tape', 1)], 'For the kitchen')
+  const priced = [
+    { ...elbow, cost: 1.5 },
+    { ...valve, name: 'Ball valve', cost: 12, fulfilment: 'stock' },
+    line('Solder', 1, 9),
+  ]
+  await result(
+    office.from('purchase_orders').update({ items: priced, vendor: 'Wolseley', amount: 39 }).eq('id', request.id),
+  )
+  // The phone knows nothing of the prices yet.
+  await send([{ ...elbow, qty: 6 }, valve, line('Tape', 1), line('Cap', 3, 2)], 'By noon')
+  expect(
+    await backend.sql('select vendor, items, amount::float, description from purchase_orders where id = $1', [
+      request.id,
+    ]),
+  ).toEqual([
+    {
+      vendor: 'Wolseley',
+      items: [{ ...elbow, qty: 6, cost: 1.5 }, line('Cap', 3, 2), priced[1], priced[2]],
+      amount: 9 + 6 + 24 + 9,
+      description: 'By noon',
+    },
+  ])
+})
+
 test('a request for materials can be changed until the office acts on it', async () => {
   const request = { id: idOf('request'), employer: firm, created_by: idOf('crew'), status: 'pending_office' }
   expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Noble' }))).toBe(null)

@@ -89,6 +89,18 @@ test('two offices order one request once, and its goods are costed as they arriv
   expect(await costs()).toEqual(after)
 })
 
+test('two people who count the same pallet take it in once; a supplier may send more', async () => {
+  const po = await request('a shared pallet')
+  await said(office.rpc('order_purchase', { p_po: po }))
+  const [shelf] = await linesOf(po)
+  const receive = (p_qty: number, p_seen: number) =>
+    said(office.rpc('receive_order_line', { p_line: shelf.id, p_location: shop, p_qty, p_seen }))
+  await receive(4, 0)
+  expect(await receive(6, 0)).toBe('Only 2 of “Valve for a shared pallet” are still to come: the rest is in already.')
+  await receive(3, 4)
+  expect(await linesOf(po)).toMatchObject([{ qty_received: 7 }, {}])
+})
+
 test('an order that was sent keeps its lines, and numbers are never given twice', async () => {
   const numbers = await Promise.all([1, 2, 3].map(() => said(office.rpc('next_po_number', { p_employer: firm }))))
   expect(new Set(numbers).size).toBe(3)
@@ -198,6 +210,33 @@ test('a job bears the hours that are paid, without breaks and lunch', async () =
     [JSON.stringify(shifts)],
   )
   expect((await costs()).labour_hours - before.labour_hours).toBeCloseTo(3.5 + 8.25, 2)
+})
+
+test('a raise makes no old hour dearer', async () => {
+  const before = await costs()
+  await backend.sql(
+    "update client_settings set auto_lunch = false, time_zone = 'America/Edmonton' where client_id = $1",
+    [firm],
+  )
+  const since = await costs()
+  const terms = [
+    { pay_type: 'Hourly', pay_rate: 20, until: '2025-03-04' },
+    { pay_type: 'Salary', salary_amount: 104000, salary_basis: 'annual', until: '2025-03-05' },
+  ]
+  const [id] = [idOf('raised')]
+  await backend.sql(
+    `insert into private.profiles (id, role, employer, pay_type, pay_rate, earlier_pay) values ($1, 'worker', $2, 'Hourly', 100, $3)`,
+    [id, firm, JSON.stringify(terms)],
+  )
+  // The last hour of the third, where the business works, and one of each day after it.
+  for (const began of ['2025-03-04T06:00Z', '2025-03-04T08:00Z', '2025-03-05T08:00Z']) {
+    await backend.sql(
+      `insert into time_entries (employer, worker, job_id, clock_in, clock_out) values ($1, $2, $3, $4, $4::timestamptz + interval '1 hour')`,
+      [firm, id, job, began],
+    )
+  }
+  expect(before.labour_cost).toBeGreaterThan(0)
+  expect((await costs()).labour_cost - since.labour_cost).toBeCloseTo(20 + 50 + 100)
 })
 
 test('prices on a receipt are told apart', async () => {

@@ -53,18 +53,36 @@ test('goods keep their cost from the receipt to the job and back', async () => {
   ])
 })
 
-test('goods that went to a job before anybody knew their cost take none off it when they come back', async () => {
+test('a job bears what goods cost that were used before their receipt was booked, less what comes back', async () => {
   const p_material = await stocked('Nipple, 1 in')
   const at = { p_material, p_location: shop }
   const p_job = (await backend.sql('select id from private.jobs where employer = $1 limit 1', [firm]))[0]!.id
+  const cost = async () => {
+    const sum = 'select sum(wf.cost_of(m))::float as cost from stock_movements m where job_id = $1 and material_id = $2'
+    return (await backend.sql(sum, [p_job, p_material]))[0]!.cost
+  }
   await said(office.rpc('stock_move', { ...at, p_delta: -4, p_kind: 'issue', p_job }))
+  await said(office.rpc('stock_return', { ...at, p_job, p_qty: 1 }))
+  expect(await cost()).toBe(0)
   await said(office.rpc('stock_move', { ...at, p_delta: 9, p_kind: 'receive', p_unit_cost: 3 }))
-  await said(office.rpc('stock_return', { ...at, p_job, p_qty: 4 }))
-  const [cost] = await backend.sql(
-    'select sum(wf.cost_of(m))::int as cost from stock_movements m where job_id = $1 and material_id = $2',
-    [p_job, p_material],
-  )
-  expect(cost).toEqual({ cost: 0 })
+  expect(await cost()).toBe(9)
+  await said(office.rpc('stock_return', { ...at, p_job, p_qty: 3 }))
+  expect(await cost()).toBe(0)
+})
+
+test('what came straight to a job and goes on the shelf lowers its cost', async () => {
+  const p_material = await stocked('Drain pan')
+  const po = idOf('pans')
+  const p_job = (await backend.sql('select id from private.jobs where employer = $1 limit 1', [firm]))[0]!.id
+  const items = [{ name: 'drain pan ', qty: 5, cost: 20, fulfilment: 'direct' }]
+  await said(office.from('purchase_orders').insert({ id: po, employer: firm, job_id: p_job, status: 'draft', items }))
+  await said(office.rpc('order_purchase', { p_po: po }))
+  const [line] = await said(office.rpc('order_lines', { p_po: po }))
+  await said(office.rpc('confirm_direct_line', { p_line: line.id, p_qty: 5, p_unit_cost: 22 }))
+  const materials = async () => (await said(office.rpc('job_materials', { p_job }))) as { stock: number }
+  const before = await materials()
+  await said(office.rpc('stock_return', { p_material, p_location: shop, p_job, p_qty: 2 }))
+  expect((await materials()).stock - before.stock).toBeCloseTo(-44)
 })
 
 test.each([

@@ -1,5 +1,5 @@
 import { money2 } from '../core/money'
-import { dayAfter, dayOf, instantOf, type Place } from './calendar'
+import { dayAfter, dayOf, type Instant, instantOf, type Place } from './calendar'
 import {
   cadenceOf,
   effHourly,
@@ -34,7 +34,8 @@ interface Stretch {
 
 /**
  * What somebody has earned since they came, each hour and each pay period by the terms of its time. A salary accrues whatever
- * the hours, from the day of hire or the first shift until the person left. `cost` is what the hours cost the business.
+ * the hours, from the day of hire or the first shift until the person left. `cost` is what the hours cost the business, as
+ * `hourlyCost` says.
  */
 export function earnedToDate(person: Paid, shifts: PayableShift[], rules?: PayRules | null, now = new Date()) {
   const paid = [...paidByShift(shifts, rules)]
@@ -47,13 +48,24 @@ export function earnedToDate(person: Paid, shifts: PayableShift[], rules?: PayRu
     const earned = isSalary(terms)
       ? perPeriodPay(terms) * periodsIn(stretch, began, last, rules)
       : grossPay(hours, terms.pay_rate)
-    return { hours, earned, cost: totalHours(hours) * effHourly(terms) }
+    return { hours, earned }
   })
   return {
     hours: sumHours(parts.map(({ hours }) => hours)),
     earned: money2(parts.reduce((sum, { earned }) => sum + earned, 0)),
-    cost: parts.reduce((sum, { cost }) => sum + cost, 0),
+    cost: paid.reduce((sum, [shift, hours]) => sum + totalHours(hours) * hourlyCost(person, shift.clock_in, rules), 0),
   }
+}
+
+/**
+ * What an hour of somebody cost the business when it was worked: by the terms of its day, a salary spread over a full-time
+ * year. The database says the same of whole jobs (`wf.hourly_costs`).
+ */
+export function hourlyCost(person: Paid | undefined, at?: Instant | null, place?: Place | null): number {
+  const earlier = earlierTerms(person)
+  // Most people's pay never changed.
+  const day = earlier.length && at ? dayOf(at, place) : undefined
+  return effHourly((day && earlier.find(({ until }) => day < until)) || person)
 }
 
 /** What somebody gets for one pay period, and whether that is a salary, which is the same whatever the hours. */
@@ -76,7 +88,7 @@ export function earnedIn(
 
 /** An hour is worth what was agreed on its day. A salary goes by whole pay periods, so it begins and ends with one. */
 function stretchesOf(person: Paid, began: string | undefined): Stretch[] {
-  const earlier = (person.earlier_pay ?? []) as (PayTerms & { until: string })[]
+  const earlier = earlierTerms(person)
   let from: string | undefined
   return [...earlier, person].map((terms, at) => {
     const changed = earlier[at]?.until
@@ -89,6 +101,10 @@ function stretchesOf(person: Paid, began: string | undefined): Stretch[] {
     from = stretch.until
     return stretch
   })
+}
+
+function earlierTerms(person: Paid | undefined) {
+  return (person?.earlier_pay ?? []) as (PayTerms & { until: string })[]
 }
 
 function hoursIn({ from, until }: Stretch, paid: [PayableShift, PaidHours][], place?: Place | null): PaidHours {

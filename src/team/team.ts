@@ -82,8 +82,7 @@ export interface Team extends Known {
   activeWk: Person[]
   nameOf: Map<string, string>
   jobById: Map<string, Job>
-  /** Hourly pay by person. */
-  rateOf: Map<string, number>
+  byId: Map<string, Person>
 }
 
 /** What people are owed follows from it. */
@@ -123,7 +122,7 @@ export function teamOf(known: Known): Team {
     activeWk: workers.filter(({ active }) => active),
     nameOf: new Map(workers.map((person) => [person.id, displayName(person)])),
     jobById: new Map(jobs.map((job) => [job.id, job])),
-    rateOf: new Map(workers.map(({ id, pay_rate }) => [id, Number(pay_rate) || 0])),
+    byId: new Map(workers.map((person) => [person.id, person])),
   }
 }
 

@@ -51,10 +51,18 @@ beforeAll(async () => {
        ($1, '2026-03-31', 500, 0, 'Fuel', 'Esso', false, $2), ($1, '2026-04-01', 500, 0, 'Fuel', 'Esso', true, $2)`,
     [otherFirm, job],
   )
+  // One was sold on the spot; the other says again what an invoice says.
+  await backend.sql(
+    `insert into sales_receipts (owner, received_on, amount, gst_amount, source_invoice_id) values
+       ($1, '2026-02-02', 21, 1, null), ($1, '2026-02-10', 52.5, 2.5, gen_random_uuid())`,
+    [otherFirm],
+  )
   // Ten at night on the quarter's last day where the business works is the next day in Greenwich.
   await backend.sql(
-    `insert into time_entries (employer, worker, job_id, clock_in, clock_out, cost_category) values
-       ($1, $2, $3, '2026-03-31T22:00-06:00', '2026-04-01T01:20-06:00', 'night'), ($1, $2, $3, '2026-04-01T08:00-06:00', '2026-04-01T09:00-06:00', null)`,
+    `insert into time_entries (employer, worker, job_id, clock_in, clock_out, cost_category, breaks) values
+       ($1, $2, $3, '2026-03-31T22:00-06:00', '2026-04-01T01:50-06:00', 'night',
+         '[{"start_time": "2026-04-01T00:00-06:00", "end_time": "2026-04-01T00:30-06:00"}]'),
+       ($1, $2, $3, '2026-04-01T08:00-06:00', '2026-04-01T09:00-06:00', null, null)`,
     [otherFirm, worker, job],
   )
 })
@@ -66,8 +74,8 @@ test('each report counts by its own date', async () => {
   const { data, error } = await backend.client('other').rpc('business_report', QUARTER)
   expect(error).toBeNull()
   expect(data).toEqual({
-    income: 62.5,
-    gst_collected: 2.5,
+    income: 83.5,
+    gst_collected: 3.5,
     expenses: 31.5,
     gst_paid: 1.5,
     categories: [

@@ -6,11 +6,12 @@ const NOW = new Date(2026, 2, 15, 18)
 const empty: Books = {
   invoices: [],
   payments: [],
+  receipts: [],
   expenses: [],
   estimates: [],
   shifts: [],
-  work: [],
   jobs: [],
+  profits: [],
   people: [],
 }
 const sam = { id: 'sam', pay_rate: 30, full_name: 'Sam', business: null }
@@ -31,6 +32,10 @@ test('a single payment makes the ledger count, not the invoices', () => {
   ]
   const { current, previous, trend } = cockpitFigures({ ...empty, invoices, payments }, NOW)
   expect([current.collected, previous.collected]).toEqual([7, 40])
+  // Nobody wrote an invoice for what was sold on the spot.
+  const receipts = [{ amount: 5, received_on: '2026-03-04' }]
+  expect(cockpitFigures({ ...empty, invoices, payments, receipts }, NOW).current.collected).toBe(12)
+  expect(cockpitFigures({ ...empty, invoices, receipts }, NOW).current.collected).toBe(105)
   expect(trend.map(({ month }) => month)).toEqual(['2025-10', '2025-11', '2025-12', '2026-01', '2026-02', '2026-03'])
 })
 
@@ -59,16 +64,9 @@ test('the week begins on Monday, and a long day costs more', () => {
 })
 
 test('a job shows what is left after labour and materials, and the worst one beside the best', () => {
-  const jobs = ['a', 'b', 'c', 'd', 'e', 'loss', 'idle'].map((id) => ({ id, name: id }))
-  const invoices = ['a', 'b', 'c', 'd', 'e'].map((job_id, at) => ({
-    ...plain,
-    status: 'draft',
-    amount: 100 - at,
-    job_id,
-  }))
-  const expenses = [{ amount: 20, spent_on: null, job_id: 'a' }]
-  const work = [{ job_id: 'loss', worker: 'sam', code: null, hours: 2 }]
-  const { margins } = cockpitFigures({ ...empty, jobs, invoices, expenses, work, people: [sam] }, NOW)
+  const job = (name: string, invoiced: number, labour = 0, materials = 0) => ({ name, invoiced, labour, materials })
+  const profits = [job('b', 99), job('c', 98), job('d', 97), job('e', 96), job('a', 100, 0, 20), job('idle', 0)]
+  const { margins } = cockpitFigures({ ...empty, profits: [...profits, job('loss', 0, 60)] }, NOW)
   expect(margins.map(({ name, margin }) => `${name} ${margin}`)).toEqual([
     'b 99',
     'c 98',

@@ -1,5 +1,6 @@
+import { hourlyCost, type Paid } from '../../business/earned'
 import { hrs } from '../../business/hours'
-import { balanceOf, isOpen, netOf } from '../../business/owed'
+import { balanceOf, isOpen } from '../../business/owed'
 import {
   byWorker,
   crewHours,
@@ -11,9 +12,9 @@ import {
 } from '../../business/pay'
 import { isWithin, thisWeek } from '../../business/pay-period'
 import { today10 } from '../../core/format'
+import { money2 } from '../../core/money'
 import { ageOf } from './days'
 import { byMonth, monthsUpTo } from './months'
-import type { JobWork } from './reading'
 
 type When = string | null
 
@@ -22,30 +23,28 @@ export interface Books {
   invoices: {
     status: string
     amount: number
-    gst_amount?: number | null
-    tax_2_amount?: number | null
     amount_paid: number
     due_on: When
     paid_on: When
-    job_id: string | null
   }[]
   payments: { amount: number; paid_on: When; created_at: When }[]
+  /** What was sold on the spot, without an invoice. */
+  receipts: { amount: number; received_on: When }[]
   /** Without receipts from the field that nobody has approved yet. */
-  expenses: { amount: number; spent_on: When; job_id: string | null }[]
+  expenses: { amount: number; spent_on: When }[]
   estimates: { amount: number | null; status: string | null }[]
   /** Those that still run, and those of this week. */
   shifts: Shift[]
-  /** What each person ever did for each job. */
-  work: JobWork[]
   jobs: { id: string; name: string }[]
+  /** What each job brought and cost so far, as the reports say it, the best first. */
+  profits: { name: string; invoiced: number; labour: number; materials: number }[]
   people: Person[]
   /** Those of pay: the cockpit shows the hours that payroll will. */
   rules?: PayRules
 }
 
-interface Person {
+interface Person extends Paid {
   id: string
-  pay_rate: number | null
   full_name: string | null
   business: string | null
   /** Kept by the office, without a sign-in. */
@@ -73,11 +72,12 @@ export function cockpitFigures(books: Books, now = new Date()) {
   const { invoices, expenses, estimates, shifts, jobs, people, rules } = books
   const month = today10(now).slice(0, 7)
   const before = monthsUpTo(now, 2)[0]!
-  const rates = new Map(people.map(({ id, pay_rate }) => [id, Number(pay_rate) || 0]))
-  const names = new Map(people.map(({ id, full_name, business }) => [id, full_name || business || 'Worker']))
-  const nameOf = (worker: string | null) => names.get(worker ?? '') ?? 'Worker'
-  const signsIn = (worker: string | null) => people.some(({ id, managed }) => id === worker && !managed)
-  const rateOf = (worker: string | null) => rates.get(worker ?? '') ?? 0
+  const byId = new Map(people.map((person) => [person.id, person]))
+  const nameOf = (worker: string | null) => {
+    const { full_name, business } = byId.get(worker ?? '') ?? {}
+    return full_name || business || 'Worker'
+  }
+  const signsIn = (worker: string | null) => byId.has(worker ?? '') && !byId.get(worker!)!.managed
 
   const cash = collectedByMonth(books)
   const costs = byMonth(expenses, ({ spent_on }) => spent_on)
@@ -91,7 +91,7 @@ export function cockpitFigures(books: Books, now = new Date()) {
   const late = owed.filter(({ due_on }) => ageOf(due_on, now) >= 1)
   const quotes = estimates.filter(({ status }) => status === 'sent')
   const worked = [...crewHours(shifts, rules)].map(
-    ([shift, hours]): Work => ({ shift, hours, rate: rateOf(shift.worker) }),
+    ([shift, hours]): Work => ({ shift, hours, rate: hourlyCost(byId.get(shift.worker ?? ''), shift.clock_in, rules) }),
   )
   const week = thisWeek(rules, now)
   const lately = worked.filter(({ shift }) => isWithin(week, shift))
@@ -104,7 +104,7 @@ export function cockpitFigures(books: Books, now = new Date()) {
     pipeline: { total: sum(quotes, amountOf), count: quotes.length },
     week: { hours: sum(lately, hoursOf), cost: sum(lately, costOf) },
     trend: monthsUpTo(now, 6).map((key) => ({ month: key, collected: cash.get(key) ?? 0 })),
-    margins: marginsOf(books, rateOf),
+    margins: marginsOf(books),
     working: shifts
       .filter(({ clock_out }) => !clock_out)
       .map(({ worker, job_id, clock_in, geo_flag }) => ({
@@ -121,27 +121,19 @@ export function cockpitFigures(books: Books, now = new Date()) {
 }
 
 /** What came in, from the ledger of payments. Only a business without a single one is known by its invoices alone. */
-function collectedByMonth({ payments, invoices }: Books): Map<string, number> {
-  if (payments.length) return byMonth(payments, ({ paid_on, created_at }) => paid_on || created_at)
-  const paid = invoices.map(({ amount_paid, paid_on }) => ({ amount: amount_paid, paid_on }))
-  return byMonth(paid, ({ paid_on }) => paid_on)
+function collectedByMonth({ payments, invoices, receipts }: Books): Map<string, number> {
+  const paid = payments.length
+    ? payments.map(({ amount, paid_on, created_at }) => ({ amount, day: paid_on || created_at }))
+    : invoices.map(({ amount_paid, paid_on }) => ({ amount: amount_paid, day: paid_on }))
+  const sold = receipts.map(({ amount, received_on }) => ({ amount, day: received_on }))
+  return byMonth([...paid, ...sold], ({ day }) => day)
 }
 
 /** Profit of each job that has any money in it, the best first. */
-function marginsOf({ jobs, expenses, invoices, work }: Books, rateOf: (worker: string) => number) {
-  const margins = new Map(jobs.map(({ id, name }) => [id, { name, invoiced: 0, margin: 0 }]))
-  const book = (job: string | null, amount: number, invoiced = 0) => {
-    const entry = margins.get(job ?? '')
-    if (!entry) return
-    entry.margin += amount
-    entry.invoiced += invoiced
-  }
-  for (const { job_id, worker, hours } of work) book(job_id, -hours * rateOf(worker))
-  for (const { job_id, amount } of expenses) book(job_id, -(Number(amount) || 0))
-  for (const invoice of invoices) book(invoice.job_id, netOf(invoice), netOf(invoice))
-  return [...margins.values()]
+function marginsOf({ profits }: Books) {
+  return profits
+    .map(({ name, invoiced, labour, materials }) => ({ name, invoiced, margin: money2(invoiced - labour - materials) }))
     .filter(({ invoiced, margin }) => invoiced > 0 || margin !== 0)
-    .sort((one, other) => other.margin - one.margin)
 }
 
 /** Overtime by worker, with what it costs above the plain rate: an early warning ahead of payroll. */

@@ -10,15 +10,18 @@ import { publish, WF } from '../../core/namespace'
 import { hasView } from '../../core/page'
 import { view } from '../../core/view'
 import { openView } from '../open-view'
-import { inTime } from '../reading'
+import { inTime, surely } from '../reading'
 import { type Books, bestAndWorst, type Change, cockpitFigures, delta, type Figures } from './cockpit-figures'
-import { readAll, readWork } from './reading'
+import { readAll } from './reading'
 
 declare module '../../core/namespace' {
   interface Namespace {
     initCommand?: typeof initCommand
   }
 }
+
+/** What says what an hour of somebody costs. */
+const TERMS = ['pay_type', 'pay_rate', 'salary_amount', 'salary_basis', 'earlier_pay'] as const
 
 /** Shows on one screen how the business is doing. */
 const commandCenter = view<Books>({
@@ -36,18 +39,16 @@ async function readBooks(business: string): Promise<Books> {
   const rules = await readSettingsOf(business)
   // A shift of Sunday night has hours on Monday.
   const lately = new Date(thisWeek(rules).from.getTime() - 86_400_000).toISOString()
-  const [invoices, payments, expenses, estimates, shifts, work, projects, team] = await Promise.all([
-    readAll(() =>
-      supa
-        .from('invoices')
-        .select('status, amount, gst_amount, tax_2_amount, amount_paid, due_on, paid_on, job_id')
-        .eq('owner', business),
-    ),
+  const [invoices, payments, receipts, expenses, estimates, shifts, profits, projects, team] = await Promise.all([
+    readAll(() => supa.from('invoices').select('status, amount, amount_paid, due_on, paid_on').eq('owner', business)),
     readAll(() => supa.from('invoice_payments').select('amount, paid_on, created_at').eq('owner', business)),
+    readAll(() =>
+      supa.from('sales_receipts').select('amount, received_on').eq('owner', business).is('source_invoice_id', null),
+    ),
     readAll(() =>
       supa
         .from('expenses')
-        .select('amount, spent_on, job_id')
+        .select('amount, spent_on')
         .eq('client_id', business)
         // Not the same as true: what the office enters itself may have no approval at all.
         .not('approved', 'is', false),
@@ -60,11 +61,11 @@ async function readBooks(business: string): Promise<Books> {
         .eq('employer', business)
         .or(`clock_out.is.null,clock_in.gte.${lately}`),
     ),
-    readWork(business),
+    surely(() => supa.rpc('job_profits', { p_owner: business })) as Promise<Books['profits']>,
     inTime(jobs.all(business, ['id', 'name'])),
-    inTime(people.all(business, ['id', 'pay_rate', 'full_name', 'business', 'managed'])),
+    inTime(people.all(business, ['id', 'full_name', 'business', 'managed', ...TERMS])),
   ])
-  return { invoices, payments, expenses, estimates, shifts, work, jobs: projects, people: team, rules }
+  return { invoices, payments, receipts, expenses, estimates, shifts, profits, jobs: projects, people: team, rules }
 }
 
 function cockpit(figures: Figures): Markup {

@@ -22,6 +22,8 @@ export interface Sum {
 export interface Sums {
   count: number
   collected: number
+  /** On the spot, without an invoice. */
+  sold: number
   unpaid: Sum
   overdue: Sum
   /** Settled since the month began. */
@@ -43,7 +45,7 @@ export const sums = view<Sums>({
     return data
   },
   draw(all) {
-    tellSums({ collected: all.collected })
+    tellSums({ collected: all.collected + all.sold })
     tellToday(all)
     showFigures(all)
     showReminders(all)

@@ -9,34 +9,30 @@ export interface Labour {
   rev: number
 }
 
-type Rates = Pick<Person, 'pay_rate' | 'bill_rate'>
+type Rates = Pick<Person, 'bill_rate'>
 
-/** Paid hours of one person, by what they are told apart by: a project or a trade. */
+/** Paid hours of one person and what they cost, by what they are told apart by: a project or a trade. */
 export interface Work {
   key: string
   worker: string
   hours: number
+  cost: number
 }
 
 /** What hours come to. */
 export function labourBy(work: Work[], people: Map<string, Rates>, rules: Partial<SettingsRow>): Map<string, Labour> {
   const sums = new Map<string, Labour>()
-  for (const { key, worker, hours } of work) {
+  for (const { key, worker, hours, cost } of work) {
     const sum = sums.get(key) ?? { h: 0, cost: 0, rev: 0 }
-    const person = people.get(worker)
+    const charged = people.get(worker)?.bill_rate
     sum.h += hours
-    sum.cost += hours * (Number(person?.pay_rate) || 0)
-    sum.rev += hours * billRate(person, rules)
+    sum.cost += cost
+    // A rate of 0 is a choice: this person's hours aren't charged.
+    sum.rev += charged == null ? cost * (Number(rules.default_labor_markup) || 1) : hours * Number(charged)
     sums.set(key, sum)
   }
   for (const sum of sums.values()) Object.assign(sum, { cost: money2(sum.cost), rev: money2(sum.rev) })
   return sums
-}
-
-/** A rate of 0 is a choice: this person's hours aren't charged. */
-function billRate(person: Rates | undefined, { default_labor_markup: markup }: Partial<SettingsRow>): number {
-  if (person?.bill_rate != null) return Number(person.bill_rate)
-  return (Number(person?.pay_rate) || 0) * (Number(markup) || 1)
 }
 
 /** What is left of an amount after its costs, in whole per cent of it. */

@@ -33,7 +33,6 @@ export type Person = Pick<
   | 'email'
   | 'active'
   | 'trade'
-  | 'pay_rate'
   | 'bill_rate'
   | 'is_journeyman'
   | 'is_master'
@@ -68,8 +67,8 @@ export interface Answer {
   people: Person[]
   crew: Place[]
   tickets: Ticket[]
-  /** The closed shifts of each person on each project. */
-  work: OfJob<{ worker: string; hours: number }>[]
+  /** The closed shifts of each person on each project, and what they cost. */
+  work: OfJob<{ worker: string; hours: number; cost: number }>[]
   clocked: OfJob<{ clock_in: string }>[]
   logs: OfJob<{ log_date: string }>[]
   assessments: SafetyRecord[]

@@ -20,7 +20,7 @@ const nothing: Answer = {
   tasks: [],
   billed: [],
 }
-const person = (id: string, rates: Partial<Person>) => ({ id, pay_rate: null, bill_rate: null, ...rates }) as Person
+const person = (id: string, rates: Partial<Person>) => ({ id, bill_rate: null, ...rates }) as Person
 
 // Ten in the evening in Calgary, where it is still the 9th.
 const now = new Date('2026-03-10T04:00:00Z')
@@ -65,16 +65,17 @@ test('today is the day where the business works', () => {
 })
 
 test('labour is what the paid hours of closed shifts cost and are charged at', () => {
-  const worked = (worker: string, hours: number) => ({ job_id: 'p', worker, hours })
+  const worked = (worker: string, hours: number, cost: number) => ({ job_id: 'p', worker, hours, cost })
   const { jobLabor } = signalsOf(
     {
       ...nothing,
-      people: [
-        person('own rate', { pay_rate: 30, bill_rate: 90 }),
-        person('never charged', { pay_rate: 30, bill_rate: 0 }),
-        person('markup', { pay_rate: 20 }),
+      people: [person('own rate', { bill_rate: 90 }), person('never charged', { bill_rate: 0 }), person('markup', {})],
+      work: [
+        worked('own rate', 17, 510),
+        worked('never charged', 1, 30),
+        worked('markup', 1, 20),
+        worked('left long ago', 1, 0),
       ],
-      work: [worked('own rate', 17), worked('never charged', 1), worked('markup', 1), worked('left long ago', 1)],
     },
     { default_labor_markup: 1.5 },
     now,

@@ -35,7 +35,7 @@ export function signalsOf(read: Answer, rules: Partial<SettingsRow>, now = new D
   const people = new Map(read.people.map((person) => [person.id, person]))
   return {
     jobLabor: labourBy(
-      read.work.map(({ job_id, worker, hours }) => ({ key: job_id, worker, hours })),
+      read.work.map(({ job_id, ...work }) => ({ key: job_id, ...work })),
       people,
       rules,
     ),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { nobody, type Shift, type Team } from '../team'
+import { nobody, type Person, type Shift, type Team } from '../team'
 import { _teAgg, type CrewTime, daysBetween, isInRange, linesOf, sumOf, timesheet } from './lines'
 
 /** A local time of March 2026, so that the cases hold wherever they run. */
@@ -14,7 +14,7 @@ const team: Team = {
     ['ada', 'Ada Moss'],
     ['lena', 'Lena Fuchs'],
   ]),
-  rateOf: new Map([['sam', 32.5]]),
+  byId: new Map([['sam', { pay_rate: 32.5 } as Person]]),
   jobById: new Map([['row', { id: 'row', name: 'Kensington Row', lead_worker: null }]]),
 }
 
@@ -63,6 +63,7 @@ test('the crew begins with who is on the clock, then who has something to review
     open: 0,
     flagged: 0,
     hours: 7.5,
+    cost: 0,
     running: [],
     ...more,
   })
@@ -71,13 +72,13 @@ test('the crew begins with who is on the clock, then who has something to review
       time('gone', { hours: 4 }),
       time('ada'),
       time('lena', { flagged: 1 }),
-      time('sam', { count: 3, open: 1, hours: 7.5 + 7, running: [at(11, 7)] }),
+      time('sam', { count: 3, open: 1, hours: 7.5 + 7, cost: 400, running: [at(11, 7)] }),
     ],
     team,
     new Date(2026, 2, 11, 13),
   )
   expect(crew.map(({ name, sum }) => [name, sum.hours, sum.cost])).toEqual([
-    ['Sam Okafor', 7.5 + 7 + 6, 20.5 * 32.5],
+    ['Sam Okafor', 7.5 + 7 + 6, 400 + 6 * 32.5],
     ['Lena Fuchs', 7.5, 0],
     ['Ada Moss', 7.5, 0],
     ['Worker', 4, 0],

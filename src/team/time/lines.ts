@@ -1,4 +1,5 @@
 import { dayAfter, instantOf, type Place, workDate, workTime } from '../../business/calendar'
+import { hourlyCost } from '../../business/earned'
 import { fmtHrs, hoursSoFar, hrs, type LunchRule } from '../../business/hours'
 import { isAccepted } from '../../business/pay'
 import type { Cell } from '../../core/lists/csv'
@@ -10,7 +11,8 @@ export interface Line {
   hours: number
   /** What of them counts: nothing yet where the worker added the shift afterwards and nobody has approved it. */
   counted: number
-  /** Of the hours that count, without overtime. */
+  /** What an hour of it costs, and the hours that count, without overtime. */
+  rate: number
   cost: number
 }
 
@@ -22,11 +24,12 @@ export function daysBetween(from: string, to: string, place?: Place): Range {
   }
 }
 
-export function linesOf(shifts: Shift[], { rateOf }: Team, rules?: LunchRule, now = new Date()): Line[] {
+export function linesOf(shifts: Shift[], { byId }: Team, rules?: LunchRule & Place, now = new Date()): Line[] {
   return shifts.map((shift) => {
     const hours = hoursSoFar(shift, rules, now)
     const counted = isAccepted(shift) ? hours : 0
-    return { shift, hours, counted, cost: counted * (rateOf.get(shift.worker) ?? 0) }
+    const rate = hourlyCost(byId.get(shift.worker), shift.clock_in, rules)
+    return { shift, hours, counted, rate, cost: counted * rate }
   })
 }
 
@@ -71,6 +74,7 @@ export interface CrewTime {
   flagged: number
   /** Of the shifts that ended. */
   hours: number
+  cost: number
   /** When those began that still run. */
   running: string[]
 }
@@ -83,24 +87,23 @@ export interface Member {
 }
 
 /** What each person comes to: first who is on the clock, then who has something to review, then by name. */
-export function _teAgg(crew: CrewTime[], { nameOf, rateOf }: Team, now = new Date()): Member[] {
+export function _teAgg(crew: CrewTime[], { nameOf, byId }: Team, now = new Date()): Member[] {
   const urgency = ({ open, flagged }: Sum) => (open ? 2 : 0) + (flagged ? 1 : 0)
   return crew
-    .map(({ worker, count, open, flagged, hours: closed, running }) => {
-      const hours = running.reduce((sum, began) => sum + hrs(began, now.getTime()), closed)
-      const cost = hours * (rateOf.get(worker) ?? 0)
+    .map(({ worker, count, open, flagged, hours: closed, cost: paid, running }) => {
+      const soFar = running.reduce((sum, began) => sum + hrs(began, now.getTime()), 0)
+      const [hours, cost] = [closed + soFar, paid + soFar * hourlyCost(byId.get(worker))]
       return { worker, name: nameOf.get(worker) ?? 'Worker', sum: { shifts: count, hours, cost, open, flagged } }
     })
     .sort((one, other) => urgency(other.sum) - urgency(one.sum) || one.name.localeCompare(other.name))
 }
 
 /** The shifts as the export and the printed timesheet show them. Hours that don't count yet stay empty. */
-export function timesheet(lines: Line[], { nameOf, rateOf, jobById }: Team, place?: Place): Cell[][] {
+export function timesheet(lines: Line[], { nameOf, jobById }: Team, place?: Place): Cell[][] {
   return [
     ['Worker', 'Date', 'Clock in', 'Clock out', 'Hours', 'Rate', 'Cost', 'Job', 'Lat', 'Lng'],
-    ...lines.map(({ shift, hours, cost }) => {
+    ...lines.map(({ shift, hours, rate, cost }) => {
       const counts = isAccepted(shift)
-      const rate = rateOf.get(shift.worker)
       return [
         nameOf.get(shift.worker) ?? 'Worker',
         workDate(shift.clock_in, place),

@@ -24,22 +24,16 @@ test.each([
 })
 
 const people = new Map([
-  ['ana', { trade: 'Plumber', pay_rate: 40, bill_rate: 100 } as Person],
-  ['ben', { trade: '', pay_rate: 20, bill_rate: null } as Person],
+  ['ana', { trade: 'Plumber', bill_rate: 100 } as Person],
+  ['ben', { trade: '', bill_rate: null } as Person],
 ])
 const billed = { amount: 500, collected: 200, to_draw: 0 }
-const day = { clock_in: '2026-03-02T15:00:00Z', clock_out: '2026-03-02T17:00:00Z' }
 const books: Books = {
-  shifts: [
-    { worker: 'ana', ...day },
-    { worker: 'ben', ...day },
+  work: [
+    { worker: 'ana', hours: 2, cost: 80 },
+    { worker: 'ben', hours: 2, cost: 40 },
   ],
-  orders: [
-    { amount: 300, status: 'received' },
-    { amount: 999, status: 'pending_office' },
-    { amount: 999, status: 'draft' },
-    { amount: 999, status: 'rejected' },
-  ],
+  materials: { direct: 120, coming: 100, stock: 90, other: -10 },
   estimates: [{ amount: 900 }],
 }
 
@@ -48,7 +42,7 @@ test('profit and loss counts what was worked and ordered', () => {
   expect(figures).toMatchObject({
     labourCost: 120,
     labourRevenue: 260,
-    materials: 300,
+    ordered: 220,
     totalCost: 420,
     billed: 500,
     collected: 200,
@@ -61,9 +55,9 @@ test('profit and loss counts what was worked and ordered', () => {
 })
 
 test('a figure that rests on something unread is none', () => {
-  expect(pnlOf({ contract: 1000, ...billed }, { ...books, orders: null }, people, {})).toMatchObject({
+  expect(pnlOf({ contract: 1000, ...billed }, { ...books, materials: null }, people, {})).toMatchObject({
     labourCost: 120,
-    materials: null,
+    ordered: null,
     totalCost: null,
     margin: null,
     billed: 500,

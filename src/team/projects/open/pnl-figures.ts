@@ -1,4 +1,3 @@
-import { hoursOf, type PayableShift } from '../../../business/pay'
 import type { SettingsRow } from '../../../business/settings'
 import { money2 } from '../../../core/money'
 import { type Labour, labourBy, marginOf } from '../labour'
@@ -6,9 +5,19 @@ import type { Billed, Person } from '../project'
 
 /** What is read of a project's money. What could not be read is null. */
 export interface Books {
-  shifts: (PayableShift & { worker: string })[] | null
-  orders: { amount: number | null; status: string }[] | null
+  work: { worker: string; hours: number; cost: number }[] | null
+  materials: Materials | null
   estimates: { amount: number | null }[] | null
+}
+
+/** What the database says of all that went into a job. A job without any has nothing. */
+interface Materials {
+  /** Came for the job, and is on its way to it. */
+  direct?: number
+  coming?: number
+  /** Off the shelf, less what came back. */
+  stock?: number
+  other?: number
 }
 
 /** A figure that rests on something unread is null. */
@@ -16,7 +25,9 @@ export interface Pnl {
   labourCost: number | null
   labourRevenue: number | null
   byTrade: [trade: string, labour: Labour][]
-  materials: number | null
+  ordered: number | null
+  stock: number
+  other: number
   totalCost: number | null
   billed: number
   collected: number
@@ -27,31 +38,26 @@ export interface Pnl {
   margin: number | null
 }
 
-/** Material that nobody has ordered costs nothing yet. */
-const NOT_ORDERED = ['draft', 'pending_office', 'rejected']
-
 export function pnlOf(
   { contract, amount: billed, collected }: Billed & { contract: number },
   books: Books,
   people: Map<string, Person>,
   rules: Partial<SettingsRow>,
 ): Pnl {
-  const { shifts, orders, estimates } = books
-  const work = (shifts ?? []).map((shift) => ({
-    key: people.get(shift.worker)?.trade || 'Unassigned',
-    worker: shift.worker,
-    hours: hoursOf([shift], rules),
-  }))
+  const { materials, estimates } = books
+  const work = (books.work ?? []).map((done) => ({ key: people.get(done.worker)?.trade || 'Unassigned', ...done }))
   const byTrade = [...labourBy(work, people, rules)].sort(([one], [other]) => one.localeCompare(other))
-  const labour = (key: 'cost' | 'rev') => shifts && money2(sum(byTrade.map(([, trade]) => trade[key])))
+  const labour = (key: 'cost' | 'rev') => books.work && money2(sum(byTrade.map(([, trade]) => trade[key])))
   const labourCost = labour('cost')
-  const materials = orders && amountOf(orders.filter(({ status }) => !NOT_ORDERED.includes(status)))
-  const totalCost = labourCost === null || materials === null ? null : money2(labourCost + materials)
+  const { direct = 0, coming = 0, stock = 0, other = 0 } = materials ?? {}
+  const totalCost = labourCost === null || !materials ? null : money2(labourCost + direct + coming + stock + other)
   return {
     labourCost,
     labourRevenue: labour('rev'),
     byTrade,
-    materials,
+    ordered: materials && money2(direct + coming),
+    stock,
+    other,
     totalCost,
     billed,
     collected,

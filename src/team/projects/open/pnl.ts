@@ -26,26 +26,18 @@ fields.push(() => pnl.redraw())
 
 /** What can't be read leaves out its own figures only. */
 async function loadProjPnl(job: string): Promise<Books> {
-  const [shifts, orders, estimates] = await Promise.all([
-    known(
-      pageAll((from, to) =>
-        supa
-          .from('time_entries')
-          .select('worker, clock_in, clock_out, breaks, approved, worker_added')
-          .eq('job_id', job)
-          .not('clock_out', 'is', null)
-          .order('id')
-          .range(from, to),
-      ) as Promise<Books['shifts'] & object>,
-    ),
-    known(
-      pageAll((from, to) =>
-        supa.from('purchase_orders').select('amount, status').eq('job_id', job).order('id').range(from, to),
-      ),
-    ),
+  const [work, materials, estimates] = await Promise.all([
+    known(answerOf<Books['work']>(supa.rpc('job_work', { p_employer: projects.business, p_jobs: [job] }))),
+    known(answerOf<Books['materials']>(supa.rpc('job_materials', { p_job: job }))),
     known(pageAll((from, to) => supa.from('estimates').select('amount').eq('job_id', job).order('id').range(from, to))),
   ])
-  return { shifts, orders, estimates }
+  return { work, materials, estimates }
+}
+
+async function answerOf<Sums>(asked: PromiseLike<{ data: unknown; error: { message: string } | null }>) {
+  const { data, error } = await asked
+  if (error) throw new Error(error.message)
+  return data as Sums
 }
 
 function known<Rows>(read: Promise<Rows>): Promise<Rows | null> {
@@ -56,8 +48,8 @@ function known<Rows>(read: Promise<Rows>): Promise<Rows | null> {
 }
 
 const UNREAD: Record<keyof Books, string> = {
-  shifts: 'hours',
-  orders: 'purchase orders',
+  work: 'hours',
+  materials: 'materials',
   estimates: 'estimates',
 }
 
@@ -93,7 +85,9 @@ function statement(contract: number, figures: Pnl): Markup {
     ${row('Contract value', money(contract))}
     ${estimates > 0 && row('Quoted', amount(quoted), `(${estimates} tagged estimate${estimates > 1 ? 's' : ''} · not in margin)`, 'muted')}
     ${row('Labor cost', amount(figures.labourCost), '(pay rate)')}
-    ${row('PO-tracked materials', amount(figures.materials))}
+    ${row('PO-tracked materials', amount(figures.ordered))}
+    ${figures.stock !== 0 && row('Stock used', money(figures.stock), '(less returns)')}
+    ${figures.other !== 0 && row('Other expenses', money(figures.other))}
     ${row('Total cost', amount(figures.totalCost), '', 'total')}
     ${row('Labor revenue', amount(figures.labourRevenue), '(bill rate)', 'gain')}
     ${row('Invoiced to date', amount(figures.billed), '(draws included, before tax)', 'total')}
@@ -110,7 +104,7 @@ function statement(contract: number, figures: Pnl): Markup {
   </dl>`
 }
 
-function divisions({ byTrade, materials }: Pnl): Markup | false {
+function divisions({ byTrade, ordered }: Pnl): Markup | false {
   return (
     byTrade.length > 1 &&
     html`<h3>By division (labor)</h3>
@@ -121,6 +115,6 @@ function divisions({ byTrade, materials }: Pnl): Markup | false {
           html`<tr><td>${trade}</td><td class="num">${fmtHrs(h)}</td><td class="num">${money(cost)}</td><td class="num gain">${money(rev)}</td></tr>`,
       )}</tbody>
     </table>
-    <p class="note">PO-tracked materials (${amount(materials)}) aren't trade-tagged — shown at the project level only.</p>`
+    <p class="note">PO-tracked materials (${amount(ordered)}) aren't trade-tagged — shown at the project level only.</p>`
   )
 }
