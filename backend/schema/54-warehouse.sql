@@ -70,7 +70,9 @@ create table if not exists stock_locations (
   foreign key (job_id, employer) references private.jobs (id, employer) on delete set null (job_id)
 );
 create index if not exists stock_locations_business on stock_locations (employer, name);
-create unique index if not exists stock_locations_job on stock_locations (job_id);
+-- A site may have a container and a trailer.
+drop index if exists stock_locations_job;
+create index if not exists stock_locations_site on stock_locations (job_id);
 
 alter table stock_locations enable row level security;
 drop policy if exists "The office reads stock locations" on stock_locations;

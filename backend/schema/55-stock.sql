@@ -4,6 +4,16 @@ alter table stock_locations add column if not exists created_at timestamptz not 
 -- A material has one reorder level; it counts in every warehouse that keeps the material.
 alter table stock_levels drop column if exists reorder_level;
 
+-- Whether two words for what goods are counted in mean the same. Nothing written down is no other unit.
+create or replace function wf.same_unit(one text, other text) returns boolean language sql immutable as $$
+  select coalesce(count(distinct case
+    when word in ('ea', 'each', 'pc', 'piece', 'unit', 'no', '#') then 'ea' when word in ('ft', 'foot', 'feet', '''') then 'ft'
+    when word in ('m', 'metre', 'meter') then 'm' when word in ('in', 'inch', 'inche') then 'in' when word in ('bx', 'box', 'boxe') then 'box'
+    else word end) < 2, true)
+  from unnest(array[one, other]) given, lateral (select regexp_replace(lower(trim(given)), '(?<=..)s?\.?$', '') as word) plain
+  where word <> ''
+$$;
+
 create or replace function wf.shelve(material uuid, place uuid, change numeric) returns void
 language sql security definer set search_path = public as $$
   insert into stock_levels (employer, location_id, material_id, on_hand)
@@ -34,7 +44,8 @@ begin
       select -delta as had, unit_cost as paid from stock_movements where job_id = job and material_id = material
       union all
       select confirmed_qty, confirmed_unit_cost from purchase_order_lines l join purchase_orders o on o.id = l.po_id
-      where o.job_id = job and (l.material_id = material or lower(trim(l.name)) = lower(trim(held.name)))) goods
+      where o.job_id = job and (l.material_id = material or lower(trim(l.name)) = lower(trim(held.name)))
+        and wf.same_unit(l.unit, held.unit)) goods
     having sum(had) > 0;
   end if;
 
@@ -158,8 +169,7 @@ begin
   -- two pages that open at once both ask for the first warehouse
   perform pg_advisory_xact_lock(hashtextextended('stock location ' || business, 0));
   select id into place from stock_locations
-  where employer = business and kind = p_kind
-    and (job_id = p_job or lower(name) = lower(trim(p_name)) and coalesce(job_id = p_job, true)) limit 1;
+  where employer = business and kind = p_kind and lower(name) = lower(trim(p_name)) and coalesce(job_id = p_job, true) limit 1;
   if place is null then
     insert into stock_locations (employer, name, kind, job_id)
     values (business, trim(p_name), p_kind, case p_kind when 'jobsite' then p_job end) returning id into place;

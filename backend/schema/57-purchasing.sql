@@ -149,7 +149,14 @@ begin
   return held;
 end $$;
 
--- What there is to receive. An order from before it had lines gets them from its items; somebody decides then where they go.
+-- What the goods of a line are called on the shelf, where somebody keeps such goods already.
+create or replace function wf.material_of(line purchase_order_lines) returns private.materials language sql stable as $$
+  select m from private.materials m where employer = line.employer and active
+    and (id = line.material_id or lower(trim(name)) = lower(trim(line.name)))
+  order by id = line.material_id desc nulls last, name limit 1
+$$;
+
+-- What there is to receive. Where goods are bought in rolls and kept in feet, `kept_in` says so. An order from before it had lines gets them from its items; somebody decides then where they go.
 create or replace function order_lines(p_po uuid) returns json
 language plpgsql security definer set search_path = public as $$
 declare
@@ -161,7 +168,10 @@ begin
     perform wf.write_order_lines(po, (
       select jsonb_agg(item - 'fulfilment' order by place) from jsonb_array_elements(po.items) with ordinality given (item, place)));
   end if;
-  return (select coalesce(json_agg(l order by created_at, place), '[]') from purchase_order_lines l where po_id = p_po);
+  return (
+    select coalesce(json_agg(to_jsonb(l) || jsonb_build_object('kept_in', case when not wf.same_unit(l.unit, kept.unit) then kept.unit end)
+      order by created_at, place), '[]')
+    from purchase_order_lines l left join lateral wf.material_of(l) kept on true where po_id = p_po);
 end $$;
 
 create or replace function set_line_fulfilment(p_line uuid, p_fulfilment text) returns void
@@ -182,14 +192,17 @@ end $$;
 -- Goods of a line go on the shelf. A name that the catalogue lacks becomes a material of its own; what is sold of a material
 -- costs from now on what it cost on average. Answers the material. `p_id` is the movement's: sent again after a lost answer, it counts once.
 -- `p_seen` is how much was in when somebody began to count. A supplier may send more than was ordered; two people who count the same
--- goods may not.
+-- goods may not. `p_per_unit` is how much is in one, where they are kept in another unit than they were ordered in.
 drop function if exists receive_order_line(uuid, uuid, numeric, numeric, uuid);
 create or replace function receive_order_line(
-  p_line uuid, p_location uuid, p_qty numeric, p_unit_cost numeric default null, p_id uuid default null, p_seen numeric default 0
+  p_line uuid, p_location uuid, p_qty numeric, p_unit_cost numeric default null, p_id uuid default null, p_seen numeric default 0,
+  p_per_unit numeric default null
 ) returns uuid language plpgsql security definer set search_path = public as $$
 declare
   line purchase_order_lines := wf.hold_order_line(p_line);
-  stocked uuid;
+  kept private.materials := wf.material_of(line);
+  stocked uuid := kept.id;
+  per numeric := 1;
 begin
   if exists (select from stock_movements where id = p_id and employer = line.employer) then return line.material_id; end if;
   if line.fulfilment is distinct from 'stock' then raise exception 'This line doesn''t go into stock.' using errcode = '22023'; end if;
@@ -205,15 +218,18 @@ begin
     raise exception 'add a warehouse location first (Warehouse › Add location)' using errcode = '22023';
   end if;
 
-  select id into stocked from private.materials where employer = line.employer and active
-    and (id = line.material_id or lower(trim(name)) = lower(trim(line.name)))
-  order by id = line.material_id desc nulls last, name limit 1;
+  if not wf.same_unit(line.unit, kept.unit) then
+    if not coalesce(p_per_unit > 0, false) then
+      raise exception '“%” is kept in %. Enter how much of that is in one %.', kept.name, kept.unit, line.unit using errcode = '22023';
+    end if;
+    per := p_per_unit;
+  end if;
   if stocked is null then
     insert into private.materials (employer, name, unit) values (line.employer, trim(line.name), line.unit) returning id into stocked;
   end if;
-  perform wf.move_stock(stocked, p_location, p_qty, 'receive', null,
+  perform wf.move_stock(stocked, p_location, p_qty * per, 'receive', null,
     trim(concat_ws(' ', 'PO', (select po_number from purchase_orders where id = line.po_id))),
-    case when p_unit_cost > 0 then p_unit_cost end, p_id);
+    case when p_unit_cost > 0 then p_unit_cost / per end, p_id);
   update purchase_order_lines set qty_received = qty_received + p_qty, material_id = stocked where id = p_line;
   update items set cost_price = round(m.avg_cost, 2) from private.materials m
   where m.id = stocked and items.material_id = stocked and items.owner = line.employer and items.track_inventory and m.avg_cost is not null;

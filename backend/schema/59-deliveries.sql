@@ -43,7 +43,7 @@ language sql stable security definer set search_path = public as $$
   select coalesce(jsonb_agg(jsonb_build_object('id', d.id, 'ref', d.ref, 'status', d.status, 'dest_type', d.dest_type, 'job', j.name,
     'customer', coalesce(d.customer_name, c.name), 'address', d.address, 'dest_lat', d.dest_lat, 'dest_lng', d.dest_lng,
     'source', l.name, 'driver', s.name, 'proof_required', d.proof_required, 'notes', d.notes, 'dispatched_at', d.dispatched_at,
-    'delivered_at', d.delivered_at, 'failed_reason', d.failed_reason, 'has_photo', d.proof_photo is not null,
+    'delivered_at', d.delivered_at, 'failed_reason', d.failed_reason, 'proof_note', d.proof_note, 'has_photo', d.proof_photo is not null,
     'has_signature', d.proof_signature is not null, 'items', (
       select coalesce(jsonb_agg(jsonb_build_object('id', i.id, 'material', m.name, 'qty', i.qty, 'picked_qty', i.picked_qty,
         'picked', i.qty > 0 and i.picked_qty >= i.qty, 'packed', i.packed, 'short_from_qty', i.short_from_qty,

@@ -101,6 +101,37 @@ test('two people who count the same pallet take it in once; a supplier may send 
   expect(await linesOf(po)).toMatchObject([{ qty_received: 7 }, {}])
 })
 
+test('goods that are bought in rolls and kept in feet are counted in feet', async () => {
+  const id = idOf('cable')
+  await said(office.from('materials').insert({ id, employer: firm, name: 'Cable', unit: 'ft' }))
+  const po = idOf('two rolls')
+  const items = [
+    { name: 'cable', qty: 2, cost: 75, unit: 'roll' },
+    { name: 'Cable', qty: 5, cost: 1, unit: 'Feet' },
+  ]
+  await said(office.from('purchase_orders').insert({ id: po, employer: firm, status: 'draft', items }))
+  await said(office.rpc('order_purchase', { p_po: po }))
+  const [rolls, feet] = await said(office.rpc('order_lines', { p_po: po }))
+  expect([rolls.kept_in, feet.kept_in]).toEqual(['ft', null])
+  const receive = (line: { id: string; qty: number; unit_cost: number }, p_per_unit?: number) =>
+    said(
+      office.rpc('receive_order_line', {
+        p_line: line.id,
+        p_location: shop,
+        p_qty: line.qty,
+        p_unit_cost: line.unit_cost,
+        p_per_unit,
+      }),
+    )
+  expect(await receive(rolls)).toBe('“Cable” is kept in ft. Enter how much of that is in one roll.')
+  expect(await receive(rolls, 150)).toBe(id)
+  expect(await said(office.from('materials').select('qty_on_hand, avg_cost').eq('id', id))).toEqual([
+    { qty_on_hand: 300, avg_cost: 0.5 },
+  ])
+  expect(await receive(feet)).toBe(id)
+  expect(await said(office.rpc('refresh_po_status', { p_po: po }))).toBe('received')
+})
+
 test('an order that was sent keeps its lines, and numbers are never given twice', async () => {
   const numbers = await Promise.all([1, 2, 3].map(() => said(office.rpc('next_po_number', { p_employer: firm }))))
   expect(new Set(numbers).size).toBe(3)

@@ -126,6 +126,13 @@ test('stock of two businesses never mixes, whoever acts for both', async () => {
   expect(await said(backend.client('admin').rpc('stock_move', move))).toMatch('catalogue')
 })
 
+test('a job has as many places as somebody makes, each once', async () => {
+  const p_job = (await backend.sql('select id from private.jobs where employer = $1 limit 1', [firm]))[0]!.id
+  const make = (p_name: string) => said(office.rpc('create_stock_location', { p_name, p_kind: 'jobsite', p_job }))
+  const [container, again, trailer] = [await make('Container'), await make('container '), await make('Trailer')]
+  expect([again === container, trailer === container]).toEqual([true, false])
+})
+
 test('the warehouse crew moves stock of its own business only', async () => {
   const p_material = await stocked('Strap, 1 in')
   const take = { p_material, p_location: shop, p_delta: -1, p_kind: 'issue' }

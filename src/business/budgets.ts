@@ -4,11 +4,14 @@ import { explain } from '../core/failure'
 import { draw, html } from '../core/html'
 import { pictured } from '../core/label'
 import { showModal } from '../core/modal'
+import { amountIn, money2 } from '../core/money'
 import { hasGoodNumbers } from '../core/number-fields'
 import { $, say } from '../core/page'
 
 /** What the budget is divided into. */
 const COST_CODES = ['Rough-In', 'Underground', 'Finishing', 'Service/Repair', 'General']
+/** Hours of the whole job that no code has. */
+const REST = ''
 
 /** Counts the openings: an answer meant for an earlier one must not touch what the dialog shows now. */
 let opened = 0
@@ -27,38 +30,59 @@ export async function openJobBudgets(jobId: string, name?: string | null, saved?
   save.disabled = true
   showModal(modal)
 
-  const { data, error } = await supa.from('jobs').select('budget_by_code').eq('id', jobId).single()
+  const { data, error } = await supa.from('jobs').select('budget_by_code, budget_hours').eq('id', jobId).single()
   if (opening !== opened) return
   if (error) {
     // An empty form saved over the budget would wipe it.
     say('jb-msg', `The saved budget couldn't be read, so it can't be changed now: ${explain(error.message)}`, 'err')
     return
   }
-  drawRows(data.budget_by_code ?? {})
+  drawRows(data.budget_by_code ?? {}, Number(data.budget_hours))
   say('jb-msg')
   save.disabled = false
   $('jb-rows')?.querySelector('input')?.focus()
 }
 
-/** Codes with hours and their sum; null for a budget without any. */
+/** Codes with hours and the hours of the whole job; null for a budget without any. */
 function budgetOf(hours: Record<string, unknown>) {
   const entries = Object.entries(hours).flatMap(([code, value]): [string, number][] => {
     const number = Number(value)
     return number > 0 && Number.isFinite(number) ? [[code, number]] : []
   })
-  const total = Math.round(entries.reduce((sum, [, number]) => sum + number, 0) * 100) / 100
-  return { budget_by_code: total ? Object.fromEntries(entries) : null, budget_hours: total || null }
+  const coded = entries.filter(([code]) => code !== REST)
+  return {
+    budget_by_code: coded.length ? Object.fromEntries(coded) : null,
+    budget_hours: money2(sumOf(entries)) || null,
+  }
 }
 
-function drawRows(saved: Record<string, number>): void {
+const sumOf = (entries: [string, number][]) => entries.reduce((sum, [, hours]) => sum + Number(hours), 0)
+
+/** Shows what is saved. A new project has its hours in one sum, which whoever fills in the codes divides among them. */
+function drawRows(saved: Record<string, number>, whole: number): void {
+  const rest = money2(whole - sumOf(Object.entries(saved)))
+  const codes = [...new Set([...COST_CODES, ...Object.keys(saved), ...(rest > 0 ? [REST] : [])])]
+  const rows = $('jb-rows')!
   draw(
-    $('jb-rows'),
-    html`${COST_CODES.map(
-      (code, place) => html`<div class="field budget-row"><label for="jb-code-${place}">${code}</label>
+    rows,
+    html`${codes.map(
+      (
+        code,
+        place,
+      ) => html`<div class="field budget-row"><label for="jb-code-${place}">${code || 'Not divided yet'}</label>
         <input id="jb-code-${place}" data-code="${code}" min="0" inputmode="decimal" placeholder="0"
-          value="${saved[code]}"></div>`,
+          value="${code ? saved[code] : rest}"></div>`,
     )}`,
   )
+  const undivided = rows.querySelector<HTMLInputElement>('[data-code=""]')
+  let isTyped = false
+  rows.oninput = ({ target }) => {
+    isTyped ||= target === undivided
+    if (!undivided || isTyped) return
+    const coded = [...rows.querySelectorAll<HTMLInputElement>('[data-code]:not([data-code=""])')]
+    const divided = coded.reduce((sum, { value }) => sum + (amountIn(value) ?? 0), 0)
+    undivided.value = String(Math.max(0, money2(whole - divided)))
+  }
 }
 
 async function store(modal: HTMLDialogElement, saved?: () => unknown): Promise<void> {

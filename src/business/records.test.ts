@@ -153,4 +153,14 @@ test('a labour budget that could not be read can’t be overwritten', async () =
   await page.getByText('Saved ✓ — 6.5 h total').waitFor()
   const [saved] = await backend.sql('select budget_by_code, budget_hours::float from jobs where id = $1', [job])
   expect(saved).toEqual({ budget_by_code: { 'Rough-In': 2.5, General: 4 }, budget_hours: 6.5 })
+
+  // A new project has its hours in one sum, and a business may name codes of its own.
+  await backend.sql(`update jobs set budget_hours = 100, budget_by_code = '{"Gas": 10}' where id = $1`, [job])
+  await open()
+  expect([await page.inputValue('[data-code="Gas"]'), await page.inputValue('[data-code=""]')]).toEqual(['10', '90'])
+  await page.fill('[data-code="Rough-In"]', '60')
+  await page.click('text=Save budgets')
+  await page.getByText('Saved ✓ — 100 h total').waitFor()
+  const [divided] = await backend.sql('select budget_by_code, budget_hours::float from jobs where id = $1', [job])
+  expect(divided).toEqual({ budget_by_code: { 'Rough-In': 60, Gas: 10 }, budget_hours: 100 })
 })

@@ -205,8 +205,9 @@ function keepPlace(element: HTMLElement, draw: () => void): void {
   if (next instanceof HTMLInputElement) next.select()
 }
 
-function isUnsaved({ value, defaultValue }: HTMLInputElement): boolean {
-  return value !== defaultValue
+/** A tick is saved at once, and nobody types in it. */
+function isUnsaved({ type, value, defaultValue }: HTMLInputElement): boolean {
+  return !['checkbox', 'radio'].includes(type) && value !== defaultValue
 }
 
 /** Presses that a view within another has answered. */

@@ -19,9 +19,17 @@ export interface Delivery {
   delivered_at?: string | null
   failed_reason?: string | null
   notes?: string | null
-  items?: { material?: string | null; qty?: number | null }[] | null
+  proof_note?: string | null
+  items?: Item[] | null
   has_photo?: boolean | null
   has_signature?: boolean | null
+}
+
+interface Item {
+  material?: string | null
+  qty?: number | null
+  picked_qty?: number | null
+  short_from_qty?: number | null
 }
 
 /** Prints what was driven where, and the proof that it arrived. */
@@ -43,10 +51,15 @@ export async function printDelivery(delivery: Delivery, business: string): Promi
     [status === 'failed' ? 'Failed' : 'Delivered', dated(delivery.delivered_at)],
     ['Failure reason', delivery.failed_reason],
     ['Notes', delivery.notes],
+    ['Driver’s note', delivery.proof_note],
   ])
+  // Whoever signs for it signs for what was on the truck.
+  const hasLeft = Boolean(delivery.dispatched_at)
   const load = recordTable({
-    heads: ['Material', '#Qty'],
-    rows: (items ?? []).map(({ material, qty }) => [material, qty]),
+    heads: hasLeft ? ['Material', '#Ordered', '#Delivered'] : ['Material', '#Qty'],
+    rows: (items ?? []).map(({ material, qty, picked_qty, short_from_qty }) =>
+      hasLeft ? [material, short_from_qty ?? qty, picked_qty ?? 0] : [material, qty],
+    ),
     none: 'No items',
   })
   printDocument(

@@ -1,3 +1,16 @@
 // Runs in the window of a printed document, which outlives the page that opened it.
 document.addEventListener('error', ({ target }) => target instanceof HTMLImageElement && (target.hidden = true), true)
 document.addEventListener('click', ({ target }) => target.closest('button') && print())
+
+/** A word so long would squeeze the other columns of its table to nothing. */
+const LONG_WORD = /\S{24,}/
+
+document.addEventListener('DOMContentLoaded', () => {
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) {
+    const text = texts.currentNode
+    if (!LONG_WORD.test(text.data) || !text.parentElement.closest('td, th')) continue
+    // It goes on in the next line.
+    text.parentElement.style.overflowWrap = 'anywhere'
+  }
+})

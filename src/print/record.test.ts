@@ -249,6 +249,15 @@ test('a delivery is printed with the proof that it arrived, for the office of it
   expect(await printed(page, '_printDeliveryDoc', delivery, firm)).toMatch(
     /Destination Customer: Ann .* Status failed Failed Feb 3, 2026 Items .*No items Proof of delivery Delivery photo Received by/,
   )
+  // The customer signs for what was on the truck.
+  const items = [
+    { material: 'Valve', qty: 7, picked_qty: 7, short_from_qty: 10 },
+    { material: 'Tee', qty: 4 },
+  ]
+  const left = { ...delivery, dispatched_at: '2026-02-03T10:00:00Z', items, proof_note: 'Left at the side door' }
+  expect(await printed(page, '_printDeliveryDoc', left, firm)).toMatch(
+    /Left at the side door Items MATERIAL ORDERED DELIVERED Valve 10 7 Tee 4 0 /,
+  )
   for (const stranger of ['other', 'crew', undefined] as const) {
     expect((await backend.client(stranger).rpc('delivery_proof', { p_id: run!.id })).data).toBeNull()
   }

@@ -1,5 +1,6 @@
 import { logAudit } from '../business/audit'
 import { supa } from '../core/client'
+import { openDialog } from '../core/dialog'
 import { html, Markup, safe } from '../core/html'
 import { WF } from '../core/namespace'
 import { toast } from '../core/toast'
@@ -19,14 +20,29 @@ export function printDocument(title: string, body: string | Markup, printed?: Pr
   const name = WF._termText?.(title ?? '') ?? title ?? ''
   const content = WF._termHtml?.(text) ?? text
   if (printed?.id) logAudit(printed.module || 'document', 'printed', printed.id, printed.label || name)
-  const opened = openPaper({
+  const paper = {
     title: name.replace(/[<>]/g, '') || 'Document',
     styles,
     body: html`${safe(content)}<p class="noprint print"><button type="button"><i data-ic=print></i>Print</button></p>`,
     width: 880,
     height: 1000,
+  }
+  if (openPaper(paper)) return
+  if (navigator.userActivation?.isActive) return void toast(BLOCKED)
+  void openAtPress(paper)
+}
+
+const BLOCKED = 'Allow pop-ups to print this document.'
+
+/** Browsers open windows for a few seconds after a press. When the signal is poor, the document takes longer. */
+async function openAtPress(paper: Parameters<typeof openPaper>[0]): Promise<void> {
+  const { title } = paper
+  await openDialog({
+    title: 'Your document is ready',
+    note: title,
+    okText: 'Open document',
+    save: async () => !openPaper(paper) && BLOCKED,
   })
-  if (!opened) toast('Allow pop-ups to print this document.')
 }
 
 const ONE_HOUR = 3600

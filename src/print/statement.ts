@@ -1,4 +1,4 @@
-import { balanceOf } from '../business/owed'
+import { balanceOf, isOpen } from '../business/owed'
 import { fmtDate, money } from '../core/format'
 import { html } from '../core/html'
 import { money2 } from '../core/money'
@@ -35,14 +35,16 @@ export async function printStatement(
   const { email, address, city, province, postal_code, country } = customer
   const { invs, ests, jobMap, billed, paid, out, effStatus } = account
   const place = [address, city, province, postal_code, country].filter(Boolean).join(', ')
-  const invoices = invs.map((invoice) => [
+  // Nobody has asked the customer for a draft yet.
+  const sent = invs.filter(({ status }) => status !== 'draft')
+  const invoices = sent.map((invoice) => [
     invoice.number || '—',
     jobMap[invoice.job_id ?? ''] ?? '—',
     fmtDate(invoice.issued_on),
     fmtDate(invoice.due_on),
     money(invoice.amount),
     money(invoice.amount_paid),
-    money(Math.max(0, money2(balanceOf(invoice)))),
+    money(isOpen(invoice) ? Math.max(0, money2(balanceOf(invoice))) : 0),
     effStatus?.(invoice) ?? invoice.status,
   ])
   const estimates = ests.map(({ number, issued_on, amount, status }) => [

@@ -6,7 +6,6 @@ import { printDocument } from './record'
 import { recordHead, signatureLines } from './record-parts'
 
 const HOURS = 4
-const RATE = 5
 const COST = 6
 
 /** Prints the shifts that the office exports: a row of heads, then worker, date, in, out, hours, rate, cost and job of each. */
@@ -16,10 +15,9 @@ export async function printTimesheet(rows: unknown[][], from: string, to: string
   const sumOf = (column: number) => shifts.reduce((sum, cells) => sum + numberIn(cells[column]), 0)
   const period = from || to ? `${from || '…'} to ${to || '…'}` : 'All dates'
   const priced = (cell: unknown) => (cell === '' || cell == null ? '' : `${currencySign()}${cell}`)
-  const row = (
-    cells: unknown[],
-  ) => html`<tr>${cells.slice(0, 3).map((cell) => html`<td>${cell}</td>`)}<td>${cells[3] || '—'}</td>
-    <td class="r">${cells[HOURS]}</td><td class="r">${priced(cells[RATE])}</td><td class="r">${priced(cells[COST])}</td><td>${cells[7]}</td></tr>`
+  const row = ([worker, day, began, ended, hours, rate, cost, job]: unknown[]) => html`<tr><td>${worker}</td>
+    ${[day, began, ended || '—'].map((cell) => html`<td class="whole">${cell}</td>`)}
+    <td class="r">${hours}</td><td class="r">${priced(rate)}</td><td class="r">${priced(cost)}</td><td>${job}</td></tr>`
   printDocument(
     `${name} — Timesheet`,
     html`${recordHead(header, 'Timesheet', `Period: ${period}`)}

@@ -29,7 +29,7 @@ export function redrawRow(body: Element | null | undefined, id: string, row: Mar
   draw(made, row)
   const pressed = old.querySelector<HTMLElement>(':focus')
   const same = pressed && made.content.querySelector<HTMLElement>(`[data-do="${pressed.dataset.do}"]`)
-  const next = pressed && (same ?? made.content.querySelector('button'))
+  const next = pressed && (same ?? made.content.querySelector('button') ?? made.content.querySelector('input'))
   old.replaceWith(made.content)
   next?.focus({ preventScroll: true })
   // As it was when they came to it: what they type replaces what stands there.

@@ -63,7 +63,7 @@ function row(shift: Shift): Markup {
   const { clock_in, clock_out, job_id, attested_at, approved } = shift
   const lunch = lunchNote(shift, crew.lunchCfg)
   const status = attested_at ? 'attested' : approved ? 'approved' : statusOf(shift)
-  return html`<tr><td>${workDate(clock_in, crew.lunchCfg)}</td><td>${workTime(clock_in, crew.lunchCfg)}</td><td>${clock_out ? workTime(clock_out, crew.lunchCfg) : 'open'}</td>
+  return html`<tr><td class="whole">${workDate(clock_in, crew.lunchCfg)}</td><td class="whole">${workTime(clock_in, crew.lunchCfg)}</td><td class="whole">${clock_out ? workTime(clock_out, crew.lunchCfg) : 'open'}</td>
     <td>${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}${lunch && html`<div class="muted">${lunch}</div>`}</td><td>${crew.jobName[job_id ?? ''] ?? '—'}</td><td>${place(shift)}</td><td>${status}</td></tr>`
 }
 

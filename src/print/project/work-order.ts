@@ -1,5 +1,5 @@
 import { fmtDate, money } from '../../core/format'
-import { html } from '../../core/html'
+import { html, type Markup } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { printDocument, signedPhotos } from '../record'
 import {
@@ -43,13 +43,7 @@ export async function printWorkOrderForClient(
   project?: string | null,
   raisedBy?: string | null,
 ): Promise<void> {
-  const held: string[] = Array.isArray(order.photos) ? order.photos : []
-  const isPicture = (photo: string) => photo.startsWith('data:')
-  const [{ name, header }, stored] = await Promise.all([
-    letterhead(business),
-    signedPhotos(held.filter((photo) => !isPicture(photo))),
-  ])
-  const { client_signature, client_name, client_signed_at } = order
+  const [{ name, header }, proof] = await Promise.all([letterhead(business), proofOf(order)])
   const facts = factTable([
     ['Project', project || '—'],
     ['Customer', order.customer_name || '—'],
@@ -66,20 +60,29 @@ export async function printWorkOrderForClient(
     ]),
     none: 'No lines',
   })
-  const signature =
+  printDocument(
+    `${name} — Work order`,
+    html`${recordHead(header, 'Work order — authorization of extra work')}<h2>${order.title || 'Work order'}</h2>${facts}<h2>Work performed</h2>${lines}
+      ${proof}${signatureLines('Client / authorized by', 'Contractor')}`,
+  )
+}
+
+/** The photos of the work, and the signature with which the customer agreed to it. */
+async function proofOf(order: WorkOrder): Promise<Markup> {
+  const { photo, photo_path, photo_after, photos, client_signature, client_name, client_signed_at } = order
+  const held = [photo, photo_path, photo_after, photos].flat(2).filter((one): one is string => Boolean(one))
+  const isPicture = (one: string) => one.startsWith('data:')
+  const paths = held.filter((one) => !isPicture(one)).map((path) => path.replace(/^project-docs:/, ''))
+  const shown = [...(await signedPhotos(paths)), ...held.filter(isPicture)]
+  return html`${pictures(
+    'Photos',
+    shown.map((one) => [one, '']),
+  )}${
     client_signature &&
     html`<h2>Client approval</h2>
       <p class="muted">Approved on site by ${client_name || 'client'}${client_signed_at && ` · ${fmtDate(client_signed_at)}`}</p>
       <img src="${client_signature}" alt="Signature">`
-  printDocument(
-    `${name} — Work order`,
-    html`${recordHead(header, 'Work order — authorization of extra work')}<h2>${order.title || 'Work order'}</h2>${facts}<h2>Work performed</h2>${lines}
-      ${pictures(
-        'Photos',
-        [...stored, ...held.filter(isPicture)].map((photo) => [photo, '']),
-      )}${signature}
-      ${signatureLines('Client / authorized by', 'Contractor')}`,
-  )
+  }`
 }
 
 /** Prints the same for the office, with what each line is charged at and whether it was. */
@@ -89,7 +92,7 @@ export async function printWorkOrder(
   project?: string | null,
   raisedBy?: string | null,
 ): Promise<void> {
-  const { name, header } = await letterhead(business)
+  const [{ name, header }, proof] = await Promise.all([letterhead(business), proofOf(order)])
   const facts = factTable([
     ['Work order', html`<b>${order.title || 'Work order'}</b>`],
     ['Project', project || '—'],
@@ -112,6 +115,6 @@ export async function printWorkOrder(
   })
   printDocument(
     `${name} — Work order`,
-    html`${recordHead(header, 'Work order')}${facts}<h2>Work performed / materials used</h2>${lines}${signatureLines('Reviewed by', name)}`,
+    html`${recordHead(header, 'Work order')}${facts}<h2>Work performed / materials used</h2>${lines}${proof}${signatureLines('Reviewed by', name)}`,
   )
 }

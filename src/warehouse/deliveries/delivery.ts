@@ -31,6 +31,8 @@ export interface Delivery {
   dispatched_at: string | null
   delivered_at: string | null
   failed_reason: string | null
+  /** What the driver wrote down at the door. */
+  proof_note: string | null
   has_photo: boolean
   has_signature: boolean
   items: DeliveryItem[]

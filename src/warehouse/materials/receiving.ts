@@ -16,20 +16,18 @@ import { placeOptions, readPlaces, refresh } from '../stock/shelves'
 import type { Order } from './order'
 import type { Way } from './request'
 
-type Line = Database['public']['Tables']['purchase_order_lines']['Row']
+type Line = Database['public']['Tables']['purchase_order_lines']['Row'] & {
+  /** The unit that the shelf counts such goods in, where it is another one than they were ordered in. */
+  kept_in: string | null
+}
 
 const WAYS = { stock: 'Into stock', direct: 'Direct to job' }
 const isIn = ({ qty, qty_received }: Line) => qty > 0 && qty_received >= qty
 
 /** Takes in what came of an order, line by line. `job` is where its direct lines go. */
 export async function openReceivePO(order: Order, job: string, saved: () => Promise<unknown>): Promise<void> {
-  const [{ data, error }, places] = await Promise.all([
-    supa.rpc('order_lines', { p_po: order.id }),
-    // Their goods don't matter here.
-    readPlaces('short'),
-  ])
-  if (error) throw new Error(error.message)
-  const lines: Line[] = data
+  // The goods of the places don't matter here.
+  const [lines, places] = await Promise.all([readLines(order), readPlaces('short')])
   const number = order.po_number
   const dialog = showModal(html`<section class="dlg receipt">
     <h2><i data-ic=box></i>Receive ${number || 'purchase order'}</h2>
@@ -81,16 +79,34 @@ export async function openReceivePO(order: Order, job: string, saved: () => Prom
 
   // Sent again after a lost answer, goods count once.
   const movements = new Map(lines.map(({ id }) => [id, uuid()]))
-  const receive = async (line: Line, quantity: number, cost: number | null): Promise<string | undefined> => {
+  const receive = async (line: Line, typed: (name: string) => number | null): Promise<string | undefined> => {
+    const [quantity, cost] = [typed('now') ?? 0, typed('cost')]
     const entered = { p_line: line.id, p_qty: quantity, p_unit_cost: cost }
     if (line.fulfilment === 'direct') {
       const { error } = await supa.rpc('confirm_direct_line', entered)
       return error?.message
     }
     if (!place.value) return 'add a warehouse location first (Warehouse › Add location)'
-    const stocked = { ...entered, p_location: place.value, p_id: movements.get(line.id)! }
+    const stocked = {
+      ...entered,
+      p_location: place.value,
+      p_id: movements.get(line.id)!,
+      p_seen: line.qty_received,
+      p_per_unit: typed('per'),
+    }
     const { error } = await supa.rpc('receive_order_line', stocked)
     return error?.message
+  }
+
+  /** Somebody else may have taken in some of it meanwhile. What was typed for the rest stays. */
+  const showChanged = async () => {
+    const now = await readLines(order).catch(() => [])
+    for (const line of now) {
+      const known = lines.find(({ id }) => id === line.id)
+      if (!known || JSON.stringify(known) === JSON.stringify(line)) continue
+      Object.assign(known, line)
+      redrawRow(body, line.id, lineRow(known, order))
+    }
   }
 
   const save = async () => {
@@ -100,14 +116,14 @@ export async function openReceivePO(order: Order, job: string, saved: () => Prom
     let fault = ''
     for (const row of body.querySelectorAll('tr')) {
       const typed = (name: string) => numberIn(row.querySelector<HTMLInputElement>(`[name=${name}]`)?.value)
-      const quantity = typed('now') ?? 0
-      if (quantity <= 0) continue
+      if ((typed('now') ?? 0) <= 0) continue
       const line = lineOf(row)
-      const refused = await receive(line, quantity, typed('cost'))
+      const refused = await receive(line, typed)
       if (refused) fault = explain(refused)
       else done[line.fulfilment as Way]++
     }
     if (!done.stock && !done.direct) {
+      if (fault) await showChanged()
       return say(message, fault ? `Couldn't save: ${fault}` : 'Enter a quantity on at least one line.', 'err')
     }
     const { data: status } = await supa.rpc('refresh_po_status', { p_po: order.id })
@@ -128,6 +144,12 @@ export async function openReceivePO(order: Order, job: string, saved: () => Prom
   button.addEventListener('click', () => busy(button, save))
 }
 
+async function readLines({ id }: Order): Promise<Line[]> {
+  const { data, error } = await supa.rpc('order_lines', { p_po: id })
+  if (error) throw new Error(error.message)
+  return data
+}
+
 /** How far what was paid lies from what was ordered, where that is worth a word. */
 export function variance(ordered: number, paid: number): string | undefined {
   const more = paid - ordered
@@ -142,11 +164,16 @@ function lineRow(line: Line, { job_id }: Order): Markup {
   const goes = fulfilment
     ? html`<span class="pill plain">${WAYS[fulfilment as Way]}</span>`
     : html`<select aria-label="Where ${name} goes"><option value="">— choose —</option><option value="stock">Into stock</option>${job_id && html`<option value="direct">Direct to job</option>`}</select>`
+  const { kept_in } = line
   const left = fulfilment === 'direct' ? qty : Math.max(0, less(qty, qty_received))
   const [now, cost] =
     fulfilment && !isOver
       ? [
-          html`<input name="now" min="0" inputmode="decimal" value="${left}" aria-label="Quantity of ${name} now">`,
+          html`<input name="now" min="0" inputmode="decimal" value="${left}" aria-label="Quantity of ${name} now">${
+            fulfilment === 'stock' &&
+            kept_in &&
+            html`<label class="per">× <input name="per" min="0" inputmode="decimal" aria-label="${kept_in} in one ${unit} of ${name}"> ${kept_in} each</label>`
+          }`,
           html`<input name="cost" min="0" inputmode="decimal" value="${unit_cost || ''}" aria-label="Unit cost of ${name}"><small role="status"></small>`,
         ]
       : [html`—`, html`${confirmed_at && money(line.confirmed_unit_cost)}`]

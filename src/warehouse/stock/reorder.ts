@@ -13,18 +13,7 @@ import { prepareTransfer } from './transfer'
 export const reorder: View<Shortage[]> = view<Shortage[]>({
   id: 'wh-reorder',
   unread: 'The reorder suggestions could not be loaded.',
-  async read(business) {
-    const [places, suppliers] = await Promise.all([readPlaces('short'), readSuppliers(business)])
-    const suggestions = suggestionsFor(places)
-    const short = suggestions.map(({ material }) => material)
-    const known = new Map(
-      (await materials.byId(short, ['unit', 'preferred_supplier_id'])).map((material) => [material.id, material]),
-    )
-    return suggestions.map((suggestion) => {
-      const { unit = null, preferred_supplier_id = null } = known.get(suggestion.material) ?? {}
-      return { ...suggestion, unit, supplier: suppliers.find(({ id }) => id === preferred_supplier_id) }
-    })
-  },
+  read,
   draw(shortages, element) {
     element.hidden = shortages.length === 0
     draw($('wh-short'), html`${shortages.map(row)}`)
@@ -43,12 +32,26 @@ export const reorder: View<Shortage[]> = view<Shortage[]>({
       button.textContent = '✓ queued'
       button.setAttribute('disabled', '')
     },
-    async bundle(_id, shortages): Promise<void> {
-      await orderAll(reorder.business, shortages)
+    async bundle(): Promise<void> {
+      // A supplier may have been changed or removed since the page was opened.
+      await orderAll(reorder.business, await read(reorder.business))
     },
   },
 })
 followStock(reorder)
+
+async function read(business: string): Promise<Shortage[]> {
+  const [places, suppliers] = await Promise.all([readPlaces('short'), readSuppliers(business)])
+  const suggestions = suggestionsFor(places)
+  const short = suggestions.map(({ material }) => material)
+  const known = new Map(
+    (await materials.byId(short, ['unit', 'preferred_supplier_id'])).map((material) => [material.id, material]),
+  )
+  return suggestions.map((suggestion) => {
+    const { unit = null, preferred_supplier_id = null } = known.get(suggestion.material) ?? {}
+    return { ...suggestion, unit, supplier: suppliers.find(({ id }) => id === preferred_supplier_id) }
+  })
+}
 
 function row({ name, from, to, quantity, unit }: Shortage, place: number): Markup {
   const amount = html`<b>${quantity}${unit && ` ${unit}`}</b>`

@@ -34,6 +34,7 @@ export const suppliers: View<Market> = view<Market>({
   },
   blank: () => $('wh-sup-list')!.replaceChildren(),
   respond: {
+    edit,
     remove,
     async assign(id, { materials }, control) {
       const select = control as HTMLSelectElement
@@ -76,6 +77,32 @@ async function add(form: HTMLFormElement): Promise<void> {
   suppliers.redraw()
 }
 
+/** Two messages ask for an address that somebody left out at first. */
+async function edit(id: string, { suppliers: all }: Market): Promise<void> {
+  const supplier = all.find((one) => one.id === id)!
+  const { name, email, phone, account_number } = supplier
+  await openDialog({
+    title: `Supplier: ${name}`,
+    fields: [
+      { name: 'name', label: 'Supplier', value: name, required: true },
+      { name: 'email', label: 'Email', type: 'email', value: email },
+      { name: 'phone', label: 'Phone', type: 'tel', value: phone },
+      { name: 'account_number', label: 'Account #', value: account_number },
+    ],
+    async save(entered) {
+      const typed = Object.entries(entered).map(([field, text]) => [field, text.trim() || null])
+      const changed = Object.fromEntries(typed.filter(([field, text]) => text !== supplier[field as keyof Supplier]))
+      if (!Object.keys(changed).length) return
+      const { data, error } = await supa.from('suppliers').update(changed).eq('id', id).select('id')
+      if (error) return `Couldn't save: ${explain(error.message)}`
+      if (!data.length) return "This supplier wasn't changed: you may only look here."
+      Object.assign(supplier, changed)
+      all.sort((one, other) => one.name.localeCompare(other.name))
+      suppliers.redraw()
+    },
+  })
+}
+
 async function remove(gone: string, goods: Market): Promise<void> {
   const confirmed = await openDialog({
     title: 'Remove this supplier?',
@@ -102,7 +129,8 @@ function supplierRow({ id, name, email, phone, account_number }: Supplier): Mark
     <td>${email || '—'}</td>
     <td>${phone || '—'}</td>
     <td>${account_number || '—'}</td>
-    <td><div class="acts"><button type="button" class="mini danger" data-do="remove" title="Remove supplier" aria-label="Remove supplier ${name}"><i data-ic=trash></i></button></div></td></tr>`
+    <td><div class="acts"><button type="button" class="mini" data-do="edit" aria-label="Edit supplier ${name}">Edit</button>
+      <button type="button" class="mini danger" data-do="remove" title="Remove supplier" aria-label="Remove supplier ${name}"><i data-ic=trash></i></button></div></td></tr>`
 }
 
 function drawMap(goods: Market): void {

@@ -15,6 +15,7 @@ import { formLines, type Lines, typedIn } from '../lines'
 import { convert, hintFor, type Purchase, purchasesNear, sumOf } from './billing'
 import { amountOf, type Line, lineIn, newLineId } from './line'
 import { invoiceBehind, type Order, type Queue, readOrder } from './order'
+import { enlarge, readProof, showProof } from './proof'
 
 const CHANGED =
   'somebody else changed this work order meanwhile, or you may only look here. Go back to the list and open it again.'
@@ -45,10 +46,11 @@ export const answers = {
     button.closest('tr')!.querySelector<HTMLInputElement>('[name=rate]')!.value = button.dataset.rate!
     recalculate()
   },
-  print: () =>
+  photo: enlarge,
+  print: async () =>
     run(
       '_printWorkOrderDoc',
-      order,
+      { ...order, ...(await readProof(order.id)) },
       order.employer,
       queue.jobs.get(order.job_id ?? '') ?? '',
       queue.people.get(order.created_by ?? '') ?? '',
@@ -84,6 +86,7 @@ export async function openOrder(id: string, data: Queue): Promise<void> {
   purchases = purchasesNear(bought ?? [], created_at)
   invoice = uuid()
   show()
+  void showProof(id, () => wanted === id)
 }
 
 function show(): void {
