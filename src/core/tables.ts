@@ -1301,6 +1301,8 @@ export interface Database {
         po_number: string | null
         receipt_path: string | null
         received_at: string | null
+        sent_items: Json | null
+        sent_vendor: string | null
         site_received_at: string | null
         status: string
         supplier_id: string | null
@@ -1886,7 +1888,9 @@ export interface Database {
       issue_invoice_receipt: { Args: { p_invoice: string | null }; Returns: undefined }
       job_invoices: { Args: { p_jobs: string[] | null }; Returns: ({ job_id: string | null; id: string; number: string | null; amount: number | null; status: string | null })[] }
       job_margins: { Args: Record<PropertyKey, never>; Returns: Json }
+      job_materials: { Args: { p_job: string | null }; Returns: Json }
       job_mileage: { Args: { p_job: string | null }; Returns: ({ km: number | null; amount: number | null })[] }
+      job_profits: { Args: { p_owner: string | null }; Returns: Json }
       job_progress: { Args: { tok: string | null }; Returns: Json }
       job_work: { Args: { p_employer: string | null; p_jobs?: string[] | null }; Returns: Json }
       lead_add_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
@@ -1952,7 +1956,7 @@ export interface Database {
       quote_intake_public: { Args: { tok: string | null }; Returns: Json }
       receipt_price_check: { Args: { p_lines: Json | null }; Returns: Json }
       receipts_owing: { Args: Record<PropertyKey, never>; Returns: ({ worker: string | null; name: string | null; receipts: number | null; amount: number | null })[] }
-      receive_order_line: { Args: { p_line: string | null; p_location: string | null; p_qty: number | null; p_unit_cost?: number | null; p_id?: string | null }; Returns: string | null }
+      receive_order_line: { Args: { p_line: string | null; p_location: string | null; p_qty: number | null; p_unit_cost?: number | null; p_id?: string | null; p_seen?: number | null; p_per_unit?: number | null }; Returns: string | null }
       received_sums: { Args: { p_owner: string | null }; Returns: Json }
       record_invoice_payment: { Args: { p_invoice: string | null; p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null; p_before?: number | null }; Returns: undefined }
       referrer_brand: { Args: { p_user: string | null }; Returns: Json }
