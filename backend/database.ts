@@ -8,7 +8,7 @@ import { Refusal } from './http'
 import { holdFolder } from './lock'
 import { hasLittle, isFull, keepReserve, mayWriteLittle, useReserve } from './room'
 import { StartFailure } from './start-failure'
-import { LONGEST_STATEMENT, limitTime } from './time-limit'
+import { LONGEST_STATEMENT, limitTime, Misfit, type TimeLimit } from './time-limit'
 
 export type Row = Record<string, any>
 
@@ -74,8 +74,7 @@ async function openEmbedded(folder: string | undefined): Promise<Database> {
   const letGo = folder ? await holdFolder(folder) : async () => {}
   if (folder && isFull(dirname(folder))) useReserve(folder)
   if (folder && !existsSync(folder)) await make(folder)
-  const limit = folder ? await limitTime() : null
-  const lite = await (folder ? openFolder(folder, limit!) : PGlite.create()).catch((error) => {
+  const { lite, limit } = await openEngine(folder).catch((error) => {
     throw folder && isFull(dirname(folder))
       ? new StartFailure(
           `The disk is full, so Wrenfold can’t open its database in ${folder}. Make some room, then start again.`,
@@ -142,6 +141,18 @@ async function openEmbedded(folder: string | undefined): Promise<Database> {
       await limit?.end()
       await letGo()
     },
+  }
+}
+
+async function openEngine(folder: string | undefined): Promise<{ lite: PGlite; limit: TimeLimit | null }> {
+  if (!folder) return { lite: await PGlite.create(), limit: null }
+  try {
+    const limit = await limitTime()
+    return { lite: await openFolder(folder, limit), limit }
+  } catch (error) {
+    if (!(error instanceof Misfit)) throw error
+    console.error(`This release of the embedded database can’t stop statements that take too long: ${error.message}`)
+    return { lite: await openFolder(folder), limit: null }
   }
 }
 

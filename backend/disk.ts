@@ -8,6 +8,12 @@ import { sharing, type TimeLimit } from './time-limit'
  * with this, what was answered is still there after a power cut. A write takes the disk's 1 to 3 ms longer.
  */
 class DurableFolder extends NodeFS {
+  private fail!: (reason: unknown) => void
+  /** The engine never says that it couldn't start. */
+  readonly failed = new Promise<never>((_, fail) => {
+    this.fail = fail
+  })
+
   constructor(
     folder: string,
     private readonly limit?: TimeLimit,
@@ -27,13 +33,11 @@ class DurableFolder extends NodeFS {
     const { limit } = this
     if (limit) {
       const { emscriptenOpts: engine } = options
-      const make = engine.instantiateWasm!
       engine.wasmMemory = limit.memory
-      engine.instantiateWasm = (imports: object, done: (engine: WebAssembly.Instance, module: unknown) => void) =>
-        make(imports, (instance: WebAssembly.Instance, module: unknown) => {
-          limit.watch(instance)
-          done(instance, module)
-        })
+      engine.instantiateWasm = (imports: WebAssembly.Imports, done: (...started: unknown[]) => void) => {
+        limit.start(imports).then((instance) => done(instance, limit.module), this.fail)
+        return {}
+      }
     }
     return options
   }
@@ -41,11 +45,13 @@ class DurableFolder extends NodeFS {
 
 /** The statements of a new database, which is being made, have no limit. */
 export async function openFolder(folder: string, limit?: TimeLimit): Promise<PGlite> {
-  const lite = await PGlite.create({
-    fs: new DurableFolder(folder, limit),
+  const fs = new DurableFolder(folder, limit)
+  const opening = PGlite.create({
+    fs,
     pgliteWasmModule: limit?.module,
     startParams: [...PGlite.defaultStartParams.filter((part) => part !== '-F'), '-c', 'wal_sync_method=fsync'],
   })
+  const lite = await Promise.race([opening, fs.failed])
   if (limit) {
     const { FS } = lite.Module
     for (const name of FS.readdir(LIBRARIES).filter((name: string) => name.endsWith('.so'))) {

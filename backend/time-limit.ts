@@ -14,12 +14,18 @@ export interface TimeLimit {
   /** What the engine starts with. */
   memory: WebAssembly.Memory
   module: WebAssembly.Module
-  /** The engine runs: from here on its statements are watched. */
-  watch(engine: WebAssembly.Instance): void
+  /** Starts the engine and watches its statements from then on. */
+  start(imports: WebAssembly.Imports): Promise<WebAssembly.Instance>
   /** Does a piece of the database's work, which it breaks off when it takes too long. */
   within<T>(work: () => Promise<T>): Promise<T>
   end(): Promise<void>
 }
+
+/** An engine that isn't built like the one this was written for. It works all the same, without the limit. */
+export class Misfit extends Error {}
+
+/** By these names the engine tells where it looks. */
+const PLACES = ['QueryCancelPending', 'InterruptPending']
 
 /** Runs in the second thread. An odd number is a statement at work, and the next even one its end. */
 const WATCHER = `
@@ -53,13 +59,17 @@ export async function limitTime(seconds = LONGEST_STATEMENT): Promise<TimeLimit>
     const heap = new Uint8Array(memory.buffer)
     for (const place of places) heap[place] = 0
   }
+  const module = await sharingEngine().catch(misfit)
   return {
     memory,
-    module: await sharingEngine(),
-    watch({ exports }) {
-      places = ['QueryCancelPending', 'InterruptPending'].map((name) => (exports[name] as WebAssembly.Global).value)
+    module,
+    async start(imports) {
+      const engine = await WebAssembly.instantiate(module, imports).catch(misfit)
+      places = PLACES.map((name) => (engine.exports[name] as WebAssembly.Global | undefined)?.value)
+      if (!places.every(Number.isInteger)) misfit(new Error(`it has no ${PLACES.join(' and ')}`))
       watcher = new Worker(WATCHER, { eval: true, workerData: { memory, places, turn, seconds } })
       watcher.unref()
+      return engine
     },
     async within(work) {
       if (asked++ === 0) Atomics.add(turn, 0, 1)
@@ -72,6 +82,10 @@ export async function limitTime(seconds = LONGEST_STATEMENT): Promise<TimeLimit>
     // The thread holds on to the memory.
     end: async () => void (await watcher?.terminate()),
   }
+}
+
+function misfit({ message }: Error): never {
+  throw new Misfit(message)
 }
 
 let made: Promise<WebAssembly.Module> | undefined
@@ -99,7 +113,9 @@ export function sharing(code: Uint8Array): Uint8Array {
       continue
     }
     const imports = Buffer.from(code.subarray(size.next, end))
-    const flag = imports.indexOf(MEMORY, 0, 'latin1') + MEMORY.length
+    const name = imports.indexOf(MEMORY, 0, 'latin1')
+    if (name < 0) return code
+    const flag = name + MEMORY.length
     const least = readNumber(imports, flag + 1)
     const rest = imports.subarray(imports[flag]! & 1 ? readNumber(imports, least.next).next : least.next)
     const asked = Buffer.concat([
