@@ -13,9 +13,14 @@ export interface Limit {
 /** How many times more comes from a place that everybody may come from. */
 const CROWD = 20
 
+/** How many of something a place may have of which one visitor needs so many. */
+export function mostFor({ isCrowd }: Place, most: number): number {
+  return isCrowd ? most * CROWD : most
+}
+
 /** A limit for all that one place does. */
-export function ofPlace({ address, isCrowd }: Place, what: string, limit: Omit<Limit, 'key'>): Limit {
-  return { ...limit, key: `${what} by ${address}`, most: isCrowd ? limit.most * CROWD : limit.most }
+export function ofPlace(place: Place, what: string, limit: Omit<Limit, 'key'>): Limit {
+  return { ...limit, key: `${what} by ${place.address}`, most: mostFor(place, limit.most) }
 }
 
 interface Uses extends Map<string, { count: number; until: number }> {

@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { randomFillSync } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import { rmSync, statfsSync } from 'node:fs'
 import { rename, stat, writeFile } from 'node:fs/promises'
 
@@ -58,7 +58,11 @@ export function useReserve(folder: string): void {
 export async function keepReserve(folder: string): Promise<void> {
   const file = reserveOf(folder)
   if (roomOn(folder) < FOR_FILES + 2 * RESERVE || (await stat(file).catch(() => null))) return
-  // Some disks keep nothing of a file that is all zeros.
-  await writeFile(`${file}.new`, randomFillSync(Buffer.allocUnsafe(RESERVE)))
+  await writeFile(`${file}.new`, filling())
   await rename(`${file}.new`, file)
+}
+
+/** Some disks keep nothing of a file that is all zeros. It comes in pieces: a small server hasn't the memory for all of it. */
+function* filling() {
+  for (let piece = 0; piece < RESERVE / MB; piece++) yield randomBytes(MB)
 }

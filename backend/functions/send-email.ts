@@ -37,20 +37,23 @@ export const sendEmail: ServerFunction = async (call) => {
   return sentOrSaid(await tried)
 }
 
-/** Anybody can call a new business like a bank and write to the world under our address. Trust takes time, and paid work. */
+/**
+ * Anybody can call a new business like a bank and write to the world under our address. Trust takes time, and paid work; yet
+ * who signs up in the morning and takes the customers over sends the month's invoices in the afternoon.
+ */
 async function keepAllowance({ context }: FunctionCall, business: string): Promise<void> {
   const { rows } = await context.database.query<{ id: string; most: number }>(
-    `select p.id, least(2000, 30 + 20 * days + 10 * least(3 * days, paid))::int as most
-     from private.profiles p, extract(days from now() - p.created_at) days,
+    `select p.id, least(2000, 40 + 10 * hours + 10 * least(hours, paid))::int as most
+     from private.profiles p, floor(extract(epoch from now() - p.created_at) / 3600) hours,
        lateral (select count(*) as paid from invoices where owner = p.id and status = 'paid') i
      where p.id = coalesce((select owner_user from owner_accounts where client_id = $1 order by owner_user limit 1), $1)`,
     [business],
   )
   // All businesses of an owner share one: they could make as many as they like.
-  const { id, most } = rows[0] ?? { id: business, most: 30 }
+  const { id, most } = rows[0] ?? { id: business, most: 40 }
   if (spend(context, [{ key: `emails a day of ${id}`, most, seconds: 86_400 }]) === 0) return
   throw new Failure(
-    `Your business can send ${most} emails a day for now, and they are used up. Send the rest tomorrow: it is more with each day and each paid invoice.`,
+    `Your business can send ${most} emails a day for now. Send the rest a little later: it is more with each hour and each paid invoice.`,
   )
 }
 

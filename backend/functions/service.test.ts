@@ -49,19 +49,19 @@ test('only a signed-in, active person sends mail, to one address, with replies t
   expect(await send('owner', {})).toEqual({ ok: false, error: 'This account is suspended.' })
 })
 
-test('a new business writes to few people, one that has been paid for weeks to many', async () => {
+test('a new business writes to few people at first, and to all its customers on the second day', async () => {
   const backend = await backendForTest()
   const send = async () => (await backend.client('other').functions.invoke('send-email', { body: GOOD })).data
-  const age = (days: number) =>
-    backend.sql(`update private.profiles set created_at = now() - $2 * interval '1 day' where id = $1`, [
+  const age = (hours: number) =>
+    backend.sql(`update private.profiles set created_at = now() - $2 * interval '1 hour' where id = $1`, [
       idOf('other'),
-      days,
+      hours,
     ])
   await age(0)
-  for (let sent = 0; sent < 30; sent++) expect(await send()).toMatchObject({ ok: true })
-  expect(await send()).toMatchObject({ ok: false, error: expect.stringContaining('30 emails a day for now') })
-  await age(20)
-  expect(await send()).toMatchObject({ ok: true })
+  for (let sent = 0; sent < 40; sent++) expect(await send()).toMatchObject({ ok: true })
+  expect(await send()).toMatchObject({ ok: false, error: expect.stringContaining('40 emails a day for now') })
+  await age(16)
+  for (let sent = 0; sent < 150; sent++) expect(await send()).toMatchObject({ ok: true })
 })
 
 test('texts go out while the platform has them switched on; an operator may always try', async () => {

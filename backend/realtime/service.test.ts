@@ -215,15 +215,17 @@ test('whoever never reads what they listen to is cut off before it fills the mem
 
 test('strangers hold few connections, and not for long', async () => {
   const address = `${backend.url.replace('http', 'ws')}/realtime/v1/websocket?vsn=2.0.0&apikey=`
-  const connect = () =>
+  const connect = (headers = {}) =>
     new Promise<WebSocket | string>((done) => {
-      const socket = new WebSocket(address + backend.context.keys.anon)
+      const socket = new WebSocket(address + backend.context.keys.anon, { headers })
       socket.on('open', () => done(socket)).on('error', ({ message }) => done(message))
     })
   const sockets: (WebSocket | string)[] = []
-  while (typeof sockets.at(-1) !== 'string') sockets.push(await connect())
+  while (typeof sockets.at(-1) !== 'string') sockets.push(await connect({ 'x-forwarded-for': '198.51.100.7' }))
   expect(sockets.pop()).toContain('429')
   expect(sockets.length).toBeLessThanOrEqual(30)
+  // Behind a proxy that doesn't say for whom it asks, everybody comes from one place.
+  for (let visitor = 0; visitor < 40; visitor++) expect(await connect()).toBeInstanceOf(WebSocket)
   const first = sockets[0] as WebSocket
   const closed = new Promise((done) => first.on('close', done))
   for (const socket of sockets.slice(1)) (socket as WebSocket).terminate()

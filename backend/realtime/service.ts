@@ -3,6 +3,7 @@ import { type WebSocket, WebSocketServer } from 'ws'
 import { isOver } from '../auth/sessions'
 import type { Context } from '../context'
 import type { Caller } from '../database'
+import { mostFor } from '../limits'
 import { asEssential } from '../room'
 import { placeOf } from '../sender'
 import { callerOf } from '../tokens'
@@ -46,12 +47,13 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
       socket.end(`HTTP/1.1 ${path === PATH ? '401 Unauthorized' : '404 Not Found'}\r\nconnection: close\r\n\r\n`)
       return
     }
-    const place = placeOf(request, context.settings).address
-    if ([...connections].filter((other) => other.place === place && isIdle(other)).length >= MOST_IDLE) {
+    const place = placeOf(request, context.settings)
+    const idle = [...connections].filter((other) => other.place === place.address && isIdle(other))
+    if (idle.length >= mostFor(place, MOST_IDLE)) {
       socket.end('HTTP/1.1 429 Too Many Requests\r\nconnection: close\r\n\r\n')
       return
     }
-    sockets.handleUpgrade(request, socket, head, (opened) => welcome(opened, key, place))
+    sockets.handleUpgrade(request, socket, head, (opened) => welcome(opened, key, place.address))
   })
 
   function welcome(socket: WebSocket, key: string, place: string): void {

@@ -213,6 +213,20 @@ create or replace trigger keep_books_locked before insert or update or delete on
   execute function wf.keep_books_locked('owner', 'issued_on', 'status', 'amount_paid', 'payment_method', 'paid_on', 'pay_url',
     'customer_email', 'share_token', 'sent_at', 'reminded_at', 'category_line');
 
+-- Where customers pay is up to who manages the business, on a single invoice, too. Everybody else takes a link that it has used.
+create or replace function wf.guard_pay_url() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if auth.uid() is null or wf.may(new.owner, 'manage')
+    or exists (select from client_settings where client_id = new.owner and trim(default_pay_url) = trim(new.pay_url))
+    or exists (select from invoices where owner = new.owner and trim(pay_url) = trim(new.pay_url)) then return new; end if;
+  raise exception 'Only who manages the business can change where its customers pay. Keep the payment link from Settings, or leave it empty.'
+    using errcode = '42501';
+end $$;
+create or replace trigger guard_new_pay_url before insert on invoices for each row when (new.pay_url <> '')
+  execute function wf.guard_pay_url();
+create or replace trigger guard_pay_url before update of pay_url on invoices for each row
+  when (new.pay_url <> '' and new.pay_url is distinct from old.pay_url) execute function wf.guard_pay_url();
+
 -- An issued document keeps the kind of work as it was called then.
 create or replace function wf.freeze_category() returns trigger language plpgsql security definer set search_path = public as $$
 begin

@@ -62,6 +62,30 @@ test('who manages the business decides where its customers pay, and its owner he
   expect(await told()).toEqual([{ body: expect.stringContaining('Priya Nair changed the payment link') }])
 })
 
+test('a single invoice, too, leads customers only where who manages the business lets them pay', async () => {
+  const invoice = async (who: Demo, pay_url: string) => {
+    const { error } = await backend.client(who).rpc('make_invoice', { p_invoice: { owner: firm, pay_url } })
+    return error?.code
+  }
+  await backend
+    .client('owner')
+    .from('client_settings')
+    .update({ default_pay_url: 'https://pay.test/now' })
+    .eq('client_id', firm)
+  expect(await invoice('bookkeeper', 'https://pay.test/now')).toBeUndefined()
+  expect(await invoice('bookkeeper', 'https://pay.test/me')).toBe('42501')
+  const change = () =>
+    backend
+      .client('bookkeeper')
+      .from('invoices')
+      .update({ pay_url: 'https://pay.test/me' })
+      .eq('pay_url', 'https://pay.test/now')
+  expect((await change()).error?.code).toBe('42501')
+  // What the owner once chose for a single one may be copied.
+  expect(await invoice('owner', 'https://pay.test/me')).toBeUndefined()
+  expect(await invoice('bookkeeper', 'https://pay.test/me')).toBeUndefined()
+})
+
 test('a business’s days end where its address lies, until somebody chooses another place', async () => {
   const save = async (change: object) => {
     const answer = await backend.client('owner').from('client_settings').update(change).eq('client_id', firm).select()

@@ -70,11 +70,11 @@ describe('uploads', () => {
 
   test('have an allowance for each business, which deleting gives back', async () => {
     await backend.sql(`update private.profiles set created_at = now() where id = $1`, [idOf('owner')])
-    await backend.sql(`update storage.objects set metadata = '{"size": 1073741820}' where name = $1`, [own])
+    await backend.sql(`update storage.objects set metadata = '{"size": 3221225468}' where name = $1`, [own])
     const next = `${idOf('owner')}/next.txt`
     const { error } = await bucket('owner').upload(next, 'too much')
     expect(error?.message).toBe(
-      'Your business has used its 1 GB for files. Delete some that you no longer need, then try again.',
+      'Your business has used its 3 GB for files. Delete some that you no longer need, then try again.',
     )
     await bucket('owner').remove([own])
     expect((await bucket('owner').upload(next, 'fits')).error).toBeNull()

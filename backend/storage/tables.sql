@@ -17,8 +17,8 @@ create or replace trigger drop_replaced_file after update of version on storage.
 create or replace trigger drop_deleted_file after delete on storage.objects
   for each row execute function local.drop_file();
 
--- Files have an allowance for each business: one gigabyte, and one more with each week that it has been here, up to twenty.
--- Without it a free account filled the disk for everybody within minutes.
+-- Files have an allowance for each business: three gigabytes, and two more with each week that it has been here. That is more
+-- than a builder photographs, also on the first day. Without it a free account filled the disk for everybody within minutes.
 alter table storage.objects add column if not exists business uuid;
 create index if not exists objects_business on storage.objects (business);
 
@@ -31,11 +31,11 @@ begin
   new.business := coalesce(wf.employer_of(coalesce(new.owner::text, (storage.foldername(new.name))[1])), new.owner);
   if new.business is null then return new; end if;
   perform pg_advisory_xact_lock(hashtextextended('files ' || new.business, 0));
-  select least(20, 1 + extract(days from now() - created_at)::int / 7) into allowed from private.profiles where id = new.business;
+  select 3 + extract(days from now() - created_at)::int / 7 * 2 into allowed from private.profiles where id = new.business;
   select sum((metadata ->> 'size')::bigint) into used from storage.objects
   where business = new.business and (bucket_id, name) <> (new.bucket_id, new.name);
-  if coalesce(used, 0) + coalesce((new.metadata ->> 'size')::bigint, 0) > coalesce(allowed, 1) * 1024 ^ 3 then
-    raise exception 'Your business has used its % GB for files. Delete some that you no longer need, then try again.', coalesce(allowed, 1)
+  if coalesce(used, 0) + coalesce((new.metadata ->> 'size')::bigint, 0) > coalesce(allowed, 3) * 1024 ^ 3 then
+    raise exception 'Your business has used its % GB for files. Delete some that you no longer need, then try again.', coalesce(allowed, 3)
       using errcode = '53400';
   end if;
   return new;
