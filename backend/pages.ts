@@ -105,7 +105,7 @@ export function configScript(settings: Settings, { localKey, pushKey, google }: 
     GOOGLE_CLIENT_ID: environment.GOOGLE_CLIENT_ID ?? '',
     GOOGLE_SIGN_IN: google,
     VAPID_PUBLIC_KEY: pushKey || environment.VAPID_PUBLIC_KEY || '',
-    MM_URL: environment.MM_URL ?? (localKey ? '/translation/get' : ''),
+    MM_URL: environment.MM_URL ?? '',
     // Without a key the local stand-in answers, which takes any.
     ADDRESS_URL: addresses?.url ?? (localKey ? '/addresses' : ''),
     ADDRESS_KEY: addresses?.key ?? (localKey ? 'stand-in' : ''),

@@ -18,7 +18,6 @@ import { checkoutPage } from './providers/cards-page'
 import { startSending } from './providers/delivery'
 import { outbox } from './providers/outbox-page'
 import { makePushKeys, pushKeys } from './providers/push'
-import { translation } from './providers/translation'
 import { isUnreachable } from './query/errors'
 import { query } from './query/service'
 import { feeds } from './realtime/service'
@@ -38,7 +37,6 @@ const SERVICES: Record<string, Service> = {
   '/auth/v1': auth,
   '/storage/v1': storage,
   '/functions/v1': functions,
-  '/translation': translation,
   '/addresses': addresses,
   '/checkout': checkoutPage,
 }

@@ -1,5 +1,6 @@
--- The trades and kinds of work that every business can choose from. A new database starts with these; from then on
--- they are the administrators' to keep, so a release changes nothing about them.
+-- The trades and kinds of work that every business can choose from. An industry that has none starts with these, as its
+-- businesses couldn't finish their setup; from then on they are the administrators' to keep, so a release changes nothing
+-- about them.
 with trades as (
   insert into marketplace_trades (key, label_en, label_fr, pack, sort)
   select key, label_en, label_fr, pack, sort
@@ -11,9 +12,11 @@ with trades as (
     ('painting', 'Painting', 'Peinture', 'trade', 5),
     ('renovation', 'Renovation', 'Rénovation', 'gc', 6),
     ('cleaning', 'Cleaning', 'Nettoyage', 'cleaning', 7),
-    ('landscaping', 'Landscaping', 'Aménagement paysager', 'landscaping', 8)
+    ('landscaping', 'Landscaping', 'Aménagement paysager', 'landscaping', 8),
+    ('security', 'Security', 'Sécurité', 'security', 9),
+    ('homecare', 'Home care', 'Soins à domicile', 'homecare', 10)
   ) as first (key, label_en, label_fr, pack, sort)
-  where not exists (select from marketplace_trades)
+  where not exists (select from marketplace_trades known where known.pack = first.pack)
   returning key
 ), services (trade, key, label_en, label_fr, sort) as (
   values
@@ -42,7 +45,13 @@ with trades as (
     ('cleaning', 'windows', 'Window cleaning', 'Lavage de vitres', 3),
     ('landscaping', 'mowing', 'Lawn mowing', 'Tonte de pelouse', 1),
     ('landscaping', 'snow', 'Snow removal', 'Déneigement', 2),
-    ('landscaping', 'garden', 'Garden maintenance', 'Entretien de jardin', 3)
+    ('landscaping', 'garden', 'Garden maintenance', 'Entretien de jardin', 3),
+    ('security', 'guard', 'Guard on site', 'Gardien sur place', 1),
+    ('security', 'patrol', 'Patrol', 'Patrouille', 2),
+    ('security', 'alarm', 'Alarm response', 'Intervention sur alarme', 3),
+    ('homecare', 'companion', 'Companionship', 'Compagnie', 1),
+    ('homecare', 'personal', 'Personal care', 'Soins personnels', 2),
+    ('homecare', 'household', 'Help in the household', 'Aide ménagère', 3)
   union all
   select key, 'other', 'Something else', 'Autre chose', 99 from trades
 )

@@ -4,6 +4,7 @@ import { changesTo } from '../core/changes'
 import { supa } from '../core/client'
 import { uuid } from '../core/device/ids'
 import { openDialog } from '../core/dialog'
+import { draftsOf } from '../core/drafts'
 import { explain, whyUnsaved } from '../core/failure'
 import { hasChanged } from '../core/has-changed'
 import { draw, html, type Markup, safe } from '../core/html'
@@ -66,6 +67,8 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
   let section: SectionHandle | undefined
   /** The record that the form is about. One that isn't stored yet has its id all the same. */
   let subject: { id: string; stored?: Whole<Name> } = { id: uuid() }
+  /** What an empty form says. */
+  let blank: Partial<Whole<Name>> = {}
 
   const records = view<Row[]>({
     id: `view-${table}`,
@@ -77,6 +80,24 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
     respond: { edit, delete: remove, ...directory.respond },
     renew: directory.renew,
   })
+
+  const { keepDraft, offerDraft, clearDraft, watchDraft } = draftsOf<Partial<Whole<Name>>>({
+    prefix,
+    table,
+    called: noun,
+    business: () => records.business,
+    isNew: () => !subject.stored,
+    read: () => ({ id: subject.id, data: form.entered() }),
+    isMeaningful: isWritten,
+    restore({ id, data }) {
+      begin({ id: id! })
+      form.fill(data as Whole<Name>)
+    },
+  })
+
+  function isWritten(entered: Partial<Whole<Name>>): boolean {
+    return Object.keys(changesTo(blank, entered)).length > 0
+  }
 
   function drawList(all: Row[]): void {
     const query = $(`${listId}-searchbar`)?.querySelector('input')?.value.trim().toLowerCase() ?? ''
@@ -99,7 +120,8 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
     section = mountSectionToolbar({ listId, revealIds: [formId], revealForm: true, addLabel: '+ Add new', onAdd: add })
     $(listId)!.addEventListener('searched', records.redraw)
     form.wire()
-    form.begin()
+    begin()
+    watchDraft(formElement())
     formElement().addEventListener('submit', (event) => {
       event.preventDefault()
       busy(submitButton(), save)
@@ -115,6 +137,7 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
     if (subject.stored) begin()
     say(messageId)
     section?.openForm?.()
+    if (!isWritten(form.entered())) offerDraft()
     formElement().querySelector<HTMLElement>('input:checked, input, select')?.focus({ preventScroll: true })
   }
 
@@ -135,9 +158,11 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
   }
 
   function begin(next: typeof subject = { id: uuid() }): void {
+    keepDraft()
     subject = next
     formElement().reset()
     form.begin()
+    blank = form.entered()
     $(`${prefix}-title`)!.textContent = `${next.stored ? 'Edit' : 'New'} ${noun}`
     submitButton().textContent = `${next.stored ? 'Update' : 'Add'} ${noun}`
   }
@@ -154,6 +179,7 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
     if (table === 'customers') logAudit('customer', stored ? 'updated' : 'created', id, entered.name)
     // By now the form may be about another record.
     if (subject === about) {
+      if (!stored) clearDraft()
       begin()
       section?.collapseForm?.()
     }

@@ -75,7 +75,7 @@ function openForm(message: string): void {
 }
 
 /** The record of the customer to bill again. The operator's form names none. */
-function nameCustomer(record: string): void {
+export function nameCustomer(record: string): void {
   const field = $(idOf('customer'))
   if (field) field.dataset.custId = record
 }

@@ -6,6 +6,7 @@ import { $, say } from '../../core/page'
 import { personOnDevice } from '../../core/person'
 import { saveNew } from '../../core/save-new'
 import { textIn } from '../fields'
+import { clearDraft } from './autosave'
 import { business, desk, idOf } from './desk'
 import type { WholeExpense } from './expense'
 import { expenseForm, writing } from './form'
@@ -25,6 +26,7 @@ export async function saveExpense(): Promise<void> {
     await write(edited, newId)
     // Sending a receipt takes a while: by now the form may be about another expense.
     if (writing.newId === newId) {
+      if (!edited && !desk.businesses) clearDraft()
       expenseForm()!.reset()
       say(idOf('msg'), edited ? 'Expense updated ✓' : 'Expense added ✓', 'ok')
     }

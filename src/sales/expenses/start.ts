@@ -2,6 +2,7 @@ import { busy } from '../../core/busy'
 import { $, say } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { mountCustomerPicker } from '../pickers/customers'
+import { keepDraft, offerWritten, watchDraft } from './autosave'
 import { offerCategories } from './categories'
 import { business, desk, idOf } from './desk'
 import { beginNew, cancelEdit, expenseForm, writing } from './form'
@@ -41,7 +42,11 @@ function start(): void {
 function wire(form: HTMLFormElement): void {
   form.dataset.wired = '1'
   beginNew()
-  form.addEventListener('reset', beginNew)
+  if (!desk.businesses) watchDraft(form)
+  form.addEventListener('reset', () => {
+    keepDraft()
+    beginNew()
+  })
   form.addEventListener('submit', (event) => {
     event.preventDefault()
     busy($(idOf('submit')), saveExpense)
@@ -56,6 +61,7 @@ function wire(form: HTMLFormElement): void {
     if (writing.edited) form.reset()
     say(idOf('msg'))
     offerJobs()
+    if (!desk.businesses) offerWritten()
     $(idOf('vendor'))!.focus({ preventScroll: true })
   })
 }

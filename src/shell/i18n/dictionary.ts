@@ -31,6 +31,18 @@ export function textOf(key: string, language: string): string {
   return entry(texts, key) || entry(en, key) || key
 }
 
+const ownWords = new Map<string, Map<string, string>>()
+
+/** Our own translation of an English text, wherever it stands on a page. */
+export function ownTranslation(source: string, language: string): string | undefined {
+  if (!isLanguage(language)) return undefined
+  if (!ownWords.has(language)) {
+    const pairs = Object.entries(en).map(([key, text]) => [text, DICT[language][key as keyof Texts]] as const)
+    ownWords.set(language, new Map(pairs))
+  }
+  return ownWords.get(language)!.get(source)
+}
+
 function entry(texts: Texts, key: string): string | undefined {
   return Object.hasOwn(texts, key) ? texts[key as keyof Texts] : undefined
 }

@@ -5,7 +5,7 @@ import { startBackend, type TestBackend } from '../../../tests/backend'
 import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
-beforeAll(async () => void (backend = await startBackend()))
+beforeAll(async () => void (backend = await startBackend({ MM_URL: '/translation/get' })))
 afterAll(() => backend.close())
 
 type Answer = { status: number } | { json: unknown }
@@ -146,6 +146,25 @@ test('what the frame copies from the menu follows the language, and a drawn text
   await choose(page, 'en')
   await expect.poll(() => tabs.allInnerTexts()).toEqual(expect.arrayContaining(['Time clock', 'My pay']))
   expect(asked.filter((text) => /<|Stechuhr/.test(text))).toEqual([])
+})
+
+test('without a translation service our own texts show, and the rest stays English', async () => {
+  const page = await openPage(backend, '/terms', { as: 'crew', ...PHONE })
+  await page.route('**/config.js', async (route) => {
+    const answer = await route.fetch()
+    await route.fulfill({ response: answer, body: (await answer.text()).replace('/translation/get', '') })
+  })
+  await page.evaluate(() => {
+    localStorage.setItem('wrenfold_lang', 'fr')
+    // Kept by an earlier release.
+    localStorage.setItem('zb_tr_fr', JSON.stringify({ 'My pay': 'My pay [fr]' }))
+  })
+  await page.goto(`${backend.url}/app/worker.html`)
+  const tabs = page.locator('.botnav [data-view]')
+  await tabs.filter({ hasText: 'Pointeuse' }).waitFor()
+  await page.evaluate(() => document.getElementById('view-today')!.insertAdjacentHTML('beforeend', '<h2>My tasks</h2>'))
+  await page.getByRole('heading', { name: 'Mes tâches' }).waitFor()
+  expect(await tabs.filter({ hasText: 'My pay' }).innerText()).toBe('My pay')
 })
 
 test('English chosen while answers are under way returns as soon as they are in', async () => {

@@ -4,6 +4,7 @@ import { type Answer, judge } from './answer'
 import { hideBusy, showBusy } from './busy'
 import { keepTranslations, translations } from './cache'
 import { getLang, needsNoTranslation } from './choice'
+import { ownTranslation } from './dictionary'
 import { isPublic, keysOf, ownTexts } from './own-text'
 import { collectRuns, reword, sourceOf, visibleFirst } from './runs'
 
@@ -31,7 +32,7 @@ export async function autoTranslate(language: string = getLang()): Promise<void>
   const runs = visibleFirst(collectRuns())
   if (needsNoTranslation(language)) return showOriginal()
   paint(language)
-  if (stopped) return hideBusy()
+  if (stopped || !window.WRENFOLD_CONFIG?.MM_URL) return hideBusy()
 
   inFlight = true
   try {
@@ -60,7 +61,7 @@ export function watchPage(): void {
 
 export function paint(language: string, place?: Element): void {
   const known = translations(language)
-  reword(collectRuns(place), (source) => known.get(source))
+  reword(collectRuns(place), (source) => ownTranslation(source, language) ?? known.get(source))
 }
 
 function changedPlaces(changes: MutationRecord[]): Set<Element> {
@@ -72,7 +73,7 @@ function changedPlaces(changes: MutationRecord[]): Set<Element> {
 /** The texts that the service may be asked for: those of the application, never what people wrote. */
 async function unknownOf(runs: Text[], language: string): Promise<string[]> {
   const known = translations(language)
-  const unknown = [...new Set(runs.map(sourceOf))].filter((text) => !known.has(text))
+  const unknown = [...new Set(runs.map(sourceOf))].filter((text) => !known.has(text) && !ownTranslation(text, language))
   if (!unknown.length || isPublic()) return unknown
   const own = await ownTexts()
   return unknown.filter((text) => keysOf(text).every((key) => own.has(key)))
@@ -111,8 +112,7 @@ async function ask(texts: string[], language: string): Promise<void> {
 
 async function request(text: string, language: string): Promise<Answer> {
   const { MM_URL, SUPPORT_EMAIL = '' }: Configuration = window.WRENFOLD_CONFIG ?? {}
-  if (!MM_URL) return 'stop'
-  const address = new URL(MM_URL, window.location.href)
+  const address = new URL(MM_URL!, window.location.href)
   address.searchParams.set('q', text)
   address.searchParams.set('langpair', `en|${language === 'zh' ? 'zh-CN' : language}`)
   address.searchParams.set('de', WF.SUPPORT_EMAIL ?? SUPPORT_EMAIL)

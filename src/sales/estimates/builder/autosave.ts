@@ -1,4 +1,4 @@
-import { draftsOf } from '../../form/drafts'
+import { draftsOf } from '../../../core/drafts'
 import { type Draft, isMeaningful } from './draft'
 import { fillForm, readForm } from './fields'
 import { writing } from './writing'

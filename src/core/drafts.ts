@@ -1,11 +1,11 @@
-import { draw, html } from '../../core/html'
-import { forget, keep, recall } from '../../core/memory'
-import { $ } from '../../core/page'
 import { ageText } from './age'
+import { draw, html } from './html'
+import { forget, keep, recall } from './memory'
+import { $ } from './page'
 
 const PAUSE = 700
 
-/** With the id that a try to save it went by: whoever resumes it must not write a second document. */
+/** With the id that a try to save it went by: whoever resumes it must not write a second record. */
 export interface Copy<Draft> {
   id?: string
   data: Draft
@@ -13,8 +13,8 @@ export interface Copy<Draft> {
 
 interface Kept<Draft> {
   /** Where the ids of the form begin. */
-  prefix: 'ib' | 'eb'
-  table: 'invoices' | 'estimates'
+  prefix: string
+  table: string
   /** "invoice" */
   called: string
   business: () => string
@@ -30,9 +30,14 @@ function withoutCosts(name: string, value: unknown): unknown {
   return name === 'cost' ? undefined : value
 }
 
-/** Copies a document that is being written to this device, and offers it to whoever comes back. */
+/**
+ * Copies what is being written to this device, and offers it to whoever comes back. On a phone the Back button leaves the
+ * application.
+ */
 export function draftsOf<Draft>({ prefix, table, called, business, isNew, read, isMeaningful, restore }: Kept<Draft>) {
-  const bar = () => $(`${prefix}-draftbar`)!
+  const bar = () => $(`${prefix}-draftbar`) ?? barAbove($(`${prefix}-form`)!)
+  const first = () =>
+    bar().parentElement!.querySelector<HTMLElement>('input:not([type="hidden"], [type="radio"]), select')
   const keyNow = () => `wf_ibdraft_${table}_${business() || '_none_'}`
   let timer = 0
   /** Where the copy under way belongs: the operator may turn to another business before it is made. */
@@ -76,11 +81,12 @@ export function draftsOf<Draft>({ prefix, table, called, business, isNew, read, 
     $(`${prefix}-draft-resume`)!.addEventListener('click', () => {
       bar().hidden = true
       restore(stored)
-      bar().parentElement!.querySelector<HTMLElement>('.ib-d')?.focus()
+      const line = bar().parentElement!.querySelector<HTMLElement>('.ib-d')
+      ;(line ?? first())?.focus()
     })
     $(`${prefix}-draft-discard`)!.addEventListener('click', () => {
       clearDraft()
-      $(`${prefix}-customer`)!.focus()
+      ;($(`${prefix}-customer`) ?? first())?.focus()
     })
   }
 
@@ -104,5 +110,21 @@ export function draftsOf<Draft>({ prefix, table, called, business, isNew, read, 
     return null
   }
 
-  return { stashDraft, keepDraft, storeDraft, offerDraft, clearDraft }
+  /** Copies the form whenever somebody writes in it. */
+  function watchDraft(form: HTMLElement): void {
+    for (const event of ['input', 'change']) form.addEventListener(event, stashDraft)
+    window.addEventListener('pagehide', keepDraft)
+  }
+
+  function barAbove(form: HTMLElement): HTMLElement {
+    const made = document.createElement('div')
+    made.id = `${prefix}-draftbar`
+    made.className = 'msg warn'
+    made.role = 'status'
+    made.hidden = true
+    form.before(made)
+    return made
+  }
+
+  return { stashDraft, keepDraft, storeDraft, offerDraft, clearDraft, watchDraft }
 }
