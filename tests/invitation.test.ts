@@ -25,14 +25,12 @@ test('an invited crew member signs up through the mailed link and lands in the c
 
   // A later invitation of somebody else's changes nothing: the link names its own.
   await backend.client('other').from('worker_invites').insert({ employer: otherFirm, email })
-  const phone = await openPage(backend, await mailedLink(/worker-login/), { ...PHONE, expectedErrors: /400/ })
-  await phone.click('#toggle')
+  const phone = await openPage(backend, await mailedLink(/worker-login/), PHONE)
+  await phone.getByText(/on the crew of/).waitFor()
+  expect(await phone.getByLabel('Email').inputValue()).toBe(email)
   await phone.getByLabel('Your name').fill('Ana Ruiz')
-  await phone.getByLabel('Email').fill(email)
   await phone.getByLabel('Password', { exact: true }).fill('copper-and-solder')
   await phone.click('#submit-btn')
-  await phone.goto(await mailedLink(/verify/))
-  await phone.getByRole('button', { name: 'Confirm my email' }).tap()
   await phone.waitForURL('**/app/worker.html*')
   await phone.getByText("You're clocked out.").first().waitFor()
   expect(await backend.sql('select * from profiles where email = $1', [email])).toMatchObject([

@@ -4,12 +4,14 @@ import type { Context, Place } from '../context'
 import { json } from '../http'
 import { type Limit, ofPlace, refund, spendFirst } from '../limits'
 import { type AuthCall, AuthFailure } from './call'
+import { isProven } from './invitations'
 import { addressOf, issueToken, type Purpose } from './links'
 import { mailConfirmation, mailKnownAccount, mailPasswordReset } from './mails'
 import { checkPassword, hashPassword } from './passwords'
 import { returnAddress } from './return-address'
 import { openSession, type Session } from './sessions'
 import { createUser, describeUser, readEmail, readNewPassword, readUserData, userByEmail } from './users'
+import { useLink } from './verify'
 
 const LONGEST_ADDRESS = 254
 /** Milliseconds, more than it takes to write a mail. */
@@ -20,7 +22,7 @@ export async function signUp(call: AuthCall): Promise<Response> {
   const { body, query, context } = call
   const email = readEmail(body.email)
   const password = readNewPassword(body.password)
-  const data = readUserData(body.data)
+  const { proof, ...data } = readUserData(body.data)
   limitMails(call, 'signup', email)
   const encrypted_password = await hashPassword(password)
   // Whoever says this may not be the address's owner, who must not end up in a business by it.
@@ -36,6 +38,7 @@ export async function signUp(call: AuthCall): Promise<Response> {
     code_challenge: readChallenge(body),
   })
   if (user.email_confirmed_at) await mailKnownAccount(context, email)
+  else if (await isProven(context, data.invitation, proof, email)) await useLink(context, token)
   else {
     const returnTo = returnAddress(context, query.get('redirect_to'))
     await mailConfirmation(context, email, addressOf(context, token, 'signup', returnTo))

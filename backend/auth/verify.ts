@@ -16,11 +16,17 @@ export async function showLink({ query, context }: AuthCall): Promise<Response> 
 /** Does what the link is for, then leads to the return address with the person signed in. */
 export async function followLink({ query, context }: AuthCall): Promise<Response> {
   const returnTo = returnAddress(context, query.get('redirect_to'))
-  const link = await redeemToken(context, query.get('token') ?? '')
-  if (!link || link.purpose === 'code' || !(await apply(context, link))) return leadToEnd(returnTo)
+  const link = await useLink(context, query.get('token') ?? '')
+  if (!link) return leadToEnd(returnTo)
   // What it takes back, a new password follows, as after a forgotten one.
   const type = link.purpose === 'undo' ? 'recovery' : link.purpose
   return arrive(context, link.user_id, returnTo, { way: 'link', challenge: link.code_challenge, type })
+}
+
+/** Does what a mailed link is for, once. Nothing when it is too old, or its address was taken meanwhile. */
+export async function useLink(context: Context, token: string): Promise<Link | undefined> {
+  const link = await redeemToken(context, token)
+  return link && link.purpose !== 'code' && (await apply(context, link)) ? link : undefined
 }
 
 function leadToEnd(returnTo: string): Response {

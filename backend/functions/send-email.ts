@@ -1,3 +1,4 @@
+import { withProof } from '../auth/invitations'
 import { spend } from '../limits'
 import { isMailAddress, sendMail } from '../providers/messages'
 import { Failure, type FunctionCall, type Person, personOf, type ServerFunction, sentOrSaid } from './function'
@@ -28,7 +29,7 @@ export const sendEmail: ServerFunction = async (call) => {
     to: to.trim(),
     // A line break would begin another header.
     subject: subject.replace(/\s+/g, ' ').trim(),
-    text: html,
+    text: await withProof(call.context, html, to),
     replyTo: replyTo ? String(replyTo).trim() : null,
     business: rows[0]?.business,
     sender: person.id,

@@ -227,6 +227,14 @@ create or replace function wf.invitation_of(person auth.users) returns table (
   order by named desc, j.role desc, created_at desc limit 1
 $$;
 
+-- Whom an invitation is for and from whom, for the page that its link leads to. Only who has the link knows its id.
+create or replace function invitation_to(p_id uuid) returns jsonb language sql stable security definer set search_path = public as $$
+  select jsonb_build_object('email', trim(i.email), 'business', coalesce(nullif(s.business_name, ''), nullif(p.business, '')))
+  from (select id, employer, email from worker_invites union all select id, employer, email from staff_invites) i
+  join private.profiles p on p.id = i.employer left join client_settings s on s.client_id = i.employer
+  where i.id = p_id
+$$;
+
 -- Gives a person with a confirmed address their profile: as invited crew or office of a business, else as the owner of a
 -- new one. Role, employer and pay come from the invitation and never from what the sign-up says of itself. Runs again at
 -- each sign-in, so that nobody stays without, and who was invited after signing up joins then; it must never stand in the
@@ -246,6 +254,11 @@ begin
   end if;
 
   select * into invited from wf.invitation_of(new);
+  if known and invited.employer is not null and exists (
+    select from private.profiles where id = new.id and role in ('worker', 'staff') and not active and employer <> invited.employer)
+  then
+    perform wf.part_from_employer(new.id);
+  end if;
   if known and (invited.employer is null or not wf.never_used(new.id)) then
     null;
   elsif invited.employer is not null then
@@ -254,7 +267,7 @@ begin
     values (new.id, invited.role, invited.employer, invited.staff_role, new.email, full_name, country, invited.trade, invited.level,
       invited.pay_rate)
     on conflict (id) do update set role = excluded.role, employer = excluded.employer, staff_role = excluded.staff_role,
-      trade = excluded.trade, level = excluded.level, pay_rate = excluded.pay_rate, review_status = null;
+      trade = excluded.trade, level = excluded.level, pay_rate = excluded.pay_rate, review_status = null, full_name = coalesce(profiles.full_name, excluded.full_name);
     delete from worker_invites where employer = invited.employer and lower(trim(email)) = lower(new.email);
     delete from staff_invites where employer = invited.employer and lower(trim(email)) = lower(new.email);
   else

@@ -100,7 +100,7 @@ language sql stable security definer set search_path = public as $$
   select jsonb_build_object('accent_color', s.accent_color, 'logo_url', coalesce(nullif(s.brand_logo_url, ''), s.logo_url),
     'business_name', coalesce(nullif(s.business_name, ''), nullif(s.brand_name, ''), nullif(p.business, ''), p.full_name),
     'address', s.address, 'city', s.city, 'province', s.province, 'postal_code', s.postal_code, 'country', s.country,
-    'currency', wf.currency(p.id),
+    'currency', wf.currency(p.id), 'date_format', s.date_format,
     'gst_number', s.gst_number, 'contact_phone', s.contact_phone, 'contact_email', s.contact_email)
   from private.profiles p left join client_settings s on s.client_id = p.id where p.id = company.business
 $$;
@@ -126,8 +126,8 @@ begin
       select i.number, i.issued_on, i.due_on, i.status, i.customer_name, i.subject, wf.shown_lines(i.line_items) as line_items,
         i.sub_total, i.discount_amount, i.gst_amount, i.tax_name, i.tax_2_amount, i.tax_2_name, i.shipping, i.adjustment,
         i.amount, i.amount_paid, i.customer_notes, i.terms_conditions, i.pay_url,
-        (select s.pay_instructions from client_settings s where s.client_id = i.owner)
-      from (select found_invoice.*) i) doc));
+        s.pay_instructions, coalesce(s.stripe_charges_enabled, false) as takes_cards
+      from (select found_invoice.*) i left join client_settings s on s.client_id = i.owner) doc));
   end if;
   select r.* into found_receipt from document_shares s join sales_receipts r on r.id = s.doc_id and r.owner = s.owner
   where s.share_token = tok and s.doc_type = 'receipt' limit 1;
@@ -151,7 +151,8 @@ begin
   where customer_id = holder.id and share_token is null and status not in ('draft', 'void', 'cancelled');
   return jsonb_build_object('company', wf.company(holder.owner), 'customer', jsonb_build_object('name', holder.name, 'email', holder.email),
     'invoices', (select coalesce(jsonb_agg(listed), '[]') from (
-      select number, subject, issued_on, due_on, amount, amount_paid, status, share_token as pay_token, pay_url from invoices
+      select number, subject, issued_on, due_on, amount, amount_paid, status, share_token as pay_token, pay_url,
+        coalesce((select stripe_charges_enabled from client_settings where client_id = holder.owner), false) as takes_cards from invoices
       where customer_id = holder.id and status not in ('draft', 'void', 'cancelled') order by issued_on desc, created_at desc) listed),
     'estimates', (select coalesce(jsonb_agg(listed), '[]') from (
       select number, issued_on, wf.agreed_price(e) as amount, coalesce(nullif(status, 'draft'), 'sent') as status, share_token from estimates e

@@ -28,12 +28,15 @@ begin
   end if;
 end $$;
 
--- What people call the first tax at a rate: "HST (13%)".
+-- What people call the first tax at a rate: "HST (13%)"; the business may have a name of its own for it.
 create or replace function wf.tax_name(business uuid, rate numeric) returns text
 language sql stable security definer set search_path = public as $$
-  select case when rate in (13, 14, 15) and not exists (
+  select coalesce((
+    select own ->> 'name' from client_settings,
+      jsonb_array_elements(case jsonb_typeof(custom_taxes) when 'array' then custom_taxes else '[]' end) own
+    where client_id = business and own -> 'pct' = to_jsonb(rate) limit 1), case when rate in (13, 14, 15) and not exists (
     select from client_settings where client_id = business and coalesce(trim(country), '') !~* '^(canada)?$')
-    then 'HST' else 'GST' end || ' (' || trim_scale(rate) || '%)'
+    then 'HST' else 'GST' end) || ' (' || trim_scale(rate) || '%)'
 $$;
 
 -- The day by which payment terms such as "Net 30", or the business's own, ask for the money; none where they name no time.

@@ -27,7 +27,7 @@ begin
 end $$;
 
 -- Keeps what is given of a person's details and leaves the rest. An empty text clears. Terms ask for the right to set pay,
--- and nobody sets the own. A salary is owed from the hire date on. Terms hold from today, or from the day `pay_from` on.
+-- and nobody sets the own; who has that right alone sets them, too. The office names those who have no login to do it. A salary is owed from the hire date on. Terms hold from today, or from the day `pay_from` on.
 create or replace function employer_set_worker_details(p_worker uuid, p jsonb) returns void
 language plpgsql security definer set search_path = public as $$
 declare
@@ -35,15 +35,21 @@ declare
     overtime_eligible, is_lead, address, dob, emergency_name, emergency_phone, certifications, license_no, license_expiry,
     worker_notes, resume_path}';
   terms constant text[] := '{pay_type, bill_rate, overtime_eligible, hire_date}';
-  business uuid := wf.employer_for(p_worker, 'manage');
+  business uuid := wf.employer_for(p_worker, 'read');
   before private.profiles;
   after private.profiles;
+  changed text[];
 begin
+  if not wf.may(business, 'payroll') then perform wf.require(business, 'manage'); end if;
   select * into before from private.profiles where id = p_worker for update;
   after := jsonb_populate_record(before, (
     select coalesce(jsonb_object_agg(key, nullif(value, '""')), '{}') from jsonb_each(p) where key = any (kept)));
-  if exists (select from jsonb_each(to_jsonb(after)) where key = any (terms) and value is distinct from to_jsonb(before) -> key) then
-    perform wf.require_pay(p_worker, business);
+  changed := array(select key from jsonb_each(to_jsonb(after)) where value is distinct from to_jsonb(before) -> key);
+  if changed && terms then perform wf.require_pay(p_worker, business); end if;
+  if not changed <@ terms then perform wf.require(business, 'manage'); end if;
+  if before.managed and trim(p ->> 'full_name') <> '' then
+    perform wf.require(business, 'manage');
+    update private.profiles set full_name = trim(p ->> 'full_name') where id = p_worker;
   end if;
   perform set_config('wf.pay_from', coalesce(p ->> 'pay_from', ''), true);
   execute format('update private.profiles set (%1$s) = (select %1$s from (select ($1).*) given) where id = $2', array_to_string(kept, ', '))
@@ -188,14 +194,61 @@ begin
   return approved_now;
 end $$;
 
+-- Puts one person in the place of another wherever the records of a business name them. Signatures stay with the name they were
+-- given under, unless both are the same.
+create or replace function wf.replace_person(firm uuid, old_one uuid, new_one uuid, signatures boolean) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  place record;
+  found integer;
+  moved jsonb := '{}';
+begin
+  update specialist_endorsements set profile_id = new_one where profile_id = old_one and employer_id = firm;
+  for place in
+    select c.conrelid::regclass as held_in, a.attname as named
+    from pg_constraint c
+    join pg_attribute a on a.attrelid = c.conrelid and a.attnum = any (c.conkey) and a.attname <> 'employer'
+    join pg_attribute e on e.attrelid = c.conrelid and e.attname = 'employer'
+    where c.contype = 'f' and c.confrelid = 'private.profiles'::regclass
+      and (signatures or c.conrelid not in ('safety_ack'::regclass, 'flha_ack'::regclass))
+  loop
+    execute format('update %s set %I = $1 where %2$I = $2 and employer = $3', place.held_in, place.named) using new_one, old_one, firm;
+    get diagnostics found = row_count;
+    moved := moved || jsonb_build_object(place.held_in::text, found);
+  end loop;
+  update expenses set paid_by = new_one where paid_by = old_one and client_id = firm;
+  return moved;
+end $$;
+
+-- Somebody who has left a business joins another with the same login. What the first one keeps of them, hours and pay among it, stays
+-- there under a record of its own, and the next employer learns only what the person says of themselves.
+create or replace function wf.part_from_employer(person uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  own constant text[] := '{id, created_at, email, full_name, phone, dob, avatar_url, sms_consent, country}';
+  before private.profiles;
+  fresh private.profiles;
+  columns text := (select string_agg(quote_ident(attname), ', ') from pg_attribute
+    where attrelid = 'private.profiles'::regclass and attnum > 0 and not attisdropped and attname <> 'id');
+begin
+  select * into before from private.profiles where id = person for update;
+  fresh := jsonb_populate_record(null::private.profiles, '{"is_agency": false, "active": true, "managed": false, "earlier_pay": []}'
+    || (select jsonb_object_agg(key, value) from jsonb_each(to_jsonb(before)) where key = any (own)));
+  before.id := gen_random_uuid();
+  before.managed := true;
+  before.email := null;
+  insert into private.profiles select before.*;
+  perform wf.replace_person(before.employer, person, before.id, true);
+  execute format('update private.profiles set (%1$s) = (select %1$s from (select ($1).*) given) where id = $2', columns) using fresh, person;
+end $$;
+revoke execute on function wf.replace_person, wf.part_from_employer from public, anon, authenticated;
+
 -- Moves all that a business keeps of a duplicate onto the person it keeps, and retires the duplicate.
 create or replace function merge_worker(p_from uuid, p_to uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   firm uuid := wf.employer_for(p_to, 'payroll');
-  place record;
-  found integer;
-  moved jsonb := '{}';
+  moved jsonb;
 begin
   if p_from = p_to then raise exception 'Pick two different workers.' using errcode = '22023'; end if;
   -- Whoever isn't on the team any more may still have payments here.
@@ -211,24 +264,10 @@ begin
   delete from job_crew d using job_crew k where d.employer = firm and d.worker = p_from and k.worker = p_to and k.job_id = d.job_id;
   delete from specialist_endorsements d using specialist_endorsements k
   where d.employer_id = firm and d.profile_id = p_from and k.profile_id = p_to and k.type = d.type;
-  update specialist_endorsements set profile_id = p_to where profile_id = p_from and employer_id = firm;
   update warehouse_staff set active = false
   where employer = firm and user_id = p_from and exists (select from warehouse_staff where user_id = p_to and active);
 
-  -- every field of the business's records that names a person; signatures stay with the name they were given under
-  for place in
-    select c.conrelid::regclass as held_in, a.attname as named
-    from pg_constraint c
-    join pg_attribute a on a.attrelid = c.conrelid and a.attnum = any (c.conkey) and a.attname <> 'employer'
-    join pg_attribute e on e.attrelid = c.conrelid and e.attname = 'employer'
-    where c.contype = 'f' and c.confrelid = 'private.profiles'::regclass
-      and c.conrelid not in ('safety_ack'::regclass, 'flha_ack'::regclass)
-  loop
-    execute format('update %s set %I = $1 where %2$I = $2 and employer = $3', place.held_in, place.named) using p_to, p_from, firm;
-    get diagnostics found = row_count;
-    moved := moved || jsonb_build_object(place.held_in::text, found);
-  end loop;
-  update expenses set paid_by = p_to where paid_by = p_from and client_id = firm;
+  moved := wf.replace_person(firm, p_from, p_to, false);
   -- hours are worth nothing to somebody for whom no pay was set
   perform set_config('wf.pay_from', '-infinity', true);
   update private.profiles kept set hire_date = coalesce(kept.hire_date, gone.hire_date), pay_type = gone.pay_type, pay_rate = gone.pay_rate,

@@ -47,6 +47,7 @@ language sql security definer set search_path = public as $$
 $$;
 
 -- What the bell shows also goes to the person's devices, unless they are suspended; a tap there leads to the view it is about.
+-- Who agreed to texts about their work gets shifts and tasks as one, too.
 create or replace function wf.push_notification() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -56,6 +57,12 @@ begin
       when 'worker' then 'worker' when 'super_admin' then 'boss' when 'admin' then 'admin' when 'worker_admin' then 'admin'
       else 'dashboard' end || '.html' || coalesce('?goto=' || new.link, '') end)::text, 'waiting', now()
   from push_subscriptions join private.profiles p on p.id = user_id where user_id = new.recipient and p.active is not false;
+  insert into local.outbox (kind, recipient, body, state, due_at)
+  select 'text', trim(phone), concat_ws(E'\n', new.title, new.body), 'waiting', now()
+  from private.profiles
+  where id = new.recipient and new.link in ('view-schedule', 'view-tasks') and active is not false and sms_consent and trim(phone) <> ''
+    and exists (select from app_settings where id = 1 and sms_enabled)
+    and not exists (select from wf.text_stops s where s.phone = wf.phone_key(profiles.phone));
   return null;
 exception when others then
   return null; -- what was filed stays filed, whatever becomes of its push message

@@ -14,7 +14,8 @@ $$;
 create or replace function list_projects(p_employer uuid) returns json language sql stable as $$
   with project as materialized (
     select id, name, address, active, lat, lng, lead_worker, phase, progress, contract_value, drawn_amount, customer_name,
-      warranty_start, warranty_months, closed, required_specialties, progress_token, budget_hours, status, created_at
+      warranty_start, warranty_months, closed, required_specialties, progress_token, budget_hours, status, created_at,
+      target_completion_date, notes
     from jobs where employer = p_employer and wf.is_project(visit_no, status))
   select json_build_object(
     'jobs', (select coalesce(json_agg(p order by created_at, id), '[]') from project p),

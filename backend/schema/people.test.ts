@@ -224,6 +224,44 @@ test('whoever is invited joins the business whose link they came by, and founder
   expect(await early()).toMatchObject({ role: 'worker', employer: firm, full_name: 'Early Bird' })
 })
 
+test('somebody who has left a business joins the next one, and what the first one keeps of them stays there', async () => {
+  await backend.sql(`insert into worker_invites (employer, email, pay_rate) values ($1, 'gone@example.com', 30)`, [
+    firm,
+  ])
+  const person = await signUp('gone@example.com', true, { full_name: 'Gone West' })
+  const { id } = (await person())!
+  await backend.sql(`update private.profiles set worker_notes = 'late', salary_amount = 5000 where id = $1`, [id])
+  await backend.sql(
+    `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, now() - interval '9 days', now() - interval '8.7 days')`,
+    [firm, id],
+  )
+  await backend.sql(`insert into worker_invites (employer, email, pay_rate) values ($1, 'gone@example.com', 41)`, [
+    otherFirm,
+  ])
+  const signIn = () => backend.sql('update auth.users set last_sign_in_at = now() where id = $1', [id])
+  await signIn()
+  // Whoever still works there doesn't change over by somebody's invitation.
+  expect(await person()).toMatchObject({ employer: firm, pay_rate: '30' })
+  await backend.sql('update private.profiles set active = false where id = $1', [id])
+  await signIn()
+  expect(await person()).toMatchObject({
+    role: 'worker',
+    employer: otherFirm,
+    active: true,
+    full_name: 'Gone West',
+    pay_rate: '41',
+    salary_amount: null,
+    worker_notes: null,
+    left_on: null,
+  })
+  expect(
+    await backend.sql(
+      `select p.employer, active, pay_rate, salary_amount, left_on is not null as has_left, email from time_entries t
+       join private.profiles p on p.id = worker and p.employer = t.employer where full_name = 'Gone West'`,
+    ),
+  ).toEqual([{ employer: firm, active: false, pay_rate: '30', salary_amount: '5000', has_left: true, email: null }])
+})
+
 test.each([
   ['time_entries', { clock_in: '2026-03-02T15:00Z' }],
   ['worker_tasks', { title: 'Call us back' }],

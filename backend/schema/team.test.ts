@@ -63,6 +63,7 @@ test('details are kept as given, terms only by who sets pay, and nobody sets the
     details('office', idOf('office'), { pay_type: 'Commission' }),
     details('office', idOf('office'), { hire_date: '1999-01-05' }),
     details('bookkeeper', idOf('crew'), { phone: '1' }),
+    details('bookkeeper', crewWithoutLogin.marc.id, { full_name: 'Bo' }),
     details('lead', idOf('crew'), { phone: '1' }),
     details('other', idOf('crew'), { phone: '1' }),
     backend.client('office').rpc('employer_set_worker_pay', { p_worker: idOf('office'), ...pay }),
@@ -73,7 +74,22 @@ test('details are kept as given, terms only by who sets pay, and nobody sets the
   }
   const set = await backend.client('bookkeeper').rpc('employer_set_worker_pay', { p_worker: idOf('office'), ...pay })
   expect(set.error).toBeNull()
+  // The form sends the rest along, though nothing of it was changed.
+  expect(
+    (await details('bookkeeper', idOf('office'), { pay_type: 'Salary', phone: '(403) 555-0199' })).error,
+  ).toBeNull()
   expect(await profile(idOf('office'))).toMatchObject({ salary_amount: '9000', pay_cadence: 'monthly' })
+})
+
+test('the office corrects the name of somebody without a login, and of nobody else', async () => {
+  const before = (await profile(idOf('crew')))!.full_name
+  for (const p_worker of [crewWithoutLogin.marc.id, idOf('crew')]) {
+    for (const full_name of [' Spelt Right ', ' ']) {
+      await backend.client('office').rpc('employer_set_worker_details', { p_worker, p: { full_name } })
+    }
+  }
+  expect((await profile(crewWithoutLogin.marc.id))!.full_name).toBe('Spelt Right')
+  expect((await profile(idOf('crew')))!.full_name).toBe(before)
 })
 
 test('new terms of pay hold from their day on, and a correction reaches back', async () => {

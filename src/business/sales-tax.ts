@@ -18,6 +18,13 @@ const PROVINCIAL: [provinces: RegExp, rate: number][] = [
 export interface Place {
   province?: string | null
   country?: string | null
+  /** Those that it has set up under names of its own. */
+  custom_taxes?: unknown
+}
+
+interface OwnTax {
+  name: string
+  pct: number
 }
 
 /** What the taxes of a document follow from. A rate that isn't set follows from the province. */
@@ -104,16 +111,30 @@ function nameAbroad(known: string, { one, two }: TaxLabels): string {
   return two ? named.replace('PST', two) : named.replace(/ ?\+ ?PST/, '')
 }
 
+export function ownTaxes({ custom_taxes }: Place): OwnTax[] {
+  return Array.isArray(custom_taxes) ? custom_taxes : []
+}
+
+/** What a business calls a tax of this rate, where it has one of its own: "Tourism levy". */
+export function ownTaxName(place: Place, rate: number): string | undefined {
+  return ownTaxes(place).find(({ pct }) => Number(pct) === rate)?.name
+}
+
+/** What a document calls a tax that it charges, with its rate. The database names it alike (`wf.tax_name`). */
+function nameOnDocument(known: string, rate: number, place: Place): string {
+  return taxName(`${ownTaxName(place, rate) ?? known} (${rate}%)`, place)
+}
+
 /** The columns in which invoices and estimates keep both taxes. One that isn't charged has no name. */
 export function taxColumns({ gst, pst, gstRate, pstRate }: Taxes, place: Place) {
   return {
     tax_total: gst + pst,
     gst_pct: gstRate,
     gst_amount: gst,
-    tax_name: gst > 0 ? taxName(`GST (${gstRate}%)`, place) : null,
+    tax_name: gst > 0 ? nameOnDocument('GST', gstRate, place) : null,
     tax_2_pct: pstRate,
     tax_2_amount: pst,
-    tax_2_name: pst > 0 ? taxName(`PST (${pstRate}%)`, place) : null,
+    tax_2_name: pst > 0 ? nameOnDocument('PST', pstRate, place) : null,
   }
 }
 

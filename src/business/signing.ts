@@ -69,7 +69,11 @@ export async function saveSignature({ table, column, id, worker, employer }: Sig
   const pad = $<HTMLCanvasElement>('paper-pad')!
   const ppe = $<HTMLInputElement>('paper-ppe')
   if (ppe && !ppe.checked) return 'Please confirm you have the required PPE before signing.'
-  if (!pad._drawn) return 'Please draw your signature in the box first.'
+  if (!pad._drawn) {
+    // On a phone it may lie below the buttons.
+    pad.scrollIntoView({ block: 'center' })
+    return 'Please draw your signature in the box first.'
+  }
   say('paper-msg', 'Saving…')
   const { error } = await qUpsert(
     table,

@@ -1,4 +1,5 @@
 import { supa } from '../core/client'
+import { pushState } from '../core/device/push-state'
 import { publish, WF } from '../core/namespace'
 import { pause } from '../core/pause'
 import { personOnDevice } from '../core/person'
@@ -28,11 +29,6 @@ setTimeout(() => {
 }, SAVE_AFTER)
 // The next person to pick up this device doesn't read what comes for the one who left.
 supa?.auth.onAuthStateChange((event) => (event === 'SIGNED_OUT' ? unsubscribe().catch(() => {}) : undefined))
-
-function pushState() {
-  const supported = 'serviceWorker' in navigator && 'PushManager' in window && 'Notification' in window
-  return { supported, permission: 'Notification' in window ? Notification.permission : 'unsupported' }
-}
 
 async function enablePush(): Promise<{ ok: boolean; reason: string }> {
   const { supported, permission } = pushState()

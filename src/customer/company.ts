@@ -1,6 +1,6 @@
+import { documentDate } from '../business/document-date'
 import { currencyOf, setCurrency } from '../business/locale/countries'
 import { cityLine, gstLine, stacked } from '../business/sender'
-import { readDate, today10 } from '../core/format'
 import { html, type Markup } from '../core/html'
 
 /** A business as its customers see it. */
@@ -17,13 +17,17 @@ export interface Company {
   gst_number?: string | null
   contact_phone?: string | null
   contact_email?: string | null
+  date_format?: string | null
 }
+
+let dateFormat: Company['date_format']
 
 export const footer = html`<footer>Powered by Wrenfold</footer>`
 
 /** Gives the page the business's colour and currency. */
 export function wear({ accent_color: colour, ...company }: Company): void {
   setCurrency(currencyOf(company))
+  dateFormat = company.date_format
   const accent = colour && CSS.supports('color', colour) ? colour : '#2a9d8f'
   for (const name of ['--accent', '--ic']) document.documentElement.style.setProperty(name, accent)
 }
@@ -44,8 +48,7 @@ export function hideBrokenImages(root: HTMLElement): void {
   root.addEventListener('error', ({ target }) => target instanceof HTMLImageElement && (target.hidden = true), true)
 }
 
-/** A day as customers read it everywhere, 2026-05-04, whatever their browser's language. */
+/** A day as the business writes it, whatever the language of the customer's browser. */
 export function dayText(date: string | null | undefined): string {
-  const day = readDate(date)
-  return day ? today10(day) : ''
+  return documentDate(date, dateFormat)
 }

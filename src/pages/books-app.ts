@@ -11,12 +11,14 @@ laterAreas([
   () => import('../core/addresses/streets'),
   () => import('../console/later'),
   () => import('../console/home/charts'),
+  () => import('../console/home/budget-alerts'),
   () => import('../print'),
   () => import('../books'),
   () => import('../sales'),
   () => import('../sales/estimates'),
   () => import('../books/section-toolbars'),
   () => import('../comms'),
+  () => import('../shell/help'),
 ])
 initBooksApp()
 import('../shell/i18n')

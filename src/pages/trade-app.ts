@@ -9,6 +9,7 @@ import { laterAreas } from '../shell/areas'
 laterAreas([
   () => import('../core/sync'),
   () => import('../core/device'),
+  () => import('../business/locale'),
   () => import('../core/addresses/streets'),
   () => import('../console/activity'),
   () => import('../console/work-types'),
@@ -18,6 +19,7 @@ laterAreas([
   () => import('../crew/tasks/office'),
   () => import('../warehouse/office'),
   () => import('../comms'),
+  () => import('../shell/help'),
 ])
 initTradeApp()
 import('../shell/i18n')

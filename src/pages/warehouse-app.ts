@@ -9,6 +9,7 @@ laterAreas([
   () => import('../core/device'),
   () => import('../print'),
   () => import('../comms'),
+  () => import('../shell/help'),
   () => import('../warehouse/stock'),
 ])
 initWarehouseApp()

@@ -46,8 +46,8 @@ function addButton(): void {
   button.setAttribute('aria-label', 'Help')
   button.textContent = '?'
   button.addEventListener('click', openHelp)
-  // On phones the top bar has room for it; floating it would cover what people press.
-  const bar = $('menu-toggle')
-  if (bar) bar.before(button)
+  // The top bar has room for it; floating it would cover what people press on a phone.
+  const neighbour = $('menu-toggle') ?? document.querySelector('.app-bar .sf-langslot')
+  if (neighbour) neighbour.before(button)
   else document.body.append(button)
 }

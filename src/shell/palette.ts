@@ -1,7 +1,8 @@
 import { draw, html } from '../core/html'
 import { showModal } from '../core/modal'
+import { $ } from '../core/page'
 import { drawing } from './icons'
-import { isOffered, labelOf, sideMenu, viewLinks } from './side-menu'
+import { firstWordsOf, isOffered, labelOf, sideMenu, viewLinks } from './side-menu'
 
 const MOST = 60
 
@@ -10,6 +11,8 @@ export interface Page {
   link: HTMLElement
   /** Title of the menu group that holds it. */
   group: string
+  /** What the page itself is called, and what its entry says in other trades: people look for either. */
+  alias: string
 }
 
 declare global {
@@ -21,7 +24,9 @@ declare global {
 /** The pages whose name or group holds the typed text, in the order of the menu. */
 function findPages(pages: Page[], query: string): Page[] {
   const text = query.trim().toLowerCase()
-  return pages.filter(({ label, group }) => `${label} ${group}`.toLowerCase().includes(text)).slice(0, MOST)
+  return pages
+    .filter(({ label, group, alias }) => `${label} ${group} ${alias}`.toLowerCase().includes(text))
+    .slice(0, MOST)
 }
 
 /** Jump to any view by typing a few letters of its name: Ctrl+K, or "Search…" in the side menu. */
@@ -130,6 +135,7 @@ function readMenu(): Page[] {
       label: labelOf(link),
       link,
       group: labelOf(link.closest('.nav-group')?.querySelector('.nav-head')),
+      alias: `${$(link.dataset.view!)?.querySelector('h1')?.textContent ?? ''} ${firstWordsOf(link)}`,
     }))
     .filter(({ label }) => label)
 }

@@ -1,3 +1,4 @@
+import { firstText } from '../core/first-text'
 import { hasView, showView } from '../core/page'
 import { iconFor } from './icon-for'
 import { drawing } from './icons'
@@ -55,6 +56,11 @@ export function labelOf(entry: Element | null | undefined): string {
   const copy = entry.cloneNode(true) as Element
   for (const extra of copy.querySelectorAll('.ic, .badge, .pic, i[data-ic]')) extra.remove()
   return copy.textContent?.replace(/\s+/g, ' ').trim() ?? ''
+}
+
+/** The same as it stood there before a language or a trade's wording was laid over it. */
+export function firstWordsOf(entry: Element): string {
+  return [...entry.childNodes].map((node) => (node instanceof Text ? firstText(node).trim() : '')).join(' ')
 }
 
 /** Gives every entry that has room for an icon the one that its words call for, unless the page insists on its own. */

@@ -139,6 +139,8 @@ async function stampSent(token?: string): Promise<void> {
     supa.from('invoices').update({ sent_at }).eq('share_token', token),
     supa.from('estimates').update({ sent_at }).eq('share_token', token),
   ])
+  // What the customer has is no draft any more.
+  await supa.from('invoices').update({ status: 'unpaid' }).eq('share_token', token).eq('status', 'draft')
 }
 
 export function reloadShares(): void {

@@ -3,7 +3,7 @@ import { $ } from '../../core/page'
 import { sideMenu, toggleDrawer } from '../../shell/side-menu'
 import { countText, onChannels, unreadTotal } from './channels'
 
-/** Puts the chat's button into the corner of the page, and its entry into the side menu where there is one. */
+/** Puts the chat's button into the corner of the page, or the top bar of a phone, and its entry into the side menu where there is one. */
 export function addLauncher(toggle: () => unknown, open: () => unknown): void {
   if ($('chat-fab')) return
   const button = document.createElement('button')
@@ -12,7 +12,10 @@ export function addLauncher(toggle: () => unknown, open: () => unknown): void {
   button.className = 'no-print'
   draw(button, html`<i data-ic=chat></i><span class="badge" id="chat-badge"></span>`)
   button.addEventListener('click', toggle)
-  document.body.append(button)
+  // On a phone it would cover what can be done with a row.
+  const bar = $('menu-toggle')
+  if (bar) bar.before(button)
+  else document.body.append(button)
   addEntry(open)
   onChannels(showCount)
   showCount()

@@ -102,6 +102,12 @@ function showNumbers(settings: Partial<SettingsRow>): void {
   }
 }
 
+/** For whoever sets it elsewhere on the page. */
+export function showFirstRate(gst_rate: number | null): void {
+  Object.assign(shown, { gst_rate })
+  field('gst_rate').value = String(gst_rate ?? '')
+}
+
 /** For whoever moves the business to another country elsewhere on the page. */
 export function showCountry(country: string): void {
   field('country').value = country

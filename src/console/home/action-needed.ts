@@ -1,4 +1,5 @@
 import type {} from '../../business/locale'
+import { pushState } from '../../core/device/push-state'
 import { followView } from '../../core/follow-view'
 import { draw, html, type Markup } from '../../core/html'
 import { keep, recall } from '../../core/memory'
@@ -59,8 +60,9 @@ function setup(business: string): Item[] {
 }
 
 function offer(business: string): Item[] {
-  const state = WF.pushState?.()
-  const open = state?.supported && state.permission !== 'granted' && recall(answered(business)) !== '1'
+  // The rest of what sends alerts comes later than the first page.
+  const state = (WF.pushState ?? pushState)()
+  const open = state.supported && state.permission !== 'granted' && recall(answered(business)) !== '1'
   return open ? [alertsOffer()] : []
 }
 

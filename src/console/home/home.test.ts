@@ -65,7 +65,7 @@ test('the overview says what the books say', async () => {
   const badges = ['invoices', 'estimates'].map((name) => page.locator(`#badge-${name}`).textContent())
   expect((await Promise.all(badges)).map(Number)).toEqual([books!.unsettled, books!.sent])
   const list = page.locator('#command-center #action-needed')
-  const overdue = page.getByText(/overdue/).filter({ visible: true })
+  const overdue = page.getByText(/overdue/).filter({ visible: true, hasNotText: 'on this device' })
   // At first it names the two oldest and leaves their sum out.
   expect(await overdue.count()).toBe(2)
   await page.getByRole('button', { name: 'Show all' }).click()

@@ -12,7 +12,7 @@ export interface Setting {
   /** The id of its field. */
   field: string
   /** Stands in the field while the business has decided nothing. */
-  usual?: string | number
+  usual?: string | number | ((settings: Row) => string | number)
   /** What is stored for an entry. Texts lose the spaces around them, and an empty one is none. */
   stored?: (entered: string) => unknown
 }
@@ -45,7 +45,7 @@ export function settingsForm({ form, message, settings, complete, saved, refused
     for (const { column, field, usual = '' } of settings) {
       const control = $<Control>(field)!
       if (shown.has(field) && textOf(control) !== shown.get(field)) continue
-      put(control, row[column] ?? usual)
+      put(control, row[column] ?? (typeof usual === 'function' ? usual(row) : usual))
       shown.set(field, textOf(control))
     }
   }

@@ -1,12 +1,14 @@
 import { ccyForCountry, countryOptions } from '../../business/locale/countries'
+import { salesTax } from '../../business/sales-tax'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import { run } from '../../shell/areas'
-import { showCountry, showIn } from '../company/profile'
+import { showCountry, showFirstRate, showIn } from '../company/profile'
 import { settingsForm, trimmed } from './form'
 
 const wholeNumber = (text: string) => Math.max(1, Math.floor(Number(text)) || 1)
-const percentage = (text: string) => Math.round(Number(text) * 100) / 100 || 0
+/** An empty one is what the province asks for. */
+const percentage = (text: string) => (text.trim() ? Math.round(Number(text) * 100) / 100 || 0 : null)
 
 /** How documents are numbered, and what a new one begins with. */
 export const numbering = settingsForm({
@@ -17,20 +19,25 @@ export const numbering = settingsForm({
     { column: 'next_invoice_no', field: 'pref-inv-next', usual: 1, stored: wholeNumber },
     { column: 'estimate_prefix', field: 'pref-est-prefix', usual: 'EST-', stored: trimmed },
     { column: 'next_estimate_no', field: 'pref-est-next', usual: 1, stored: wholeNumber },
-    { column: 'default_tax_pct', field: 'pref-tax', usual: 5, stored: percentage },
+    // The first tax of the company profile: what a business charges has one answer.
+    { column: 'gst_rate', field: 'pref-tax', usual: (settings) => salesTax(settings).gst, stored: percentage },
     { column: 'default_terms', field: 'pref-terms', usual: 'Due on receipt' },
     { column: 'country', field: 'pref-currency', usual: 'Canada' },
     { column: 'trade_mode', field: 'pref-trademode', usual: 'single' },
     { column: 'primary_trade', field: 'pref-primarytrade' },
     { column: 'date_format', field: 'pref-dateformat', usual: 'YYYY-MM-DD' },
-    { column: 'default_notes', field: 'pref-notes', usual: 'Thanks for your business.' },
+    { column: 'default_notes', field: 'pref-notes', usual: 'Thanks for your business.', stored: trimmed },
     { column: 'default_tc', field: 'pref-tc' },
   ],
-  complete: ({ country }) => ({
+  complete: ({ country, gst_rate }) => ({
+    ...(gst_rate !== undefined && { default_tax_pct: gst_rate }),
+    // What the form shows holds from now on, also where nobody chose it.
+    date_format: $<HTMLSelectElement>('pref-dateformat')!.value,
     ...(country && { currency: ccyForCountry(country) }),
     ...($<HTMLSelectElement>('pref-trademode')!.value === 'gc' && { primary_trade: null }),
   }),
-  saved({ country, currency, next_invoice_no, next_estimate_no }, now, business) {
+  saved({ country, currency, gst_rate, next_invoice_no, next_estimate_no }, now, business) {
+    if (gst_rate !== undefined) showFirstRate(gst_rate)
     if (country && currency) {
       showCountry(country)
       showIn(currency, business)

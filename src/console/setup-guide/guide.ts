@@ -43,7 +43,8 @@ async function mount(): Promise<void> {
   if (profile?.role !== 'client' || profile.employer || profile.is_agency) return
   const box = document.createElement('div')
   box.id = 'sg-box'
-  ;($('view-today') ?? $('view-overview'))?.prepend(box)
+  const landing = document.querySelector<HTMLElement>('.app-shell')?.dataset.landing
+  $(landing ?? 'view-today')?.prepend(box)
   await guide.open(me)
 }
 

@@ -1,11 +1,17 @@
 import { firstText } from '../../core/first-text'
+import { delayed } from '../../core/pause'
 import { currentPack } from '../packs/active'
 import { applySafetyPresets } from '../packs/presets'
 import { wordingOf } from './reword'
 
-/** The parts of a page that speak the trade's words. Views and modules mark theirs with `data-term-scope`. */
-const SCOPES = '.side-menu, .tr-tabs, #tr-tabs, [data-term-scope]'
-const NEVER = 'input, textarea, select, script, style'
+/**
+ * The parts of a page that speak the trade's words: menus, titles, the heads of tables and what adds to a list. Views and modules
+ * mark more with `data-term-scope`.
+ */
+const SCOPES =
+  '.side-menu, .botnav, .tr-tabs, #tr-tabs, [data-term-scope], .view:not(#view-today) > .hello, .view thead, .cat-add'
+/** What people are called and write is theirs. */
+const NEVER = 'input, textarea, select, script, style, [data-no-tr], #greeting'
 
 /** What each text was last given here. */
 const given = new WeakMap<Text, string>()
@@ -14,18 +20,33 @@ const given = new WeakMap<Text, string>()
 export function applyTerminology(root: ParentNode = document): void {
   try {
     applySafetyPresets()
-    const reword = wordingOf(currentPack().terms)
-    for (const scope of root.querySelectorAll(SCOPES)) for (const text of textsIn(scope)) lay(text, reword)
+    reword(root)
+    watchPage()
   } catch (error) {
     console.warn('The page keeps its own words', error)
   }
 }
 
-function lay(text: Text, reword: (text: string) => string): void {
+function reword(root: ParentNode): void {
+  const wording = wordingOf(currentPack().terms)
+  for (const scope of root.querySelectorAll(SCOPES)) for (const text of textsIn(scope)) lay(text, wording)
+}
+
+let watched: Element | null = null
+
+/** Views draw the heads of their lists when somebody comes to them. */
+function watchPage(): void {
+  const main = document.querySelector('.main')
+  if (!main || main === watched) return
+  watched = main
+  new MutationObserver(delayed(() => reword(main), 30)).observe(main, { childList: true, subtree: true })
+}
+
+function lay(text: Text, wording: (text: string) => string): void {
   const first = firstText(text)
   // Anything else is a translation, which has the last word.
   if (text.data !== first && text.data !== given.get(text)) return
-  const own = reword(first)
+  const own = wording(first)
   if (text.data !== own) text.data = own
   given.set(text, own)
 }

@@ -1,6 +1,8 @@
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { $ } from '../../core/page'
 import { delayed } from '../../core/pause'
-import { fillSelect, load, suggest } from './catalogue'
+import { addOwn, fillSelect, load, suggest } from './catalogue'
 
 /** The pickers of the invoice, estimate and project forms, with the fields whose text tells the kind of work. */
 const PICKERS = [
@@ -10,6 +12,8 @@ const PICKERS = [
 ] as const
 
 const PAUSE = 400
+/** Stands for a kind of work that isn't listed yet. */
+const OWN = 'own'
 const served = new WeakSet<Element>()
 
 /** Fills the pickers whenever their forms are drawn, and keeps suggesting while somebody types the subject. */
@@ -25,7 +29,10 @@ function serve(picker: HTMLSelectElement | null, subject: HTMLInputElement | nul
   if (!picker) return
   if (isNew(picker)) {
     load().then(() => {
-      if (picker.options.length <= 1) fillSelect(picker)
+      if (picker.options.length <= 1) fill(picker)
+    })
+    picker.addEventListener('change', () => {
+      if (picker.value === OWN) void addKind(picker)
     })
   }
   if (!subject || !isNew(subject)) return
@@ -37,7 +44,40 @@ function serve(picker: HTMLSelectElement | null, subject: HTMLInputElement | nul
 async function suggestFor(picker: HTMLSelectElement | null, text: string): Promise<void> {
   if (!picker || picker.value) return
   const [suggestion] = await Promise.all([suggest(text), load()])
-  if (suggestion?.service_id && !picker.value) fillSelect(picker, '', suggestion.service_id)
+  if (suggestion?.service_id && !picker.value) fill(picker, '', suggestion.service_id)
+}
+
+function fill(picker: HTMLSelectElement, chosen?: string, suggested?: string): void {
+  fillSelect(picker, chosen, suggested)
+  picker.add(new Option('+ Add your own…', OWN))
+}
+
+/** Adds a kind of work that only this business does, and chooses it. */
+async function addKind(picker: HTMLSelectElement): Promise<void> {
+  picker.value = ''
+  const trades = new Map((await load()).map(({ trade_key, trade_en }) => [trade_key, trade_en]))
+  await openDialog({
+    title: 'Add your own kind of work',
+    okText: 'Add',
+    fields: [
+      { name: 'label', label: 'What you call it', required: true },
+      {
+        name: 'trade',
+        label: 'Trade',
+        type: 'select',
+        options: [...trades].map(([value, label]) => ({ value, label })),
+      },
+    ],
+    async save({ label, trade }) {
+      try {
+        const { id } = await addOwn(trade, label)
+        fill(picker, id)
+        picker.dispatchEvent(new Event('change', { bubbles: true }))
+      } catch (error) {
+        return explain((error as Error).message)
+      }
+    },
+  })
 }
 
 function isNew(element: Element): boolean {

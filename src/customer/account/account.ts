@@ -4,6 +4,7 @@ import { html, type Markup } from '../../core/html'
 import { webAddress } from '../../core/web-address'
 import { type Company, companyBlock, dayText } from '../company'
 import { STAGES, standOf } from '../progress/progress'
+import { canPayOnline } from '../share/document'
 
 interface Invoice {
   number?: string | null
@@ -16,6 +17,7 @@ interface Invoice {
   /** Opens the invoice on a page of its own, where it is paid. */
   pay_token?: string | null
   pay_url?: string | null
+  takes_cards?: boolean
 }
 
 interface Estimate {
@@ -125,7 +127,7 @@ function wayToPay(invoice: Invoice): Markup {
   const { pay_token, pay_url } = invoice
   const address = pay_token ? shareLink(pay_token) : webAddress(pay_url)
   if (!address) return html`<span class="muted">contact us</span>`
-  return html`<a class="btn" href="${address}" target="_blank" rel="noopener">Pay ${invMoney(balanceOf(invoice))}</a>`
+  return html`<a class="btn" href="${address}" target="_blank" rel="noopener">${canPayOnline(invoice) ? `Pay ${invMoney(balanceOf(invoice))}` : 'Open'}</a>`
 }
 
 const TONES: Record<string, string> = { accepted: 'paid', invoiced: 'paid', declined: 'overdue', expired: 'overdue' }

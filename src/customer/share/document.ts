@@ -3,6 +3,7 @@ import { balanceOf, isOwed, restOf } from '../../business/owed'
 import { taxName } from '../../business/sales-tax'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
+import { webAddress } from '../../core/web-address'
 import { type Company, companyBlock, dayText, footer } from '../company'
 
 /** What a customer may see of an invoice. */
@@ -28,6 +29,7 @@ export interface SharedInvoice {
   terms_conditions?: string | null
   pay_url?: string | null
   pay_instructions?: string | null
+  takes_cards?: boolean
 }
 
 export interface SharedReceipt {
@@ -49,6 +51,11 @@ const some = (amount: unknown) => Math.abs(Number(amount)) > 0.005
 
 function isSettled(invoice: SharedInvoice): boolean {
   return invoice.status === 'paid' || !isOwed(invoice)
+}
+
+/** By card, or on a page that the business keeps itself. */
+export function canPayOnline({ takes_cards, pay_url }: Pick<SharedInvoice, 'takes_cards' | 'pay_url'>): boolean {
+  return takes_cards !== false || Boolean(webAddress(pay_url))
 }
 
 /** An invoice as its customer sees it. `returned`: the customer comes back from paying it. */
@@ -79,6 +86,7 @@ export function invoiceView(invoice: SharedInvoice, company: Company, returned =
       ${totals(invoice, company)}
       ${
         !settled &&
+        canPayOnline(invoice) &&
         html`<div class="payline no-print">
           <button type="button" class="btn big full" id="pay">Pay ${balance} now</button>
           <p class="msg" id="pay-msg" role="status"></p>

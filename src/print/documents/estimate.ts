@@ -9,10 +9,10 @@ import {
 import { inCurrencyOf } from '../../business/locale/countries'
 import { taxName } from '../../business/sales-tax'
 import { cityLine, gstLine, stacked } from '../../business/sender'
-import { fmtDate, invMoney } from '../../core/format'
+import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Database } from '../../core/tables'
-import { brandHeader, categoryLine, itemTable, printButton, type Settings, senderOf } from './parts'
+import { brandHeader, categoryLine, dayOn, itemTable, printButton, type Settings, senderOf } from './parts'
 
 export type Estimate = Partial<Database['public']['Tables']['estimates']['Row']>
 
@@ -34,7 +34,7 @@ function documentOf(estimate: Estimate): string {
   return html`<article class="inv-doc fold">
     <header>
       ${brandHeader(settings, stacked([settings.address, cityLine(settings), gstLine(settings)])) || html`<div></div>`}
-      <div><h1>ESTIMATE</h1><p>#${estimate.number}</p>${valid_until && html`<p class="muted">Valid until ${fmtDate(valid_until)}</p>`}</div>
+      <div><h1>ESTIMATE</h1><p>#${estimate.number}</p>${valid_until && html`<p class="muted">Valid until ${dayOn(settings, valid_until)}</p>`}</div>
     </header>
     ${customer_name && html`<div class="who"><div><span class="cap">To</span><br><b>${customer_name}</b>${customer && html`<br>${customer}`}</div></div>`}
     ${subject && html`<p class="muted">${subject}</p>`}
@@ -69,6 +69,6 @@ function answerLine(estimate: Estimate): Markup | false {
   const { status, response_name, response_signature, responded_at, response_amount: agreed } = estimate
   if (!responded_at) return false
   const what = status === 'declined' ? 'Declined' : 'Accepted'
-  return html`<p class="signed">${what}${response_name && html` by <b>${response_name}</b>`} on ${fmtDate(responded_at)}${agreed != null && `: ${invMoney(agreed)}`}
+  return html`<p class="signed">${what}${response_name && html` by <b>${response_name}</b>`} on ${dayOn(senderOf(estimate.owner), responded_at)}${agreed != null && `: ${invMoney(agreed)}`}
     ${response_signature && html`<img src="${response_signature}" alt="Signature">`}</p>`
 }

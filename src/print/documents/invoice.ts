@@ -2,11 +2,20 @@ import { inCurrencyOf } from '../../business/locale/countries'
 import { balanceOf, effStatus, isOwed } from '../../business/owed'
 import { taxName } from '../../business/sales-tax'
 import { stacked } from '../../business/sender'
-import { fmtDate, invMoney } from '../../core/format'
+import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Database } from '../../core/tables'
 import { webAddress } from '../../core/web-address'
-import { brandHeader, categoryLine, contactLines, itemTable, printButton, type Settings, senderOf } from './parts'
+import {
+  brandHeader,
+  categoryLine,
+  contactLines,
+  dayOn,
+  itemTable,
+  printButton,
+  type Settings,
+  senderOf,
+} from './parts'
 
 export type Invoice = Partial<Database['public']['Tables']['invoices']['Row']>
 
@@ -35,7 +44,7 @@ function documentOf(invoice: Invoice): string {
         <span class="pill ${status}">${status}</span><br>
         ${subject && html`<b>${subject}</b><br>`}
         ${category && html`<span class="muted">${category}</span><br>`}
-        Issued ${fmtDate(invoice.issued_on)} · Due ${fmtDate(invoice.due_on)}
+        Issued ${dayOn(settings, invoice.issued_on)} · Due ${dayOn(settings, invoice.due_on)}
       </div>
     </header>
     <div class="who">${brandHeader(settings, contactLines(settings))}${billTo(invoice)}</div>
@@ -70,7 +79,7 @@ function totals(invoice: Invoice, settings: Settings): Markup {
   ]
   // Older documents know only the sum of what each line was taxed.
   const older = number(invoice.tax_total) - gst - second
-  const how = method && ` (${[method, paid_on && fmtDate(paid_on)].filter(Boolean).join(' · ')})`
+  const how = method && ` (${[method, paid_on && dayOn(settings, paid_on)].filter(Boolean).join(' · ')})`
   return html`<div class="totals">
     ${row('Sub total', invoice.sub_total)}
     ${discount !== 0 && html`<div><span>Discount${number(discount_pct) !== 0 && ` (${discount_pct}%)`}</span><span>-${invMoney(discount)}</span></div>`}

@@ -1,12 +1,38 @@
 import { taxLabels } from '../../business/locale/countries'
-import { type Place, type Rates, taxName } from '../../business/sales-tax'
+import { ownTaxes, ownTaxName, type Place, type Rates, taxName } from '../../business/sales-tax'
+import { html } from '../../core/html'
 
 /** Calls both taxes in a form what the business's country does, and hides the second where there is none. */
 export function nameTaxes(form: Element, place: Place, { gst, pst }: Rates): string {
-  const [first, second] = [taxName('GST', place, gst), taxName('PST', place)]
+  const first = ownTaxName(place, gst) ?? taxName('GST', place, gst)
+  const second = ownTaxName(place, pst) ?? taxName('PST', place)
+  offerOwn(form, place)
   for (const name of form.querySelectorAll('.ib-tax')) name.textContent = first
   for (const name of form.querySelectorAll('.ib-tax2')) name.textContent = second
   const hasOne = taxLabels(place.country).two === null && pst === 0
   for (const part of form.querySelectorAll<HTMLElement>('[data-tax2]')) part.hidden = hasOne
   return first
+}
+
+/** The taxes that a business has set up itself can be chosen where the percent sign stands. */
+function offerOwn(form: Element, place: Place): void {
+  const own = ownTaxes(place)
+  if (own.length === 0) return
+  for (const rate of form.querySelectorAll<HTMLInputElement>(
+    '#ib-gst-rate, #ib-pst-rate, .eb-gst-rate, .eb-pst-rate',
+  )) {
+    if (rate.nextElementSibling) continue
+    const choices = own.map(({ name, pct }) => html`<option value="${pct}">${name} (${pct}%)</option>`)
+    rate.nextSibling!.remove()
+    rate.insertAdjacentHTML(
+      'afterend',
+      html`<select aria-label="Your own taxes"><option value="">%</option>${choices}</select>`.text,
+    )
+    rate.nextElementSibling!.addEventListener('change', ({ target }) => {
+      const select = target as HTMLSelectElement
+      rate.value = select.value
+      select.value = ''
+      rate.dispatchEvent(new Event('input', { bubbles: true }))
+    })
+  }
 }

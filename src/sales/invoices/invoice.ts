@@ -20,4 +20,5 @@ export type Invoice = Pick<
   | 'status'
   | 'pay_url'
   | 'sent_at'
+  | 'reminded_at'
 >

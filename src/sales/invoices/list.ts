@@ -1,10 +1,12 @@
 import { effStatus } from '../../business/owed'
+import { settingsOf } from '../../business/settings'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { type Listed, table } from '../../core/lists/table'
 import { webAddress } from '../../core/web-address'
 import type { Invoice } from './invoice'
+import { reminderIsDue } from './reminder-due'
 import { sums } from './sums'
 
 /** What the buttons in the list and over a single invoice do: those who do it say so. */
@@ -37,6 +39,7 @@ export const invoices = table<Invoice>({
   ],
   beside: 'inv-remind-all',
   empty: 'No invoices yet. Create one above.',
+  flagged: isForgotten,
   respond: actions,
   changed: () => sums.load(),
 })
@@ -65,7 +68,12 @@ function statusCell(invoice: Invoice): Markup {
   const address = status !== 'paid' && status !== 'draft' && webAddress(invoice.pay_url)
   return html`<span class="pill ${status}">${status}</span>
     ${address && html`<a class="btn-pay" href="${address}" target="_blank" rel="noopener">Pay</a>`}
+    ${isForgotten(invoice) && html`<button type="button" class="mini" data-do="remind"><i data-ic=mail></i>Remind</button>`}
     ${invoice.sent_at && html`<small>sent ${fmtDate(invoice.sent_at)}</small>`}`
+}
+
+function isForgotten(invoice: Invoice): boolean {
+  return reminderIsDue(invoice, settingsOf(invoices.business))
 }
 
 function actionsCell({ id }: Invoice): Markup {

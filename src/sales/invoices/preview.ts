@@ -4,6 +4,7 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { draw, html, type Markup, safe } from '../../core/html'
+import { publish } from '../../core/namespace'
 import { openSheet } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
@@ -16,6 +17,13 @@ import { panes, showForm } from './pane'
 import { recordPayment } from './payments'
 import { wholeInvoice } from './reading'
 import { markSent, shareInvoice } from './sending'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    previewInvoice?: typeof showPreview
+  }
+}
+publish({ previewInvoice: showPreview })
 
 /** Shows one invoice as its customer gets it, with what was paid for it. */
 export async function showPreview(id: string): Promise<void> {
@@ -54,7 +62,8 @@ function actionBar(invoice: Invoice): Markup {
     <button type="button" class="btn quiet" data-do="edit"><i data-ic=edit></i>Edit</button>
     ${
       draft
-        ? html`<button type="button" class="btn" data-do="send"><i data-ic=send></i>Mark sent</button>`
+        ? html`<button type="button" class="btn" data-do="share"><i data-ic=mail></i>Send to customer</button>
+          <button type="button" class="btn quiet" data-do="send"><i data-ic=send></i>Mark sent</button>`
         : html`<button type="button" class="btn quiet" data-do="share"><i data-ic=link></i>Share</button>`
     }
     ${!draft && status !== 'paid' && html`<button type="button" class="btn" data-do="pay"><i data-ic=money></i>Record payment</button>`}

@@ -28,6 +28,7 @@ declare global {
   }
 }
 
+actions.remind = (id) => invRowAction('remind', { id })
 actions.remindAll = async (_id, _all, button) => {
   const overdue = await readWhole(listed, invoices.business, { states: ['overdue'] })
   if (await remindAllOverdue(overdue, button)) await reloadInvoices()

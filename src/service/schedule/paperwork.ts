@@ -37,10 +37,13 @@ export async function invoiceVisit(id: string): Promise<boolean> {
   if (!work_done_at && !(await openDialog({ title: early, okText: 'Continue' }))) return false
   try {
     await fetchLaterAreas()
-    const { number } = await WF.invoiceVisitJob!(job)
+    const { id: invoice, number } = await WF.invoiceVisitJob!(job)
     window.__reloadInvoices?.()
     const title = `Draft ${number} created and auto-filled from ${visit_no || 'the visit'}. Open Invoices now to review, adjust and send?`
-    if (await openDialog({ title, okText: 'Continue' })) showView('view-invoices')
+    if (await openDialog({ title, okText: 'Continue' })) {
+      showView('view-invoices')
+      await run('previewInvoice', invoice)
+    }
   } catch (error) {
     toast(`Couldn't invoice: ${explain((error as Error).message)}`)
   }

@@ -55,6 +55,8 @@ function start(): void {
   // Once more for slots that the page's own scripts add while it starts.
   setTimeout(() => placePicker(setLang))
   apply()
+  // It may have put its texts over the words of the business's trade.
+  applyTerminology()
   if (!needsNoTranslation(getLang())) autoTranslate()
   watchPage()
 }

@@ -27,10 +27,20 @@ export function initAuth(): void {
   offerCountries()
   takeCarriedEmail()
   wire()
+  if (invitation) void joinOffice()
   backend.then(({ welcomeBack }) => welcomeBack()).catch(tellIncomplete)
 }
 
 portal.initAuth = initAuth
+
+/** Who comes by an invitation signs up, unless that has happened already. */
+async function joinOffice(): Promise<void> {
+  switchTo(true)
+  const { readInvitation } = await backend
+  const business = await readInvitation()
+  if (business === null) switchTo(false)
+  else if (signingUp) write('auth-sub', `Choose a password and you can work in the books of ${business}.`)
+}
 
 function wire(): void {
   onLink('toggle', () => {
@@ -79,6 +89,8 @@ function switchTo(signUpNext: boolean): void {
   write('toggle-text', signingUp ? 'Already have an account?' : 'New here?')
   write('toggle', signingUp ? 'Sign in' : 'Create an account')
   show('business-field', foundsBusiness())
+  show('name-field', signingUp && !foundsBusiness())
+  $<HTMLInputElement>('full_name')!.required = signingUp && !foundsBusiness()
   show('agree-field', signingUp)
   $<HTMLInputElement>('agree')!.checked = false
   $<HTMLInputElement>('password')!.autocomplete = signingUp ? 'new-password' : 'current-password'

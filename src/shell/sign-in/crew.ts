@@ -6,9 +6,9 @@ import { portal } from '../../core/namespace'
 import { $, say, untilGone } from '../../core/page'
 import { crewFactsKey, personOnDevice } from '../../core/person'
 import { credentials, entered, on, onLink, show, write } from './fields'
-import { sendReset, showForm, submit, takeUpInvitation, tellOfBrokenLink } from './form'
+import { readInvitation, sendReset, showForm, submit, takeUpInvitation, tellOfBrokenLink } from './form'
 import { gotoHome, leaveFor } from './go-home'
-import { invitation } from './invitation'
+import { invitation, invited } from './invitation'
 
 declare global {
   interface Window {
@@ -48,10 +48,19 @@ export function initWorkerAuth(): void {
   })
   window.WF_TEST_MODE ??= false
   show('delete-link', window.WF_TEST_MODE === false)
+  if (invitation) void joinCrew()
   welcomeBack()
 }
 
 portal.initWorkerAuth = initWorkerAuth
+
+/** Who comes by an invitation signs up, unless that has happened already. */
+async function joinCrew(): Promise<void> {
+  switchTo(true)
+  const employer = await readInvitation()
+  if (employer === null) switchTo(false)
+  else if (signingUp) write('auth-sub', `Choose a password and you are on the crew of ${employer}.`)
+}
 
 async function welcomeBack(): Promise<void> {
   tellOfBrokenLink()
@@ -91,7 +100,7 @@ async function signUp(): Promise<boolean> {
   const { error } = await supa.auth.signUp({
     ...credentials(),
     options: {
-      data: { full_name: entered('full_name'), country, invitation },
+      data: { full_name: entered('full_name'), country, ...invited },
       emailRedirectTo: `${window.location.origin}/app/worker-login.html`,
     },
   })
@@ -121,6 +130,7 @@ function switchTo(signUpNext: boolean): void {
     write('toggle', 'Create your account', 'login.create')
   }
   show('name-field', signingUp)
+  $<HTMLInputElement>('full_name')!.required = signingUp
   show('country-field', signingUp)
   $<HTMLInputElement>('password')!.autocomplete = signingUp ? 'new-password' : 'current-password'
   say('msg')

@@ -13,6 +13,8 @@ import { signUp } from './sign-up'
 
 // What the front door asks the backend.
 
+export { readInvitation } from './form'
+
 export const askForReset = () => sendReset('/app/reset.html')
 
 /** Signs in whoever the form names, or makes their account first. */

@@ -67,6 +67,18 @@ export function showForm(): void {
   delete document.documentElement.dataset.signedIn
 }
 
+/**
+ * Fills in the address that was invited and answers the business. Nothing when the invitation was taken up or withdrawn: whoever
+ * comes by its link again has an account.
+ */
+export async function readInvitation(): Promise<string | null> {
+  const { data, error } = await supa.rpc('invitation_to', { p_id: invitation! })
+  const { email, business } = (data ?? {}) as { email?: string; business?: string }
+  const field = $<HTMLInputElement>('email')!
+  if (email && !field.value) field.value = email
+  return email || error ? business || 'your employer' : null
+}
+
 /** Whoever came by an invitation's link and has just signed in joins the business that it is from. */
 export async function takeUpInvitation(): Promise<void> {
   // The database looks whether it is theirs. If this fails the link still works the next time.

@@ -5,7 +5,7 @@ import { cleanCode } from '../referral/code'
 import { storeTypedCode } from '../referral/store'
 import { credentials, entered } from './fields'
 import { firstSettings } from './first-settings'
-import { invitation } from './invitation'
+import { invitation, invited } from './invitation'
 
 /** Makes the account and signs it in; false while something is missing or the e-mail waits for its confirmation. */
 export async function signUp(): Promise<boolean> {
@@ -25,7 +25,7 @@ export async function signUp(): Promise<boolean> {
   const { data, error } = await supa.auth.signUp({
     ...credentials(),
     options: {
-      data: invitation ? { invitation } : firm,
+      data: invitation ? { ...invited, full_name: entered('full_name') } : firm,
       emailRedirectTo: `${window.location.origin}/app/`,
     },
   })

@@ -1,5 +1,5 @@
 import { logAudit } from '../../business/audit'
-import { dayOf, workDate } from '../../business/calendar'
+import { dayOf, workDate, workTime } from '../../business/calendar'
 import { fmtHrs } from '../../business/hours'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
@@ -51,7 +51,7 @@ export function drawWarehouse({ warehouse }: Team): void {
 function block(title: string, note: string, shifts: UnsettledShift[], actions: Markup, tone = ''): Markup {
   const rules = settingsOf(manager.business)
   const row = ({ id, person, crew, location, clock_in, hours }: UnsettledShift) => html`<li data-id="${id}">
-    <div><b>${person ?? crew ?? 'Crew row'}</b><small>${location || '—'} · ${workDate(clock_in, rules)} · ${fmtHrs(hours)} h</small></div>
+    <div><b>${person ?? crew ?? 'Crew row'}</b><small>${location || '—'} · ${workDate(clock_in, rules)}, ${workTime(clock_in, rules)} · ${fmtHrs(hours)} h</small></div>
     ${mayPay() && html`<div class="acts">${actions}</div>`}</li>`
   return html`<section class="unsettled ${tone}"><h3>${title}</h3><p class="note">${note}</p><ul class="rows">${shifts.map(row)}</ul></section>`
 }

@@ -5,6 +5,7 @@ import { LEVELS } from './health'
 import { marginOf } from './labour'
 import type { Project } from './project'
 import { crewOf, type Projects, parts, projects } from './projects'
+import { isOnHold } from './rows'
 
 /** The projects under way, by their stage. */
 parts.push({
@@ -62,6 +63,7 @@ function card(project: Project, all: Projects): Markup {
   const margin = labour && labour.rev > 0 ? marginOf(labour.rev, labour.cost) : null
   return html`<button type="button" data-do="open" data-id="${id}" data-level="${score}">
     <b><span class="pic">${LEVELS[score].icon} </span><span class="sr">${LEVELS[score].label}: </span>${name}</b>
+    ${isOnHold(project) && html`<small><span class="pill draft">On hold</span></small>`}
     ${address && html`<small>${address}</small>`}
     <small>${crewOf(project, all).length} crew${margin !== null && html` · <span class="${margin < 0 ? 'loss' : 'gain'}">${margin}% margin</span>`}</small>
   </button>`

@@ -23,6 +23,8 @@ export type Project = Pick<
   | 'progress_token'
   | 'budget_hours'
   | 'status'
+  | 'target_completion_date'
+  | 'notes'
 >
 
 export type Person = Pick<

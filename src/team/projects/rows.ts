@@ -1,5 +1,5 @@
 import { PHASES, specialtyName } from '../../business/constants'
-import { displayName, money } from '../../core/format'
+import { displayName, fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { workerOpts } from './choices'
 import { coverageOf, supervisionOf } from './crew'
@@ -14,11 +14,13 @@ export function standingOf({ status, closed, active }: Pick<Project, 'status' | 
   return active ? 'active' : 'archived'
 }
 
+export const isOnHold = ({ status }: Pick<Project, 'status'>) => status === 'On Hold'
+
 export function projectRow(project: Project, all: Projects): Markup {
   const { id, name, address, lat, active, lead_worker } = project
   const lead = all.activeWk.find((person) => person.id === lead_worker)
   return html`<tr data-id="${id}" class="${!active && 'past'}">
-    <td class="ac-title"><div><b>${name}</b> ${active && states(project, all)}${facts(project, all)}</div></td>
+    <td class="ac-title"><div><b>${name}</b> ${isOnHold(project) && html`<span class="pill draft">On hold</span> `}${active && states(project, all)}${facts(project, all)}</div></td>
     <td class="ac-lead"><div>${address || '—'}${lat != null && html` <span class="pill plain" title="Jobsite location pinned for geofenced clock-in">pinned</span>`}</div></td>
     <td><select data-do="lead" aria-label="Crew lead of ${name}">${workerOpts(lead ? [lead] : [], lead_worker)}</select></td>
     <td class="ac-lead"><div class="crew">${crewCell(project, all)}</div></td>
@@ -37,12 +39,15 @@ function states({ id }: Project, { health, signals }: Projects): Markup {
   }`
 }
 
-function facts({ id, customer_name, phase, progress, contract_value }: Project, { signals }: Projects): Markup {
+function facts(
+  { id, customer_name, phase, progress, contract_value, target_completion_date: target }: Project,
+  { signals }: Projects,
+): Markup {
   const labour = signals.jobLabor.get(id)
   const billed = signals.billedByJob.get(id)?.amount ?? 0
   const contract = Number(contract_value) || 0
   return html`${customer_name && html`<small data-no-tr>${customer_name}</small>`}
-    <small>Phase ${phase || 1}: ${PHASES[phase || 1]} · ${progress || 0}%</small>
+    <small>Phase ${phase || 1}: ${PHASES[phase || 1]} · ${progress || 0}%${target && ` · due ${fmtDate(target)}`}</small>
     ${
       labour &&
       labour.rev > 0 &&

@@ -93,16 +93,20 @@ const FIELDS: Field[] = [
   { name: 'is_lead', label: 'Crew lead (can invite and track their own crew in the crew app)', kind: 'checkbox' },
 ]
 
+/** Whoever signs in says for themselves what they are called. */
+const NAME: Field = { name: 'full_name', label: 'Full name' }
+
 const LARGEST_FILE = 10 * 1024 * 1024
 
 /** Whose details are open, and what the fields held then. */
 let open: Person | null = null
 let before: Record<string, string | boolean> = {}
+let fields = FIELDS
 
 const control = (name: string) => $<HTMLInputElement>(`wd-${name}`)!
 const typed = (name: string) => control(name).value.trim()
 const entered = () =>
-  Object.fromEntries(FIELDS.map(({ name, kind }) => [name, kind === 'checkbox' ? control(name).checked : typed(name)]))
+  Object.fromEntries(fields.map(({ name, kind }) => [name, kind === 'checkbox' ? control(name).checked : typed(name)]))
 
 /** The form with what the office keeps of a person: how to reach them, how they are employed and how they are paid. */
 export function wireDetails(): void {
@@ -114,6 +118,7 @@ export function wireDetails(): void {
 
 export function openWorkerDetails(person: Person): void {
   open = person
+  fields = person.managed ? [NAME, ...FIELDS] : FIELDS
   const values = {
     ...person,
     pay_cadence: cadenceOf(person),
@@ -121,7 +126,7 @@ export function openWorkerDetails(person: Person): void {
     pay_from: today10(),
   }
   $('wd-title')!.textContent = `Worker details — ${displayName(person)}`
-  draw($('wd-fields'), html`${FIELDS.map((field) => fieldMarkup(field, values))}`)
+  draw($('wd-fields'), html`${fields.map((field) => fieldMarkup(field, values))}`)
   before = entered()
   control('resume').value = ''
   say('wd-msg')
@@ -195,7 +200,7 @@ async function save(event: SubmitEvent): Promise<void> {
 async function store(person: Person): Promise<string | undefined> {
   // What somebody else in the office has changed meanwhile stays, and who keeps an address need not be who sets pay.
   const now = entered()
-  const changed = FIELDS.filter(({ name }) => now[name] !== before[name])
+  const changed = fields.filter(({ name }) => now[name] !== before[name])
   // Untouched it is the business's today, whatever day it was when the details were opened.
   const pay_from = now.pay_from === before.pay_from ? undefined : String(now.pay_from)
   const file = control('resume').files?.[0]

@@ -11,6 +11,9 @@ const stored = {
   customer_name: 'Stonegate',
   warranty_start: null,
   warranty_months: null,
+  status: 'On Hold',
+  target_completion_date: '2026-06-01',
+  notes: null,
 }
 
 test.each([
@@ -18,6 +21,11 @@ test.each([
   ['more than all', { progress: '150', warranty_months: '' }, { progress: 100 }],
   ['less than nothing', { progress: '-5', warranty_months: '' }, { progress: 0 }],
   ['an empty contract', { contract_value: '', warranty_months: '0' }, { contract_value: 0 }],
+  [
+    'no day to be done by',
+    { target_completion_date: '', notes: ' ', warranty_months: '' },
+    { target_completion_date: null },
+  ],
   ['no customer', { customer_name: '  ', warranty_months: '' }, { customer_name: null }],
 ])('of a project’s fields only the changed ones are stored: %s', (_what, typed, changes) => {
   expect(changesTo(stored, { ...shownOf(stored), ...typed })).toEqual(changes)

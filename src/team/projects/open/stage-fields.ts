@@ -8,6 +8,9 @@ export interface Entered {
   customer_name: string
   warranty_start: string
   warranty_months: string
+  status: string
+  target_completion_date: string
+  notes: string
 }
 
 type Update = Pick<Project, keyof Entered>
@@ -23,6 +26,9 @@ export function shownOf(project: Update): Entered {
     customer_name: project.customer_name ?? '',
     warranty_start: project.warranty_start ?? '',
     warranty_months: String(project.warranty_months ?? USUAL_WARRANTY),
+    status: project.status || 'Active',
+    target_completion_date: project.target_completion_date ?? '',
+    notes: project.notes ?? '',
   }
 }
 
@@ -35,6 +41,9 @@ export function projUpd(entered: Entered): Update {
     customer_name: entered.customer_name.trim() || null,
     warranty_start: entered.warranty_start || null,
     warranty_months: Math.trunc(Number(entered.warranty_months)) || null,
+    status: entered.status,
+    target_completion_date: entered.target_completion_date || null,
+    notes: entered.notes.trim() || null,
   }
 }
 

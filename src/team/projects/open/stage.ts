@@ -25,6 +25,9 @@ const INPUTS: Record<keyof Entered, string> = {
   customer_name: 'jd-customer',
   warranty_start: 'jd-wstart',
   warranty_months: 'jd-wmonths',
+  status: 'jd-status',
+  target_completion_date: 'jd-target',
+  notes: 'jd-notes',
 }
 const inputs = Object.entries(INPUTS) as [keyof Entered, string][]
 const inputOf = (id: string) => $<HTMLInputElement | HTMLSelectElement>(id)!
