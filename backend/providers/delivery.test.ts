@@ -153,6 +153,33 @@ test('a service that is down gets the mail when it is back, and again only what 
   expect(await bell(backend)).toEqual(['Your email to kim@marlow.test wasn’t delivered'])
 })
 
+test('crew who agreed to texts about their work get their tasks as one', async () => {
+  const backend = await backendForTest()
+  const give = async (title: string) => {
+    await backend.sql(`insert into worker_tasks (employer, worker, title, status) values ($1, $2, $3, 'open')`, [
+      firm,
+      idOf('crew'),
+      title,
+    ])
+    const texts = await backend.sql(`select recipient, body from local.outbox where kind = 'text' and body like $1`, [
+      `%${title}`,
+    ])
+    return texts.map(({ recipient, body }) => `${recipient}: ${body}`)
+  }
+  await backend.sql('update app_settings set sms_enabled = true')
+  const consent = (given: boolean) =>
+    backend.sql(`update private.profiles set sms_consent = $2, phone = '403-555-0161' where id = $1`, [
+      idOf('crew'),
+      given,
+    ])
+  await consent(false)
+  expect(await give('Fix the tap')).toEqual([])
+  await consent(true)
+  expect(await give('Fix the sink')).toEqual(['403-555-0161: New task\nFix the sink'])
+  await backend.sql('update app_settings set sms_enabled = false')
+  expect(await give('Fix the tub')).toEqual([])
+})
+
 test('a text goes out in the form that crosses borders, and never to somebody who answered STOP', async () => {
   let answer: [number, object] = [201, { sid: 'SM1', status: 'queued' }]
   const twilio = await outside(() => answer)

@@ -53,6 +53,22 @@ test('a new customer is on file at once, and is written once though the answer g
   await page.locator('.suggestions [role=option]', { hasText: 'Whitlock & Daughters' }).waitFor()
 })
 
+test('what was half written when somebody left the application is offered again, once', async () => {
+  const page = await openCustomers(PHONE)
+  await page.click('text=+ Add new')
+  await page.getByLabel('Company / business').fill('Halfway Bakery')
+  await page.getByLabel('Phone').fill('403 555 0177')
+  await page.goto('about:blank')
+  await page.goBack()
+  await page.click('text=+ Add new')
+  await page.getByRole('button', { name: 'Resume' }).tap()
+  await page.getByRole('button', { name: 'Add customer' }).tap()
+  await page.getByText('Added ✓').waitFor()
+  expect(await stored('Halfway Bakery')).toMatchObject([{ phone: '403 555 0177' }])
+  await page.click('text=+ Add new')
+  expect(await page.getByRole('button', { name: 'Resume' }).isVisible()).toBe(false)
+})
+
 test('a correction leaves alone what somebody else changed meanwhile', async () => {
   const page = await openCustomers(PHONE)
   await backend.sql(

@@ -39,7 +39,7 @@ export const invoices = table<Invoice>({
   ],
   beside: 'inv-remind-all',
   empty: 'No invoices yet. Create one above.',
-  flagged: isForgotten,
+  rowAs: (invoice) => isForgotten(invoice) && 'flagged',
   respond: actions,
   changed: () => sums.load(),
 })

@@ -40,7 +40,10 @@ export function ownTranslation(source: string, language: string): string | undef
     const pairs = Object.entries(en).map(([key, text]) => [text, DICT[language][key as keyof Texts]] as const)
     ownWords.set(language, new Map(pairs))
   }
-  return ownWords.get(language)!.get(source)
+  // Buttons that lead somewhere say so with an arrow.
+  const [text, arrow] = source.endsWith(' →') ? [source.slice(0, -2), ' →'] : [source, '']
+  const own = ownWords.get(language)!.get(text)
+  return own && own + arrow
 }
 
 function entry(texts: Texts, key: string): string | undefined {

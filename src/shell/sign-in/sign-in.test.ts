@@ -248,8 +248,9 @@ test('who is invited to an office joins it by the link, with a password or throu
   const place = (email: string) => backend.sql('select employer, staff_role from profiles where email = $1', [email])
   const bookkeeper = [{ employer: idOf('owner'), staff_role: 'bookkeeper' }]
 
+  // A link that was passed on in another way than by our mail proves nothing about the address.
   const page = await open(`?invite=${await invite('una@books.test')}`)
-  await page.getByRole('link', { name: 'Create an account' }).click()
+  await page.getByLabel('Your name').fill('Una Reid')
   // Only the founder of a business is asked about it.
   for (const asked of ['Business name', 'Country (', 'Province ('])
     expect(await page.getByLabel(asked).isVisible()).toBe(false)
