@@ -5,11 +5,12 @@ import { applySafetyPresets } from '../packs/presets'
 import { wordingOf } from './reword'
 
 /**
- * The parts of a page that speak the trade's words: menus, titles, the heads of tables and what adds to a list. Views and modules
- * mark more with `data-term-scope`.
+ * The parts of a page that speak the trade's words: menus, titles, labels and buttons, the heads of tables and what stands there
+ * while they are empty. Views and modules mark more with `data-term-scope`.
  */
 const SCOPES =
-  '.side-menu, .botnav, .tr-tabs, #tr-tabs, [data-term-scope], .view:not(#view-today) > .hello, .view thead, .cat-add'
+  '.side-menu, .botnav, .tr-tabs, #tr-tabs, [data-term-scope], .view:not(#view-today) > .hello, .view thead, ' +
+  '.view tr[data-nohit]:only-child, .view .field > label, .view .btn, .cat-add'
 /** What people are called and write is theirs. */
 const NEVER = 'input, textarea, select, script, style, [data-no-tr], #greeting'
 
