@@ -1884,6 +1884,7 @@ export interface Database {
       expense_vendors: { Args: { p_owner: string | null }; Returns: Json }
       hours_worked: { Args: { p_employer: string | null; p_since: string | null }; Returns: number | null }
       inventory_valuation: { Args: Record<PropertyKey, never>; Returns: Json }
+      invitation_to: { Args: { p_id: string | null }; Returns: Json }
       invoice_sums: { Args: { p_owner: string | null; p_today: string | null }; Returns: Json }
       issue_invoice_receipt: { Args: { p_invoice: string | null }; Returns: undefined }
       job_invoices: { Args: { p_jobs: string[] | null }; Returns: ({ job_id: string | null; id: string; number: string | null; amount: number | null; status: string | null })[] }
