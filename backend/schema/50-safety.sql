@@ -221,9 +221,14 @@ create table if not exists safety_checkins (
   lat numeric,
   lng numeric
 );
+-- When the office was last told that they are overdue, and who has taken it on.
+alter table safety_checkins add column if not exists alarmed_at timestamptz;
+alter table safety_checkins add column if not exists taken_at timestamptz;
+alter table safety_checkins add column if not exists taken_by uuid references private.profiles on delete set null;
 create index if not exists safety_checkins_newest on safety_checkins (employer, started_at desc);
 create index if not exists safety_checkins_worker on safety_checkins (worker, started_at desc);
-create index if not exists safety_checkins_due on safety_checkins (due_at) where status = 'active';
+drop index if exists safety_checkins_due;
+create index if not exists safety_checkins_running on safety_checkins (due_at) where status <> 'ended';
 
 alter table safety_checkins enable row level security;
 drop policy if exists "The office reads check-ins" on safety_checkins;
@@ -254,6 +259,9 @@ begin
     -- Nobody checks in on a timer that was left running on another phone: it would raise a false alarm.
     update safety_checkins set status = 'ended', ended_at = now() where worker = new.worker and id <> new.id and status <> 'ended';
   end if;
+  new.alarmed_at := null;
+  new.taken_at := null;
+  new.taken_by := null;
   new.last_ok_at := now();
   new.due_at := now() + make_interval(mins => coalesce(new.interval_min, 60));
   return new;
@@ -261,15 +269,30 @@ end $$;
 create or replace trigger set_deadline before insert or update on safety_checkins for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.set_deadline();
 
--- Runs every half minute. Whoever has missed a deadline is overdue, and their office hears of it once.
-create or replace function lone_worker_sweep() returns void language plpgsql security definer set search_path = public as $$
+-- Runs every half minute. Whoever has missed a deadline is overdue, and their office hears of it every five minutes until somebody
+-- takes it on; after an hour every half hour. Answers whom to mail and text besides: a laptop that is closed rings no bell.
+create or replace function lone_worker_sweep() returns table (business uuid, email text, phone text, title text, body text)
+language plpgsql security definer set search_path = public as $$
 declare
   missed safety_checkins;
+  person private.profiles;
 begin
-  for missed in update safety_checkins set status = 'overdue' where status = 'active' and due_at < now() returning * loop
-    perform wf.tell_office(missed.employer,
-      coalesce((select full_name from private.profiles where id = missed.worker), 'A worker') || ' has not checked in',
-      'They work alone and have missed their check-in. Call them now.', 'view-team-safety');
+  for missed in update safety_checkins set status = 'overdue', alarmed_at = now()
+    where due_at < now() and (status = 'active' or status = 'overdue' and taken_at is null
+      and coalesce(alarmed_at, '-infinity') < now() - case when due_at > now() - interval '1 hour' then interval '5 min' else '30 min' end)
+    returning *
+  loop
+    select * into person from private.profiles where id = missed.worker;
+    title := coalesce(person.full_name, 'A worker') || ' has not checked in';
+    body := 'They work alone and have missed their check-in. Call them now' || coalesce(': ' || nullif(trim(person.phone), ''), '') || '.';
+    perform wf.tell_office(missed.employer, title, body, 'view-team-safety');
+    return query
+      select missed.employer, u.email::text, case when texts.allowed and not exists (
+          select from wf.text_stops s where s.phone = wf.phone_key(reached.at)) then reached.at end, title, body
+      from auth.users u join private.profiles p using (id) left join client_settings c on c.client_id = p.id,
+        lateral (select coalesce(nullif(trim(p.phone), ''), nullif(trim(c.contact_phone), '')) as at) reached,
+        lateral (select exists (select from app_settings where id = 1 and sms_enabled) as allowed) texts
+      where u.id = any (wf.office_of(missed.employer));
   end loop;
 end $$;
 revoke execute on function lone_worker_sweep, wf.announce_incident from public, anon, authenticated;

@@ -46,6 +46,13 @@ language sql security definer set search_path = public as $$
   where p.employer = tell_office.business and p.role = 'staff' and p.active
 $$;
 
+-- Those same people, for what can't wait until somebody looks at the bell.
+create or replace function wf.office_of(business uuid) returns uuid[]
+language sql stable security definer set search_path = public as $$
+  select array(select owner_user from owner_accounts where client_id = office_of.business
+    union select id from private.profiles where id = office_of.business or employer = office_of.business and role = 'staff' and active)
+$$;
+
 -- What the bell shows also goes to the person's devices, unless they are suspended; a tap there leads to the view it is about.
 -- Who agreed to texts about their work gets shifts and tasks as one, too.
 create or replace function wf.push_notification() returns trigger
@@ -94,4 +101,4 @@ begin
   update customers c set sms_consent = false where c.sms_consent and key in (wf.phone_key(c.phone), wf.phone_key(c.mobile));
   update private.profiles p set sms_consent = false where p.sms_consent and wf.phone_key(p.phone) = key;
 end $$;
-revoke execute on function wf.forget_devices, wf.tell_owners, wf.tell_office, wf.push_notification, wf.stop_texts from public, anon, authenticated;
+revoke execute on function wf.forget_devices, wf.tell_owners, wf.tell_office, wf.office_of, wf.push_notification, wf.stop_texts from public, anon, authenticated;

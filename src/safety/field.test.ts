@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { raiseAlarms } from '../../backend/lone-workers'
 import { firm, idOf } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
@@ -66,6 +67,8 @@ test('a close call is reported with a photo, answered by the office, and its ans
 
 test('whoever works alone and doesn’t check in raises the alarm, and a list that can’t be read says so', async () => {
   await backend.sql('delete from safety_checkins')
+  await backend.sql('update app_settings set sms_enabled = true')
+  await backend.sql(`update private.profiles set phone = '403-555-0111' where id = $1`, [firm])
   const phone = await openPage(backend, 'worker.html#view-safety', { as: 'crew', expectedErrors: FAILING, ...PHONE })
   await phone.locator('#ck-interval').selectOption('30')
   await phone.getByRole('button', { name: 'Start check-in' }).click()
@@ -75,16 +78,31 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
   const alone = office.locator('#ox-checkins')
   await alone.getByText('next in 30 min').waitFor()
   await backend.sql(`update safety_checkins set due_at = now() - interval '5 minutes'`)
-  await backend.sql('select lone_worker_sweep()')
-  await backend.sql('select lone_worker_sweep()')
+  const rung = () =>
+    backend.sql(`select link from notifications where recipient = $1 and title = 'Sam Okafor has not checked in'`, [
+      firm,
+    ])
+  const later = `update safety_checkins set alarmed_at = alarmed_at - interval '6 minutes'`
+  await raiseAlarms(backend.context)
+  await raiseAlarms(backend.context)
+  expect(await rung()).toEqual([{ link: 'view-team-safety' }])
+  await backend.sql(later)
+  await raiseAlarms(backend.context)
+  expect(await rung()).toHaveLength(2)
+  const sent = await backend.sql(
+    `select kind, count(*)::int as times from local.outbox where recipient in ('owner@demo.test', '403-555-0111') group by kind order by kind`,
+  )
+  expect(sent).toEqual([
+    { kind: 'mail', times: 2 },
+    { kind: 'text', times: 2 },
+  ])
   await office.reload()
   await alone.getByText('OVERDUE 5 min — call them').waitFor()
-  expect(
-    await backend.sql(
-      `select link from notifications where recipient = $1 and title = 'Sam Okafor has not checked in'`,
-      [firm],
-    ),
-  ).toEqual([{ link: 'view-team-safety' }])
+  await alone.getByRole('button', { name: 'I’m on it' }).click()
+  await alone.getByText('Maren Holt is on it since').waitFor()
+  await backend.sql(later)
+  await raiseAlarms(backend.context)
+  expect(await rung(), 'once somebody has taken it on').toHaveLength(2)
 
   await phone.reload()
   await phone.getByText("Overdue by 5 min — tap I'm OK now").waitFor()
@@ -101,6 +119,16 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
     { status: 'active' },
   ])
   await phone.getByRole('button', { name: "I'm OK" }).click()
+  await phone.locator('#ck-body').getByText('45 min (').waitFor()
+
+  // A phone that was lost can't end its timer.
+  await office.reload()
+  await alone.getByRole('button', { name: 'End timer' }).click()
+  await office.getByRole('button', { name: 'They are safe' }).click()
+  await alone.getByText('Nobody is on a lone-worker timer').waitFor()
+  await phone.reload()
+  await phone.locator('#ck-interval').selectOption('45')
+  await phone.getByRole('button', { name: 'Start check-in' }).click()
   await phone.locator('#ck-body').getByText('45 min (').waitFor()
 
   const timers = '**/rest/v1/safety_checkins*'

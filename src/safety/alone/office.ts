@@ -1,6 +1,9 @@
+import { actingPerson } from '../../business/audit'
 import { namesOf } from '../../business/people/names'
 import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
 import { followView } from '../../core/follow-view'
+import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
@@ -30,24 +33,54 @@ const alone = view<Alone>({
     if (running.error) throw new Error(running.error.message)
     // What is over may be missing.
     const all = { running: running.data, ended: ended.data ?? [] }
-    return { ...all, names: await namesOf([...all.running, ...all.ended].map(({ worker }) => worker)) }
+    return {
+      ...all,
+      names: await namesOf([...all.running, ...all.ended].flatMap(({ worker, taken_by }) => [worker, taken_by])),
+    }
   },
   draw({ running, ended, names }) {
-    const nameOf = ({ worker }: Timer) => names.get(worker) ?? 'Worker'
     draw(
       $('ox-ck-list'),
-      html`${running.length ? running.map((timer) => row(timer, nameOf(timer))) : html`<li><div>Nobody is on a lone-worker timer right now.</div></li>`}
-        ${ended.length > 0 && html`<li><details><summary>Ended this week (${ended.length})</summary>${ended.map((timer) => html`<p><b>${nameOf(timer)}</b> · ${moment(timer.started_at)} → ${clockTime(timer.ended_at)}</p>`)}</details></li>`}`,
+      html`${running.length ? running.map((timer) => row(timer, names)) : html`<li><div>Nobody is on a lone-worker timer right now.</div></li>`}
+        ${ended.length > 0 && html`<li><details><summary>Ended this week (${ended.length})</summary>${ended.map((timer) => html`<p><b>${nameOf(timer, names)}</b> · ${moment(timer.started_at)} → ${clockTime(timer.ended_at)}</p>`)}</details></li>`}`,
     )
+  },
+  respond: {
+    take: (id) => take(id),
+    end: (id, { running, names }) => end(running.find((timer) => timer.id === id)!, names),
   },
   blank: () => $('ox-ck-list')?.replaceChildren(),
   wire: (element) => followView(element, alone.load, 60_000),
 })
 
-function row(timer: Timer, name: string): Markup {
-  const { interval_min, started_at, last_ok_at, status } = timer
+function row(timer: Timer, names: Alone['names']): Markup {
+  const { id, interval_min, started_at, last_ok_at, status, taken_at, taken_by } = timer
   const left = minutesLeft(timer)
   const late = left < 0 || status === 'overdue'
-  return html`<li><div><b data-no-tr>${name}</b><small>every ${interval_min ?? 60} min · started ${moment(started_at)}${last_ok_at && ` · last OK ${moment(last_ok_at)}`}</small></div>
-    ${late ? html`<span class="pill overdue">OVERDUE ${Math.max(0, -left)} min — call them</span>` : html`<span class="pill paid">next in ${left} min</span>`}</li>`
+  return html`<li data-id="${id}"><div><b data-no-tr>${nameOf(timer, names)}</b><small>every ${interval_min ?? 60} min · started ${moment(started_at)}${last_ok_at && ` · last OK ${moment(last_ok_at)}`}</small>
+      ${taken_at && html`<small>${names.get(taken_by ?? '') ?? 'Somebody'} is on it since ${clockTime(taken_at)}</small>`}</div>
+    ${late ? html`<span class="pill overdue">OVERDUE ${Math.max(0, -left)} min — call them</span>` : html`<span class="pill paid">next in ${left} min</span>`}
+    <div class="acts">${status === 'overdue' && !taken_at && html`<button type="button" class="btn" data-do="take">I’m on it</button>`}
+      <button type="button" class="btn quiet" data-do="end">End timer</button></div></li>`
+}
+
+const nameOf = ({ worker }: Timer, names: Alone['names']) => names.get(worker) ?? 'Worker'
+
+/** Until somebody does so, everybody in the office is told again and again. */
+function take(id: string): Promise<boolean> {
+  const taken = { taken_at: new Date().toISOString(), taken_by: actingPerson() }
+  return hasChanged(supa.from('safety_checkins').update(taken).eq('id', id).is('taken_at', null).select('id'))
+}
+
+/** For a phone that was lost or has run out: nobody can check in on it any more. */
+async function end(timer: Timer, names: Alone['names']): Promise<boolean> {
+  const sure = await openDialog({
+    title: `End the timer of ${nameOf(timer, names)}?`,
+    note: 'Only when you know that they are safe: nobody is warned any more if they don’t check in.',
+    okText: 'They are safe — end it',
+    danger: true,
+  })
+  if (!sure) return false
+  const ended = { status: 'ended', ended_at: new Date().toISOString() }
+  return hasChanged(supa.from('safety_checkins').update(ended).eq('id', timer.id).neq('status', 'ended').select('id'))
 }
