@@ -346,7 +346,9 @@ begin
   if new.status = old.status and (new.reviewed_at, new.reviewed_by) is distinct from (old.reviewed_at, old.reviewed_by) then
     return null;
   end if;
-  if new.completed_signed and exists (select from profiles where id = auth.uid() and is_apprentice) then
+  if new.status = 'done' and new.completed_signed is distinct from false
+    and exists (select from profiles where id = auth.uid() and is_apprentice)
+  then
     new.completed_signed := false;
   end if;
   if exists (

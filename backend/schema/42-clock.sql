@@ -135,3 +135,16 @@ begin
   where id = p_id and worker = any ((select wf.selves())::uuid[]) and return_requested_at is not null;
   if not found then raise exception 'Nobody has asked for this payment back.' using errcode = '42501'; end if;
 end $$;
+
+-- An injury that somebody ticks at the end of a shift rings in the office at once, as a reported one does.
+create or replace function wf.tell_injury() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.tell_office(new.employer, 'Injury at clock-out: ' || coalesce((select full_name from private.profiles where id = new.worker), 'a worker'),
+    concat_ws(' · ', (select name from private.jobs where id = new.job_id), left(new.task_notes, 200), 'Call them, and file the incident.'),
+    'view-team-safety');
+  return null;
+end $$;
+create or replace trigger tell_injury after insert on time_entries for each row when (new.injured) execute function wf.tell_injury();
+create or replace trigger tell_injury_later after update on time_entries for each row
+  when (new.injured and old.injured is not true) execute function wf.tell_injury();
+revoke execute on function wf.tell_injury from public, anon, authenticated;

@@ -48,16 +48,25 @@ begin
   values (business.client_id, 'client', 'triage', asked.title, asked.priority, asked.location, asked.client_name, asked.client_email,
     asked.client_notes, asked.photo_before, replace(gen_random_uuid()::text, '-', ''))
   returning * into known;
+  if asked.priority = 'critical' then
+    perform wf.tell_office(business.client_id, 'Urgent request: ' || asked.title,
+      concat_ws(' · ', asked.client_name, asked.location, left(asked.client_notes, 200)), 'view-team-tasks');
+  end if;
   return known.request_token;
 end $$;
+
+-- Whether work is finished for its customer, too. An apprentice's waits for a signature; what the office or a crew lead calls done is.
+create or replace function wf.is_signed_off(task worker_tasks) returns boolean language sql immutable as $$
+  select task.status = 'done' and (task.reviewed_at is not null or coalesce(task.completed_signed, (task.done_by = task.worker) is not true))
+$$;
 
 -- How far a request is. Nobody's name, note or price goes out with it.
 create or replace function service_request_status(req text) returns jsonb
 language sql stable security definer set search_path = public as $$
   select jsonb_build_object('business_name', wf.company(employer) -> 'business_name', 'title', title, 'location', location,
-    'stage', case status when 'triage' then 'Received' when 'done' then 'Completed' else 'In progress' end,
-    'completed_at', case status when 'done' then coalesce(completed_at, done_at) end,
+    'stage', case when status = 'triage' then 'Received' when wf.is_signed_off(t) then 'Completed' else 'In progress' end,
+    'completed_at', case when wf.is_signed_off(t) then coalesce(completed_at, done_at) end,
     -- what lies in the store opens for the business's own people only
-    'photo_after', case when status = 'done' and photo_after ~ '^(data:image/|https?://)' then photo_after end)
-  from worker_tasks where request_token = req
+    'photo_after', case when wf.is_signed_off(t) and photo_after ~ '^(data:image/|https?://)' then photo_after end)
+  from worker_tasks t where request_token = req
 $$;

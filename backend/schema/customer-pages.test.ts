@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startBackend, type TestBackend } from '../../tests/backend'
 import { tokenOf as linkTo } from '../seed/settings'
-import { firm, otherFirm } from '../seed/world'
+import { firm, idOf, otherFirm } from '../seed/world'
 
 let backend: TestBackend
 
@@ -101,7 +101,7 @@ test('a link opens what its page shows and nothing else', async () => {
       'number pay_instructions pay_url shipping status sub_total subject tax_2_amount tax_2_name tax_name terms_conditions',
   )
   expect(Object.keys(rest.company).sort().join(' ')).toBe(
-    'accent_color address business_name city contact_email contact_phone country gst_number logo_url postal_code province',
+    'accent_color address business_name city contact_email contact_phone country currency gst_number logo_url postal_code province',
   )
 
   // A receipt is known by its share alone, and only to the business that owns it.
@@ -196,6 +196,21 @@ test('a service request waits for the office, and its own link tells how far it 
     [req],
   )
   expect(await read(req)).toMatchObject({ stage: 'Completed', photo_after: 'data:image/png,' })
+  const rung = await backend.sql(`select recipient, body from notifications where title = 'Urgent request: No heat'`)
+  expect(rung).toContainEqual({ recipient: idOf('office'), body: 'Ann · No heat' })
+
+  // What an apprentice has finished waits for a signature.
+  const finish = (change: object) =>
+    backend.client('crew').from('worker_tasks').update(change).eq('request_token', req).select('id')
+  await backend.sql(`update worker_tasks set status = 'open', worker = $2 where request_token = $1`, [
+    req,
+    idOf('crew'),
+  ])
+  await backend.sql('update private.profiles set is_apprentice = true where id = $1', [idOf('crew')])
+  expect((await finish({ status: 'done', done_by: idOf('office') })).data).toHaveLength(1)
+  expect(await read(req)).toMatchObject({ stage: 'In progress', completed_at: null, photo_after: null })
+  await backend.sql('update worker_tasks set reviewed_at = now() where request_token = $1', [req])
+  expect(await read(req)).toMatchObject({ stage: 'Completed' })
   for (const guess of ['', 'wrong', linkTo('intake')]) expect(await read(guess)).toBeNull()
   expect((await customer.from('worker_tasks').select('id')).data ?? []).toEqual([])
 })
