@@ -150,6 +150,8 @@ begin
     where employer = new.employer and visit_no is not null order by length(visit_no) desc, visit_no desc limit 1;
     latest := coalesce(latest, 0) + 1;
     new.visit_no := 'V-' || lpad(latest::text, greatest(6, length(latest::text)), '0');
+    -- What was a project without a date is one with a date.
+    if tg_op = 'UPDATE' then new.status := coalesce(new.status, 'Active'); end if;
   end if;
   return new;
 end $$;

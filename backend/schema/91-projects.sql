@@ -9,6 +9,17 @@ create or replace function wf.left_to_draw(project private.jobs) returns numeric
     where job_id = project.id and status = 'invoiced' and decided_at is not null) billed
 $$;
 
+-- Extra work on a visit makes a project of it: that is where the office prices it and sees it through.
+create or replace function wf.be_project() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update private.jobs set status = 'Active' where id = new.job_id and not wf.is_project(visit_no, status);
+  return null;
+end $$;
+create or replace trigger be_project after insert on private.change_orders for each row execute function wf.be_project();
+update private.jobs set status = 'Active' where not wf.is_project(visit_no, status)
+  and (phase is not null or progress > 0 or id in (select job_id from private.change_orders));
+revoke execute on function wf.be_project from public, anon, authenticated;
+
 -- Everything that the board and the list of projects are drawn from, in one answer: a contractor has hundreds of them. Who may not
 -- read a part gets none of it.
 create or replace function list_projects(p_employer uuid) returns json language sql stable as $$

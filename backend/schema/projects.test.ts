@@ -143,7 +143,22 @@ test('the list holds the projects of one’s own business, and no visits', async
   await backend.sql('update private.jobs set scheduled_date = current_date where id = $1', [
     jobNamed('Altadore infill'),
   ])
-  expect((await listed(office)).jobs.map(({ id }: { id: string }) => id)).toContain(jobNamed('Altadore infill'))
+  // So does a job that was opened from a request, and extra work on a visit is seen through with the projects.
+  const add = async (job: object) =>
+    (
+      await office
+        .from('jobs')
+        .insert({ employer: firm, name: 'New pump', ...job })
+        .select('id')
+        .single()
+    ).data!.id
+  const [request, visit] = [await add({}), await add({ scheduled_date: '2026-05-04' })]
+  await office.from('jobs').update({ scheduled_date: '2026-05-04' }).eq('id', request)
+  const ids = async () => (await listed(office)).jobs.map(({ id }: { id: string }) => id)
+  expect(await ids()).toEqual(expect.arrayContaining([jobNamed('Altadore infill'), request]))
+  expect(await ids()).not.toContain(visit)
+  await changeOrder(visit)
+  expect(await ids()).toContain(visit)
   for (const stranger of [backend.client('other'), customer]) {
     const found = await listed(stranger)
     expect(Object.values(found ?? {}).flat()).toEqual([])

@@ -1,5 +1,5 @@
 import { supa } from '../../core/client'
-import { money } from '../../core/format'
+import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
@@ -40,7 +40,7 @@ export async function openVisitRecord(job: Job, owner = job.employer): Promise<v
   dialog.addEventListener('click', ({ target }) => (target as Element).closest('a') && dialog.close())
   WF._applyTerminology?.()
 
-  const [photos, travel, bill, estimate] = await Promise.all([
+  const [photos, travel, bill, estimate, logs] = await Promise.all([
     photosOf([
       [job.photo_before, 'Before'],
       [job.photo_after, 'After'],
@@ -48,10 +48,11 @@ export async function openVisitRecord(job: Job, owner = job.employer): Promise<v
     travelOf(job),
     billing(job),
     estimateOf(job),
+    dailyReports(job),
   ])
   draw(
     dialog.querySelector('[data-rest]'),
-    html`${estimate && html`<p class="muted">From estimate ${estimate}</p>`}${photos}${travelled(travel)}${bill}`,
+    html`${estimate && html`<p class="muted">From estimate ${estimate}</p>`}${logs}${photos}${travelled(travel)}${bill}`,
   )
 }
 
@@ -71,6 +72,18 @@ async function billing({ id }: Job): Promise<Markup> {
   }
   if (error || !hasView(INVOICES)) return html`<p class="muted">Billing is handled by the office.</p>`
   return html`<p class="muted">Not billed yet — use the 🧾 button on the visit card when it's time.</p>`
+}
+
+/** What the crew filed at the end of its shifts there. Those of a project stand with it, too. */
+async function dailyReports({ id }: Job): Promise<Markup | false> {
+  const filed = supa.from('site_logs').select('log_date, work_done, incident_detail').eq('job_id', id!)
+  const { data } = await filed.order('log_date', { ascending: false }).limit(20)
+  if (!data?.length) return false
+  const line = (text: string | null) => text && html`<dd>${written(text)}</dd>`
+  return html`<dl>${data.map(
+    ({ log_date, work_done, incident_detail }) => html`<div><dt>Daily report · ${fmtDate(log_date)}</dt>
+    ${line(work_done)}${line(incident_detail && `⚠ ${incident_detail}`)}</div>`,
+  )}</dl>`
 }
 
 async function estimateOf({ source_estimate_id: id }: Job) {
