@@ -66,12 +66,13 @@ create or replace function wf.start_requests(business uuid, today date) returns 
   from quote_requests where owner = business and status = 'new'
 $$;
 
+-- Estimates whose customers may still be written to.
 create or replace function wf.start_estimates(business uuid, today date) returns jsonb language sql stable as $$
   select jsonb_build_object('count', count(*), 'first', (
     select coalesce(jsonb_agg(f), '[]') from (
       select number, customer_name, issued_on from estimates
-      where owner = business and status in ('sent', 'viewed') order by issued_on, id limit 5) f))
-  from estimates where owner = business and status in ('sent', 'viewed')
+      where owner = business and wf.estimate_state(status, valid_until, today) = 'sent' order by issued_on, id limit 5) f))
+  from estimates where owner = business and wf.estimate_state(status, valid_until, today) = 'sent'
 $$;
 
 create or replace function wf.start_working(business uuid, today date) returns jsonb language sql stable as $$

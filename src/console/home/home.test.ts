@@ -45,7 +45,7 @@ test('the overview says what the books say', async () => {
        (select count(*)::int from jobs where employer = $1 and scheduled_date = $2 and active) as jobs,
        (select count(*)::int from jobs where employer = $1 and scheduled_date = $2 and active and lead_worker is null) as unassigned,
        (select count(*)::int from quote_requests where owner = $1 and status = 'new') as requests,
-       (select count(*)::int from estimates where owner = $1 and status in ('sent', 'viewed')) as estimates
+       (select count(*)::int from estimates where owner = $1 and wf.estimate_state(status, valid_until, current_date) = 'sent') as estimates
      from invoices where owner = $1`,
     [firm, day(0), month],
   )

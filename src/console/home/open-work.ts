@@ -27,7 +27,14 @@ const SOURCES: Source[] = [
     items.openIncidents,
   ),
   books(
-    (owner) => supa.from('estimates').select('number, issued_on').eq('owner', owner).eq('status', 'sent'),
+    // Nobody is written to about an offer that has run out.
+    (owner) =>
+      supa
+        .from('estimates')
+        .select('number, issued_on')
+        .eq('owner', owner)
+        .eq('status', 'sent')
+        .or(`valid_until.is.null,valid_until.gte.${today10()}`),
     items.unansweredEstimates,
   ),
   // Whoever may see money approves time, too.

@@ -446,6 +446,10 @@ test('the end of a shift tells the office about injuries, tasks and the day', as
     [firm, idOf('crew'), known.project.id],
   )
   await backend.sql(
+    `insert into worker_tasks (employer, worker, job_id, title, due_date) values ($1, $2, $3, 'Next week', current_date + 7)`,
+    [firm, idOf('crew'), known.project.id],
+  )
+  await backend.sql(
     `insert into time_entries (employer, worker, job_id, clock_in, active_break_start)
      values ($1, $2, $3, now() - interval '3 hours', now() - interval '1 hour')`,
     [firm, idOf('crew'), known.project.id],
@@ -464,6 +468,10 @@ test('the end of a shift tells the office about injuries, tasks and the day', as
     task_notes: 'Slipped on the ramp · ⏳ Carried over: Test the risers · 📍 Clocked out ~2.5 km from site',
     active_break_start: null,
   })
+  const rung = await backend.sql(`select body from notifications where recipient = $1 and title like 'Injury at%'`, [
+    idOf('office'),
+  ])
+  expect(rung).toEqual([{ body: expect.stringContaining('Slipped on the ramp') }])
   expect(Date.parse(shift!.breaks[0].end_time)).toBe(shift!.clock_out.getTime())
   await expect
     .poll(() => backend.sql('select title from worker_tasks where worker = $1 and done_at is not null', [idOf('crew')]))

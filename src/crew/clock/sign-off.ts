@@ -12,7 +12,7 @@ import { isOffline } from '../../core/sync/replay'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
-import { crew } from '../context'
+import { crew, today } from '../context'
 import { savePunch } from '../hours'
 import type { Shift } from '../shift'
 import { offerDailyReport } from './daily-report'
@@ -49,7 +49,9 @@ async function _loadCoTasks(): Promise<void> {
   openTasks = []
   box.hidden = true
   if (!shift || isOffline()) return
-  const own = supa.from('worker_tasks').select('*').eq('worker', crew.user.id).neq('status', 'done')
+  const open = supa.from('worker_tasks').select('*').eq('worker', crew.user.id).neq('status', 'done')
+  // Nobody carries over what is due next week.
+  const own = open.or(`due_date.is.null,due_date.lte.${today()}`)
   const { data } = await (shift.job_id ? own.eq('job_id', shift.job_id) : own).retry(false)
   if (!data?.length || crew.openEntry?.id !== shift.id) return
   openTasks = data
