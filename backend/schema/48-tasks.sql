@@ -29,7 +29,8 @@ declare
   successor uuid;
 begin
   select * into finished from worker_tasks
-  where id = p_task and employer = wf.crew_of() and worker = any (wf.selves()) and status = 'done' and recurrence_rule is not null
+  where id = p_task and status = 'done' and recurrence_rule is not null
+    and (employer = wf.crew_of() and worker = any (wf.selves()) or wf.may(employer, 'work'))
   for update;
   if not found then return null; end if;
   insert into worker_tasks (employer, worker, job_id, title, priority, category, description, steps, created_by, recurrence_rule,

@@ -164,3 +164,12 @@ test('nobody drives to a customer whose plan has ended', async () => {
   await office.from('service_schedules').update({ active: false }).eq('id', plan)
   expect([await taskOf(day(7)), await addTasks()]).toEqual([undefined, 0])
 })
+
+test('a repeating task goes on when the office says that it is done', async () => {
+  const task = { employer: firm, worker: idOf('crew'), title: 'Flush', recurrence_rule: 'weekly', status: 'done' }
+  const { data } = await office.from('worker_tasks').insert(task).select('id').single()
+  const repeat = async (who: Client) => (await who.rpc('repeat_task', { p_task: data!.id, p_due: day(7) })).data
+  expect(await repeat(backend.client('other'))).toBeNull()
+  expect(await repeat(office)).toEqual(expect.any(String))
+  expect(await repeat(office)).toBeNull()
+})

@@ -18,6 +18,7 @@ import { saveNew } from '../../core/save-new'
 import { type View, view } from '../../core/view'
 import { openFile } from '../files'
 import { requestRow, taskRow } from './office-rows'
+import { _spawnTaskRecurrence } from './recurrence'
 import { openTaskReview } from './review'
 import { PRIORITIES, type Task } from './task'
 import { showThumbnails } from './thumbnails'
@@ -185,13 +186,18 @@ async function edit(task: Task): Promise<boolean> {
   return changed
 }
 
-/** Marks it as done in the office's name, or gives it back. Unless somebody else did so meanwhile. */
-function turn({ id, status }: Task): Promise<boolean> {
+/** Marks it as done in the office's name, or gives it back. Unless somebody else did so meanwhile. One that repeats goes on. */
+async function turn(task: Task): Promise<boolean> {
+  const { id, status } = task
   const columns =
     status === 'done'
       ? { status: 'open', done_at: null, done_by: null }
       : { status: 'done', done_at: new Date().toISOString(), done_by: actingPerson() }
-  return hasChanged(supa.from('worker_tasks').update(columns).eq('id', id).eq('status', status).select('id'))
+  const changed = await hasChanged(
+    supa.from('worker_tasks').update(columns).eq('id', id).eq('status', status).select('id'),
+  )
+  if (changed && columns.status === 'done') await _spawnTaskRecurrence(task)
+  return changed
 }
 
 async function remove({ id, title, origin }: Task): Promise<boolean> {

@@ -8,10 +8,15 @@ import { toast } from '../../core/toast'
 import type { Booking } from './bookings'
 import { placeJob } from './moving'
 import { readJob, type Schedule } from './reading'
+import { timeField } from './times'
 
 /** Makes a dated job of what a customer asked for and sends somebody. Answers whether there is something new to see. */
 export async function assignBooking(booking: Booking, schedule: Schedule, worker?: string | null): Promise<boolean> {
-  const { name, service, address } = booking
+  const { name, service } = booking
+  // Taken off the schedule, it comes back with its person and times.
+  const { data: known } = await jobsOf(booking.id).limit(1)
+  const before = known?.[0]
+  const address = before?.address || booking.address
   // On a day that is over nobody would see the job.
   const date = [booking.date ?? '', schedule.today].sort()[1]
   const sent = await hasSent({
@@ -20,22 +25,29 @@ export async function assignBooking(booking: Booking, schedule: Schedule, worker
     okText: 'Schedule job',
     fields: [
       { name: 'date', label: 'Date', type: 'date', value: date, required: true },
-      { name: 'start', label: 'Start time (optional)', type: 'time' },
-      { name: 'end', label: 'End time (optional)', type: 'time' },
+      { name: 'start', label: 'Start time (optional)', type: 'time', value: timeField(before?.scheduled_start_time) },
+      { name: 'end', label: 'End time (optional)', type: 'time', value: timeField(before?.scheduled_end_time) },
       {
         name: 'worker',
         label: 'Assign to crew',
         type: 'select',
-        value: worker,
+        value: worker === undefined ? before?.lead_worker : worker,
         offer: (select) => offerCrew(select, schedule.business),
       },
       { name: 'address', label: 'Job address', value: address, placeholder: 'Where the work is' },
     ],
-    save: (entered) => dispatch(booking, entered),
+    save: (entered) => dispatch({ ...booking, address }, entered),
   })
   if (sent) window.__reloadQuotes?.()
   return sent
 }
+
+const jobsOf = (request: string) =>
+  supa
+    .from('jobs')
+    .select('id, scheduled_date, scheduled_start_time, scheduled_end_time, lead_worker, address')
+    .eq('source_quote_id', request)
+    .eq('active', true)
 
 /** A request has one job, however many people send somebody: one that was taken off the schedule gets its new date. */
 async function dispatch(
@@ -44,11 +56,7 @@ async function dispatch(
 ): Promise<string | undefined> {
   const { date, start, end, worker } = entered
   const place = entered.address?.trim() || address || null
-  const { data: known, error: unread } = await supa
-    .from('jobs')
-    .select('id, scheduled_date')
-    .eq('source_quote_id', id)
-    .eq('active', true)
+  const { data: known, error: unread } = await jobsOf(id)
   if (unread) return `Couldn't schedule: ${explain(unread.message)}`
   if (known.some(({ scheduled_date }) => scheduled_date)) {
     return "Couldn't schedule: somebody has done so meanwhile. Cancel to see it on the schedule."
