@@ -1396,6 +1396,7 @@ export interface Database {
         worker: string
       }>
       safety_checkins: Table<{
+        alarmed_at: string | null
         due_at: string
         employer: string
         ended_at: string | null
@@ -1406,6 +1407,8 @@ export interface Database {
         lng: number | null
         started_at: string
         status: string
+        taken_at: string | null
+        taken_by: string | null
         worker: string
       }>
       safety_items: Table<{
@@ -1915,7 +1918,7 @@ export interface Database {
       log_homeowner_link_open: { Args: { p_code: string | null; p_path?: string | null; p_source?: string | null }; Returns: undefined }
       log_referral_click: { Args: { p_code: string | null; p_path?: string | null; p_source?: string | null }; Returns: undefined }
       log_scan: { Args: { p_barcode: string | null; p_matched: boolean | null }; Returns: undefined }
-      lone_worker_sweep: { Args: Record<PropertyKey, never>; Returns: undefined }
+      lone_worker_sweep: { Args: Record<PropertyKey, never>; Returns: ({ business: string | null; email: string | null; phone: string | null; title: string | null; body: string | null })[] }
       lookup_global_sku: { Args: { p_barcode: string | null }; Returns: Json }
       lost_shifts: { Args: { p_ids: string[] | null }; Returns: string[] | null }
       make_invoice: { Args: { p_invoice: Json | null }; Returns: Json }
