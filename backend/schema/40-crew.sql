@@ -128,6 +128,18 @@ begin
   return after;
 end $$;
 
+-- A phone without signal explains a few days. What comes later waits for the office, like a shift that was added afterwards.
+create or replace function wf.is_late(shift time_entries) returns boolean language sql stable as $$
+  select shift.clock_in < now() - interval '5 days'
+$$;
+create or replace function wf.hold_late(shift time_entries) returns time_entries language plpgsql as $$
+begin
+  shift.worker_added := true;
+  shift.flagged_review := true;
+  shift.correction_notes := format('It reached the office %s days later.', floor(extract(epoch from now() - shift.clock_in) / 86400));
+  return shift;
+end $$;
+
 -- Who may write which part of a shift. What the crew's device sends later never undoes what the office decided.
 create or replace function wf.guard_shift() returns trigger language plpgsql as $$
 declare
@@ -142,12 +154,7 @@ begin
       new.edited_by := null; new.edited_at := null; new.correction_notes := null;
       new.attested_at := null; new.attest_signature := null; new.unsigned_at := null; new.worker_added := false;
       new.billed := false; new.billed_invoice := null;
-      -- A phone without signal explains a few days. What comes later waits for the office, like a shift that was added afterwards.
-      if new.worker = auth.uid() and new.clock_in < now() - interval '5 days' then
-        new.worker_added := true;
-        new.flagged_review := true;
-        new.correction_notes := format('It reached the office %s days later.', floor(extract(epoch from now() - new.clock_in) / 86400));
-      end if;
+      if new.worker = auth.uid() and wf.is_late(new) then new := wf.hold_late(new); end if;
     elsif new.edited_at is not null then
       new.edited_by := auth.uid();
     end if;
@@ -164,13 +171,13 @@ begin
     if old.approved or old.edited_at is not null and old.clock_out is not null and not (corrected and old.edited_by = auth.uid()) then
       raise exception 'The office has already settled this shift. Ask them to correct it.' using errcode = '42501';
     end if;
+    -- What the office has to look at stays so until it has.
+    new.flagged_review := old.flagged_review or new.flagged_review;
     if not corrected then
       new.clock_in := old.clock_in;
       if old.edited_at is not null then new.job_id := old.job_id; new.cost_category := old.cost_category; end if;
       new.edited_by := old.edited_by; new.edited_at := old.edited_at;
       new := wf.join_breaks(old, new);
-      -- What the office has to look at stays so until it has.
-      new.flagged_review := old.flagged_review or new.flagged_review;
       -- A device that still shows a shift as open doesn't end it again: the first end stays, with what was said at both.
       if wf.is_ended(old) and new.clock_out is distinct from old.clock_out then
         first := case when new.clock_out < old.clock_out then new else old end;
@@ -187,6 +194,7 @@ begin
     new.attested_at := old.attested_at; new.attest_signature := old.attest_signature; new.unsigned_at := old.unsigned_at;
     new.worker_added := old.worker_added;
     new.billed := old.billed; new.billed_invoice := old.billed_invoice;
+    if wf.is_late(new) and not wf.is_late(old) then new := wf.hold_late(new); end if;
   elsif wf.crew_of() is null or not changed <@ '{clock_in, clock_out, job_id, cost_category, task_notes, breaks, flagged_review,
     correction_notes, approved, approved_by, approved_at, edited_by, edited_at}'
   then

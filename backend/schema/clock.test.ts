@@ -217,6 +217,14 @@ test('a shift that a phone sends weeks later waits for the office, one of the la
     counts: false,
     correction_notes: 'It reached the office 20 days later.',
   })
+  // A lead corrects the own hours, and makes none of weeks ago out of today's.
+  const at = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
+  const id = idOf('moved back')
+  const own = backend.client('lead').from('time_entries')
+  await own.insert({ id, employer: firm, worker: idOf('lead'), clock_in: at(3), clock_out: at(2) })
+  await own.update({ clock_in: at(500), clock_out: at(492), edited_at: at(0) }).eq('id', id)
+  await own.update({ flagged_review: false, edited_at: at(0) }).eq('id', id)
+  expect(await stored(id)).toMatchObject({ worker_added: true, flagged_review: true })
 })
 
 test('breaks that two devices of a person punched are all in the shift, each once', async () => {
