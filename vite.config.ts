@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { defineConfig } from 'vite'
 import { includes } from './build/includes.ts'
+import { ownRuntime } from './build/own-runtime.ts'
 import { ownTexts } from './build/own-texts.ts'
 import { serviceWorker } from './build/service-worker.ts'
 import { sharedFiles } from './build/shared-files.ts'
@@ -20,7 +21,7 @@ export default defineConfig({
   root,
   base: '/app/',
   publicDir: resolve(root, 'static'),
-  plugins: [includes(), ownTexts(), serviceWorker()],
+  plugins: [includes(), ownTexts(), ownRuntime(), serviceWorker()],
   build: {
     outDir: resolve(import.meta.dirname, 'dist/app'),
     emptyOutDir: true,
@@ -35,8 +36,7 @@ export default defineConfig({
           // From the smallest pages to the largest, so that none loads what only larger ones need.
           groups: sharedFiles(entries, {
             customers: (needs) => CUSTOMERS.some(needs),
-            website: (needs) => needs('website') && (needs('index') || needs('dashboard')),
-            door: (needs) => needs('index'),
+            door: (needs) => needs('index') || (needs('website') && needs('dashboard')),
             staff: (needs) => needs('worker-login') || needs('reset') || needs('missing'),
             consoles: (needs) => needs('dashboard') && needs('worker'),
             field: (needs) => needs('worker'),

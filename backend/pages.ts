@@ -36,7 +36,7 @@ const AD_HOSTS = [
 ].map((host) => `https://*.${host}`)
 
 /** What a page may load: its own files and the services it talks to, nothing else. Only the sign-up page is measured. */
-export function contentPolicy({ hosted, environment }: Settings): (path: string) => string {
+export function contentPolicy({ hosted, environment }: Settings): (path: string, scripts?: string) => string {
   const services = hosted ? ` ${hosted.url} ${hosted.url.replace(/^http/, 'ws')}` : ''
   const providers = originsOf([
     environment.MM_URL ?? '',
@@ -46,11 +46,11 @@ export function contentPolicy({ hosted, environment }: Settings): (path: string)
   const measured = environment.GA4_ID || environment.META_PIXEL_ID
   const tags = measured ? `${originsOf(Object.values(adScripts(environment)))} ${AD_HOSTS.join(' ')}` : ''
   const streetMap = originsOf([streetMapOf(environment)])
-  return (path) => {
+  return (path, scripts = '') => {
     const ads = path === '/' || path === '/index.html' ? tags : ''
     return [
       `default-src 'self'`,
-      `script-src 'self'${ads}`,
+      `script-src 'self'${scripts}${ads}`,
       `connect-src 'self'${services}${providers}${ads}`,
       `img-src 'self' data: blob:${services}${ads}`,
       `media-src 'self' blob:${services}`,
@@ -130,6 +130,8 @@ interface Page {
   plain: Buffer
   /** Changes with the content; browsers that still have it get no other answer. */
   tag: string
+  /** The scripts within it that may run. */
+  scripts: string
 }
 
 /** What has been packed for good, by its packing and tag. */
@@ -138,7 +140,7 @@ const packed = new Map<string, Promise<Buffer>>()
 /** Serves the built pages. Files with a hash in their name never change; for everything else browsers ask each time. */
 export function pageServer(
   folder: string,
-  policy: (path: string) => string,
+  policy: (path: string, scripts: string) => string,
 ): (path: string, requested: Headers) => Promise<Response> {
   const held = new Map<string, Promise<Page | null>>()
   const find = async (path: string): Promise<Page | null> => {
@@ -163,7 +165,7 @@ export function pageServer(
       'x-content-type-options': 'nosniff',
       'referrer-policy': 'strict-origin-when-cross-origin',
     })
-    if (extname(path) === '.html') headers.set('content-security-policy', policy(path))
+    if (extname(path) === '.html') headers.set('content-security-policy', policy(path, page.scripts))
     if (status === 200 && requested.get('if-none-match') === page.tag) {
       return new Response(null, { status: 304, headers })
     }
@@ -179,5 +181,13 @@ export function pageServer(
 
 async function readPage(file: string): Promise<Page | null> {
   const plain = await readFile(file).catch(() => null)
-  return plain && { plain, tag: `W/"${createHash('sha256').update(plain).digest('base64url')}"` }
+  if (!plain) return null
+  const tag = `W/"${createHash('sha256').update(plain).digest('base64url')}"`
+  return { plain, tag, scripts: extname(file) === '.html' ? writtenScripts(plain.toString()) : '' }
+}
+
+/** The scripts that the built page itself contains, as its policy allows them: by what they say, so no other can run. */
+function writtenScripts(page: string): string {
+  const scripts = [...page.matchAll(/<script>(.*?)<\/script>/gs)]
+  return scripts.map(([, text]) => ` 'sha256-${createHash('sha256').update(text!).digest('base64')}'`).join('')
 }

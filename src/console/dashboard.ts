@@ -2,6 +2,7 @@ import type { User } from '@supabase/supabase-js'
 import { applyBranding } from '../business/branding'
 import { localise } from '../business/locale/countries'
 import { supa } from '../core/client'
+import { prepareFormats } from '../core/format'
 import { draw, html } from '../core/html'
 import { offerLogIn } from '../core/log-out'
 import { portal, publish } from '../core/namespace'
@@ -54,6 +55,7 @@ export async function initDashboard(): Promise<void> {
     if (!user) return leaveFor('index')
     $('logout')?.addEventListener('click', logOut)
     run('_churnSurvey')
+    void prepareFormats()
     const start = await readStart()
     const person = personOf(user, start)
     const place = placeOf(person)

@@ -1,13 +1,25 @@
+import { pause } from './pause'
 import { rightNow } from './right-time'
 
-const amounts = new Intl.NumberFormat(undefined, {
-  minimumFractionDigits: 2,
-  maximumFractionDigits: 2,
-  signDisplay: 'negative',
-})
-const whole = new Intl.NumberFormat('en-CA', { maximumFractionDigits: 0 })
-const dates = new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'short', day: 'numeric' })
-const times = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' })
+// The first of each kind takes a phone a tenth of a second, so a page makes them when it writes its first figure.
+const amounts = onceAsked(
+  () =>
+    new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2, signDisplay: 'negative' }),
+)
+const whole = onceAsked(() => new Intl.NumberFormat('en-CA', { maximumFractionDigits: 0 }))
+const dates = onceAsked(() => new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'short', day: 'numeric' }))
+const times = onceAsked(() => new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' }))
+
+function onceAsked<Made>(make: () => Made): () => Made {
+  let made: Made | undefined
+  return () => (made ??= make())
+}
+
+/** Makes them while a page waits for its first answer anyway. Its question goes out first. */
+export async function prepareFormats(): Promise<void> {
+  await pause(50)
+  for (const prepare of [amounts, dates]) prepare()
+}
 
 /** What stands before the amounts of the business that the page shows, "$" or "kr ". `setCurrency` sets it. */
 export function currencySign(): string {
@@ -16,7 +28,7 @@ export function currencySign(): string {
 
 /** An amount as lists and screens show it. */
 export function money(amount: number | string | null | undefined): string {
-  return currencySign() + amounts.format(Number(amount ?? 0))
+  return currencySign() + amounts().format(Number(amount ?? 0))
 }
 
 /** An amount as the invoice and estimate builders and all documents show it, never grouped. */
@@ -26,12 +38,12 @@ export function invMoney(value: unknown): string {
 
 /** Whole amounts, for charts and tiles. */
 export function roundMoney(amount: number): string {
-  return `${amount < 0 ? '-' : ''}${currencySign()}${whole.format(Math.abs(amount))}`
+  return `${amount < 0 ? '-' : ''}${currencySign()}${whole().format(Math.abs(amount))}`
 }
 
 export function fmtDate(value: string | number | Date | null | undefined): string {
   const date = readDate(value)
-  return date ? dates.format(date) : '—'
+  return date ? dates().format(date) : '—'
 }
 
 /** From one day to another; one of them may not be known. */
@@ -41,7 +53,7 @@ export function fmtPeriod(start: string | null | undefined, end: string | null |
 
 export function fmtTime(value: string | number | Date | null | undefined): string {
   const date = readDate(value)
-  return date ? times.format(date) : '—'
+  return date ? times().format(date) : '—'
 }
 
 /** The beginning of a text, cut between characters: half a pictograph is no text, and the backend would refuse all of it. */

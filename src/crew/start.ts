@@ -2,6 +2,7 @@ import { wireAIDrafts } from '../business/ai/drafts'
 import { applyBranding, renderGlobalBanner } from '../business/branding'
 import { supa } from '../core/client'
 import { openDialog } from '../core/dialog'
+import { prepareFormats } from '../core/format'
 import { draw, html } from '../core/html'
 import { portal, publish } from '../core/namespace'
 import { $ } from '../core/page'
@@ -51,6 +52,9 @@ export async function initWorker(): Promise<void> {
   publish({ worker: crew })
 
   const kept = keptFacts(user.id)
+  // Whatever else is asked waits for this answer, so it is asked first.
+  const reading = readFacts(user, kept)
+  void prepareFormats()
   if (kept) {
     learn(user, kept)
     await showKnown()
@@ -60,7 +64,7 @@ export async function initWorker(): Promise<void> {
     askForTime()
   }
   const answered = kept && askBackend()
-  const facts = await readFacts(user, kept)
+  const facts = await reading
   const { role, active } = facts.profile
   if (!personOnDevice()) return leaveForSignIn()
   if (role === 'admin') return leaveFor('admin')

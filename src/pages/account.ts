@@ -1,5 +1,6 @@
 import '../styles/customer.css'
-import '../shell/emoji-icons'
 import { openAccount } from '../customer/account/page'
+import { keepPictographsDrawn } from '../shell/emoji-icons'
 
+keepPictographsDrawn()
 openAccount()

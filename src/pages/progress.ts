@@ -1,5 +1,6 @@
 import '../styles/customer.css'
-import '../shell/emoji-icons'
 import { openProgress } from '../customer/progress/page'
+import { keepPictographsDrawn } from '../shell/emoji-icons'
 
+keepPictographsDrawn()
 openProgress()

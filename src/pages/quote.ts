@@ -1,5 +1,6 @@
 import '../styles/customer.css'
-import '../shell/emoji-icons'
 import { openQuoteForm } from '../customer/quote/page'
+import { keepPictographsDrawn } from '../shell/emoji-icons'
 
+keepPictographsDrawn()
 openQuoteForm()

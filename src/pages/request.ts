@@ -1,5 +1,6 @@
 import '../styles/customer.css'
-import '../shell/emoji-icons'
 import { openRequest } from '../customer/request/page'
+import { keepPictographsDrawn } from '../shell/emoji-icons'
 
+keepPictographsDrawn()
 openRequest()

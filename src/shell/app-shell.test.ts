@@ -50,7 +50,9 @@ test('narrow tables, tables to type into and those that say so stay tables', asy
 
 test('customers’ pages fill the placeholders with pictographs', async () => {
   const page = await workbench(backend, { markup: '<p><i data-ic=print></i><i data-ic=trash></i></p>' })
-  await page.evaluate(() => load('/src/shell/emoji-icons.ts').then(() => {}))
+  await page.evaluate(() =>
+    load('/src/shell/emoji-icons.ts').then(({ keepPictographsDrawn }) => keepPictographsDrawn()),
+  )
   expect(await page.locator('i').allTextContents()).toEqual(['🖨️', ''])
   await page.evaluate(() => document.querySelector('p')?.insertAdjacentHTML('beforeend', '<i data-ic=phone></i>'))
   await page.getByText('📞').waitFor()

@@ -17,6 +17,15 @@ const EMOJI: Partial<Record<IconName, string>> = {
   download: '⬇️',
 }
 
+/**
+ * For the pages that ask for it: several share the file that this lies in, and a console would look through itself at
+ * every change.
+ */
+export function keepPictographsDrawn(): void {
+  fill()
+  new MutationObserver(fill).observe(document.body, { childList: true, subtree: true })
+}
+
 function fill(): void {
   for (const place of document.querySelectorAll<HTMLElement>('i[data-ic]:empty')) {
     const name = place.dataset.ic as IconName
@@ -24,6 +33,3 @@ function fill(): void {
     place.setAttribute('aria-hidden', 'true')
   }
 }
-
-fill()
-new MutationObserver(fill).observe(document.body, { childList: true, subtree: true })

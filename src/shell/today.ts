@@ -16,13 +16,18 @@ export function setUpToday(): void {
   const main = document.querySelector('.main')
   if (!menu || !main || $('view-today')) return
   const section = addSection(main)
-  addLink(menu, section)
+  const link = addLink(menu)
   const cards = section.appendChild(document.createElement('div'))
   const show = () => render(cards)
-  show()
   // While nobody sees it, it waits until the console has come to rest.
   const showLater = delayed(show, 500)
   const follow = () => (section.classList.contains('active') ? show() : showLater())
+  // The frame knows only the links it found at set-up.
+  const turn = () => {
+    markCurrent(link, section.classList.contains('active'))
+    follow()
+  }
+  new MutationObserver(turn).observe(section, { attributeFilter: ['class'] })
   const watch = new MutationObserver(follow)
   for (const source of [menu, ...SOURCES.map((id) => $(id))]) {
     if (source)
@@ -48,7 +53,7 @@ function addSection(main: Element): HTMLElement {
   return section
 }
 
-function addLink(menu: Element, section: Element): void {
+function addLink(menu: Element): HTMLElement {
   const item = document.createElement('li')
   draw(item, html`<a href="#view-today" data-view="view-today"><span class="ic">${drawing('calendar')}</span>Today</a>`)
   const link = item.firstElementChild as HTMLElement
@@ -60,10 +65,7 @@ function addLink(menu: Element, section: Element): void {
   const first = viewLinks()[0]?.closest('li')
   if (first) first.before(item)
   else menu.append(item)
-  // The frame knows only the links it found at set-up.
-  new MutationObserver(() => markCurrent(link, section.classList.contains('active'))).observe(section, {
-    attributeFilter: ['class'],
-  })
+  return link
 }
 
 /** Consoles with a home of their own open there, the others here; an address that names another view is left alone. */

@@ -23,8 +23,6 @@ interface Summary {
   categories: { name: string; amount: number }[]
 }
 
-const MONTH = new Intl.DateTimeFormat('en-US', { month: 'short' })
-
 /** Fills the overview's panels of sales, expenses and where the money went. */
 export async function initOverviewCharts({ id }: { id: string }): Promise<void> {
   const summary = await read(id).catch(() => undefined)
@@ -53,7 +51,7 @@ function read(business: string): Promise<Summary> {
 }
 
 function labelOf(month: string): string {
-  return `${MONTH.format(new Date(`${month}-01T00:00`))} ${month.slice(2, 4)}`
+  return `${new Date(`${month}-01T00:00`).toLocaleDateString('en-US', { month: 'short' })} ${month.slice(2, 4)}`
 }
 
 function topExpenses({ categories, expenses }: Summary): Markup {
