@@ -65,6 +65,7 @@ test('a list that doesn’t draw every invoice still tells what all of them come
       document.getElementById('invoices-body')!.dataset.owed = JSON.stringify(sums)
     },
   })
+  await page.getByRole('link', { name: 'Today' }).click()
   expect(await page.locator('#view-today .sum').allTextContents()).toEqual(['$20,778.00 400 overdue invoices'])
 })
 
