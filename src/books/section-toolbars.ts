@@ -54,6 +54,7 @@ export function initSectionToolbars(): void {
   })
   mountSectionToolbar({
     listId: 'recent-invoices',
+    ownSearch: true,
     addLabel: '+ New invoice',
     onAdd: () => showView('view-new-invoice'),
   })

@@ -62,6 +62,21 @@ export async function invRowAction(
   }
 }
 
+const STEPS = {
+  send: markSent,
+  pay: recordPayment,
+  markPaid,
+  markUnpaid,
+  delete: deleteInvoice,
+} satisfies Record<string, (invoice: WholeInvoice) => Promise<boolean>>
+
+export type Step = keyof typeof STEPS
+
+/** Does one thing with an invoice of any business, for whoever lists them elsewhere. False when nothing has changed. */
+export async function invoiceStep(step: Step, id: string): Promise<boolean> {
+  return STEPS[step](await wholeInvoice(id))
+}
+
 /** False when the person thought better of it and nothing is to follow. */
 async function perform(action: string, invoice: WholeInvoice): Promise<boolean> {
   if (REMINDERS.includes(action) && !isOwed(invoice)) {

@@ -3,7 +3,7 @@ import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { lazyView } from '../../core/views'
-import { invRowAction } from './actions'
+import { invoiceStep, invRowAction } from './actions'
 import { invoiceBuilder } from './builder'
 import { actions, invoices, listed, reloadInvoices } from './list'
 import { invoiceForm, panes } from './pane'
@@ -16,6 +16,7 @@ import { autoTextNewInvoice } from './texts'
 declare module '../../core/namespace' {
   interface Namespace {
     invRowAction?: typeof invRowAction
+    invoiceStep?: typeof invoiceStep
   }
 }
 
@@ -51,6 +52,8 @@ export async function clientInvoices({ id }: { id: string }): Promise<number> {
   await sums.open(id)
   return sums.data?.collected ?? Number.NaN
 }
+
+publish({ invoiceStep })
 
 const PAUSE = 30_000
 

@@ -1,0 +1,139 @@
+-- What the people who run the platform read of all businesses at once. Asking for each row whether its reader may act for its business
+-- takes seconds with thousands of them, so these ask once who is there.
+create or replace function wf.for_operators() returns void language plpgsql stable as $$
+begin
+  if not wf.operator() then
+    raise exception 'This is for the people who run the platform.' using errcode = '42501';
+  end if;
+end $$;
+
+-- What an account is called where businesses stand side by side: their owners may share a name.
+create or replace function wf.account_name(account private.profiles) returns text language sql immutable as $$
+  select coalesce(nullif(trim(account.business), ''), nullif(trim(account.full_name), ''), left(account.id::text, 8))
+$$;
+
+-- Whose records there may be, the oldest first, and how much waits for an answer.
+create or replace function admin_start() returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform wf.for_operators();
+  return jsonb_build_object(
+    'accounts', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', wf.account_name(p), 'role', role) order by created_at, id), '[]')
+      from private.profiles p where role is distinct from 'worker'),
+    'people', (select count(*) from private.profiles),
+    'contact', (select count(*) from messages where type = 'contact' and status = 'open'),
+    'support', (select count(*) from messages where type = 'support' and status = 'open'));
+end $$;
+
+-- The businesses with their crews, the oldest first.
+create or replace function list_clients(p_owner uuid, p_today date, p_asked jsonb) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform wf.for_operators();
+  return wf.portion($list$
+    select p.id, wf.account_name(p) as name, managed, active, created_at, case when active then 'active' else 'locked' end as state,
+      (select count(*) from private.profiles w where w.employer = p.id and w.role = 'worker' and w.active) as crew,
+      (select count(*) from worker_invites where employer = p.id) as invited,
+      (select count(*) from time_entries where employer = p.id and clock_out is null) as working,
+      concat_ws(' ', business, full_name, email) as words
+    from private.profiles p where role = 'client'
+  $list$, '{created_at, name}', '{id}', p_owner, p_today, case when p_asked ? 'sort' then '{}' else '{"up": true}'::jsonb end || p_asked);
+end $$;
+
+-- Everybody who works in a crew, and after them who was invited and hasn't signed up.
+create or replace function list_all_workers(p_owner uuid, p_today date, p_asked jsonb) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform wf.for_operators();
+  return wf.portion($list$
+    select w.*, wf.account_name(e) as employer_name, concat_ws(' ', w.name, wf.account_name(e), w.trade, w.level) as words
+    from (
+      select id, coalesce(nullif(trim(business), ''), nullif(trim(full_name), ''), 'Worker') as name, employer, trade, level, pay_rate,
+        'active' as state, 2 as place, created_at from private.profiles where role = 'worker'
+      union all
+      select id, email, employer, trade, level, pay_rate, 'invited', 1, created_at from worker_invites) w
+    left join private.profiles e on e.id = w.employer
+  $list$, '{place, name}', '{created_at, id}', p_owner, p_today, p_asked);
+end $$;
+
+-- The invoices of a business, or without one those of all.
+create or replace function list_all_invoices(p_owner uuid, p_today date, p_asked jsonb) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform wf.for_operators();
+  return wf.portion(format($list$
+    select i.id, i.number, i.owner, wf.account_name(p) as client, i.customer_name, i.amount, i.amount_paid, i.status, i.due_on, i.issued_on,
+      i.payment_method, i.created_at, wf.invoice_state(i.status, i.due_on, $2) as state,
+      concat_ws(' ', i.number, i.customer_name, p.business, p.full_name, wf.words(i.amount)) as words
+    from invoices i left join private.profiles p on p.id = i.owner where %s
+  $list$, case when p_owner is null then 'true' else 'i.owner = $1' end),
+    '{issued_on, amount, number}', '{created_at, id}', p_owner, p_today, p_asked);
+end $$;
+create index if not exists invoices_latest on invoices (issued_on desc nulls last, created_at desc, id desc);
+
+-- What all businesses together have billed. Drafts and what was called off count nowhere.
+create or replace function platform_invoice_sums(p_today date) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform wf.for_operators();
+  return (
+    select jsonb_build_object('billed', coalesce(sum(total), 0), 'paid', coalesce(sum(total) filter (where state = 'paid'), 0),
+      'overdue', coalesce(sum(total) filter (where state = 'overdue'), 0),
+      'unpaid', coalesce(sum(total) filter (where state not in ('paid', 'overdue')), 0))
+    from (
+      select wf.invoice_state(status, due_on, p_today) as state, sum(amount) as total from invoices
+      where status not in ('draft', 'void', 'cancelled') group by 1) sums);
+end $$;
+
+-- At most twenty accounts, invoices and customers that hold a text, as it stands.
+create or replace function search_platform(p_text text, p_today date) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  wanted constant text := '%' || regexp_replace(trim(p_text), '([\\%_])', '\\\1', 'g') || '%';
+begin
+  perform wf.for_operators();
+  if length(trim(p_text)) < 2 then raise exception 'Type at least 2 characters.'; end if;
+  return jsonb_build_object(
+    'accounts', (select coalesce(jsonb_agg(a), '[]') from (
+      select id, full_name, business, role, active from private.profiles where full_name ilike wanted or business ilike wanted limit 20) a),
+    'invoices', (select coalesce(jsonb_agg(i), '[]') from (
+      select id, number, customer_name, owner, amount, wf.invoice_state(status, due_on, p_today) as state from invoices
+      where number ilike wanted or customer_name ilike wanted limit 20) i),
+    'customers', (select coalesce(jsonb_agg(c), '[]') from (
+      select id, name, owner, email from customers where name ilike wanted limit 20) c));
+end $$;
+
+-- The documents that were filed for a business, or for all, the latest first.
+create or replace function list_filed(p_owner uuid, p_today date, p_asked jsonb) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform wf.for_operators();
+  return wf.portion(format($list$
+    select r.id, r.title, r.period, r.file_url, r.file_path, r.created_at, wf.account_name(p) as client, null::text as state,
+      concat_ws(' ', r.title, r.period, p.business, p.full_name) as words
+    from reports r left join private.profiles p on p.id = r.owner where %s
+  $list$, case when p_owner is null then 'true' else 'r.owner = $1' end), '{created_at, title}', '{id}', p_owner, p_today, p_asked);
+end $$;
+
+-- The latest thousand shifts of all crews, between two moments if they are given.
+create or replace function platform_shifts(p_from timestamptz default null, p_to timestamptz default null) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform wf.for_operators();
+  return jsonb_build_object(
+    'workers', (select count(*) from private.profiles where role = 'worker'),
+    'shifts', (select coalesce(jsonb_agg(to_jsonb(t) || jsonb_build_object('worker_name', wf.account_name(w), 'client', wf.account_name(e), 'job', j.name)
+        order by t.clock_in desc), '[]')
+      from (select * from time_entries where (p_from is null or clock_in >= p_from) and (p_to is null or clock_in <= p_to)
+        order by clock_in desc limit 1000) t
+      left join private.profiles w on w.id = t.worker left join private.profiles e on e.id = t.employer
+      left join private.jobs j on j.id = t.job_id));
+end $$;
+create index if not exists time_entries_latest on time_entries (clock_in desc);
+
+-- Who helps with support sees what was done in the business they act for, and not what was done everywhere.
+drop policy if exists "Support reads the trail of one business at a time" on admin_audit;
+create policy "Support reads the trail of one business at a time" on admin_audit as restrictive for select
+  using ((select wf.role()) is distinct from 'worker_admin' or owner = (select wf.asked_business()));
+
+revoke execute on function wf.for_operators from public, anon;

@@ -1,0 +1,116 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { firm } from '../../backend/seed/world'
+import { expectAccessible } from '../../tests/accessibility'
+import { idOf, startBackend, type TestBackend } from '../../tests/backend'
+import { openPage } from '../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+
+const trail = () => backend.sql(`select action, target_label, detail from admin_audit order by created_at desc limit 1`)
+const goTo = (page: Page, view: string) => page.evaluate((name) => window.__showView!(name), `view-${view}`)
+
+test('an admin finds a customer by a word and works in that business until they leave it', async () => {
+  await backend.sql(`insert into customers (owner, name) values ($1, '50% Off_Road')`, [firm])
+  const page = await openPage(backend, 'admin.html', { as: 'admin' })
+  await page.fill('#asearch-input', '50% off_')
+  await page.locator('#asearch-results li', { hasText: '50% Off_Road' }).getByText('Open account ↗').click()
+  await page.getByText('YOU ARE OPERATING AS BOW & ELBOW').waitFor()
+  await page.getByText('← Leave their account').click()
+  // The signs are characters here, and stand for no others.
+  await page.fill('#asearch-input', '%_%')
+  await page.getByText('No matches for "%_%".').waitFor()
+  await expectAccessible(page)
+})
+
+test('a payment that an admin records stands in the business’s own payments, and in the audit log', async () => {
+  const [invoice] = await backend.sql(
+    `select id, number, amount::float - amount_paid::float as owed from invoices where owner = $1 and status = 'unpaid' order by issued_on desc limit 1`,
+    [firm],
+  )
+  const page = await openPage(backend, 'admin.html', { as: 'admin' })
+  await page.locator('#asearch-input').waitFor()
+  await goTo(page, 'invoices')
+  const row = page.locator(`#recent-invoices [data-id="${invoice!.id}"]`)
+  await row.getByText('Record payment').click()
+  await page.fill('#dlg-amount', '12,50')
+  await page.click('.dlg-ok')
+  const payments = () =>
+    backend.sql(`select amount::float from invoice_payments where invoice_id = $1 and amount = 12.5`, [invoice!.id])
+  await expect.poll(payments).toEqual([{ amount: 12.5 }])
+  await expect
+    .poll(trail)
+    .toMatchObject([{ action: 'record_payment', target_label: invoice!.number, detail: { amount: 12.5 } }])
+  await row.getByText('Mark paid').click()
+  await page.click('.dlg-ok')
+  await row.getByText('Mark unpaid').waitFor()
+  await expect.poll(trail).toMatchObject([{ action: 'mark_paid' }])
+})
+
+test('a locked business is out at once, and comes back when it is unlocked', async () => {
+  const owner = backend.client('owner')
+  const reads = async () => (await owner.from('invoices').select('id').limit(1)).data?.length
+  expect(await reads()).toBe(1)
+  const page = await openPage(backend, 'admin.html#view-clients', { as: 'admin' })
+  const row = page.locator(`#clients-list [data-id="${firm}"]`)
+  await row.getByText('Lock', { exact: true }).click()
+  await page.click('.dlg-ok')
+  await row.getByText('locked').waitFor()
+  expect(await reads()).toBe(0)
+  await row.getByText('Unlock').click()
+  await row.getByText('Lock', { exact: true }).waitFor()
+  expect(await reads()).toBe(1)
+  await expect.poll(trail).toMatchObject([{ action: 'unlock' }])
+})
+
+test('a client’s team and pay are looked after in place', async () => {
+  const page = await openPage(backend, 'admin.html#view-clients', { as: 'admin' })
+  await page.locator(`#clients-list [data-id="${firm}"]`).getByText('Team & pay').click()
+  await page.locator('#m-workers tr', { hasText: 'Sam Okafor' }).waitFor()
+  await page.locator('#m-payroll-list tr', { hasText: 'Sam Okafor' }).waitFor()
+  await page.locator('#m-time tr[data-id]').first().waitFor()
+})
+
+test('who helps with support does what support needs and nothing else', async () => {
+  const become = (role: string) =>
+    backend.sql(`update private.profiles set role = $2 where id = $1`, [idOf('admin'), role])
+  await become('worker_admin')
+  onTestFinished(() => void become('admin'))
+  const support = backend.client('admin')
+  const locked = await support.from('profiles').update({ active: false }).eq('id', firm).select('id')
+  expect(locked.error?.message).toMatch(/right to change/)
+  expect((await support.from('admin_audit').select('id')).data).toEqual([])
+  expect((await support.from('app_settings').update({ tagline: 'Ours' }).eq('id', 1).select('id')).data).toEqual([])
+  const page = await openPage(backend, 'admin.html#view-audit', { as: 'admin' })
+  await page.locator(`#clients-list [data-id="${firm}"]`).getByText('Open & control →').waitFor()
+  expect(await page.locator('.side-menu [data-view]:visible').allInnerTexts()).not.toContain('Audit log')
+  expect(await page.getByRole('button', { name: 'Lock', exact: true }).count()).toBe(0)
+})
+
+test('the platform’s settings are saved whole, and not over what could not be read', async () => {
+  const page = await openPage(backend, 'admin.html', { as: 'admin', expectedErrors: /Failed to load resource/ })
+  await page.locator('#asearch-input').waitFor()
+  await page.route(/rest\/v1\/app_settings/, (route) => route.abort())
+  await goTo(page, 'payments')
+  await page.getByText("can't be changed now").waitFor()
+  expect(await page.isDisabled('#pay-url')).toBe(true)
+  await page.unroute(/rest\/v1\/app_settings/)
+  await goTo(page, 'settings')
+  await page.fill('#sys-threshold', '')
+  await page.fill('#sys-banner', 'Back at noon')
+  await page.getByText('Enable system-wide announcement banner').click()
+  await page.locator('#sys-form .btn').click()
+  await page.locator('#global-system-banner', { hasText: 'Back at noon' }).waitFor()
+  expect(
+    await backend.sql('select business_name, budget_alert_threshold_percentage::int as threshold from app_settings'),
+  ).toEqual([{ business_name: 'Wrenfold', threshold: 80 }])
+})
+
+test('only the people who run the platform get in', async () => {
+  const page = await openPage(backend, 'admin.html', { as: 'owner' })
+  await page.getByText('This area is for admins only.').waitFor()
+  const { error } = await backend.client('owner').rpc('search_platform', { p_text: 'bow', p_today: '2026-12-24' })
+  expect(error?.message).toBe('This is for the people who run the platform.')
+})

@@ -1,0 +1,93 @@
+import { logAdmin } from '../../business/audit'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { html, type Markup } from '../../core/html'
+import { stored } from '../../core/lists/portions'
+import { table } from '../../core/lists/table'
+import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
+import { lazyView } from '../../core/views'
+import { door } from '../search/search'
+import { manageClient } from './manage'
+
+interface Client {
+  id: string
+  name: string
+  /** Whether the platform's people keep its books under a contract. */
+  managed: boolean
+  active: boolean
+  crew: number
+  invited: number
+  working: number
+}
+
+let isSupport = false
+
+const clients = table<Client>({
+  id: 'view-clients',
+  ofRecord: true,
+  body: 'clients-list',
+  called: 'clients',
+  source: stored('list_clients'),
+  columns: [
+    { head: 'Client', text: ({ name }) => name, cell: nameCell, as: 'ac-title', sort: 'name' },
+    { head: 'Workers', text: ({ crew }) => crew, cell: crewCell },
+    { head: 'Contract', text: ({ managed }) => (managed ? 'under contract' : ''), cell: contractCell },
+    { head: '', cell: actionsCell, as: 'ac-third' },
+  ],
+  search: 'Search clients — business, owner, email…',
+  empty: 'No clients yet.',
+  respond: {
+    manage: (id, { rows }) => manageClient(id, rows.find((client) => client.id === id)!.name),
+    contract: (id, _all, control) => change(id, { managed: (control as HTMLInputElement).checked }),
+    lock: (id, { rows }) => lock(rows.find((client) => client.id === id)!),
+    unlock: (id, { rows }) => setActive(rows.find((client) => client.id === id)!, true),
+  },
+})
+
+/** Every business, with the ways to look after it. */
+export function startClients(asSupport: boolean): void {
+  isSupport = asSupport
+  $('clients-lock-note')!.hidden = isSupport
+  lazyView('clients-list', () => clients.open(''))
+}
+
+function nameCell({ name, active }: Client): Markup {
+  return html`<b data-no-tr>${name}</b>${!active && html` <span class="pill overdue">locked</span>`}`
+}
+
+function crewCell({ crew, invited, working }: Client): Markup {
+  return html`${crew}${invited > 0 && html` <span class="pill unpaid">${invited} invited</span>`}${working > 0 && html` <span class="pill paid">${working} on clock</span>`}`
+}
+
+function contractCell({ managed }: Client): Markup {
+  if (isSupport) return managed ? html`<span class="pill paid">under contract</span>` : html`—`
+  return html`<label class="tick"><input type="checkbox" data-do="contract"${managed && html` checked`}> <span>under contract</span></label>`
+}
+
+function actionsCell({ id, active }: Client): Markup {
+  const hint = "Open this client's account — you'll see and control ONLY their info across every section"
+  return html`<div class="acts">${door(id, 'Open & control →', hint)}
+    <button type="button" class="mini" data-do="manage">Team &amp; pay</button>
+    ${!isSupport && (active ? html`<button type="button" class="mini danger" data-do="lock">Lock</button>` : html`<button type="button" class="mini" data-do="unlock">Unlock</button>`)}</div>`
+}
+
+async function lock(client: Client): Promise<boolean> {
+  const title = `Lock ${client.name}? They won't be able to log in until you unlock.`
+  return (await openDialog({ title, okText: 'Continue', danger: true })) !== null && setActive(client, false)
+}
+
+async function setActive({ id, name }: Client, active: boolean): Promise<boolean> {
+  const isDone = await change(id, { active })
+  if (isDone) void logAdmin(active ? 'unlock' : 'lock', 'client', id, name)
+  return isDone
+}
+
+/** The row then shows what is stored: a refused switch goes back by itself. */
+async function change(id: string, columns: { active: boolean } | { managed: boolean }): Promise<boolean> {
+  const { data, error } = await supa.from('profiles').update(columns).eq('id', id).select('id')
+  if (error || !data.length)
+    toast(`Couldn't update: ${error ? explain(error.message) : 'you may not change this account.'}`)
+  return !error && data.length > 0
+}

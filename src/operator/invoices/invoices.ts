@@ -1,0 +1,192 @@
+import { logAdmin } from '../../business/audit'
+import { donut } from '../../business/donut'
+import { openShare } from '../../business/share/share'
+import { supa } from '../../core/client'
+import { textIn } from '../../core/controls'
+import { fmtDate, money, today10 } from '../../core/format'
+import { draw, html, type Markup, safe } from '../../core/html'
+import { type Source, stored } from '../../core/lists/portions'
+import { table } from '../../core/lists/table'
+import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
+import { view } from '../../core/view'
+import { lazyView } from '../../core/views'
+import { run } from '../../shell/areas'
+
+interface Invoice {
+  id: string
+  number: string | null
+  owner: string
+  /** The business that it is of. */
+  client: string | null
+  customer_name: string | null
+  amount: number
+  amount_paid: number | null
+  status: string | null
+  payment_method: string | null
+  issued_on: string | null
+  /** The status as people see it: overdue is a matter of the day. */
+  state: string | null
+}
+
+interface Sums {
+  billed: number
+  paid: number
+  unpaid: number
+  overdue: number
+}
+
+const all = stored<Invoice>('list_all_invoices')
+const ofClient: Source<Invoice> = (_all, asked) => all(textIn('filter-client'), asked)
+
+const invoices = table<Invoice>({
+  id: 'view-invoices',
+  ofRecord: true,
+  body: 'recent-invoices',
+  called: 'invoices',
+  source: ofClient,
+  columns: [
+    {
+      head: 'Invoice',
+      text: ({ number }) => number,
+      cell: ({ number }) => html`<b>${number || '—'}</b>`,
+      as: 'id',
+      sort: 'number',
+    },
+    { head: 'Client', text: ({ client }) => client, as: 'ac-lead' },
+    { head: 'Amount', text: ({ amount }) => money(amount), as: 'num ac-third', sort: 'amount' },
+    {
+      head: 'Status',
+      text: ({ state }) => state,
+      cell: ({ state }) => html`<span class="pill ${state}">${state}</span>`,
+    },
+    { head: 'Issued', text: ({ issued_on }) => fmtDate(issued_on), as: 'date ac-off', sort: 'issued_on' },
+    {
+      head: 'Actions',
+      cell: (invoice) =>
+        html`<div class="acts"><button type="button" class="mini" data-do="view">View</button><button type="button" class="mini" data-do="share">Share</button>${steps(invoice, 'Send')}</div>`,
+    },
+  ],
+  search: 'Search invoices — number, customer, client…',
+  empty: 'No invoices.',
+  respond: {
+    view: (id, { rows }) => preview(rows.find((invoice) => invoice.id === id)!),
+    share: (id, { rows }) => share(rows.find((invoice) => invoice.id === id)!),
+    back: showList,
+    send: (id, data) => act('send', id, data.rows),
+    pay: (id, data) => act('pay', id, data.rows),
+    markPaid: (id, data) => act('markPaid', id, data.rows),
+    markUnpaid: (id, data) => act('markUnpaid', id, data.rows),
+    delete: (id, data) => act('delete', id, data.rows),
+  },
+  changed: () => sums.data && sums.load(),
+})
+
+/** What all businesses together have billed. */
+const sums = view<Sums>({
+  id: 'view-overview',
+  ofRecord: true,
+  unread: 'The totals could not be loaded.',
+  async read() {
+    const { data, error } = await supa.rpc('platform_invoice_sums', { p_today: today10() })
+    if (error) throw new Error(error.message)
+    return data as unknown as Sums
+  },
+  draw({ billed, paid, unpaid, overdue }) {
+    for (const [figure, sum] of [
+      ['billed', billed],
+      ['collected', paid],
+      ['outstanding', unpaid + overdue],
+    ] as const) {
+      $(`k-${figure}`)!.textContent = money(sum)
+    }
+    void donut('admin-chart', paid, unpaid, overdue)
+  },
+  blank() {
+    for (const figure of ['billed', 'collected', 'outstanding']) $(`k-${figure}`)!.textContent = '—'
+  },
+})
+
+/** The invoices of every business, what they add up to, and the form for a new one. */
+export function startInvoices(accounts: Markup): void {
+  $('filter-client')!.addEventListener('change', () => invoices.load())
+  lazyView('recent-invoices', () => invoices.open(''))
+  lazyView('k-billed', () => sums.open(''))
+  lazyView('inv-builder', () =>
+    run('invoiceBuilder', {
+      mount: 'inv-builder',
+      isAdmin: true,
+      clientOptionsHTML: accounts.text,
+      onSaved: () => invoices.data && invoices.load(),
+    }),
+  )
+}
+
+/** What can be done next follows from the stored status. */
+function steps({ status }: Invoice, send: string): Markup {
+  return html`${status === 'draft' && html`<button type="button" class="mini" data-do="send">${send}</button>`}
+    ${status !== 'paid' && html`<button type="button" class="mini" data-do="pay">Record payment</button><button type="button" class="mini" data-do="markPaid">Mark paid</button>`}
+    ${status === 'paid' && html`<button type="button" class="mini" data-do="markUnpaid">Mark unpaid</button>`}
+    <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
+}
+
+function share({ id, number, customer_name }: Invoice): void {
+  void openShare('invoice', id, number, customer_name)
+}
+
+/** Shows the invoice as its customer gets it. */
+async function preview(invoice: Invoice): Promise<void> {
+  const { data, error } = await supa.from('invoices').select('*').eq('id', invoice.id).maybeSingle()
+  if (error) throw new Error(error.message)
+  if (!data) return toast('This invoice no longer exists. Reload the page.')
+  const paper = await run('invoiceHTML', data)
+  const pane = $('inv-detail')!
+  draw(
+    pane,
+    html`<div class="acts no-print" data-id="${invoice.id}"><button type="button" class="cat-back" data-do="back">← Back to invoices</button>
+      <button type="button" class="mini" data-do="share">Share</button>${steps(invoice, 'Mark sent')}</div>${safe(String(paper ?? ''))}`,
+  )
+  show(pane)
+}
+
+function showList(): void {
+  $('inv-detail')!.replaceChildren()
+  show($('recent-invoices')!.closest<HTMLElement>('.panel')!)
+}
+
+function show(part: HTMLElement): void {
+  const list = $('recent-invoices')!.closest<HTMLElement>('.panel')!
+  for (const one of [list, $('inv-detail')!]) one.hidden = one !== part
+  window.scrollTo(0, 0)
+}
+
+const RECORDED = {
+  send: 'send_invoice',
+  pay: 'record_payment',
+  markPaid: 'mark_paid',
+  markUnpaid: 'mark_unpaid',
+  delete: 'delete_invoice',
+} as const
+
+/** Does it the way the business itself does, and puts on record what became of it. */
+async function act(step: keyof typeof RECORDED, id: string, rows: Invoice[]): Promise<boolean> {
+  const before = rows.find((invoice) => invoice.id === id)!
+  if (step === 'markPaid' && before.status === 'draft') {
+    toast('Send the invoice before marking it paid.')
+    return false
+  }
+  const isTried = await run('invoiceStep', step, id)
+  if (!$('inv-detail')!.hidden) showList()
+  if (!isTried) return false
+  const { rows: found } = await all('', { id })
+  const now = found[0]
+  const isChanged = !now || now.status !== before.status || now.amount_paid !== before.amount_paid
+  if (isChanged) void logAdmin(RECORDED[step], 'invoice', id, before.number, detail(step, before, now))
+  return true
+}
+
+function detail(step: keyof typeof RECORDED, before: Invoice, now: Invoice | undefined) {
+  const method = now?.payment_method
+  if (step === 'pay') return { amount: Number(now?.amount_paid ?? 0) - Number(before.amount_paid ?? 0), method }
+  return step === 'markPaid' ? { method } : undefined
+}

@@ -1,0 +1,108 @@
+import { LEVELS, TRADES } from '../../business/constants'
+import { sendInviteEmail } from '../../business/messages'
+import { hourly } from '../../business/pay'
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { textIn } from '../../core/controls'
+import { uuid } from '../../core/device/ids'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { hasChanged } from '../../core/has-changed'
+import { draw, html, type Markup } from '../../core/html'
+import { stored } from '../../core/lists/portions'
+import { table } from '../../core/lists/table'
+import { hasGoodNumbers } from '../../core/number-fields'
+import { $, say } from '../../core/page'
+import { saveNew } from '../../core/save-new'
+import { lazyView } from '../../core/views'
+import type { Account } from '../accounts'
+
+interface Worker {
+  id: string
+  name: string
+  employer: string
+  employer_name: string | null
+  trade: string | null
+  level: string | null
+  pay_rate: number | null
+  state: 'active' | 'invited'
+}
+
+const workers = table<Worker>({
+  id: 'view-workers',
+  ofRecord: true,
+  body: 'aw-list',
+  called: 'workers',
+  source: stored('list_all_workers'),
+  columns: [
+    { head: 'Worker', text: ({ name }) => name, cell: ({ name }) => html`<b data-no-tr>${name}</b>`, as: 'ac-title' },
+    { head: 'Employer', text: ({ employer_name }) => employer_name },
+    { head: 'Trade', text: ({ trade }) => trade, as: 'ac-third' },
+    { head: 'Level', text: ({ level }) => level, as: 'ac-third' },
+    { head: 'Rate', text: ({ pay_rate }) => hourly(pay_rate), as: 'num ac-third' },
+    { head: 'Status', text: ({ state }) => state, cell: statusCell },
+  ],
+  search: 'Search workers — name, employer, trade…',
+  empty: 'No workers yet. Invite one above.',
+  respond: { withdraw: (id, { rows }) => withdraw(rows.find((worker) => worker.id === id)!) },
+})
+
+/** Everybody who works in a crew, and the way to invite somebody for any business or for the platform itself. */
+export function startWorkers(accounts: Account[]): void {
+  const label = ({ name, role }: Account) => (role === 'admin' ? `${name} (Wrenfold)` : name)
+  draw(
+    $('aw-employer'),
+    html`${accounts.map((account) => html`<option value="${account.id}">${label(account)}</option>`)}`,
+  )
+  for (const [select, choices] of [['aw-trade', TRADES] as const, ['aw-level', LEVELS] as const]) {
+    draw($(select), html`${choices.map((choice) => html`<option>${choice}</option>`)}`)
+  }
+  const form = $<HTMLFormElement>('aw-form')!
+  form.addEventListener('submit', (event) => {
+    event.preventDefault()
+    void busy(form.querySelector<HTMLElement>('.btn'), () => invite(form))
+  })
+  lazyView('aw-list', () => workers.open(''))
+}
+
+function statusCell({ state }: Worker): Markup {
+  if (state === 'active') return html`<span class="pill paid">active</span>`
+  return html`<span class="pill unpaid">invited</span>
+    <button type="button" class="mini danger" data-do="withdraw" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
+}
+
+/** However often it is sent, it is one invitation. */
+let id = uuid()
+
+async function invite(form: HTMLFormElement): Promise<void> {
+  if (!form.reportValidity() || !hasGoodNumbers(form)) return
+  const email = textIn('aw-email').trim()
+  const employer = $<HTMLSelectElement>('aw-employer')!
+  const name = employer.selectedOptions[0]?.text || 'Your employer'
+  say('aw-msg', 'Saving…')
+  const invitation = {
+    id,
+    employer: employer.value,
+    email,
+    trade: textIn('aw-trade') || null,
+    level: textIn('aw-level') || null,
+    pay_rate: textIn('aw-rate') ? Number(textIn('aw-rate')) : null,
+  }
+  const { error } = await saveNew('worker_invites', invitation)
+  if (error) return say('aw-msg', explain(error.message), 'err')
+  id = uuid()
+  form.reset()
+  void workers.load()
+  const { ok } = await sendInviteEmail(email, name, 'worker', invitation.id)
+  const said = ok
+    ? `Worker invited ✓ — emailed instructions to ${email}`
+    : `Worker invited ✓, but the email didn't send — tell them to sign up at ${window.location.host}/app with ${email}`
+  say('aw-msg', said, ok ? 'ok' : 'warn')
+}
+
+async function withdraw({ name, employer }: Worker): Promise<void> {
+  const question = { title: 'Delete this pending invite?', note: name, okText: 'Delete', danger: true }
+  if (!(await openDialog(question))) return
+  const all = supa.from('worker_invites').delete().eq('employer', employer).eq('email', name).select('id')
+  if (await hasChanged(all)) await workers.load()
+}
