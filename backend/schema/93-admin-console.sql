@@ -69,7 +69,7 @@ begin
   $list$, case when p_owner is null then 'true' else 'i.owner = $1' end),
     '{issued_on, amount, number}', '{created_at, id}', p_owner, p_today, p_asked);
 end $$;
-create index if not exists invoices_latest on invoices (issued_on desc nulls last, created_at desc, id desc);
+create index if not exists invoices_latest on invoices (issued_on desc, created_at desc, id desc);
 
 -- What all businesses together have billed. Drafts and what was called off count nowhere.
 create or replace function platform_invoice_sums(p_today date) returns jsonb
