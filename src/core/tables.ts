@@ -1822,6 +1822,7 @@ export interface Database {
       add_lead_as_customer: { Args: { p_request: string | null }; Returns: boolean | null }
       add_trade_service: { Args: { p_trade: string | null; p_label: string | null }; Returns: Json }
       add_visit_tasks: { Args: { p_business: string | null }; Returns: number | null }
+      admin_start: { Args: Record<PropertyKey, never>; Returns: Json }
       allocate_estimate_no: { Args: { p_owner: string | null }; Returns: Json }
       allocate_invoice_no: { Args: { p_owner: string | null }; Returns: Json }
       approve_time_entries: { Args: { p_ids: string[] | null }; Returns: number | null }
@@ -1900,12 +1901,16 @@ export interface Database {
       lead_add_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_remove_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_roster: { Args: Record<PropertyKey, never>; Returns: ({ id: string; full_name: string | null; trade: string | null; level: string | null })[] }
+      list_all_invoices: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      list_all_workers: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      list_clients: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_cost_requests: { Args: Record<PropertyKey, never>; Returns: Json }
       list_customers: { Args: { p_owner: string | null }; Returns: Json }
       list_deliveries: { Args: { p_id?: string | null }; Returns: Json }
       list_doubled: { Args: { p_ids: string[] | null }; Returns: string[] | null }
       list_estimates: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_expenses: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      list_filed: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_invoices: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_items: { Args: { p_owner: string | null }; Returns: Json }
       list_paid_time: { Args: { p_employer: string | null }; Returns: Json }
@@ -1957,6 +1962,8 @@ export interface Database {
       pending_estimates: { Args: { p_owner: string | null; p_today: string | null }; Returns: Json }
       people_of: { Args: { p_business: string | null }; Returns: ({ id: string; full_name: string | null; business: string | null; role: string | null; active: boolean | null; reached_by: string | null })[] }
       pick_scan: { Args: { p_item: string | null; p_delta: number | null }; Returns: Json }
+      platform_invoice_sums: { Args: { p_today: string | null }; Returns: Json }
+      platform_shifts: { Args: { p_from?: string | null; p_to?: string | null }; Returns: Json }
       quote_intake_public: { Args: { tok: string | null }; Returns: Json }
       receipt_price_check: { Args: { p_lines: Json | null }; Returns: Json }
       receipts_owing: { Args: Record<PropertyKey, never>; Returns: ({ worker: string | null; name: string | null; receipts: number | null; amount: number | null })[] }
@@ -1976,6 +1983,7 @@ export interface Database {
       save_business_setup: { Args: { p: Json | null }; Returns: undefined }
       save_push_subscription: { Args: { p_endpoint: string | null; p_p256dh: string | null; p_auth: string | null; p_ua: string | null }; Returns: undefined }
       schedule_between: { Args: { p_business: string | null; p_from: string | null; p_to: string | null }; Returns: Json }
+      search_platform: { Args: { p_text: string | null; p_today: string | null }; Returns: Json }
       service_request_status: { Args: { req: string | null }; Returns: Json }
       set_delivery_item: { Args: { p_item: string | null; p_picked?: boolean | null; p_packed?: boolean | null }; Returns: boolean | null }
       set_delivery_status: { Args: { p_id: string | null; p_status: string | null }; Returns: undefined }
