@@ -1,8 +1,10 @@
 import { busy } from './busy'
 import { explain } from './failure'
+import { fieldInUse, unsentIn } from './half-done'
 import { draw, html } from './html'
 import { $ } from './page'
 import { toast } from './toast'
+import { keepUpToDate, newsAt } from './up-to-date'
 import { lazyView } from './views'
 
 /**
@@ -32,6 +34,10 @@ export interface Declared<Data> {
   respond?: Record<string, (id: string, data: Data, control: HTMLElement) => unknown>
   /** Listens to whatever else happens in it. It runs once. */
   wire?(element: HTMLElement): void
+  /** What goes on by itself is also read every so many milliseconds while somebody looks at it. */
+  every?: number
+  /** The menu counts what is in it, also while nobody looks at it. */
+  counted?: boolean
   /** Reads one record and draws its row again. Without it all is read. */
   renew?(id: string, data: Data): Promise<unknown>
 }
@@ -73,7 +79,8 @@ export function whenShown(element: string, open: Open): void {
 }
 
 /**
- * Declares a view once; reading, failures, late answers and presses are then taken care of.
+ * Declares a view once; reading, reading again when there is something new, failures, late answers and presses are then
+ * taken care of.
  *
  *   const items = view<Item[]>({
  *     id: 'view-items',
@@ -89,8 +96,11 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
   let business = ''
   let data: Data | undefined
   let begun = 0
+  let begunAt = 0
   let loading = false
+  let isQuiet = false
   let wired: HTMLElement | null = null
+  let waits: ReturnType<typeof setInterval> | undefined
 
   const self: View<Data> = {
     get business() {
@@ -108,31 +118,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       wired = element
       await self.load()
     },
-    async load() {
-      const element = find()
-      if (!element || !wired) return
-      const turn = ++begun
-      loading = true
-      element.ariaBusy = data === undefined ? 'true' : null
-      try {
-        const answer = await declared.read(business)
-        if (turn !== begun) return
-        data = answer
-        tell(element, '')
-        self.redraw()
-        for (const part of element.querySelectorAll<HTMLElement>('[inert]')) part.inert = false
-      } catch (error) {
-        if (turn !== begun) return
-        console.warn(error)
-        if (data === undefined) declared.blank?.(element)
-        if (unread) tell(element, data === undefined ? unread : `${unread} What you see here may be out of date.`)
-      } finally {
-        if (turn === begun) {
-          loading = false
-          element.ariaBusy = null
-        }
-      }
-    },
+    load: () => read(),
     redraw() {
       const element = find()
       if (!element || data === undefined) return
@@ -150,6 +136,57 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       // What was loaded meanwhile is newer than the row.
       if (data !== all) self.redraw()
     },
+  }
+
+  /** `again`: the page does it by itself, so that nothing may move under a finger, and nothing that was typed is lost. */
+  async function read(again = false): Promise<void> {
+    const element = find()
+    if (!element || !wired) return
+    // It also stands in for a load that somebody waits for.
+    isQuiet = again && (isQuiet || !loading)
+    const turn = ++begun
+    begunAt = performance.now()
+    loading = true
+    element.ariaBusy = data === undefined ? 'true' : null
+    try {
+      const answer = await declared.read(business)
+      if (turn !== begun) return
+      tell(element, '')
+      if (isQuiet && data !== undefined) {
+        if (isHeld(element)) return readWhenFree(element)
+        if (saysSame(answer, data)) return
+      }
+      data = answer
+      const typed = isQuiet ? unsentIn(element).map((field) => [field, entryOf(field)] as const) : []
+      self.redraw()
+      for (const [field, entry] of typed) Object.assign(field, entry)
+      for (const part of element.querySelectorAll<HTMLElement>('[inert]')) part.inert = false
+    } catch (error) {
+      if (turn !== begun) return
+      console.warn(error)
+      if (data === undefined) declared.blank?.(element)
+      if (unread) tell(element, data === undefined ? unread : `${unread} What you see here may be out of date.`)
+    } finally {
+      if (turn === begun) {
+        loading = false
+        element.ariaBusy = null
+      }
+    }
+  }
+
+  /** Somebody is in one of its fields, or has entered something in a row, which a new drawing would take away. */
+  function isHeld(element: HTMLElement): boolean {
+    const inRows = unsentIn(element).some((field) => field.closest('[data-id]'))
+    return inRows || element.contains(fieldInUse()) || Boolean(element.querySelector('[data-do][aria-busy="true"]'))
+  }
+
+  function readWhenFree(element: HTMLElement): void {
+    waits ??= setInterval(() => {
+      if (isHeld(element)) return
+      clearInterval(waits)
+      waits = undefined
+      void read(true)
+    }, 1000)
   }
 
   function wire(element: HTMLElement): void {
@@ -188,7 +225,36 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       if (next !== business) await self.open(next)
     })
   }
+  keepUpToDate({
+    place: () => wired && find(),
+    get begun() {
+      return begunAt
+    },
+    every: declared.every,
+    counted: declared.counted,
+    again: () => (loading && begunAt > newsAt()) || read(true),
+  })
   return self
+}
+
+/** Whether two answers are the same, so that nothing has to be drawn. What can't be compared counts as new. */
+function saysSame(one: unknown, other: unknown): boolean {
+  const text = (answer: unknown) =>
+    JSON.stringify(answer, (_name, part) => (part instanceof Map || part instanceof Set ? [...part] : part))
+  try {
+    return text(one) === text(other)
+  } catch {
+    return false
+  }
+}
+
+/** What a field says, to be said again. */
+function entryOf(field: HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement) {
+  return 'checked' in field && ['checkbox', 'radio'].includes(field.type)
+    ? { checked: field.checked }
+    : field.type === 'file'
+      ? {}
+      : { value: field.value }
 }
 
 /** Who works by keyboard goes on from the same control, though it is drawn anew. */

@@ -1,4 +1,5 @@
 import { $ } from './page'
+import { comeTo } from './up-to-date'
 
 type Loader = () => unknown
 
@@ -36,7 +37,9 @@ export function runViewLoaders(viewId: string | null | undefined): void {
     undrawn.delete(element)
     draw()
   }
-  if (!viewId || loaded.has(viewId)) return
+  if (!viewId) return
+  comeTo($(viewId))
+  if (loaded.has(viewId)) return
   loaded.add(viewId)
   const loaders = waiting.get(viewId) ?? []
   waiting.delete(viewId)

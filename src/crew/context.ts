@@ -62,6 +62,8 @@ export interface WorkerContext {
   /** Whether the backend knows punched breaks. */
   _breaksCol: boolean
   netT(shift: Shift): number
+  /** Reads the person's jobs anew, unless that has just been done. */
+  learn(): Promise<void>
   /** Notes on the phone how a job stands now, for a start without signal. */
   keepJob(job: Job): void
   /** Finds out anew which shift is open and draws every view. Whoever changes a shift calls it. */
@@ -93,6 +95,7 @@ export const crew = {
   hoursFrom: 'nowhere',
   warehouse: [],
   _breaksCol: true,
+  learn: async () => {},
   netT: (shift) => netHoursOf(shift, crew.lunchCfg),
 } as Partial<WorkerContext> as WorkerContext
 

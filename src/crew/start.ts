@@ -12,6 +12,7 @@ import { isOwn } from '../core/sync/queue'
 import { isOffline, sendWaiting, wireOfflineSync } from '../core/sync/replay'
 import { ZBQ } from '../core/sync/store'
 import { toast } from '../core/toast'
+import { keepUpToDate, newsAt } from '../core/up-to-date'
 import { openViews } from '../core/view'
 import { run } from '../shell/areas'
 import type {} from '../shell/frame'
@@ -39,6 +40,8 @@ declare module '../core/namespace' {
 
 /** A phone that was put away for less, as for a photo, has missed nothing. */
 const LEARN_AFTER = 300_000
+/** Several views ask at once. */
+const JUST_NOW = 1000
 
 /** Opens the crew app: at once with what this phone knows from before, then with what the backend says. */
 export async function initWorker(): Promise<void> {
@@ -91,16 +94,27 @@ export async function initWorker(): Promise<void> {
 
 /** The app stays open for days, and the office goes on planning. */
 function keepLearning(user: SignedIn): void {
-  let learned = Date.now()
-  document.addEventListener('visibilitychange', async () => {
-    if (document.visibilityState !== 'visible' || Date.now() - learned < LEARN_AFTER || isOffline()) return
-    learned = Date.now()
+  let learned = performance.now()
+  let learning = Promise.resolve()
+  const isOld = (age: number) => performance.now() - learned > age || learned < newsAt()
+  const learnAnew = async () => {
     const kept = keptFacts(user.id)
     const facts = await readFacts(user, kept)
     // Without an answer the page knows more than the phone has kept.
-    if (facts.jobs === kept?.jobs) return
-    learn(user, facts)
-    await refresh()
+    if (facts.jobs !== kept?.jobs) learn(user, facts)
+  }
+  crew.learn = () => {
+    if (isOffline() || !isOld(JUST_NOW)) return learning
+    learned = performance.now()
+    learning = learnAnew()
+    return learning
+  }
+  keepUpToDate({
+    place: () => $('content'),
+    get begun() {
+      return learned
+    },
+    again: () => isOld(LEARN_AFTER) && crew.learn().then(refresh),
   })
 }
 

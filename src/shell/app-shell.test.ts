@@ -81,39 +81,33 @@ test('every password can be looked at, also in a form that comes later', async (
   expect(await word.getAttribute('type')).toBe('password')
 })
 
-test('a new release reloads the page once, and never over what somebody is doing', async () => {
+test('a new release reloads the page once, when nothing on it is half done', async () => {
   const page = await openConsole(backend, 'office', { fragment: '#view-settings' })
   let reloads = 0
   page.on('request', (request) => void (reloads += Number(request.isNavigationRequest())))
-  const release = async () => {
-    await page.evaluate(() => void navigator.serviceWorker.dispatchEvent(new Event('controllerchange')))
-    await page.waitForTimeout(300)
-  }
-  const nextTab = () => page.evaluate(() => sessionStorage.clear())
+  const release = () => page.evaluate(() => void navigator.serviceWorker.dispatchEvent(new Event('controllerchange')))
   // The device's first worker takes over, too, and brings nothing new.
   await release()
-  await page.locator('#company').focus()
+  const name = await page.inputValue('#company')
+  await page.fill('#company', 'Half a na')
   await release()
   await page.locator('#company').blur()
-  await release()
-
-  await nextTab()
-  await page.evaluate(() => void (window.__clockBusy = true))
-  await release()
-  await page.evaluate(() => void (window.__clockBusy = false))
-
-  await nextTab()
+  await page.waitForTimeout(3500)
+  expect(reloads, 'over what was typed').toBe(0)
   await page.evaluate(() => window.__cmdkOpen?.())
-  await release()
-  expect(reloads).toBe(0)
+  await page.evaluate((stored) => {
+    const field = document.querySelector<HTMLInputElement>('#company')!
+    field.value = field.defaultValue = stored
+  }, name)
+  await page.waitForTimeout(3500)
+  expect(reloads, 'over a dialog').toBe(0)
 
-  await nextTab()
-  await page.evaluate(() => document.querySelector('dialog')?.close())
   const reloaded = page.waitForEvent('load')
-  await release()
+  await page.evaluate(() => document.querySelector('dialog')?.close())
   await reloaded
   await frame(page)
   await release()
+  await page.waitForTimeout(3500)
   expect(reloads).toBe(1)
 })
 

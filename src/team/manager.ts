@@ -1,7 +1,7 @@
 import { CLIENT_IDS } from '../business/constants'
-import { followView } from '../core/follow-view'
 import { draw, html, type Markup } from '../core/html'
 import { $ } from '../core/page'
+import { newsAt } from '../core/up-to-date'
 import { type Declared, type View, view, whenShown } from '../core/view'
 import { drawWhenShown } from '../core/views'
 import { nameEditors, readShift, readTeam } from './reading'
@@ -47,10 +47,7 @@ export function teamView<Data>({ list, figures = [], read, blank, wire, ...decla
     ofRecord: true,
     unread: 'The latest hours and pay rates could not be loaded.',
     read: async () => read(await latest()),
-    wire(element) {
-      wire?.(element)
-      followView(element, () => Date.now() - readAt > OLD && load())
-    },
+    ...(wire && { wire }),
     blank() {
       if (element(list)?.matches('tbody')) draw(element(list), UNREADABLE)
       blank?.(UNREADABLE)
@@ -101,7 +98,8 @@ export async function refresh(renewed?: keyof TeamIds): Promise<void> {
 }
 
 async function latest(): Promise<Team> {
-  if (!reading) readAt = Date.now()
+  if (performance.now() - readAt > OLD || readAt < newsAt()) reading = undefined
+  if (!reading) readAt = performance.now()
   const current = reading ?? readTeam(manager.business)
   reading = current
   try {

@@ -6,6 +6,7 @@ import { publish, WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { personOnDevice } from '../../core/person'
 import type { Database } from '../../core/tables'
+import { hearNews } from '../../core/up-to-date'
 import { follow, followLinks, navTo } from './links'
 
 type Notification = Database['public']['Tables']['notifications']['Row']
@@ -50,6 +51,7 @@ export async function initNotifications(person?: { id: string } | null): Promise
       items = [item, ...(items ?? [])]
       redraw()
       announce(item)
+      tellViews([item])
     })
     .on<Notification>('postgres_changes', { event: 'UPDATE', ...mine }, ({ new: item }) => readElsewhere(item))
     // Something may have come while nobody listened.
@@ -71,8 +73,15 @@ async function load(): Promise<void> {
   const { data } = await supa.from('notifications').select('*').order('created_at', { ascending: false }).limit(SHOWN)
   // The answer may be from before.
   if (heard !== known) return load()
+  const before = items
   if (data) items = data
   redraw()
+  if (data && before) tellViews(data.filter(({ id, read_at }) => !read_at && !before.some((item) => item.id === id)))
+}
+
+/** What a notice is about may stand on the page, as it was before. The chat has a feed of its own. */
+function tellViews(fresh: Notification[]): void {
+  if (fresh.some(({ link }) => !link?.startsWith('view-messages'))) hearNews()
 }
 
 function build(): void {

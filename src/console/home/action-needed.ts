@@ -1,6 +1,5 @@
 import type {} from '../../business/locale'
 import { pushState } from '../../core/device/push-state'
-import { followView } from '../../core/follow-view'
 import { draw, html, type Markup } from '../../core/html'
 import { keep, recall } from '../../core/memory'
 import { WF } from '../../core/namespace'
@@ -29,12 +28,13 @@ const BLOCKED =
 const seesMoney = () => WF.perm?.canMoney !== false
 
 /** Lists what has been open too long, the severest and oldest first. */
-const actionNeeded = view<OpenWork>({
+const actionNeeded = view<OpenWork & { settings?: unknown }>({
   id: 'action-needed',
-  async read(business): Promise<OpenWork> {
+  async read(business) {
     const found = await findOpenWork(business, seesMoney())
     if (actionNeeded.data && found.unread && !found.work.length) throw new Error('Open work could not be read again')
-    return found
+    // What somebody has set meanwhile is something new to see as well.
+    return { ...found, settings: window.__clientSettings?.[business] }
   },
   draw({ work, unread }, list) {
     const { business } = actionNeeded
@@ -48,7 +48,6 @@ const actionNeeded = view<OpenWork>({
     follow: (_id, _work, { dataset }) => follow(dataset.anGoto!, dataset.anFocus),
     alerts: turnOnAlerts,
   },
-  wire: (list) => followView(list, actionNeeded.load),
 })
 
 export const renderActionNeeded = actionNeeded.open

@@ -1,5 +1,4 @@
 import { supa } from '../../core/client'
-import { followView } from '../../core/follow-view'
 import { roundMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
@@ -46,7 +45,6 @@ const today = view<Partial<Today>>({
     },
     fold: (_id, _today, fold) => turn(fold),
   },
-  wire: (panel) => followView(panel, today.load),
 })
 
 /** Shows it as it is known already, or reads it anew. */

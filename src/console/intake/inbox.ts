@@ -1,6 +1,5 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { followView } from '../../core/follow-view'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html } from '../../core/html'
 import { showPortion } from '../../core/lists/portion'
@@ -33,7 +32,6 @@ const requests = view<QuoteRequest[]>({
   read: readRequests,
   draw: drawRequests,
   blank: () => $('qr-list')!.replaceChildren(),
-  wire: (panel) => followView(panel, requests.load),
   respond: {
     status: (id, _all, choice) => changeStatus(id, (choice as HTMLSelectElement).value),
     open: (id, all) => openAsJob(all.find((request) => request.id === id)!),

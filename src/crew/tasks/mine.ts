@@ -14,6 +14,7 @@ import { byUrgency, daysOverdue, instructionsOf, priorityPill, type Task } from 
 /** What the signed-in person has to do and has done. */
 const mine = view<Task[]>({
   id: 'view-tasks',
+  counted: true,
   unread: 'Your tasks could not be loaded.',
   read: (person) => readOrRecall(`wtasks_${person}`, () => readTasks(person)),
   draw: drawTasks,

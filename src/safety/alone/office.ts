@@ -2,7 +2,6 @@ import { actingPerson } from '../../business/audit'
 import { namesOf } from '../../business/people/names'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { followView } from '../../core/follow-view'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
@@ -16,7 +15,7 @@ interface Alone {
 }
 
 /** Who works alone at the moment, and who has to be called. */
-const alone = view<Alone>({
+view<Alone>({
   id: 'ox-checkins',
   unread: 'Who works alone could not be loaded. Somebody may be overdue: try again, or call your crews.',
   async read(business) {
@@ -50,7 +49,7 @@ const alone = view<Alone>({
     end: (id, { running, names }) => end(running.find((timer) => timer.id === id)!, names),
   },
   blank: () => $('ox-ck-list')?.replaceChildren(),
-  wire: (element) => followView(element, alone.load, 60_000),
+  every: 60_000,
 })
 
 function row(timer: Timer, names: Alone['names']): Markup {

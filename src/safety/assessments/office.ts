@@ -1,7 +1,6 @@
 import { assessmentTitle, hazardName } from '../../business/hazards'
 import { supa } from '../../core/client'
 import { mapLink } from '../../core/device/position'
-import { followView } from '../../core/follow-view'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { mountListSearch } from '../../core/lists/search'
@@ -64,9 +63,8 @@ export const assessments = view<Assessments>({
     draw($('flha-office-list'), data.all.length ? html`${rows}${!whole && data.all.length === LATEST && older}` : none)
   },
   blank: () => $('flha-office-list')?.replaceChildren(),
-  wire(element) {
+  wire() {
     mountListSearch({ listId: 'flha-office-list', placeholder: 'Search assessments…' })
-    followView(element, assessments.load)
   },
   respond: {
     async older() {

@@ -1,6 +1,5 @@
 import { supa } from '../../core/client'
 import { openPhoto } from '../../core/device/photos'
-import { followView } from '../../core/follow-view'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
@@ -61,7 +60,6 @@ const certificates = view<{ all: Certificate[]; firm: Firm }>({
       return openPhoto(photo, name)
     },
   },
-  wire: (element) => followView(element, certificates.load),
 })
 
 function row({ id, worker, name, number, expires_on, photo }: Certificate, firm: Firm): Markup {

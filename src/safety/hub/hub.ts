@@ -1,5 +1,4 @@
 import { supa } from '../../core/client'
-import { followView } from '../../core/follow-view'
 import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
@@ -52,11 +51,10 @@ const hub = view<Hub>({
     },
     photo: (id, { entries }) => openIncidentPhoto(entries, id),
   },
-  wire(element) {
+  wire() {
     wireTabs()
     wireIncidentForm(hub)
     answerPress('inc-print', print)
-    followView(element, hub.load)
   },
 })
 

@@ -3,7 +3,6 @@ import { namesOf } from '../../business/people/names'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { followView } from '../../core/follow-view'
 import { fmtDate, money, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { type Cell, csvText, downloadCSV } from '../../core/lists/csv'
@@ -86,7 +85,6 @@ const claims = view<Claims>({
     },
     csv: (_id, data) => downloadCSV(`mileage-${today10()}.csv`, cellsOf(data), withHeads),
   },
-  wire: (element) => followView(element, claims.load),
 })
 
 /** Drives to a one-time visit are known by its number. */

@@ -5,7 +5,6 @@ import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { followView } from '../../core/follow-view'
 import { fmtDate } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
@@ -83,10 +82,9 @@ const talks = view<Talks>({
     draw($('si-list'), data.items.length ? rows : none)
   },
   blank: () => $('si-list')?.replaceChildren(),
-  wire(element) {
+  wire() {
     mountListSearch({ listId: 'si-list', placeholder: 'Search briefings…' })
     wireForm()
-    followView(element, talks.load)
   },
   respond: {
     signatures: (id, { items, firm }) => openSigItem(items.find((item) => item.id === id)!, firm),

@@ -6,7 +6,6 @@ import { uuid } from '../../core/device/ids'
 import { hydratePhotos, storePhoto } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { followView } from '../../core/follow-view'
 import { hasSent } from '../../core/has-sent'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
@@ -43,8 +42,7 @@ const register: View<Register> = view<Register>({
     return { items, people, jobs: await jobNamesOf(items.map(({ assigned_job }) => assigned_job)) }
   },
   draw: show,
-  wire(element) {
-    followView(element, register.load)
+  wire() {
     $('equip-find')!.addEventListener('input', register.redraw)
     wireChips('equip-chips', register.redraw)
   },

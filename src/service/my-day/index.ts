@@ -1,4 +1,6 @@
 import { publish } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { keepUpToDate } from '../../core/up-to-date'
 import { lazyView } from '../../core/views'
 import { crew } from './crew'
 import { renderSchedule, schedule } from './schedule'
@@ -20,6 +22,15 @@ if (person) {
   lazyView('view-visits', () => stops.open(person))
   sendLeftPhotos()
 }
-// A phone lies in a pocket for hours, and what waited on it is sent without anybody touching it.
-document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && renderVisits())
-window.addEventListener('wrenfold:synced', () => renderVisits())
+let begun = performance.now()
+keepUpToDate({
+  place: () => $('view-visits'),
+  get begun() {
+    return begun
+  },
+  counted: true,
+  again() {
+    begun = performance.now()
+    void renderVisits()
+  },
+})

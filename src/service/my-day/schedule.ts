@@ -10,7 +10,7 @@ import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { type Agenda, agendaOf, type Entry, nextJob } from './agenda'
-import { crew, jobOf, type Task } from './crew'
+import { crew, type Job, jobOf, type Task } from './crew'
 import { drawChanged } from './draw-changed'
 import { finishedCard, jobCard, raised, siteCard, taskCard } from './job-card'
 import { month, toggleMonth } from './month'
@@ -20,18 +20,21 @@ import { failed, learn, moveOn, type Stage } from './stages'
 let asked = false
 
 /** Where the person has to be, and what to do there, stage by stage. */
-export const schedule = view<Task[]>({
+export const schedule = view<{ jobs: Job[]; tasks: Task[] }>({
   id: 'view-schedule',
   unread: 'Your tasks could not be loaded.',
   async read(person) {
     const key = `schedule_${person}`
-    if (asked) return readOrRecall(key, readTasks)
+    if (asked) {
+      const [tasks] = await Promise.all([readOrRecall(key, readTasks), crew().learn()])
+      return { jobs: crew().myJobs, tasks }
+    }
     // At once with what the phone knows, then with the backend's answer.
     asked = true
     setTimeout(schedule.load)
-    return lastRead(key) ?? []
+    return { jobs: crew().myJobs, tasks: lastRead(key) ?? [] }
   },
-  draw: (tasks) => drawChanged($('sched-root')!, agenda(agendaOf(crew().myJobs, tasks))),
+  draw: ({ tasks }) => drawChanged($('sched-root')!, agenda(agendaOf(crew().myJobs, tasks))),
   wire: () => $('wk-monthbtn')!.addEventListener('click', toggleMonth),
   respond: {
     stage: (id, _tasks, { dataset }) => moveOn(id, dataset.stage as Stage, redraw),

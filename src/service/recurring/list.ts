@@ -3,7 +3,6 @@ import { groupVisits } from '../../business/visits/billing'
 import { isPlanned, plannedVisits } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { followView } from '../../core/follow-view'
 import { fmtDate, today10 } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { publish } from '../../core/namespace'
@@ -52,8 +51,7 @@ const services: View<Services> = view<Services>({
     setBadge('badge-services', upcoming.filter(isPlanned).length)
   },
   blank: () => $('svc-plans')?.replaceChildren(),
-  wire(element) {
-    followView(element, services.load)
+  wire() {
     $('svc-tabs')!.addEventListener('click', showTab)
     wireForm(services)
   },

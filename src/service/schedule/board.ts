@@ -1,5 +1,4 @@
 import { letDrag } from '../../core/dragging'
-import { followView } from '../../core/follow-view'
 import { publish } from '../../core/namespace'
 import { $, showView } from '../../core/page'
 import { type View, view } from '../../core/view'
@@ -51,7 +50,6 @@ const board: View<Schedule> = view<Schedule>({
   },
   blank: () => $('sched-days')?.replaceChildren(),
   wire(element) {
-    followView(element, board.load)
     letDrag(element, async (thing, onto) => {
       if (await dropped(thing, onto, board.data!)) await board.load()
     })

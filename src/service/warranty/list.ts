@@ -1,7 +1,6 @@
 import { jobNamesOf } from '../../business/jobs/names'
 import { readPeople } from '../../business/people/people'
 import { supa } from '../../core/client'
-import { followView } from '../../core/follow-view'
 import { draw, html } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
@@ -51,8 +50,7 @@ const promises: View<Promises> = view<Promises>({
     drawWarranties(warranties, data.jobs)
     drawCallbacks(callbacks, data)
   },
-  wire(element) {
-    followView(element, promises.load)
+  wire() {
     $('warr-tabs')!.addEventListener('click', showTab)
     $('warr-find')!.addEventListener('input', promises.redraw)
     wireChips('cb-chips', promises.redraw)

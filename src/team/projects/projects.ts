@@ -2,7 +2,6 @@ import { dayOf } from '../../business/calendar'
 import { readPeople, whoWorks } from '../../business/people/people'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
-import { followView } from '../../core/follow-view'
 import { type Declared, view } from '../../core/view'
 import { type Tickets, ticketsOf } from './crew'
 import { type Health, jobHealth } from './health'
@@ -38,7 +37,6 @@ export const projects = view<Projects>({
   id: 'view-team-jobs',
   unread: 'Your projects could not be loaded.',
   read: readProjects,
-  wire: (element) => followView(element, projects.load),
   draw(all) {
     for (const part of parts) part.draw(all)
   },

@@ -1,0 +1,75 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { workbench } from '../../tests/workbench'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
+
+const MARKUP = `<section class="view active" id="view-home"></section>
+  <section class="view" id="view-tools"><form><input id="new"></form><ul id="tools"></ul></section>`
+
+test('a view reads anew when it is opened, at news and with the signal, and never over what somebody enters', async () => {
+  const page = await workbench(backend, { markup: MARKUP })
+  await page.evaluate(async () => {
+    await load('/src/business/index.ts')
+    const { view, openViews } = await load('/src/core/view.ts')
+    const { hearNews } = await load('/src/core/up-to-date.ts')
+    const { draw, html } = await load('/src/core/html.ts')
+    const stored = ['Saw']
+    const bench = { stored, reads: 0, draws: 0, news: hearNews }
+    Object.assign(window, { bench })
+    view({
+      id: 'view-tools',
+      read: async () => {
+        bench.reads++
+        return [...stored]
+      },
+      draw: (tools: string[]) => {
+        bench.draws++
+        const row = (tool: string) => html`<li data-id="${tool}">${tool} <input data-do="count" value="1"></li>`
+        draw(document.getElementById('tools'), html`${tools.map(row)}`)
+      },
+    })
+    openViews('firm')
+  })
+  const show = (shown: string) =>
+    page.evaluate((id) => {
+      for (const view of document.querySelectorAll('.view')) view.classList.toggle('active', view.id === id)
+      window.WF._runViewLoaders(id)
+    }, shown)
+  const counts = () => page.evaluate(() => [(window as any).bench.reads, (window as any).bench.draws])
+  const add = (tool: string) => page.evaluate((name) => void (window as any).bench.stored.push(name), tool)
+  const news = () => page.evaluate(() => (window as any).bench.news())
+  const tools = page.locator('#tools li')
+
+  await show('view-tools')
+  await show('view-tools')
+  await expect.poll(counts).toEqual([1, 1])
+  await show('view-home')
+  await add('Drill')
+  await page.waitForTimeout(1100)
+  await news()
+  await page.waitForTimeout(600)
+  expect(await counts(), 'while nobody looks').toEqual([1, 1])
+  await show('view-tools')
+  await expect.poll(() => tools.count()).toBe(2)
+
+  await page.fill('#new', 'Half a na')
+  await page.locator('#tools input').first().fill('7')
+  await add('Ladder')
+  await news()
+  await news()
+  await expect.poll(counts).toEqual([3, 2])
+  await page.locator('#new').focus()
+  await page.waitForTimeout(1500)
+  expect([await tools.count(), await page.locator('#tools input').first().inputValue()]).toEqual([2, '7'])
+  await page.locator('#tools input').first().fill('1')
+  await page.locator('#tools input').first().blur()
+  await expect.poll(() => tools.count()).toBe(3)
+  expect(await page.inputValue('#new')).toBe('Half a na')
+
+  const before = await counts()
+  await page.evaluate(() => void window.dispatchEvent(new Event('online')))
+  await expect.poll(counts).toEqual([before[0] + 1, before[1]])
+})
