@@ -182,6 +182,29 @@ create policy "The office works on incidents" on incidents
 drop policy if exists "The crew reads its own reports" on incidents;
 create policy "The crew reads its own reports" on incidents for select
   using (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]));
+
+-- What the office does about an incident: the action, the status or both. `p_known` is what the page showed; where somebody else has
+-- answered the same meanwhile, nothing is written, and theirs comes back.
+create or replace function answer_incident(p_incident uuid, p_known jsonb, p_change jsonb) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  stored incidents;
+begin
+  select * into stored from incidents where id = p_incident for update;
+  if stored.id is null then raise exception 'you may only look here.' using errcode = '42501'; end if;
+  -- Sent again after a lost answer, it stands there already.
+  if exists (select from jsonb_each(p_change) change (field, value)
+    where to_jsonb(stored) -> field is distinct from p_known -> field and to_jsonb(stored) -> field is distinct from value)
+  then
+    return jsonb_build_object('corrective_action', stored.corrective_action, 'status', stored.status);
+  end if;
+  update incidents set
+    corrective_action = case when p_change ? 'corrective_action' then p_change ->> 'corrective_action' else corrective_action end,
+    status = coalesce(p_change ->> 'status', status),
+    resolved_at = case p_change ->> 'status' when 'resolved' then now() when 'open' then null else resolved_at end
+  where id = p_incident;
+  return null;
+end $$;
 drop policy if exists "The crew reports incidents" on incidents;
 create policy "The crew reports incidents" on incidents for insert
   with check (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[])

@@ -1,12 +1,13 @@
 import { logAdmin } from '../../business/audit'
+import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { hasSent } from '../../core/has-sent'
-import { writeResilient } from '../../core/tolerant-write'
 import type { Incident } from './register'
 
 /** What the office does about an incident. Answers whether there is something new to see. */
 export async function answerIncident({ id, corrective_action, status, description }: Incident): Promise<boolean> {
   const standing = status && status !== 'open' ? 'resolved' : 'open'
+  let known = { corrective_action, status }
   return hasSent({
     title: 'Corrective action',
     note: `${description ? `${description}\n` : ''}What's being done so this close call doesn't become a real injury?`,
@@ -31,22 +32,28 @@ export async function answerIncident({ id, corrective_action, status, descriptio
     ],
     okText: 'Save',
     async save(entered) {
-      const resolved = entered.status === 'resolved'
       const action = entered.action.trim() || null
       // Somebody else may have answered the other half meanwhile.
       const change = {
         ...(action !== corrective_action && { corrective_action: action }),
-        ...(entered.status !== standing && {
-          status: entered.status,
-          resolved_at: resolved ? new Date().toISOString() : null,
-        }),
+        ...(entered.status !== standing && { status: entered.status }),
       }
       if (!Object.keys(change).length) return null
-      const written = await writeResilient('incidents', change, { id })
-      if (written.error) return `Couldn't save: ${explain(written.error.message)}`
-      if (!written.id) return "Couldn't save: you may only look here."
-      void logAdmin('resolve_incident', 'incident', id, resolved ? 'resolved' : 'actioned')
+      const { data, error } = await supa.rpc('answer_incident', { p_incident: id, p_known: known, p_change: change })
+      if (error) return `Couldn't save: ${explain(error.message)}`
+      if (data) {
+        known = data as typeof known
+        return answeredBySomebody(known)
+      }
+      void logAdmin('resolve_incident', 'incident', id, entered.status === 'resolved' ? 'resolved' : 'actioned')
       return null
     },
   })
+}
+
+/** Whoever was second decides which answer stands: theirs is still in the dialog. */
+function answeredBySomebody({ corrective_action, status }: Pick<Incident, 'corrective_action' | 'status'>): string {
+  const said = corrective_action ? `“${corrective_action}”` : 'no action'
+  const now = status === 'open' ? 'still open' : 'resolved'
+  return `Not saved: somebody else has answered this meanwhile. It now says ${said} and is ${now}. Press Save again to put your answer in its place.`
 }
