@@ -11,7 +11,7 @@ import { drawn, pause } from '../core/pause'
 import { toast } from '../core/toast'
 import { fetchLaterAreas, run } from '../shell/areas'
 import type {} from '../shell/frame'
-import { leaveFor } from '../shell/sign-in/go-home'
+import { leaveFor, leaveForSignIn } from '../shell/sign-in/go-home'
 import { addressOf } from './address'
 import { applySettings } from './apply-settings'
 import { tellWhoActs } from './banner'
@@ -52,7 +52,7 @@ export async function initDashboard(): Promise<void> {
   applyBranding()
   try {
     const user = await signedIn()
-    if (!user) return leaveFor('index')
+    if (!user) return leaveForSignIn()
     $('logout')?.addEventListener('click', logOut)
     run('_churnSurvey')
     void prepareFormats()
@@ -68,7 +68,7 @@ export async function initDashboard(): Promise<void> {
     await open(person, place, start)
   } catch (error) {
     console.warn(error)
-    if (await hasEnded()) return leaveFor('index')
+    if (await hasEnded()) return leaveForSignIn()
     showInstead(
       'Your account could not be loaded',
       'Nothing is lost. Check your connection, then try again.',

@@ -16,7 +16,7 @@ import { keepUpToDate, newsAt } from '../core/up-to-date'
 import { openViews } from '../core/view'
 import { run } from '../shell/areas'
 import type {} from '../shell/frame'
-import { leaveFor } from '../shell/sign-in/go-home'
+import { leaveFor, leaveForSignIn } from '../shell/sign-in/go-home'
 import { askForTime } from './clock/phone-clock'
 import { askBackend, refresh, showKnown, showOthers } from './clock/refresh'
 import { wireClock } from './clock/wiring'
@@ -47,7 +47,7 @@ const JUST_NOW = 1000
 export async function initWorker(): Promise<void> {
   if (!supa) return leaveFor('index')
   const user = personOnDevice() ?? (await supa.auth.getSession()).data.session?.user
-  if (!user) return leaveForSignIn()
+  if (!user) return leaveForDoor()
   $('logout')?.addEventListener('click', () => logOut(user))
   void applyBranding()
   crew.refresh = refresh
@@ -69,7 +69,7 @@ export async function initWorker(): Promise<void> {
   const answered = kept && askBackend()
   const facts = await reading
   const { role, active } = facts.profile
-  if (!personOnDevice()) return leaveForSignIn()
+  if (!personOnDevice()) return leaveForDoor()
   if (role === 'admin') return leaveFor('admin')
   if (role === 'client') return leaveFor('dashboard')
   if (active === false) return showSuspended(user)
@@ -109,22 +109,16 @@ function keepLearning(user: SignedIn): void {
     learning = learnAnew()
     return learning
   }
-  keepUpToDate({
-    place: () => $('content'),
-    get begun() {
-      return learned
-    },
-    again: () => isOld(LEARN_AFTER) && crew.learn().then(refresh),
-  })
+  keepUpToDate({ place: () => $('content'), again: () => isOld(LEARN_AFTER) && crew.learn().then(refresh) })
 }
 
 /**
  * Without signal the businesses' sign-in page may be out of reach, and this page is shown in its place: it would send
  * people there for ever. The crew's own sign-in page lies on the phone.
  */
-function leaveForSignIn(): void {
+function leaveForDoor(): void {
   const standsIn = !window.location.pathname.includes('/worker')
-  leaveFor(isOffline() || standsIn ? 'worker-login' : 'index')
+  leaveForSignIn(isOffline() || standsIn ? 'worker-login' : 'index')
 }
 
 function learn(user: SignedIn, facts: Facts): void {

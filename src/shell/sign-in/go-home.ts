@@ -1,5 +1,5 @@
 import { supa } from '../../core/client'
-import { recall } from '../../core/memory'
+import { recall, tab } from '../../core/memory'
 import { publish } from '../../core/namespace'
 import { consoleFor, standingMatters } from './destination'
 
@@ -8,6 +8,8 @@ declare module '../../core/namespace' {
     gotoHome?: typeof gotoHome
   }
 }
+
+const ASKED = 'wf_asked'
 
 /** Takes the signed-in person to their console. Each console checks again who comes in. */
 export async function gotoHome(): Promise<void> {
@@ -19,19 +21,29 @@ export async function gotoHome(): Promise<void> {
     .eq('id', data.session.user.id)
     .maybeSingle()
   const standing = standingMatters(profile?.role) ? await readStanding() : null
-  leaveFor(
-    consoleFor({
-      role: profile?.role,
-      isAgency: profile?.is_agency,
-      lastConsole: recall('wf_last_console'),
-      standing,
-    }),
-  )
+  const home = consoleFor({
+    role: profile?.role,
+    isAgency: profile?.is_agency,
+    lastConsole: recall('wf_last_console'),
+    standing,
+  })
+  const asked = tab.recall(ASKED)
+  tab.forget(ASKED)
+  // Somebody else may have signed in, who has another console.
+  if (asked?.startsWith(`${home}.html`)) window.location.replace(asked)
+  else leaveFor(home)
 }
 
 async function readStanding() {
   const { data } = await supa.rpc('my_agent_promotion')
   return Array.isArray(data) ? data[0] : data
+}
+
+/** A notice or a mailed link led somebody to a console who has to sign in first. They come back to what it was about. */
+export function leaveForSignIn(page = 'index'): void {
+  const { pathname, search, hash } = window.location
+  tab.keep(ASKED, pathname.slice(pathname.lastIndexOf('/') + 1) + search + hash)
+  leaveFor(page)
 }
 
 export function leaveFor(page: string): void {

@@ -138,6 +138,13 @@ test('each person is sent to their console, and turned away at the wrong door', 
   }
 })
 
+test('a notice that was opened while signed out leads to what it was about after the sign-in', async () => {
+  const page = await openPage(backend, 'worker.html?goto=view-tasks', PHONE)
+  await page.waitForURL('**/index.html')
+  await signIn(page, 'crew@demo.test')
+  await page.locator('#view-tasks.active').waitFor()
+})
+
 test('a wrong password, an unknown address, a lost connection and a new release keep what was typed', async () => {
   const page = await open('index.html', { expectedErrors: /status of 400|ERR_INTERNET|Failed to fetch/ })
   for (const email of ['owner@demo.test', 'nobody@demo.test']) {
