@@ -44,11 +44,9 @@ test('a view reads anew when it is opened, at news and with the signal, and neve
   const tools = page.locator('#tools li')
 
   await show('view-tools')
-  await show('view-tools')
   await expect.poll(counts).toEqual([1, 1])
   await show('view-home')
   await add('Drill')
-  await page.waitForTimeout(1100)
   await news()
   await page.waitForTimeout(600)
   expect(await counts(), 'while nobody looks').toEqual([1, 1])

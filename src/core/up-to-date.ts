@@ -1,17 +1,14 @@
 /** Something on the page that was read from the backend and can be read again. */
 export interface Reading {
   place(): HTMLElement | null | undefined
-  /** When that was begun, by the page's own clock. */
-  readonly begun: number
   /** What goes on by itself is also read every so many milliseconds while somebody looks at it. */
   readonly every?: number | undefined
   /** The menu counts what is in it, also while nobody looks at it. */
   readonly counted?: boolean | undefined
+  /** Reads it, unless it is just doing that. */
   again(): unknown
 }
 
-/** Views are shown several times in a row while a page starts, and one that was just read has missed nothing. */
-const JUST_NOW = 1000
 /** Of several notices in a row, or of a connection that flickers, the last one counts. */
 const SETTLED = 400
 
@@ -46,15 +43,13 @@ export function comeTo(view: Element | null): void {
   if (view) readOld(view)
 }
 
-/** Reads again what is seen, unless that has just been done. */
+/** Reads again what is seen. */
 function readOld(within: Element = document.body, some: Iterable<Reading> = readings): void {
   // Without signal the last answer stays; its return is the next occasion.
   if (!navigator.onLine || document.visibilityState === 'hidden') return
-  const now = performance.now()
   for (const reading of some) {
     const place = reading.place()
-    if (!place || !within.contains(place) || !(reading.counted || isSeen(place))) continue
-    if (now - reading.begun > JUST_NOW || reading.begun < lastNews) reading.again()
+    if (place && within.contains(place) && (reading.counted || isSeen(place))) reading.again()
   }
 }
 

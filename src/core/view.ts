@@ -24,6 +24,8 @@ export interface Declared<Data> {
   /** Says that nothing could be read: "Your items could not be loaded." A hint that nobody would miss goes without. */
   unread?: string
   read(business: string): Promise<Data>
+  /** What the device remembers of it, shown until the first answer comes: a weak signal may take half a minute. */
+  known?(business: string): Promise<Data | null>
   draw(data: Data, element: HTMLElement): void
   /** Takes figures away that would stand for nothing while nothing could be read. */
   blank?(element: HTMLElement): void
@@ -116,7 +118,11 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       business = next
       if (wired !== element) wire(element)
       wired = element
-      await self.load()
+      const known = data === undefined && (await declared.known?.(next))
+      if (!known || data !== undefined || next !== business) return self.load()
+      data = known
+      self.redraw()
+      await read(true)
     },
     load: () => read(),
     redraw() {
@@ -227,9 +233,6 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
   }
   keepUpToDate({
     place: () => wired && find(),
-    get begun() {
-      return begunAt
-    },
     every: declared.every,
     counted: declared.counted,
     again: () => (loading && begunAt > newsAt()) || read(true),

@@ -15,7 +15,7 @@ const cacheName = `wrenfold-v${RELEASE}`
 const live = servicesToLeaveAlone()
 
 /** How long a page waits for a connection that says nothing when there is a copy to show; the next one waits less. */
-const PATIENCE = 3000
+const PATIENCE = 700
 const SHORT_PATIENCE = 300
 let isSilent = false
 

@@ -22,15 +22,4 @@ if (person) {
   lazyView('view-visits', () => stops.open(person))
   sendLeftPhotos()
 }
-let begun = performance.now()
-keepUpToDate({
-  place: () => $('view-visits'),
-  get begun() {
-    return begun
-  },
-  counted: true,
-  again() {
-    begun = performance.now()
-    void renderVisits()
-  },
-})
+keepUpToDate({ place: () => $('view-visits'), counted: true, again: renderVisits })
