@@ -81,12 +81,36 @@ create or replace function wf.visit_stamps(visit private.jobs) returns jsonb lan
     'en_route_eta_min', visit.en_route_eta_min, 'arrived_at', visit.arrived_at, 'work_done_at', visit.work_done_at)
 $$;
 
--- Takes a visit one stage on. A stage that is told again keeps its first time, and nothing leads back.
-create or replace function worker_visit_status(p_job uuid, p_stage text, p_eta_min integer default null) returns jsonb
+-- When something was done that a phone tells of late. Its clock may be wrong, and nothing is done tomorrow.
+create or replace function wf.done_at(told timestamptz) returns timestamptz language sql stable as $$
+  select case when told > now() - interval '30 days' then least(told, now()) else now() end
+$$;
+
+-- Whoever stands before a plan of this morning hears that the visit is on another day by now. Who is there goes on, and so does
+-- what was done without signal: it has happened, whatever was planned since.
+create or replace function wf.require_day(visit private.jobs, planned date, told_at timestamptz, on_the_way boolean) returns void
+language plpgsql stable as $$
+begin
+  if planned is null or planned is not distinct from visit.scheduled_date or visit.arrived_at is not null
+    or (not on_the_way and told_at < now() - interval '5 minutes')
+  then
+    return;
+  end if;
+  raise exception '%', case when visit.scheduled_date is null then 'This visit was taken off the schedule. Ask the office about it.'
+    else format('This visit was moved to %s. Look at your schedule again.', to_char(visit.scheduled_date, 'FMDay, Mon FMDD')) end;
+end $$;
+
+-- Takes a visit one stage on. A stage that is told again keeps its first time, and nothing leads back. `p_at`: when it was tapped,
+-- `p_day`: the day on which the phone shows the visit.
+drop function if exists worker_visit_status(uuid, text, integer);
+create or replace function worker_visit_status(
+  p_job uuid, p_stage text, p_eta_min integer default null, p_at timestamptz default null, p_day date default null
+) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   visit private.jobs := wf.hold_visit(p_job);
   me constant uuid := wf.person();
+  at constant timestamptz := wf.done_at(p_at);
   leaves constant boolean := p_stage = 'en_route' and visit.en_route_at is null and visit.arrived_at is null;
   is_late constant boolean := p_stage = 'late' and visit.en_route_at is not null and visit.arrived_at is null;
   business text;
@@ -95,18 +119,19 @@ begin
   if not coalesce(p_stage = any ('{confirmed, en_route, late, arrived, done}'), false) then
     raise exception 'A visit has no stage "%".', p_stage using errcode = '22023';
   end if;
+  perform wf.require_day(visit, p_day, at, p_stage not in ('arrived', 'done'));
   if p_stage = 'confirmed' then
     visit.client_confirmed_by := case when visit.client_confirmed_at is null then me else visit.client_confirmed_by end;
-    visit.client_confirmed_at := coalesce(visit.client_confirmed_at, now());
-  elsif p_stage = 'arrived' then visit.arrived_at := coalesce(visit.arrived_at, now());
-  elsif p_stage = 'done' then visit.work_done_at := coalesce(visit.work_done_at, now());
+    visit.client_confirmed_at := coalesce(visit.client_confirmed_at, at);
+  elsif p_stage = 'arrived' then visit.arrived_at := coalesce(visit.arrived_at, at);
+  elsif p_stage = 'done' then visit.work_done_at := coalesce(visit.work_done_at, at);
   elsif leaves then
-    visit.en_route_at := now();
+    visit.en_route_at := at;
     visit.en_route_eta_min := case when p_eta_min between 1 and 1440 then p_eta_min end;
   elsif is_late then visit.en_route_eta_min := 15;
   end if;
   if p_stage in ('confirmed', 'en_route') and visit.schedule_ack_at is null then
-    visit.schedule_ack_at := now();
+    visit.schedule_ack_at := at;
     visit.schedule_ack_by := me;
   end if;
   update private.jobs set client_confirmed_at = visit.client_confirmed_at, client_confirmed_by = visit.client_confirmed_by,
@@ -114,7 +139,8 @@ begin
     en_route_eta_min = visit.en_route_eta_min, arrived_at = visit.arrived_at, work_done_at = visit.work_done_at
   where id = visit.id;
 
-  if leaves or is_late then
+  -- Minutes that were true when there was no signal tell a customer nothing any more.
+  if (leaves or is_late) and at > now() - interval '5 minutes' then
     select coalesce(nullif(s.business_name, ''), nullif(p.business, ''), p.full_name) into business
     from private.profiles p left join client_settings s on s.client_id = p.id where p.id = visit.employer;
     texted := wf.text_customer(visit, format('%s: we are %s. Reply STOP to get no more texts.', business, case
@@ -144,13 +170,16 @@ end $$;
 
 -- Puts what was reported over the report as it is stored: only the fields that were filled in or changed. The report of the
 -- finished work finishes the visit.
+drop function if exists worker_visit_report(uuid, jsonb, text, text, text);
 create or replace function worker_visit_report(
-  p_job uuid, p_report jsonb, p_photo_before text default null, p_photo_after text default null, p_stage text default 'done'
+  p_job uuid, p_report jsonb, p_photo_before text default null, p_photo_after text default null, p_stage text default 'done',
+  p_at timestamptz default null, p_day date default null
 ) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   visit private.jobs := wf.hold_visit(p_job);
   known constant jsonb := coalesce(visit.report, '{}');
+  at constant timestamptz := wf.done_at(p_at);
   wrong text;
 begin
   if not coalesce(p_stage in ('pre', 'done'), false) then
@@ -162,9 +191,11 @@ begin
     when key = 'followup' then jsonb_typeof(value) <> 'boolean' else true end limit 1;
   if wrong is not null then raise exception 'A report can''t take the field "%".', wrong using errcode = '22023'; end if;
 
+  if visit.work_done_at is null then perform wf.require_day(visit, p_day, at, false); end if;
+
   visit.report := known || coalesce(p_report, '{}');
-  visit.report_at := now();
-  if p_stage = 'done' then visit.work_done_at := coalesce(visit.work_done_at, now()); end if;
+  visit.report_at := greatest(visit.report_at, at);
+  if p_stage = 'done' then visit.work_done_at := coalesce(visit.work_done_at, at); end if;
   update private.jobs set report = visit.report, report_at = visit.report_at, report_by = wf.person(), work_done_at = visit.work_done_at,
     photo_before = coalesce(p_photo_before, photo_before), photo_after = coalesce(p_photo_after, photo_after)
   where id = visit.id;

@@ -55,6 +55,8 @@ create table if not exists chat_messages (
   deleted_at timestamptz
 );
 alter table chat_messages add column if not exists edited_at timestamptz;
+-- When somebody wrote it who had no signal then. It is new to all others from the moment it was sent.
+alter table chat_messages add column if not exists written_at timestamptz;
 create index if not exists chat_messages_newest on chat_messages (channel_id, created_at desc);
 
 alter table chat_messages enable row level security;

@@ -141,8 +141,10 @@ begin
     order by last.created_at desc nulls last, 3, 1;
 end $$;
 
+drop function if exists chat_thread(uuid, integer);
 create or replace function chat_thread(p_channel uuid, p_limit integer) returns table (
-  id uuid, sender uuid, sender_name text, body text, media_url text, created_at timestamptz, edited_at timestamptz, mine boolean)
+  id uuid, sender uuid, sender_name text, body text, media_url text, created_at timestamptz, edited_at timestamptz, mine boolean,
+  written_at timestamptz)
 language plpgsql stable security definer set search_path = public as $$
 declare
   me uuid := wf.person();
@@ -150,7 +152,7 @@ begin
   if not coalesce(p_channel = any (wf.chats()), false) then return; end if;
   return query
     select newest.id, newest.sender, wf.chat_name(newest.sender), newest.body, newest.media_url, newest.created_at, newest.edited_at,
-      newest.sender = me
+      newest.sender = me, newest.written_at
     from (select * from chat_messages m where m.channel_id = p_channel and m.deleted_at is null
       order by m.created_at desc limit least(greatest(p_limit, 0), 500)) newest
     order by newest.created_at, newest.id;
@@ -172,7 +174,10 @@ end $$;
 
 -- Pages make the id, so that a message sent again after a lost answer is stored once. It rings for members who still belong
 -- to the business.
-create or replace function chat_send(p_channel uuid, p_body text, p_media_url text default null, p_id uuid default null) returns void
+drop function if exists chat_send(uuid, text, text, uuid);
+create or replace function chat_send(
+  p_channel uuid, p_body text, p_media_url text default null, p_id uuid default null, p_at timestamptz default null
+) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   me uuid := wf.person();
@@ -191,8 +196,9 @@ begin
   end if;
   if said = '' and p_media_url is null then raise exception 'There is nothing to send.'; end if;
   if length(said) > 10000 or length(p_media_url) > 5000000 then raise exception 'This is too long for a message.'; end if;
-  insert into chat_messages (id, channel_id, sender, body, media_url)
-  values (coalesce(p_id, gen_random_uuid()), p_channel, me, said, p_media_url)
+  insert into chat_messages (id, channel_id, sender, body, media_url, written_at)
+  values (coalesce(p_id, gen_random_uuid()), p_channel, me, said, p_media_url,
+    case when p_at between now() - interval '30 days' and now() - interval '2 minutes' then p_at end)
   on conflict (id) do nothing returning id into stored;
   if stored is null then return; end if;
   insert into notifications (recipient, title, body, link)

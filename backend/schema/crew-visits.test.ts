@@ -76,6 +76,28 @@ test('a visit on another day or with a colleague begins anew, unless somebody is
   expect(await move({ scheduled_date: day(4) })).toEqual({ client_confirmed_at: told, en_route_at: told })
 })
 
+test('a visit that has moved is gone to by nobody, and what was done there without signal is kept', async () => {
+  const visit = { p_job: idOf('job Basin faucets, two bathrooms'), p_day: day(0) }
+  await backend.sql(
+    `update private.jobs set scheduled_date = $2, en_route_at = null, arrived_at = null, work_done_at = null where id = $1`,
+    [visit.p_job, day(7)],
+  )
+  const before = (await texts()).length
+  const tell = (p_stage: string, p_at = new Date()) =>
+    crew.rpc('worker_visit_status', { ...visit, p_stage, p_at: p_at.toISOString() })
+  for (const stage of ['en_route', 'arrived', 'done']) {
+    expect((await tell(stage)).error?.message).toContain('This visit was moved to ')
+  }
+  const report = { ...visit, p_report: { notes: 'Done' } }
+  expect((await crew.rpc('worker_visit_report', report)).error?.message).toContain('moved')
+  const earlier = new Date(Date.now() - 3 * 3_600_000)
+  expect((await tell('en_route', earlier)).error?.message).toContain('moved')
+  const { data } = await tell('arrived', earlier)
+  expect(Date.parse((data as any).arrived_at)).toBe(earlier.getTime())
+  expect((await crew.rpc('worker_visit_report', report)).error).toBeNull()
+  expect(await texts()).toHaveLength(before)
+})
+
 test('the two steps of a report add up, and the second one finishes the visit', async () => {
   const file = async (p_report: object, p_stage: string, photos = {}) =>
     (await crew.rpc('worker_visit_report', { p_job: job, p_report, p_stage, ...photos })).data

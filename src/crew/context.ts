@@ -12,10 +12,10 @@ type Tables = Database['public']['Tables']
 export type Profile = Partial<Tables['profiles']['Row']>
 /**
  * `led`: whether the person is its crew lead, as the backend decides. `settled`: nobody waits any more for what was planned for an
- * earlier day, though nobody marked it as done.
+ * earlier day, though nobody marked it as done. `waits`: something of it is still on this phone.
  */
 export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'> &
-  Partial<Tables['jobs']['Row']> & { led?: boolean; settled?: boolean | null }
+  Partial<Tables['jobs']['Row']> & { led?: boolean; settled?: boolean | null; waits?: boolean }
 export type Ticket = Partial<Tables['specialist_endorsements']['Row']>
 export type EmployerSettings = Partial<Tables['client_settings']['Row']> & PayRules
 

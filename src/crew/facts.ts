@@ -1,7 +1,9 @@
 import { appSettings } from '../business/platform-settings'
+import { withSteps } from '../business/visits/steps'
 import { supa } from '../core/client'
 import { forget, keep, recallData } from '../core/memory'
 import { crewFactsKey, type SignedIn } from '../core/person'
+import { ownWaiting } from '../core/sync/reads'
 import type { Facts, Job } from './context'
 import { isSignedIn, within } from './session'
 
@@ -28,11 +30,13 @@ export function keepJob(person: string, changed: Job): void {
 export async function readFacts({ id }: SignedIn, kept: Facts | null): Promise<Facts> {
   const known = kept ?? NOTHING
   if (!(await isSignedIn(id))) return known
+  // Read before the backend is asked: what is sent meanwhile is then in one of both.
+  const waiting = await ownWaiting()
   const [{ data }, platform] = await Promise.all([supa.rpc('crew_start').retry(false), within(appSettings(), {}, 3000)])
   const facts: Facts = {
     profile: data?.profile ?? known.profile,
     tickets: data?.tickets ?? known.tickets,
-    jobs: data?.jobs ?? known.jobs,
+    jobs: data ? withSteps<Job>(data.jobs, waiting) : known.jobs,
     crewOf: data?.on_jobs ?? known.crewOf,
     settings: data?.settings ?? known.settings,
     platform: Object.keys(platform).length ? platform : known.platform,
@@ -47,7 +51,8 @@ export function readTickets(person: string) {
   return tickets.eq('profile_id', person).retry(false)
 }
 
-/** Pictures and reports would take the room that the rest needs. */
-function withoutPictures({ photo_before: _before, photo_after: _after, report: _report, ...job }: Job): Job {
-  return job
+/** Photos that lie inside their record would take the room that the rest needs. */
+function withoutPictures(job: Job): Job {
+  const isLight = ([, value]: [string, unknown]) => !(typeof value === 'string' && value.startsWith('data:'))
+  return Object.fromEntries(Object.entries(job).filter(isLight)) as Job
 }

@@ -114,11 +114,12 @@ function keepLearning(user: SignedIn): void {
 
 /**
  * Without signal the businesses' sign-in page may be out of reach, and this page is shown in its place: it would send
- * people there for ever. The crew's own sign-in page lies on the phone.
+ * people there for ever. The crew's own sign-in page lies on the phone. A notice of this app was meant for its crew.
  */
 function leaveForDoor(): void {
   const standsIn = !window.location.pathname.includes('/worker')
-  leaveForSignIn(isOffline() || standsIn ? 'worker-login' : 'index')
+  const isNotice = new URLSearchParams(window.location.search).has('goto')
+  leaveForSignIn(isOffline() || standsIn || isNotice ? 'worker-login' : 'index')
 }
 
 function learn(user: SignedIn, facts: Facts): void {

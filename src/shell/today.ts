@@ -157,7 +157,7 @@ function clockCard(): Markup | null {
 }
 
 function tasksCard(): Markup | null {
-  const open = document.querySelectorAll('#tasks-list [data-tkrow]:not([data-tkdone="1"])').length
+  const open = document.querySelectorAll('#tasks-list [data-id]:not(.done)').length
   if (!open) return null
   return card(
     signed('check', '✅', 'Your tasks'),

@@ -1,6 +1,11 @@
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { isConnectionLost } from '../../core/failure'
+import { explain } from '../../core/failure'
+import { updateSyncBadge } from '../../core/sync/badges'
+import { ownWaiting } from '../../core/sync/reads'
+import { sendWaiting } from '../../core/sync/replay'
+import { ZBQ } from '../../core/sync/store'
+import { qCall } from '../../core/sync/write'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { channelOf, chat, loadChannels, tellOfChannels } from './channels'
@@ -10,8 +15,8 @@ const SHOWN = 80
 const NO_PHOTOS = /function|does not exist|schema cache|p_media_url/i
 
 type Stored = Database['public']['Functions']['chat_thread']['Returns'][number]
-/** One on its way is held here until the backend has said that it is stored. */
-export type Message = Stored & { channel?: string; state?: 'sending' | 'failed' }
+/** One on its way is held here until the backend has said that it is stored. `waiting`: it lies on the device until there is signal. */
+export type Message = Stored & { channel?: string; state?: 'sending' | 'waiting' | 'failed' }
 
 /** The conversation that is open. */
 export const conversation = {
@@ -48,11 +53,14 @@ export function leaveConversation(): void {
 export async function loadConversation(): Promise<void> {
   const { channel, type } = conversation
   if (!channel) return
+  // Read before the backend is asked: what is sent meanwhile is then in one of both.
+  const waiting = await waitingIn(channel)
   const [thread, members] = await Promise.all([
     supa.rpc('chat_thread', { p_channel: channel, p_limit: SHOWN }),
     type === 'direct' ? supa.from('chat_members').select('user_id, last_read_at').eq('channel_id', channel) : null,
   ])
   if (channel !== conversation.channel) return
+  unsent = [...unsent.filter(({ state }) => state !== 'waiting'), ...waiting]
   const other = members?.data?.find(({ user_id }) => user_id !== chat.me)
   if (other) conversation.readAt = other.last_read_at
   if (thread.data) {
@@ -74,59 +82,84 @@ export async function markRead(): Promise<void> {
   await supa.rpc('chat_mark_read', { p_channel: channel })
 }
 
+/** What this device keeps until there is signal, also when the page was closed meanwhile. */
+async function waitingIn(channel: string): Promise<Message[]> {
+  const calls = (await ownWaiting()).filter(
+    ({ table, payload }) => table === 'chat_send' && payload.p_channel === channel,
+  )
+  const isOnItsWay = (id: string) => unsent.some((message) => message.id === id && message.state === 'sending')
+  return calls.flatMap(({ payload: { p_id, p_body, p_media_url, p_at } }) =>
+    isOnItsWay(p_id)
+      ? []
+      : ownMessage({
+          id: p_id,
+          channel,
+          body: p_body,
+          media_url: p_media_url ?? null,
+          created_at: p_at,
+          state: 'waiting',
+        }),
+  )
+}
+
+type Written = Pick<Message, 'id' | 'body' | 'media_url' | 'created_at'> & Required<Pick<Message, 'channel' | 'state'>>
+
+function ownMessage(written: Written): Message {
+  return { ...written, sender: chat.me, sender_name: 'You', edited_at: null, written_at: null, mine: true }
+}
+
 /** Shows the message at once; whether it was sent is for the backend to say. */
 export async function send(body: string, photo: string | null = null): Promise<void> {
-  const message: Message = {
-    id: uuid(),
-    channel: conversation.channel,
-    state: 'sending',
-    sender: chat.me,
-    sender_name: 'You',
-    body,
-    media_url: photo,
-    created_at: new Date().toISOString(),
-    edited_at: null,
-    mine: true,
-  }
+  const { channel } = conversation
+  const created_at = new Date().toISOString()
+  const message = ownMessage({ id: uuid(), channel, body, media_url: photo, created_at, state: 'sending' })
   unsent.push(message)
   await deliver(message)
 }
 
 export async function sendAgain(id: string): Promise<void> {
   const message = unsent.find((one) => one.id === id)
-  if (message) await deliver(message)
+  if (message?.state === 'waiting') await sendWaiting()
+  else if (message) await deliver(message)
 }
 
 async function deliver(message: Message): Promise<void> {
-  const { id, channel, body, media_url } = message
+  const { id, channel, body, media_url, created_at } = message
   message.state = 'sending'
   changed()
-  const { error } = await supa.rpc('chat_send', {
-    p_channel: channel!,
+  const details = {
+    p_channel: channel,
     p_body: body,
     p_id: id,
+    p_at: created_at,
     ...(media_url && { p_media_url: media_url }),
-  })
+  }
+  const { error, queued } = await qCall('chat_send', details, `chat ${channel}`)
   // The live feed may have brought it before the answer came, or in place of one that was lost.
   if (!unsent.includes(message)) return
-  if (!error) keep(message)
-  else if (media_url && !isConnectionLost(error.message)) {
-    const lacking = error.code === 'PGRST202' || NO_PHOTOS.test(error.message)
-    forget(id)
+  if (queued) message.state = 'waiting'
+  else if (!error) keep(message)
+  else if (media_url) {
+    void forget(id)
     toast(
-      lacking
+      NO_PHOTOS.test(error.message)
         ? "Photo sharing isn't enabled yet — ask your admin to run the chat update."
         : "Couldn't send the photo — try again.",
     )
-  } else message.state = 'failed'
+  } else {
+    message.state = 'failed'
+    toast(`Your message was not sent: ${explain(error.message)}`)
+  }
   changed()
   await loadChannels()
 }
 
 /** A message that could not be sent is given up. */
-export function forget(id: string): void {
+export async function forget(id: string): Promise<void> {
   unsent = unsent.filter((message) => message.id !== id)
   changed()
+  for (const { id: call, payload } of await ownWaiting()) if (payload.p_id === id) await ZBQ.remove(call)
+  await updateSyncBadge()
 }
 
 /** Answers what went wrong, or nothing. */
@@ -175,6 +208,7 @@ onFeed({
 })
 document.addEventListener('visibilitychange', markRead)
 window.addEventListener('online', () => conversation.state === 'unread' && loadConversation())
+window.addEventListener('wrenfold:synced', loadConversation)
 
 /** Rows of the live feed name people by their ids. */
 function nameOf(sender: string): string {

@@ -1,6 +1,7 @@
 import { actingFor, supa } from '../../core/client'
 import { publish } from '../../core/namespace'
 import { personOnDevice } from '../../core/person'
+import { wireOfflineSync } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { chat, loadChannels } from './channels'
 import { listen } from './feed'
@@ -28,6 +29,8 @@ if (supa) {
 export function initChat(person?: { id: string } | null): Promise<void> | undefined {
   if (!supa || !person?.id) return
   chat.me = person.id
+  // Messages may have waited here since the page was last open.
+  wireOfflineSync()
   addLauncher(
     () => withDrawer(({ toggle }) => toggle()),
     () => withDrawer(({ open }) => open()),

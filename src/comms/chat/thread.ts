@@ -84,17 +84,18 @@ export const thread: Screen = {
 }
 
 function bubble(message: Message, query: string): Markup {
-  const { id, mine, sender_name, body, media_url, created_at, edited_at, state } = message
+  const { id, mine, sender_name, body, media_url, edited_at, state } = message
+  const written = message.written_at ?? message.created_at
   const isStored = mine && !state
   return html`<li data-id="${id}" class="${mine ? 'mine' : ''} ${state ?? ''}">
     ${!mine && html`<b data-no-tr>${sender_name}</b>`}
     ${media_url && html`<button type="button" data-do="view" aria-label="Open photo"><img src="${media_url}" alt="Photo"></button>`}
     ${body && html`<p data-no-tr>${marked(body, query)}</p>`}
-    ${state === 'failed' && html`<p class="unsent" role="alert">Not sent. <button type="button" data-do="again">Try again</button> <button type="button" data-do="forget">Discard</button></p>`}
+    ${(state === 'failed' || state === 'waiting') && html`<p class="unsent ${state}" role="alert">${state === 'failed' ? 'Not sent.' : 'Not sent yet. It goes out as soon as there is a connection.'} <button type="button" data-do="again">Try again</button> <button type="button" data-do="forget">Discard</button></p>`}
     <small>${receipt(message)}
       ${isStored && body && html`<button type="button" data-do="edit" title="Edit message" aria-label="Edit message"><i data-ic=edit></i></button>`}
       ${isStored && html`<button type="button" data-do="delete" title="Delete message" aria-label="Delete message"><i data-ic=trash></i></button>`}
-      ${edited_at && html`<span>edited</span>`} <time datetime="${created_at}">${fmtTime(created_at)}</time></small></li>`
+      ${edited_at && html`<span>edited</span>`} <time datetime="${written}">${fmtTime(written)}</time></small></li>`
 }
 
 /** "Sent" is what the backend has confirmed, "Read" what the other one had before them since. */

@@ -50,6 +50,11 @@ const NAMES = new Map([
   ['purchase_orders', 'Material order'],
   ['work_orders', 'Work order'],
   ['crew_service_visits', 'Visit'],
+  ['worker_visit_status', 'Stage of a visit'],
+  ['worker_ack_schedule', 'Stage of a visit'],
+  ['worker_visit_report', 'Report of a visit'],
+  ['worker_tasks', 'Task'],
+  ['chat_send', 'Message'],
 ])
 
 /** The person has to tell the office about it, which can't look it up. */

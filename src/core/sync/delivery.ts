@@ -4,7 +4,7 @@ import { type Failure, isRefusal, type NewWrite, type Row } from './queue'
 import { put, read, remove } from './store'
 import { inTurn } from './turns'
 
-export type Outcome = { sent: true } | { refused: Failure } | { waits: Failure }
+export type Outcome = { sent: true; answer?: any } | { refused: Failure } | { waits: Failure }
 
 /** A connection that accepts a request and never answers counts as none. */
 const PATIENCE = 120_000
@@ -12,6 +12,8 @@ const PATIENCE = 120_000
 const UNKNOWN = 401
 const NO_RIGHT = '42501'
 const SWITCHED_OFF: Failure = { message: 'This account is switched off. What it saved waits until it is on again.' }
+/** As the database says it when somebody else was given the record. */
+const GONE: Failure = { message: 'This was taken back or given to somebody else meanwhile.', code: 'P0002' }
 const NOT_SIGNED_IN: Failure = { message: 'The person who made this is not signed in.' }
 
 /**
@@ -25,44 +27,64 @@ export async function deliver(id: string, row: string): Promise<Outcome> {
       const write = await read(id)
       if (!write) return { sent: true }
       if (write.rejected) return { refused: write.rejected }
-      const failure = await send(write)
+      const { failure, answer } = await send(write)
       if (!failure) await remove(id)
       else if (isRefusal(failure)) {
         const rejected = { message: failure.message || 'Refused', code: failure.code ?? '', at: Date.now() }
         await put({ ...write, rejected })
         return { refused: failure }
       }
-      return failure ? { waits: failure } : { sent: true }
+      return failure ? { waits: failure } : { sent: true, answer }
     })
   } catch (error) {
     return { waits: { message: String(error) } }
   }
 }
 
-/** Writes a row as the person who made it, or not at all. */
-export async function send(write: NewWrite): Promise<Failure | null> {
+/** Writes as the person who made it, or not at all. */
+export async function send(write: NewWrite): Promise<{ failure: Failure | null; answer?: any }> {
   const signal = AbortSignal.timeout(PATIENCE)
   try {
-    const { error, status } = await upsert(write, signal)
+    const { data, error, status } = await ask(write, signal)
     // What a stranger may not write is no refusal of what this person wrote.
-    if (status === UNKNOWN) return NOT_SIGNED_IN
+    if (status === UNKNOWN) return { failure: NOT_SIGNED_IN }
     const isBarred = error?.code === NO_RIGHT && (await isSwitchedOff(write.user, signal))
-    return isBarred ? SWITCHED_OFF : error
+    if (isBarred) return { failure: SWITCHED_OFF }
+    if (!error && write.does === 'change' && !data?.length) return { failure: GONE }
+    return { failure: error, answer: data }
   } catch (error) {
-    return { message: String(error) }
+    return { failure: { message: String(error) } }
   }
 }
 
-async function upsert({ table, payload, conflict, user }: NewWrite, signal: AbortSignal) {
-  // Past the guard of money tables: it would tell people that a write was lost which waits here.
-  const rows = supa.schema('public').from(table as 'time_entries')
-  const write = rows.upsert(payload as Row, conflict ? { onConflict: conflict } : {}).abortSignal(signal)
-  if (user) {
-    const token = await Promise.race([tokenOf(user), aborted(signal)])
+interface Answer {
+  data?: any
+  error: Failure | null
+  status: number
+}
+
+async function ask(write: NewWrite, signal: AbortSignal): Promise<Answer> {
+  const request = requestOf(write).abortSignal(signal)
+  if (write.user) {
+    const token = await Promise.race([tokenOf(write.user), aborted(signal)])
     if (!token) return { error: NOT_SIGNED_IN, status: 0 }
-    write.setHeader('Authorization', `Bearer ${token}`)
+    request.setHeader('Authorization', `Bearer ${token}`)
   }
-  return write
+  return request as PromiseLike<Answer>
+}
+
+function requestOf({ table, payload, conflict, does }: NewWrite) {
+  // Past the guard of money tables: it would tell people that a write was lost which waits here.
+  const past = supa.schema('public')
+  // The queue has pauses of its own.
+  if (does === 'call') return past.rpc(table as 'worker_visit_status', payload as never).retry(false)
+  const rows = past.from(table as 'time_entries')
+  if (does !== 'change') return rows.upsert(payload as Row, conflict ? { onConflict: conflict } : {})
+  const { id, ...change } = payload
+  return rows
+    .update(change as never)
+    .eq('id', id)
+    .select('id')
 }
 
 /** Then everything is refused, though nothing is wrong with it. Where that can't be found out, nothing is given up either. */

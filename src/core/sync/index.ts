@@ -5,11 +5,13 @@ import { isRefusal } from './queue'
 import { cachedFetch, mergeQueuedAcks } from './reads'
 import { flushSync, isOffline, wireOfflineSync } from './replay'
 import { ZBQ } from './store'
-import { qUpsert } from './write'
+import { qCall, qChange, qUpsert } from './write'
 
 /** Work without signal: writes that wait on the device and the last good copy of what was read. */
 const sync = {
   qUpsert,
+  qChange,
+  qCall,
   flushSync,
   updateSyncBadge,
   wireOfflineSync,

@@ -82,5 +82,5 @@ test.each([
   ['the last person, after signing out elsewhere', { job: 1 }, 'sam', undefined, 'sam'],
   ['nobody known', {}, undefined, undefined, undefined],
 ])('a write belongs to %s', (_case, payload, openedFor, signedIn, expected) => {
-  expect(maker(payload, openedFor, signedIn)).toBe(expected)
+  expect(maker({ payload }, openedFor, signedIn)).toBe(expected)
 })

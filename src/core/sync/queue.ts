@@ -1,9 +1,14 @@
 /** One write that waits on the device. */
 export interface QueuedWrite {
   id: string
+  /** The table, or the procedure that is called. */
   table: string
-  /** The row as the view passed it; some writes carry only part of a row. */
+  /** The row as the view passed it, some of its columns, or what the procedure is called with. */
   payload: Row
+  /** A row that must be there is changed, a procedure called. Otherwise the row is put there if it is missing. */
+  does?: 'change' | 'call'
+  /** What a procedure is about. Its calls arrive in the order they were made. */
+  about?: string
   /** The columns that say which row is meant; the table's `id` when missing. */
   conflict?: string
   /** When it was queued, in milliseconds, and always later than every record before it. */
@@ -33,7 +38,8 @@ export function isRefusal(error: unknown): boolean {
 }
 
 /** Writes with the same answer change the same row, so they must arrive in the order they were made. */
-export function rowOf({ id, table, payload, conflict }: NewWrite): string {
+export function rowOf({ id, table, payload, conflict, about }: NewWrite): string {
+  if (about) return about
   const values = (conflict || 'id').split(',').map((column) => payload[column.trim()])
   return JSON.stringify(values.some((value) => value == null) ? [table, 'new', id] : [table, ...values.map(String)])
 }
@@ -42,8 +48,14 @@ export function rowOf({ id, table, payload, conflict }: NewWrite): string {
  * Who made a write, told apart when somebody else has signed in from another tab meanwhile:
  * a punch names its worker, so a page that was opened for that worker still writes for them.
  */
-export function maker(payload: Row, openedFor: string | undefined, signedIn: string | undefined): string | undefined {
-  return openedFor && Object.values(payload).includes(openedFor) ? openedFor : (signedIn ?? openedFor)
+export function maker(
+  { payload, does }: Pick<NewWrite, 'payload' | 'does'>,
+  openedFor: string | undefined,
+  signedIn: string | undefined,
+): string | undefined {
+  // What changes a record names nobody: the page says who is at work.
+  const isOwnPage = does || Object.values(payload).includes(openedFor)
+  return openedFor && isOwnPage ? openedFor : (signedIn ?? openedFor)
 }
 
 export function isOwn({ user }: QueuedWrite, person: string | undefined): boolean {

@@ -1,6 +1,6 @@
 import { keep, recallData } from '../memory'
 import { openedFor, personOnDevice } from '../person'
-import { isOwn, isWaiting, type Row } from './queue'
+import { isOwn, isWaiting, type QueuedWrite, type Row } from './queue'
 import { isOffline } from './replay'
 import { ZBQ } from './store'
 
@@ -34,11 +34,16 @@ export function keepRead(key: string, data: unknown): void {
   keep(`zb_cache_${key}`, JSON.stringify(data))
 }
 
+/** What the person has written and the backend doesn't have yet, the oldest first. */
+export async function ownWaiting(): Promise<QueuedWrite[]> {
+  const person = personOnDevice()?.id ?? openedFor
+  const waiting = (await ZBQ.all()).filter((write) => isWaiting(write) && isOwn(write, person))
+  return waiting.sort((one, other) => one.ts - other.ts)
+}
+
 /** Puts the person's own waiting writes of a table behind the rows that were read, so that what was done offline shows as done. */
 export async function mergeQueuedAcks<Ack>(acks: Ack[], table: string): Promise<Ack[]> {
-  const person = personOnDevice()?.id ?? openedFor
-  const waiting = (await ZBQ.all()).filter((write) => write.table === table && isWaiting(write) && isOwn(write, person))
-  waiting.sort((one, other) => one.ts - other.ts)
+  const waiting = (await ownWaiting()).filter((write) => write.table === table)
   acks.push(...waiting.map(({ payload }) => payload as Ack & Row))
   return acks
 }

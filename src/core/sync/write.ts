@@ -14,6 +14,8 @@ export interface Saved {
   online?: true
   queued?: true
   refused?: true
+  /** What the backend said to it. */
+  answer?: any
 }
 
 /** How long somebody stands before a pressed button while the write is already safe on the device. */
@@ -27,9 +29,26 @@ const NOT_SAVED =
  * Writes one row, with or without a connection. The device stores it first and sends it from there, so an app
  * closed in the middle loses nothing, and a newer write never overtakes an older one of the same row.
  */
-export async function qUpsert(table: string, payload: Row, conflict?: string): Promise<Saved> {
+export function qUpsert(table: string, payload: Row, conflict?: string): Promise<Saved> {
+  return save({ table, payload, ...(conflict && { conflict }) })
+}
+
+/** Changes some columns of a row, which its `id` names, in the same way. */
+export function qChange(table: string, payload: Row & { id: string }): Promise<Saved> {
+  return save({ table, payload, does: 'change' })
+}
+
+/**
+ * Calls a procedure in the same way. It may be called twice when an answer is lost, and late: it must do so no harm, and be told
+ * when it was meant to happen. `about` names the record whose calls must keep their order.
+ */
+export function qCall(procedure: string, payload: Row, about: string): Promise<Saved> {
+  return save({ table: procedure, payload, does: 'call', about })
+}
+
+async function save(asked: Omit<NewWrite, 'id' | 'user'>): Promise<Saved> {
   try {
-    const write = compose(table, payload, conflict)
+    const write = compose(asked)
     const { stored, behind } = await append(write)
     if (isOffline() || behind) {
       void flushSync()
@@ -43,10 +62,9 @@ export async function qUpsert(table: string, payload: Row, conflict?: string): P
 }
 
 /** A copy, because the caller may go on changing its row. */
-function compose(table: string, payload: Row, conflict?: string): NewWrite {
-  const write: NewWrite = { id: randToken(), table, payload: structuredClone(payload) }
-  if (conflict) write.conflict = conflict
-  const user = maker(payload, openedFor, personOnDevice()?.id)
+function compose(asked: Omit<NewWrite, 'id' | 'user'>): NewWrite {
+  const write: NewWrite = { id: randToken(), ...structuredClone(asked) }
+  const user = maker(asked, openedFor, personOnDevice()?.id)
   if (user) write.user = user
   return write
 }
@@ -64,15 +82,15 @@ async function sendStored(write: NewWrite): Promise<Saved> {
 }
 
 async function sendUnstored(write: NewWrite): Promise<Saved> {
-  const failure = await inTurn(rowOf(write), () => send(write))
-  if (!failure) return settled({ sent: true })
+  const { failure, answer } = await inTurn(rowOf(write), () => send(write))
+  if (!failure) return settled({ sent: true, answer })
   return isRefusal(failure) ? settled({ refused: failure }) : { error: { message: NOT_SAVED } }
 }
 
 function settled(outcome: Outcome): Saved {
   if ('sent' in outcome) {
     void flushSync()
-    return { error: null, online: true }
+    return { error: null, online: true, ...(outcome.answer != null && { answer: outcome.answer }) }
   }
   void updateSyncBadge()
   if ('waits' in outcome) {

@@ -12,16 +12,12 @@ import { showModal } from '../../core/modal'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
 import { rightNow } from '../../core/right-time'
-import { isOffline } from '../../core/sync/replay'
+import { qChange } from '../../core/sync/write'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { crew } from '../context'
-import { within } from '../session'
 import { _spawnTaskRecurrence } from './recurrence'
 import { instructionsOf, type Step, stepsOf, type Task } from './task'
-
-const OFFLINE = "You're offline — reconnect to save this as done. Your notes and photo stay right here."
-const GONE = 'this task was taken back or given to somebody else. Close it and look at your list again.'
 
 type Photo = 'before' | 'after'
 
@@ -29,8 +25,6 @@ type Photo = 'before' | 'after'
 let shown: Task
 let steps: Step[]
 let photos: Record<Photo, string>
-/** The ticks go out one after another, so that the latest stays. */
-let ticking: Promise<unknown> = Promise.resolve()
 /** A photo takes a phone a moment before it can be sent. */
 let taking: Promise<unknown> = Promise.resolve()
 let reload: () => unknown
@@ -137,11 +131,8 @@ async function take(name: Photo, file?: File): Promise<void> {
 
 function tick(place: number, done: boolean): void {
   steps[place]!.d = done
-  const { id } = shown
-  const all = structuredClone(steps)
-  shown.steps = all
-  // What doesn't arrive is sent again with the completion.
-  ticking = ticking.then(() => supa.from('worker_tasks').update({ steps: all }).eq('id', id)).catch(() => {})
+  shown.steps = structuredClone(steps)
+  void qChange('worker_tasks', { id: shown.id, steps: shown.steps })
 }
 
 async function complete(): Promise<void> {
@@ -160,46 +151,47 @@ async function complete(): Promise<void> {
   close.disabled = false
   if ('failed' in answer) {
     const couldNot = canSignOff ? "Couldn't complete" : "Couldn't submit"
-    return say('wtc-msg', isOffline() ? OFFLINE : `${couldNot}: ${explain(answer.failed)}`, 'err')
+    return say('wtc-msg', `${couldNot}: ${explain(answer.failed)}`, 'err')
   }
-  const { signed } = answer
-  const completed = signed
+  const completed = canSignOff
     ? "Task completed ✓ — the client can now see it's done."
     : "📤 Submitted for sign-off ✓ — a journeyman or the office will verify it's up to code."
-  say('wtc-msg', pictured(task.status === 'done' ? 'Changes saved ✓' : completed), 'ok')
+  const saved = task.status === 'done' ? 'Changes saved ✓' : completed
+  say(
+    'wtc-msg',
+    answer.waits ? '✓ Saved on this phone — it is sent as soon as there is signal.' : pictured(saved),
+    'ok',
+  )
   setTimeout(() => {
     if (shown === task) $<HTMLDialogElement>('wtc-modal')!.close()
     void reload()
   }, 800)
 }
 
-/** Answers whether the work counts as signed off, which the database decides, or what went wrong. */
-async function store(task: Task): Promise<{ signed: boolean } | { failed: string }> {
-  await Promise.all([within(ticking, undefined), taking])
+/** Answers whether it waits on the phone, or what went wrong. */
+async function store(task: Task): Promise<{ waits: boolean } | { failed: string }> {
   // The customer reads it, too, and the phone's clock may be wrong.
   const now = rightNow().toISOString()
+  await taking
   const hours = typed('hours')
   const notes = typed('notes')
-  const { data, error } = await supa
-    .from('worker_tasks')
-    .update({
-      status: 'done',
-      done_at: now,
-      completed_at: now,
-      completed_signed: crew.canSignOff,
-      done_by: window.__auditActor || crew.user.id,
-      steps: steps.length ? steps : null,
-      ...(hours && { actual_hours: Number(hours) }),
-      ...(photos.after && { photo_after: photos.after }),
-      ...(photos.before && { photo_before: photos.before }),
-      ...(notes && { completion_notes: notes }),
-    })
-    .eq('id', task.id)
-    .select('completed_signed')
+  const { error, queued } = await qChange('worker_tasks', {
+    id: task.id,
+    status: 'done',
+    done_at: now,
+    completed_at: now,
+    completed_signed: crew.canSignOff,
+    done_by: window.__auditActor || crew.user.id,
+    steps: steps.length ? steps : null,
+    ...(hours && { actual_hours: Number(hours) }),
+    ...(photos.after && { photo_after: photos.after }),
+    ...(photos.before && { photo_before: photos.before }),
+    ...(notes && { completion_notes: notes }),
+  })
   if (error) return { failed: error.message }
-  if (!data.length) return { failed: GONE }
-  await _spawnTaskRecurrence(task)
-  return { signed: Boolean(data[0]!.completed_signed) }
+  // Otherwise the next one is made when the list is read again.
+  if (!queued) await _spawnTaskRecurrence(task)
+  return { waits: Boolean(queued) }
 }
 
 async function print(): Promise<void> {

@@ -2,21 +2,29 @@ import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $, setBadge } from '../../core/page'
-import { readOrRecall } from '../../core/sync/reads'
+import { lastRead, ownWaiting, readOrRecall } from '../../core/sync/reads'
 import { view } from '../../core/view'
 import { crew, today } from '../context'
 import { readMyTasks } from '../field'
 import { openFile } from '../files'
 import { openWtc, wireCompletion } from './completion'
 import { _spawnTaskRecurrence } from './recurrence'
-import { byUrgency, daysOverdue, instructionsOf, priorityPill, type Task } from './task'
+import { byUrgency, daysOverdue, instructionsOf, priorityPill, type Task, withChanges } from './task'
 
 /** What the signed-in person has to do and has done. */
 const mine = view<Task[]>({
   id: 'view-tasks',
   counted: true,
   unread: 'Your tasks could not be loaded.',
-  read: (person) => readOrRecall(`wtasks_${person}`, () => readTasks(person)),
+  async known(person) {
+    const tasks: Task[] | null = lastRead(`wtasks_${person}`)
+    return tasks && withChanges(tasks, await ownWaiting())
+  },
+  async read(person) {
+    // Read before the backend is asked: what is sent meanwhile is then in one of both.
+    const waiting = await ownWaiting()
+    return withChanges(await readOrRecall(`wtasks_${person}`, () => readTasks(person)), waiting)
+  },
   draw: drawTasks,
   blank: () => $('tasks-list')!.replaceChildren(),
   wire() {
@@ -75,7 +83,7 @@ function row(task: Task): Markup {
       ${about.length > 0 && html`<small>${about.map((part, place) => html`${place > 0 && ' · '}${part}`)}</small>`}
       ${instructions && html`<p class="lines">${instructions}</p>`}
       ${doc_path && html`<button type="button" class="mini" data-do="drawing"><i data-ic=doc></i>${doc_name || 'View blueprint'}</button>`}</div>
-    <div class="acts">${done && reviewPill(task)}${button(task)}</div></li>`
+    <div class="acts">${task.waits ? html`<span class="pill unpaid">✓ Saved — will sync</span>` : done && reviewPill(task)}${button(task)}</div></li>`
 }
 
 function duePill(task: Task): Markup | false {

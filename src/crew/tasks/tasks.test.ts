@@ -56,11 +56,12 @@ test('a task goes from the office to a phone and back, and the next of a repeati
   await phone.getByLabel('Work completed up to code standards').check()
   await phone.context().setOffline(true)
   await complete.click()
-  await phone.getByText("You're offline — reconnect to save this as done.").waitFor()
-  await phone.context().setOffline(false)
-  await complete.click()
-  await phone.getByText('Task completed ✓').waitFor()
+  await phone.getByText('Saved on this phone').waitFor()
   await phone.locator('#wtc-modal').waitFor({ state: 'hidden' })
+  const done = phone.locator('#tasks-list li.done', { hasText: 'Change the filters' })
+  await done.getByText('Saved — will sync').waitFor()
+  await phone.context().setOffline(false)
+  await done.getByText('awaiting review').waitFor()
 
   // Saved again, it makes no second successor.
   await phone.getByRole('button', { name: 'Open Change the filters' }).click()

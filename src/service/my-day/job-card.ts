@@ -18,6 +18,7 @@ export function jobCard(job: Job, next = false): Markup {
     <header>${time}${recordButton(job)}</header>
     <h3 data-no-tr>${name}</h3>
     ${customer_name && html`<p data-no-tr>${customer_name}</p>`}${addressLine(address)}
+    ${job.waits && html`<p class="muted"><i data-ic=clock></i> ✓ Saved — will sync</p>`}
     ${lifecycle(job, next)}
   </section>`
 }

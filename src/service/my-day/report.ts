@@ -7,16 +7,13 @@ import { callFunction } from '../../core/functions'
 import { makeButton } from '../../core/label'
 import { forget, keep, recallData } from '../../core/memory'
 import { $ } from '../../core/page'
+import { rightNow } from '../../core/right-time'
+import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { type Job, jobOf } from './crew'
+import { type Filed, takeStep } from './step'
 
 type Entered = Record<string, any>
-
-/** What the backend answers to a report: the report as it is stored now, and the stages of the visit. */
-export type Filed = Record<string, any>
-
-/** A photo that couldn't be stored travels along. */
-const PATIENCE = 60_000
 
 const UNAVAILABLE = "AI polish isn't available right now — your note is untouched."
 
@@ -91,16 +88,17 @@ export async function reportWork(job: Job): Promise<Filed | null> {
   })
 }
 
-/** The office, or a colleague, may have written it since the page was opened, and a phone keeps no reports. */
+/** The office, or a colleague, may have written it since the page was opened. */
 async function refreshReport(job: Job): Promise<void> {
+  if (isOffline() || job.waits) return
   const stored = supa.from('jobs').select('report, report_at, photo_before, photo_after').eq('id', job.id)
   const { data } = await stored.abortSignal(AbortSignal.timeout(5000)).retry(false).maybeSingle()
   if (data) Object.assign(job, data)
 }
 
 /**
- * Asks for one step of the report and files it. What couldn't be stored stays in the dialog, and on the phone for the next
- * time; whoever gives up after a failure gets that failure, for then nothing is known to be filed.
+ * Asks for one step of the report and files it, which may wait on the phone. What was refused stays in the dialog, and on the
+ * phone for the next time; whoever gives up after that gets the refusal, for then nothing is filed.
  */
 async function file(
   job: Job,
@@ -123,25 +121,25 @@ async function file(
     ...dialog,
     fields: dialog.fields!.map((field) => ({ ...field, value: unsent[field.name] ?? field.value })),
     async save(entered) {
-      const photos = { photo_before: await store(entered.before), photo_after: await store(entered.after) }
-      const p_report = changesTo(job.report, reportOf(entered))
-      const { data, error } = await supa
-        .rpc('worker_visit_report', {
-          p_job: job.id,
-          p_report,
-          p_photo_before: photos.photo_before,
-          p_photo_after: photos.photo_after,
+      const p_at = rightNow().toISOString()
+      const [photo_before, photo_after] = await Promise.all([store(entered.before), store(entered.after)])
+      const photos = { photo_before, photo_after }
+      try {
+        filed = await takeStep(job, 'worker_visit_report', {
+          p_report: changesTo(job.report, reportOf(entered)),
+          p_photo_before: photo_before,
+          p_photo_after: photo_after,
           p_stage,
+          p_at,
+          p_day: job.scheduled_date,
         })
-        .abortSignal(AbortSignal.timeout(PATIENCE))
-        .retry(false)
-      failure = error
-      if (error) {
+      } catch (error) {
+        failure = error as Error
         keep(draft, JSON.stringify(changesTo(shown, { ...entered, before: null, after: null })))
-        return `Couldn't save: ${explain(error.message)} What you wrote is kept on this phone.`
+        return `Couldn't save: ${explain(failure.message)} What you wrote is kept on this phone.`
       }
+      failure = null
       forget(draft)
-      filed = data as Filed
       const taken = Object.entries(photos).filter(([, photo]) => photo)
       // The page may have read its jobs anew meanwhile.
       Object.assign(jobOf(job.id) ?? job, Object.fromEntries(taken), {

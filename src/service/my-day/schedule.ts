@@ -1,3 +1,4 @@
+import { aboutVisit } from '../../business/visits/steps'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { fmtDate, today10 } from '../../core/format'
@@ -6,6 +7,7 @@ import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
 import { rightNow } from '../../core/right-time'
 import { lastRead, readOrRecall } from '../../core/sync/reads'
+import { qCall } from '../../core/sync/write'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
@@ -15,24 +17,19 @@ import { drawChanged } from './draw-changed'
 import { finishedCard, jobCard, raised, siteCard, taskCard } from './job-card'
 import { month, toggleMonth } from './month'
 import { reportArrival, reportWork } from './report'
-import { failed, learn, moveOn, type Stage } from './stages'
+import { learn, moveOn, type Stage } from './stages'
 
-let asked = false
+const keptAs = (person: string) => `schedule_${person}`
 
 /** Where the person has to be, and what to do there, stage by stage. */
 export const schedule = view<{ jobs: Job[]; tasks: Task[] }>({
   id: 'view-schedule',
   unread: 'Your tasks could not be loaded.',
+  // The jobs are known from the start of the app.
+  known: async (person) => ({ jobs: crew().myJobs, tasks: lastRead(keptAs(person)) ?? [] }),
   async read(person) {
-    const key = `schedule_${person}`
-    if (asked) {
-      const [tasks] = await Promise.all([readOrRecall(key, readTasks), crew().learn()])
-      return { jobs: crew().myJobs, tasks }
-    }
-    // At once with what the phone knows, then with the backend's answer.
-    asked = true
-    setTimeout(schedule.load)
-    return { jobs: crew().myJobs, tasks: lastRead(key) ?? [] }
+    const [tasks] = await Promise.all([readOrRecall(keptAs(person), readTasks), crew().learn()])
+    return { jobs: crew().myJobs, tasks }
   },
   draw: ({ tasks }) => drawChanged($('sched-root')!, agenda(agendaOf(crew().myJobs, tasks))),
   wire: () => $('wk-monthbtn')!.addEventListener('click', toggleMonth),
@@ -81,11 +78,11 @@ function agenda(all: Agenda): Markup {
 }
 
 async function seen(id: string): Promise<void> {
-  const { error } = await supa.rpc('worker_ack_schedule', { p_job: id }).retry(false)
-  if (error) return toast(failed("Couldn't confirm", error))
+  const { error, queued } = await qCall('worker_ack_schedule', { p_job: id }, aboutVisit(id))
+  if (error) return toast(`Couldn't confirm: ${explain(error.message)}`)
   const job = jobOf(id)
   if (job) job.schedule_ack_at = rightNow().toISOString()
-  learn(id, {})
+  learn(id, { waits: Boolean(queued) })
   redraw()
 }
 

@@ -1,7 +1,7 @@
 import { supa } from '../../core/client'
 import { getLoc } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
-import { isConnectionLost } from '../../core/failure'
+import { explain, isConnectionLost } from '../../core/failure'
 import { today10 } from '../../core/format'
 import { forget, keep, recallData } from '../../core/memory'
 import { WF } from '../../core/namespace'
@@ -10,14 +10,22 @@ import { type Point, pointOf } from '../../core/point'
 import { rightNow } from '../../core/right-time'
 import { toast } from '../../core/toast'
 import { crew, type Job, jobOf } from './crew'
-import { type Filed, reportArrival, reportWork } from './report'
+import { reportArrival, reportWork } from './report'
+import { type Filed, takeStep } from './step'
 
 export type Stage = 'confirmed' | 'en_route' | 'late' | 'arrived' | 'done'
 
-const STAMPS = ['client_confirmed_at', 'en_route_at', 'en_route_eta_min', 'arrived_at', 'work_done_at'] as const
+const STAMPS = [
+  'client_confirmed_at',
+  'en_route_at',
+  'en_route_eta_min',
+  'arrived_at',
+  'work_done_at',
+  'waits',
+] as const
 const LATE_BY = 15
-/** Without an answer by then, people are better off trying again where there is signal. */
-const PATIENCE = 30_000
+/** How long a way is looked for that nobody needs to go on. */
+const PATIENCE = 10_000
 const SHORTEST_DRIVE = 0.3
 
 const RECENTLY: PositionOptions = { timeout: 6000, maximumAge: 120_000 }
@@ -27,15 +35,18 @@ const driveKey = (job: string) => `wf_drive_${job}`
 export async function moveOn(id: string, stage: Stage, redraw: () => void): Promise<void> {
   const job = jobOf(id)
   if (!job) return
+  const tapped = rightNow().toISOString()
   let told: Filed
   try {
     const minutes = stage === 'en_route' ? await leaveFor(job) : stage === 'late' ? LATE_BY : null
     // The report of the work finishes the visit by itself; without one the visit is finished all the same.
-    told = (stage === 'done' && (await reportWork(job))) || (await tell(id, stage, minutes))
+    told = (stage === 'done' && (await reportWork(job))) || (await tell(job, stage, minutes, tapped))
     learn(id, told, stage)
     redraw()
   } catch (error) {
-    return toast(failed("Couldn't update", error as Error))
+    // It may be on another day by now.
+    void crew().learn().then(redraw)
+    return toast(`Couldn't update: ${explain((error as Error).message)}`)
   }
   if (told.sms && (stage === 'en_route' || stage === 'late')) toast('📱 Customer texted')
   if (stage !== 'arrived') return
@@ -44,16 +55,8 @@ export async function moveOn(id: string, stage: Stage, redraw: () => void): Prom
   if (await reportArrival(job).catch(() => null)) redraw()
 }
 
-export function failed(what: string, { message }: { message: string }): string {
-  const reason = isConnectionLost(message) ? '' : `: ${message.replace(/\.$/, '')}`
-  return `${what}${reason}. If you're offline, try again when you have signal.`
-}
-
-async function tell(p_job: string, p_stage: Stage, p_eta_min: number | null): Promise<Filed> {
-  const request = supa.rpc('worker_visit_status', { p_job, p_stage, p_eta_min })
-  const { data, error } = await request.abortSignal(AbortSignal.timeout(PATIENCE)).retry(false)
-  if (error) throw error
-  return data as Filed
+function tell(job: Job, p_stage: Stage, p_eta_min: number | null, p_at: string): Promise<Filed> {
+  return takeStep(job, 'worker_visit_status', { p_stage, p_eta_min, p_at, p_day: job.scheduled_date })
 }
 
 /** The page may have read its jobs anew meanwhile, so the visit is looked up again. */
@@ -76,7 +79,7 @@ async function leaveFor(job: Job): Promise<number | null> {
 
 async function routeTo(job: Job, from: Point) {
   const to = pointOf(job) ?? job.address
-  return to && WF.driveRoute ? Promise.race([WF.driveRoute(from, to), pause(PATIENCE / 3)]) : null
+  return to && WF.driveRoute ? Promise.race([WF.driveRoute(from, to), pause(PATIENCE)]) : null
 }
 
 /** Offers to log the drive that has just ended, and forgets it either way. */

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -50,14 +50,16 @@ test('a job is done stage by stage, its report survives a failure, and the offic
   await dialog.getByLabel('What was done').fill('New faucet')
   await page.route('**/rpc/worker_visit_report', (route) => route.abort())
   await dialog.getByRole('button', { name: 'Save report' }).click()
-  await dialog.getByText("Couldn't save").waitFor()
-  await dialog.getByRole('button', { name: 'Cancel' }).click()
-  await page.locator('.toast', { hasText: "Couldn't update" }).waitFor()
-  await card.getByText('On site').waitFor()
+  await card.getByText('Saved — will sync').waitFor()
+  await page.reload()
+  await card.getByText('Saved — will sync').waitFor()
+  await card.getByRole('button', { name: 'My report' }).waitFor()
   await page.unroute('**/rpc/worker_visit_report')
-  await press('Done — wrap up')
-  expect(await dialog.getByLabel('What was done').inputValue()).toBe('New faucet')
-  await dialog.getByRole('button', { name: 'Save report' }).click()
+  // The backend takes it, and its answer is lost.
+  await page.route('**/rpc/worker_visit_report', loseAnswer, { times: 1 })
+  await page.evaluate(() => window.WF.flushSync())
+  await page.evaluate(() => window.WF.flushSync())
+  await card.getByText('Saved — will sync').waitFor({ state: 'detached' })
   await press('Invoice → office')
   await card.getByText('sent to office').waitFor()
 

@@ -140,7 +140,7 @@ test('each person is sent to their console, and turned away at the wrong door', 
 
 test('a notice that was opened while signed out leads to what it was about after the sign-in', async () => {
   const page = await openPage(backend, 'worker.html?goto=view-tasks', PHONE)
-  await page.waitForURL('**/index.html')
+  await page.waitForURL('**/worker-login.html')
   await signIn(page, 'crew@demo.test')
   await page.locator('#view-tasks.active').waitFor()
 })
