@@ -6,7 +6,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
 import { rightNow } from '../../core/right-time'
-import { lastRead, readOrRecall } from '../../core/sync/reads'
+import { lastRead, ownWaiting, readOrRecall } from '../../core/sync/reads'
 import { qCall } from '../../core/sync/write'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
@@ -26,10 +26,10 @@ export const schedule = view<{ jobs: Job[]; tasks: Task[] }>({
   id: 'view-schedule',
   unread: 'Your tasks could not be loaded.',
   // The jobs are known from the start of the app.
-  known: async (person) => ({ jobs: crew().myJobs, tasks: lastRead(keptAs(person)) ?? [] }),
+  known: async (person) => ({ jobs: crew().myJobs, tasks: await stillOpen(lastRead(keptAs(person)) ?? []) }),
   async read(person) {
     const [tasks] = await Promise.all([readOrRecall(keptAs(person), readTasks), crew().learn()])
-    return { jobs: crew().myJobs, tasks }
+    return { jobs: crew().myJobs, tasks: await stillOpen(tasks) }
   },
   draw: ({ tasks }) => drawChanged($('sched-root')!, agenda(agendaOf(crew().myJobs, tasks))),
   wire: () => $('wk-monthbtn')!.addEventListener('click', toggleMonth),
@@ -52,6 +52,14 @@ export async function renderSchedule(): Promise<void> {
 function redraw(): void {
   schedule.redraw()
   month.redraw()
+}
+
+/** But for those whose end waits on this phone. */
+async function stillOpen(tasks: Task[]): Promise<Task[]> {
+  const done = (await ownWaiting()).filter(
+    ({ table, payload }) => table === 'worker_tasks' && payload.status === 'done',
+  )
+  return tasks.filter(({ id }) => !done.some(({ payload }) => payload.id === id))
 }
 
 async function readTasks(): Promise<Task[]> {
