@@ -203,3 +203,20 @@ test('a request for materials can be changed until the office acts on it', async
     { vendor: 'Emco', amount: 40, status: 'ordered' },
   ])
 })
+
+test('of two answers to one incident the second hears of the first, and an answer sent twice is one', async () => {
+  const id = idOf('incident ladder')
+  await backend.sql(`update incidents set corrective_action = null, status = 'open' where id = $1`, [id])
+  const known = { corrective_action: null, status: 'open' }
+  const answer = async (p_change: object, p_known: object = known) =>
+    (await office.rpc('answer_incident', { p_incident: id, p_known, p_change } as any)).data
+  const first = { corrective_action: 'New ladder', status: 'resolved' }
+  expect([await answer(first), await answer(first)]).toEqual([null, null])
+  expect(await answer({ corrective_action: 'Told the crew' })).toEqual(first)
+  const stored = () => backend.sql('select corrective_action, status from incidents where id = $1', [id])
+  expect(await stored()).toEqual([first])
+  expect(await answer({ corrective_action: 'Told the crew' }, first)).toBeNull()
+  expect(await stored()).toEqual([{ ...first, corrective_action: 'Told the crew' }])
+  const change = { p_incident: id, p_known: first, p_change: { status: 'open' } }
+  expect((await crew.rpc('answer_incident', change as any)).error?.code).toBe('42501')
+})
