@@ -1,6 +1,8 @@
 /** Something on the page that was read from the backend and can be read again. */
 export interface Reading {
   place(): HTMLElement | null | undefined
+  /** When it was last begun to be read, by the page's own clock. */
+  readonly begun?: number
   /** What goes on by itself is also read every so many milliseconds while somebody looks at it. */
   readonly every?: number | undefined
   /** The menu counts what is in it, also while nobody looks at it. */
@@ -12,7 +14,13 @@ export interface Reading {
 /** Of several notices in a row, or of a connection that flickers, the last one counts. */
 const SETTLED = 400
 
+/** What was read while the page started is not read again when its view is shown first. */
+const FRESH = 5000
+
 const readings = new Set<Reading>()
+/** The views that somebody looks at, and when the others were left. */
+const shown = new Set<Element>()
+const leftAt = new WeakMap<Element, number>()
 let lastNews = 0
 let coming: ReturnType<typeof setTimeout> | undefined
 
@@ -40,7 +48,19 @@ export function hearNews(): void {
 
 /** Called when a view is shown. */
 export function comeTo(view: Element | null): void {
-  if (view) readOld(view)
+  if (!view) return
+  const now = performance.now()
+  for (const before of shown) {
+    if (before.classList.contains('active')) continue
+    shown.delete(before)
+    leftAt.set(before, now)
+  }
+  shown.add(view)
+  const since = Math.max(leftAt.get(view) ?? 0, lastNews, now - FRESH)
+  readOld(
+    view,
+    [...readings].filter(({ begun = 0 }) => begun < since),
+  )
 }
 
 /** Reads again what is seen. */

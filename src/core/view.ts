@@ -233,6 +233,9 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
   }
   keepUpToDate({
     place: () => wired && find(),
+    get begun() {
+      return begunAt
+    },
     every: declared.every,
     counted: declared.counted,
     again: () => (loading && begunAt > newsAt()) || read(true),
