@@ -160,7 +160,8 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       tell(element, '')
       if (isQuiet && data !== undefined) {
         if (isHeld(element)) return readWhenFree(element)
-        if (saysSame(answer, data)) return
+        // What goes on by itself also says how long it has.
+        if (!declared.every && saysSame(answer, data)) return
       }
       data = answer
       const typed = isQuiet ? unsentIn(element).map((field) => [field, entryOf(field)] as const) : []
