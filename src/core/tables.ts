@@ -325,6 +325,7 @@ export interface Database {
         id: string
         media_url: string | null
         sender: string
+        written_at: string | null
       }>
       client_referrals: Table<{
         code: string | null
@@ -1825,6 +1826,7 @@ export interface Database {
       admin_start: { Args: Record<PropertyKey, never>; Returns: Json }
       allocate_estimate_no: { Args: { p_owner: string | null }; Returns: Json }
       allocate_invoice_no: { Args: { p_owner: string | null }; Returns: Json }
+      answer_incident: { Args: { p_incident: string | null; p_known: Json | null; p_change: Json | null }; Returns: Json }
       approve_time_entries: { Args: { p_ids: string[] | null }; Returns: number | null }
       attach_client_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       attach_homeowner_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
@@ -1850,9 +1852,9 @@ export interface Database {
       chat_jobs: { Args: Record<PropertyKey, never>; Returns: ({ id: string; name: string | null })[] }
       chat_mark_read: { Args: { p_channel: string | null }; Returns: undefined }
       chat_my_overview: { Args: Record<PropertyKey, never>; Returns: ({ id: string; type: string | null; display_name: string | null; last_body: string | null; unread: number | null })[] }
-      chat_send: { Args: { p_channel: string | null; p_body: string | null; p_media_url?: string | null; p_id?: string | null }; Returns: undefined }
+      chat_send: { Args: { p_channel: string | null; p_body: string | null; p_media_url?: string | null; p_id?: string | null; p_at?: string | null }; Returns: undefined }
       chat_start_dm: { Args: { p_other: string | null }; Returns: string | null }
-      chat_thread: { Args: { p_channel: string | null; p_limit: number | null }; Returns: ({ id: string; sender: string | null; sender_name: string | null; body: string | null; media_url: string | null; created_at: string | null; edited_at: string | null; mine: boolean | null })[] }
+      chat_thread: { Args: { p_channel: string | null; p_limit: number | null }; Returns: ({ id: string; sender: string | null; sender_name: string | null; body: string | null; media_url: string | null; created_at: string | null; edited_at: string | null; mine: boolean | null; written_at: string | null })[] }
       churn_survey_needed: { Args: Record<PropertyKey, never>; Returns: boolean | null }
       clock_in_staff: { Args: { p_staff: string | null; p_location?: string | null }; Returns: undefined }
       clock_out_staff: { Args: { p_staff: string | null }; Returns: undefined }
@@ -2022,8 +2024,8 @@ export interface Database {
       worker_log_mileage: { Args: { p_job: string | null; p_km: number | null; p_from: string | null; p_to: string | null; p_purpose: string | null }; Returns: Tables['mileage_logs']['Row'] }
       worker_name: { Args: { p_id: string | null }; Returns: string | null }
       worker_receive_material: { Args: { p_po: string | null; p_receipt?: string | null }; Returns: undefined }
-      worker_visit_report: { Args: { p_job: string | null; p_report: Json | null; p_photo_before?: string | null; p_photo_after?: string | null; p_stage?: string | null }; Returns: Json }
-      worker_visit_status: { Args: { p_job: string | null; p_stage: string | null; p_eta_min?: number | null }; Returns: Json }
+      worker_visit_report: { Args: { p_job: string | null; p_report: Json | null; p_photo_before?: string | null; p_photo_after?: string | null; p_stage?: string | null; p_at?: string | null; p_day?: string | null }; Returns: Json }
+      worker_visit_status: { Args: { p_job: string | null; p_stage: string | null; p_eta_min?: number | null; p_at?: string | null; p_day?: string | null }; Returns: Json }
     }
     Enums: { [name: string]: never }
     CompositeTypes: { [name: string]: never }
