@@ -25,17 +25,26 @@ export const sendEmail: ServerFunction = async (call) => {
   if (spend(call.context, [{ key: `emails of ${person.id}`, most: 300, seconds: 3600 }]) > 0) {
     throw new Failure('You have sent a lot of emails in the last hour. Wait a while, then send the rest.')
   }
+  const answered = replyTo ? String(replyTo).trim() : await replyAddress(call, rows[0]?.business)
   const { tried } = await sendMail(call.context, {
     to: to.trim(),
     // A line break would begin another header.
     subject: subject.replace(/\s+/g, ' ').trim(),
     text: await withProof(call.context, html, to),
-    replyTo: replyTo ? String(replyTo).trim() : null,
+    replyTo: answered,
     business: rows[0]?.business,
     sender: person.id,
     again: call.body.again === true,
   })
   return sentOrSaid(await tried)
+}
+
+async function replyAddress({ context }: FunctionCall, business?: string): Promise<string | null> {
+  const { rows } = await context.database.query<{ address: string | null }>('select wf.reply_address($1) as address', [
+    business ?? null,
+  ])
+  const address = rows[0]?.address
+  return address && isMailAddress(address) ? address : null
 }
 
 /**

@@ -12,6 +12,10 @@ test('only a signed-in, active person sends mail, to one address, with replies t
      on conflict (client_id) do update set contact_email = excluded.contact_email`,
     [idOf('owner'), idOf('other')],
   )
+  expect((await backend.client('owner').rpc('my_alias')).data).toBeNull()
+  await backend.sql(
+    `create or replace function wf.alias_domain() returns text language sql as $$ select 'reply.holt.test' $$`,
+  )
   const alias = async (who: 'owner' | 'crew') => String((await backend.client(who).rpc('my_alias')).data)
   const send = async (who: 'owner' | 'crew' | undefined, change: object) =>
     (await backend.client(who).functions.invoke('send-email', { body: { ...GOOD, ...change } })).data
@@ -35,16 +39,18 @@ test('only a signed-in, active person sends mail, to one address, with replies t
     { recipient: GOOD.to, reply_to: 'Office@holt.test', body: expect.stringContaining(GOOD.html) },
     { reply_to: await alias('crew') },
     { reply_to: 'Crew@demo.test' },
-    { subject: 'One Bcc: two' },
+    // Whoever answers reaches the business.
+    { subject: 'One Bcc: two', reply_to: 'office@holt.test' },
   ])
   // Whoever has set up nothing yet writes under the name of their business, not under ours.
   await backend.sql('delete from client_settings where client_id = $1', [idOf('owner')])
   await send('owner', {})
   const [mail] = await backend.sql(
-    'select sent_as = business as own from local.outbox, profiles where profiles.id = $1 order by outbox.id desc limit 1',
+    `select sent_as = business as own, reply_to = (select email from auth.users where id = $1) as answered
+     from local.outbox, profiles where profiles.id = $1 order by outbox.id desc limit 1`,
     [idOf('owner')],
   )
-  expect(mail).toEqual({ own: true })
+  expect(mail).toEqual({ own: true, answered: true })
   await backend.sql('update profiles set active = false where id = $1', [idOf('owner')])
   expect(await send('owner', {})).toEqual({ ok: false, error: 'This account is suspended.' })
 })

@@ -7,6 +7,9 @@ const DOWN = { status: 500, headers: { 'access-control-allow-origin': '*' }, jso
 
 test('mails name the sender’s private address for replies, invitations lead to the right door', async () => {
   const backend = await backendForTest()
+  await backend.sql(
+    `create or replace function wf.alias_domain() returns text language sql as $$ select 'reply.holt.test' $$`,
+  )
   const markup = '<label>Email <input id="mail"></label>'
   const page = await workbench(backend, { as: 'owner', markup, expectedErrors: /status of 500/ })
   await page.route('**/rpc/my_alias', (route) => route.fulfill(DOWN), { times: 1 })
