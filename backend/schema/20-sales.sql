@@ -211,7 +211,7 @@ end $$;
 -- Changes that follow from deleting a customer, a job or the whole business pass.
 create or replace trigger keep_books_locked before insert or update or delete on invoices for each row when (pg_trigger_depth() = 0)
   execute function wf.keep_books_locked('owner', 'issued_on', 'status', 'amount_paid', 'payment_method', 'paid_on', 'pay_url',
-    'customer_email', 'share_token', 'sent_at', 'reminded_at', 'category_line');
+    'customer_email', 'share_token', 'sent_at', 'reminded_at', 'category_line', 'less_billed');
 
 -- Where customers pay is up to who manages the business, on a single invoice, too. Everybody else takes a link that it has used.
 create or replace function wf.guard_pay_url() returns trigger language plpgsql security definer set search_path = public as $$
@@ -312,7 +312,24 @@ create table if not exists recurring_invoices (
   last_created date,
   active boolean not null default true
 );
+-- The customer's record, as names change, and the day of the month that the runs keep to where a month has it.
+alter table recurring_invoices add column if not exists customer_id uuid references private.customers on delete set null,
+  add column if not exists run_day smallint;
 create index if not exists recurring_invoices_due on recurring_invoices (owner, next_run);
+create index if not exists recurring_invoices_customer on recurring_invoices (customer_id);
+
+-- Older ones say a name only.
+update recurring_invoices r set customer_id = (
+  select id from private.customers c where c.owner = r.owner and lower(name) = lower(trim(customer_name)) order by created_at limit 1)
+where customer_id is null and trim(customer_name) <> '';
+
+create or replace function wf.follow_customer_name() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update recurring_invoices set customer_name = new.name where customer_id = new.id;
+  return null;
+end $$;
+create or replace trigger follow_customer_name after update of name on private.customers for each row
+  when (old.name is distinct from new.name) execute function wf.follow_customer_name();
 
 alter table recurring_invoices enable row level security;
 drop policy if exists "Who sees money reads recurring invoices" on recurring_invoices;

@@ -99,6 +99,7 @@ const template = (customer_name: string, subject: string, amount: number, freque
   id: idOf(`template ${subject}`),
   owner: firm,
   customer_name,
+  customer_id: idOf(`customer ${customer_name}`),
   category: 'trade',
   subject,
   amount,

@@ -13,6 +13,8 @@ const open = (view: string, options = {}) => openPage(backend, `dashboard.html#$
 const press = (page: Page, name: string) => page.locator('dialog[open]').last().getByRole('button', { name }).click()
 const row = (page: Page, text: string) => page.locator('.view.active tbody tr', { hasText: text })
 const today = () => new Date().toLocaleDateString('en-CA')
+const dayText = (day: string) =>
+  new Date(`${day}T12:00`).toLocaleDateString('en-CA', { year: 'numeric', month: 'short', day: 'numeric' })
 
 test('a monthly invoice is written once a period, though two consoles open at once, and sent early on request', async () => {
   const page = await open('view-recurring')
@@ -55,7 +57,14 @@ test('a monthly invoice is written once a period, though two consoles open at on
     stray: false,
   })
 
-  await backend.sql(`update customers set email = 'fern@example.com' where name like 'Fern%'`)
+  for (const console of consoles) {
+    await row(console, 'Pump watch')
+      .getByText(dayText((await template()).next))
+      .waitFor()
+  }
+  await backend.sql(
+    `update customers set email = 'fern@example.com', name = 'Fern & <b>Heirs</b>' where name like 'Fern%'`,
+  )
   const { next } = await template()
   for (const console of consoles) {
     await console.reload()
@@ -72,7 +81,10 @@ test('a monthly invoice is written once a period, though two consoles open at on
   expect((await invoices())[2]).toMatchObject({ issued: today(), period: next, amount: 210 })
   const mails = await backend.sql(`select body from local.outbox where recipient = 'fern@example.com'`)
   expect(mails).toHaveLength(1)
-  expect(mails[0]!.body).toContain('Hi Fern &amp; &lt;b&gt;Sons&lt;/b&gt;,')
+  expect(mails[0]!.body).toContain('Hi Fern &amp; &lt;b&gt;Heirs&lt;/b&gt;,')
+  const [sent] = await backend.sql('select share_token from invoices where recurring_period = $1', [next])
+  expect(mails[0]!.body).toContain(sent!.share_token)
+  expect(await backend.sql(`select id from customers where name like 'Fern%'`)).toHaveLength(1)
 
   // To this device it seems due: its clock runs ahead.
   await backend.sql(`update recurring_invoices set next_run = current_date where subject = 'Pump watch'`)

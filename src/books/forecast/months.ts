@@ -1,5 +1,5 @@
 import { balanceOf } from '../../business/owed'
-import { chargeOf, periodAfter, type Template } from '../recurring/template'
+import { chargeOf, periodAfter, rhythmOf, type Template } from '../recurring/template'
 
 interface DueInvoice {
   amount: number
@@ -39,7 +39,7 @@ export function forecast(invoices: DueInvoice[], templates: Template[], today: s
     for (let period = 0; day && day.slice(0, 7) <= last && period < MOST_PERIODS; period++) {
       const month = monthOf(day)
       if (month) month.recurring += total
-      day = periodAfter(day, template.frequency)
+      day = periodAfter(day, rhythmOf(template))
     }
   }
   return months

@@ -1,8 +1,7 @@
+import { custIdFor } from '../../business/customers/customers'
 import { supa } from '../../core/client'
 import { today10 } from '../../core/format'
-import { draftFor, numberFor, type Template } from './template'
-
-type Recipient = Partial<Record<'customer_id' | 'customer_address' | 'customer_phone', string | null>>
+import { draftFor, numberFor, periodAfter, rhythmOf, type Template } from './template'
 
 interface Written {
   id: string
@@ -15,15 +14,9 @@ interface Written {
  * Writes the invoice of the period that begins on a day. Its template and period keep it the only one, however many pages
  * try: the answer is null when somebody else has written it.
  */
-export async function writeInvoice(
-  template: Template,
-  period: string,
-  issuedOn: string,
-  recipient: Recipient,
-): Promise<Written | null> {
+export async function writeInvoice(template: Template, period: string, issuedOn: string): Promise<Written | null> {
   const p_invoice = {
     ...draftFor(template, numberFor(template, issuedOn), issuedOn),
-    ...recipient,
     recurring_id: template.id,
     recurring_period: period,
   }
@@ -32,12 +25,22 @@ export async function writeInvoice(
   return data
 }
 
-/** Lets a template wait for its next date, unless somebody has given it another one since it was read. */
-export async function moveOn({ id, next_run }: Template, next: string): Promise<void> {
-  const change = { next_run: next, last_created: today10() }
+/** Lets a template wait for the date after a period, unless somebody has given it another one since it was read. */
+export async function moveOn(template: Template, period: string): Promise<void> {
+  const { id, next_run } = template
+  const rhythm = rhythmOf({ ...template, next_run: next_run ?? period })
+  const change = { next_run: periodAfter(period, rhythm), run_day: rhythm.run_day, last_created: today10() }
   await supa
     .from('recurring_invoices')
     .update(change)
     .eq('id', id)
     .filter('next_run', next_run ? 'eq' : 'is', next_run)
+}
+
+/** The record of its customer. A template that only says a name finds it by that, once. */
+export async function withCustomer(template: Template): Promise<Template> {
+  if (template.customer_id) return template
+  const customer_id = await custIdFor(template.owner, template.customer_name)
+  if (customer_id) await supa.from('recurring_invoices').update({ customer_id }).eq('id', template.id)
+  return { ...template, customer_id }
 }

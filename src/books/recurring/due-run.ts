@@ -1,18 +1,17 @@
-import { custIdFor } from '../../business/customers/customers'
 import { supa } from '../../core/client'
 import { today10 } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
-import { moveOn, writeInvoice } from './billing'
-import { periodAfter, type Template } from './template'
+import { moveOn, withCustomer, writeInvoice } from './billing'
+import { periodAfter, rhythmOf, type Template } from './template'
 
 /** The most invoices that one run writes for a template. The next run goes on from there. */
 const MOST = 24
 const NOTICE_STAYS = 15_000
 
 /** Writes the invoices of all templates that have come due, one a period. Answers how many it wrote. */
-export async function processDueRecurring({ id }: { id: string }): Promise<number> {
+export async function billDue({ id }: { id: string }): Promise<number> {
   const { data: due } = await supa.rpc('due_recurring', { p_owner: id, p_today: today10() })
   if (!due?.length) return 0
   // A clock that runs ahead would bill customers for months to come.
@@ -25,19 +24,22 @@ export async function processDueRecurring({ id }: { id: string }): Promise<numbe
   return made
 }
 
-async function bill(template: Template, today: string): Promise<number> {
-  const customer_id = await custIdFor(template.owner, template.customer_name)
+async function bill(due: Template, today: string): Promise<number> {
+  const template = await withCustomer(due)
+  const rhythm = rhythmOf(template)
   let period = template.next_run!
+  let billed = ''
   let made = 0
   try {
     while (period <= today && made < MOST) {
-      if (await writeInvoice(template, period, period, { customer_id })) made++
-      period = periodAfter(period, template.frequency)
+      if (await writeInvoice(template, period, period)) made++
+      billed = period
+      period = periodAfter(period, rhythm)
     }
   } catch {
     // The page has told of it. The next run tries this period again.
   }
-  if (period !== template.next_run) await moveOn(template, period)
+  if (billed) await moveOn(template, billed)
   return made
 }
 

@@ -16,7 +16,7 @@ import type { View } from '../../core/view'
 import { mountSaleFields } from '../sale-fields'
 import { taxesOf, treatmentOf } from '../treatment'
 import { DIVISIONS, divisionName } from './divisions'
-import { lineFor, type Template } from './template'
+import { dayOfMonth, lineFor, type Template } from './template'
 
 const MESSAGE = 'rec-msg'
 
@@ -77,9 +77,9 @@ function begin(next: typeof subject = { id: uuid() }): void {
 async function save(): Promise<void> {
   say(MESSAGE, 'Saving…')
   const about = subject
-  const entered = templateInForm()
+  const typed = templateInForm(about.stored)
   // Its invoices name the customer's record, which is made here while somebody sees to it.
-  await custIdFor(templates.business, entered.customer_name)
+  const entered = { ...typed, customer_id: await customerMeant(typed.customer_name, about.stored) }
   const fault = about.stored ? await change(about.stored, entered) : await add(about.id, entered)
   if (fault) return say(MESSAGE, fault, 'err')
   if (subject === about) {
@@ -91,11 +91,21 @@ async function save(): Promise<void> {
   await templates.load()
 }
 
-function templateInForm() {
+async function customerMeant(name: string | null, stored?: Template): Promise<string | null> {
+  const picked = $('rec-customer')!.dataset.custId
+  if (picked) return picked
+  if (stored?.customer_id && name === stored.customer_name) return stored.customer_id
+  return custIdFor(templates.business, name)
+}
+
+function templateInForm(stored?: Template) {
   const { gst, pst } = taxesOf(textIn('rec-taxclass'))
   const rates = salesTax(settingsOf(templates.business))
   const amount = Number(textIn('rec-amount')) || 0
   const text = textIn('rec-subject').trim() || null
+  const frequency = textIn('rec-freq')
+  const next_run = textIn('rec-next') || today10()
+  const isSame = stored?.next_run === next_run && stored.frequency === frequency
   return {
     customer_name: textIn('rec-customer').trim() || null,
     category: textIn('rec-category') || null,
@@ -103,13 +113,14 @@ function templateInForm() {
     amount,
     gst_pct: gst ? rates.gst : 0,
     pst_pct: pst ? rates.pst : 0,
-    frequency: textIn('rec-freq'),
-    next_run: textIn('rec-next') || today10(),
+    frequency,
+    next_run,
+    run_day: isSame ? stored.run_day : dayOfMonth(next_run),
     line_items: [lineFor(text, amount, gst, pst)],
   }
 }
 
-async function add(id: string, entered: ReturnType<typeof templateInForm>): Promise<string | undefined> {
+async function add(id: string, entered: Partial<Template>): Promise<string | undefined> {
   const { error } = await saveNew('recurring_invoices', { ...entered, id, owner: templates.business, active: true })
   return error ? whyUnsaved('recurring invoice', error) : undefined
 }

@@ -1,6 +1,6 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { fmtDate, money } from '../../core/format'
+import { fmtDate, money, today10 } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
@@ -9,11 +9,11 @@ import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { view } from '../../core/view'
 import { divisionName } from './divisions'
-import { processDueRecurring } from './due-run'
+import { billDue } from './due-run'
 import { editTemplate, forgetTemplate, wireForm } from './form'
 import { preview } from './preview'
 import { runAndSend } from './run-now'
-import { chargeOf, type Template } from './template'
+import { chargeOf, periodFrom, rhythmOf, type Template } from './template'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -55,6 +55,14 @@ const templates = view<Template[]>({
 })
 
 const initRecurring = ({ id }: { id: string }) => templates.open(id)
+
+/** Whoever looks at the list sees the periods that are next now. */
+async function processDueRecurring(business: { id: string }): Promise<number> {
+  const made = await billDue(business)
+  if (made && templates.data) await templates.load()
+  return made
+}
+
 const named = (id: string, all: Template[]) => all.find((template) => template.id === id)!
 
 /** As it is now: somebody else may have changed what it charges since the list was read. */
@@ -84,8 +92,18 @@ function templateRow(template: Template): Markup {
   </tr>`
 }
 
-function turn({ id, active }: Template): Promise<boolean> {
-  return hasChanged(supa.from('recurring_invoices').update({ active: !active }).eq('id', id).select('id'))
+/** What passed while it was paused is billed to nobody. */
+function turn(template: Template): Promise<boolean> {
+  const { id, active, next_run } = template
+  const { run_day } = rhythmOf(template)
+  const next = active ? { next_run } : { next_run: periodFrom(today10(), template), run_day }
+  return hasChanged(
+    supa
+      .from('recurring_invoices')
+      .update({ active: !active, ...next })
+      .eq('id', id)
+      .select('id'),
+  )
 }
 
 async function remove({ id, subject, customer_name }: Template): Promise<boolean> {

@@ -1,17 +1,29 @@
 import { expect, test, vi } from 'vitest'
-import { chargeOf, invoiceFor, periodAfter, type Template } from './template'
+import { chargeOf, invoiceFor, periodAfter, periodFrom, type Template } from './template'
 
 test.each([
-  ['2025-12-29', 'weekly', '2026-01-05'],
-  ['2025-01-31', 'monthly', '2025-03-03'],
-  ['2024-01-31', 'monthly', '2024-03-02'],
-  ['2025-12-15', null, '2026-01-15'],
-  ['2025-11-30', 'quarterly', '2026-03-02'],
-  ['2024-02-29', 'yearly', '2025-03-01'],
+  ['2025-12-29', 'weekly', 29, '2026-01-05'],
+  ['2025-01-31', 'monthly', 31, '2025-02-28'],
+  ['2025-02-28', 'monthly', 31, '2025-03-31'],
+  ['2025-12-15', null, 15, '2026-01-15'],
+  ['2025-11-30', 'quarterly', 30, '2026-02-28'],
+  ['2027-02-28', 'yearly', 29, '2028-02-29'],
   // The clocks change on these days.
-  ['2026-03-01', 'weekly', '2026-03-08'],
-  ['2026-10-25', 'weekly', '2026-11-01'],
-])('after %s, %s, comes %s', (day, frequency, next) => expect(periodAfter(day, frequency)).toBe(next))
+  ['2026-03-01', 'weekly', 1, '2026-03-08'],
+  ['2026-10-25', 'weekly', 25, '2026-11-01'],
+])('after %s, %s on day %i, comes %s', (day, frequency, run_day, next) =>
+  expect(periodAfter(day, { frequency, run_day })).toBe(next),
+)
+
+test.each([
+  ['2026-08-31', '2026-11-02', '2026-11-30'],
+  ['2026-09-30', '2026-10-02', '2026-10-31'],
+  ['2026-09-29', '2026-10-02', '2026-10-29'],
+  ['2026-11-02', '2026-11-02', '2026-11-02'],
+  ['2027-01-05', '2026-11-02', '2027-01-05'],
+])('paused since before %s and resumed on %s it runs next on %s', (next_run, today, next) =>
+  expect(periodFrom(today, { next_run, frequency: 'monthly', run_day: 31 } as Template)).toBe(next),
+)
 
 const template = { id: '3f9a', owner: 'o', subject: 'Watch', amount: 100, gst_pct: 5, pst_pct: 7 } as Template
 

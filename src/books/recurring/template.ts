@@ -14,14 +14,39 @@ const MONTHS = new Map([
   ['yearly', 12],
 ])
 
+/** How often a template runs, and on which day of a month. */
+export interface Rhythm {
+  frequency: string | null
+  run_day: number
+}
+
+/** The last day of a month may stand for a later one that the month lacks. */
+export function rhythmOf(template: Pick<Template, keyof Rhythm | 'next_run'>): Rhythm {
+  const { frequency, run_day, next_run } = template
+  const day = dayOfMonth(next_run ?? '')
+  const isLast = Boolean(next_run) && dayOfMonth(dayAfter(next_run!)) === 1
+  return { frequency, run_day: isLast ? Math.max(day, run_day ?? 0) : day }
+}
+
+export const dayOfMonth = (day: string) => Number(day.slice(8, 10)) || 1
+
 /**
- * The date one period later, whatever the time zone. A day that the month lacks runs on into the next one:
- * a month after 31 January comes 3 March.
+ * The date one period later, whatever the time zone. A month that lacks the day runs on its last one, and the next month
+ * on the day again: after 31 January come 28 February and 31 March.
  */
-export function periodAfter(day: string, frequency: string | null): string {
+export function periodAfter(day: string, { frequency, run_day }: Rhythm): string {
   if (frequency === 'weekly') return dayAfter(day, 7)
-  const [year, month, date] = day.split('-').map(Number) as [number, number, number]
-  return new Date(Date.UTC(year, month - 1 + (MONTHS.get(frequency ?? '') ?? 1), date)).toISOString().slice(0, 10)
+  const [year, month] = day.split('-').map(Number) as [number, number]
+  const next = month + (MONTHS.get(frequency ?? '') ?? 1)
+  const last = new Date(Date.UTC(year, next, 0)).getUTCDate()
+  return new Date(Date.UTC(year, next - 1, Math.min(run_day, last))).toISOString().slice(0, 10)
+}
+
+/** The next period of a template that was paused: nobody is billed for those that have passed. */
+export function periodFrom(today: string, template: Template): string {
+  let next = template.next_run ?? today
+  while (next < today) next = periodAfter(next, rhythmOf(template))
+  return next
 }
 
 /** What a customer is charged each period. */
@@ -38,10 +63,11 @@ export function lineFor(subject: string | null, amount: number, gst: boolean, ps
 
 /** What the invoice of one period says. The database adds taxes, sums and the customer's record. */
 export function draftFor(template: Template, number: string, issued_on: string) {
-  const { owner, customer_name, subject, line_items, amount, gst_pct, pst_pct } = template
+  const { owner, customer_id, customer_name, subject, line_items, amount, gst_pct, pst_pct } = template
   return {
     owner,
     number,
+    customer_id,
     customer_name: customer_name || null,
     issued_on,
     terms: settingsOf(owner).default_terms || 'Net 30',
