@@ -30,9 +30,7 @@ begin
     raise exception 'Another payment was recorded for this invoice meanwhile, and % is left to pay. If this one came in as well, cancel and enter it once more.',
       wf.money(greatest(0, held.amount - held.amount_paid), held.owner);
   end if;
-  if (wf.record_payment(p_invoice, p_amount, p_method, p_paid_on, auth.uid(), p_payment)).status = 'paid' then
-    perform wf.issue_receipt(p_invoice);
-  end if;
+  perform wf.record_payment(p_invoice, p_amount, p_method, p_paid_on, auth.uid(), p_payment);
 end $$;
 
 -- Settles an invoice without a payment of its own. What was received beyond its total stays.
@@ -42,7 +40,6 @@ begin
   perform wf.hold_invoice(p_invoice);
   update invoices set status = 'paid', amount_paid = greatest(amount, amount_paid), payment_method = p_method, paid_on = p_paid_on
   where id = p_invoice;
-  perform wf.issue_receipt(p_invoice);
 end $$;
 
 -- The receipt of a fully paid invoice, unless it has one.
@@ -91,15 +88,18 @@ create or replace function correct_invoice_payment(p_payment uuid, p_amount nume
 language plpgsql security definer set search_path = public as $$
 declare
   invoice uuid := (select invoice_id from invoice_payments where id = p_payment);
+  before numeric;
 begin
   if invoice is null then raise exception 'This payment no longer exists. Reload the page.'; end if;
   perform wf.hold_invoice(invoice);
+  select amount into before from invoice_payments where id = p_payment;
   if round(p_amount, 2) > 0 and p_amount < 1e12 then
     update invoice_payments set amount = round(p_amount, 2), method = p_method, paid_on = p_paid_on where id = p_payment;
   else
     raise exception 'Enter an amount greater than 0.';
   end if;
-  perform wf.sum_payments(invoice);
+  -- Another day or method says nothing of what came in.
+  if before <> round(p_amount, 2) then perform wf.sum_payments(invoice); end if;
   update invoices set payment_method = p_method, paid_on = p_paid_on where id = invoice;
 end $$;
 
@@ -115,13 +115,17 @@ begin
 end $$;
 
 -- Sets what came in for an invoice altogether, or nothing when its payment turned out to be none. `p_before` is what the office
--- saw there: a payment that came in meanwhile is never undone. The ledger's payment follows when it is the only one.
+-- saw there: a payment that came in meanwhile is never undone. The ledger follows, from its latest payment on: that is the one which
+-- the office sees there.
 create or replace function correct_received(p_invoice uuid, p_before numeric, p_amount numeric, p_method text, p_paid_on date) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   held invoices := wf.hold_invoice(p_invoice);
   received numeric := round(p_amount, 2);
-  payments uuid[] := array(select id from invoice_payments where invoice_id = p_invoice);
+  -- Less came in than the ledger says, or more than was known.
+  missing numeric := case when received > held.amount_paid then held.amount_paid - received
+    else greatest(0, (select sum(amount) from invoice_payments where invoice_id = p_invoice) - received) end;
+  payment invoice_payments;
 begin
   if held.amount_paid is distinct from p_before then
     raise exception 'Another payment was recorded for this invoice meanwhile. Cancel, and look at the list again before you correct it.';
@@ -129,11 +133,14 @@ begin
     raise exception 'Enter an amount between 0 and the invoice total.';
   end if;
   if received = 0 then p_method := null; p_paid_on := null; end if;
-  if cardinality(payments) = 1 and received > 0 then
-    update invoice_payments set amount = received, method = p_method, paid_on = p_paid_on where id = payments[1];
-  elsif cardinality(payments) = 1 then
-    delete from invoice_payments where id = payments[1];
-  end if;
+  for payment in select * from invoice_payments where invoice_id = p_invoice order by created_at desc, id loop
+    if payment.amount > missing then
+      update invoice_payments set amount = payment.amount - missing, method = p_method, paid_on = p_paid_on where id = payment.id;
+      exit;
+    end if;
+    delete from invoice_payments where id = payment.id;
+    missing := missing - payment.amount;
+  end loop;
   update invoices set amount_paid = received, payment_method = p_method, paid_on = p_paid_on where id = p_invoice;
 end $$;
 
@@ -161,13 +168,15 @@ create or replace trigger follow_amount before update of amount on invoices for 
   when (old.amount is distinct from new.amount and old.status = new.status and old.status not in ('void', 'cancelled'))
   execute function wf.follow_money();
 
-create or replace function wf.receipt_for_change() returns trigger
+-- However an invoice came to be paid, its customer gets a receipt.
+create or replace function wf.receipt_for_paid() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
   perform wf.issue_receipt(new.id);
   return null;
 end $$;
-create or replace trigger receipt_for_change after update of amount on invoices for each row
-  when (old.status = 'unpaid' and new.status = 'paid') execute function wf.receipt_for_change();
+drop trigger if exists receipt_for_change on invoices;
+create or replace trigger receipt_for_paid after update on invoices for each row
+  when (old.status <> 'paid' and new.status = 'paid') execute function wf.receipt_for_paid();
 
 revoke execute on function wf.hold_invoice, wf.sum_payments from public, anon, authenticated;

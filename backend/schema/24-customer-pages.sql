@@ -89,7 +89,6 @@ begin
   update card_checkouts set payment_id = gen_random_uuid() where id = checkout and payment_id is null returning * into begun;
   if not found then return; end if;
   perform wf.record_payment(begun.invoice_id, received, 'Credit card', payment => begun.payment_id, note => 'Paid online');
-  perform wf.issue_receipt(begun.invoice_id);
 end $$;
 
 revoke execute on function wf.record_payment, wf.issue_receipt, wf.record_card_payment from public, anon, authenticated;
@@ -126,6 +125,7 @@ begin
       select i.number, i.issued_on, i.due_on, i.status, i.customer_name, i.subject, wf.shown_lines(i.line_items) as line_items,
         i.sub_total, i.discount_amount, i.gst_amount, i.tax_name, i.tax_2_amount, i.tax_2_name, i.shipping, i.adjustment,
         i.amount, i.amount_paid, i.customer_notes, i.terms_conditions, i.pay_url,
+        case jsonb_typeof(i.attachments) when 'array' then jsonb_array_length(i.attachments) else 0 end as files,
         s.pay_instructions, coalesce(s.stripe_charges_enabled, false) as takes_cards
       from (select found_invoice.*) i left join client_settings s on s.client_id = i.owner) doc));
   end if;

@@ -97,7 +97,7 @@ test('a link opens what its page shows and nothing else', async () => {
   expect(rest).toMatchObject({ doc_type: 'invoice', company: { business_name: 'Bow & Elbow Plumbing and Heating' } })
   expect(doc.line_items).toEqual([{ item: 'Paint', desc: 'Two coats', qty: 2, rate: 50, amount: 100 }])
   expect(Object.keys(doc).sort().join(' ')).toBe(
-    'adjustment amount amount_paid customer_name customer_notes discount_amount due_on gst_amount issued_on line_items ' +
+    'adjustment amount amount_paid customer_name customer_notes discount_amount due_on files gst_amount issued_on line_items ' +
       'number pay_instructions pay_url shipping status sub_total subject tax_2_amount tax_2_name tax_name terms_conditions',
   )
   expect(Object.keys(rest.company).sort().join(' ')).toBe(

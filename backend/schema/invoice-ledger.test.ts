@@ -90,6 +90,22 @@ test('marking as paid keeps what came in beyond the total, and a correction coun
   expect(await stateOf(free)).toMatchObject({ status: 'paid', receipts: 0 })
 })
 
+test('a cheque that bounced stays away when another payment is corrected, and what pays an invoice is receipted', async () => {
+  const id = await invoice()
+  const first = crypto.randomUUID()
+  await pay(id, 40, first)
+  await pay(id, 30)
+  const set = (p_before: number, p_amount: number) =>
+    office.rpc('correct_received', { p_invoice: id, p_before, p_amount, p_method: 'Cheque', p_paid_on: '2026-02-05' })
+  await set(70, 40)
+  const correct = (p_amount: number) =>
+    office.rpc('correct_invoice_payment', { p_payment: first, p_amount, p_method: 'Cash', p_paid_on: '2026-02-01' })
+  await correct(40)
+  expect(await stateOf(id)).toMatchObject({ status: 'unpaid', paid: 40, ledger: [40], on: '2026-02-01', receipts: 0 })
+  await correct(100)
+  expect(await stateOf(id)).toMatchObject({ status: 'paid', paid: 100, receipts: 1 })
+})
+
 test('only who sees money gets the list of invoices', async () => {
   const listed = async (who: 'bookkeeper' | 'crew' | 'other') =>
     (await backend.client(who).rpc('list_invoices', { p_owner: firm, p_today: '2026-01-01', p_asked: {} })).data.rows

@@ -4,6 +4,10 @@ import { openDialog } from '../core/dialog'
 export const METHODS = ['E-transfer', 'Cash', 'Cheque', 'Direct deposit', 'Credit card', 'Other']
 const ALL_METHODS = METHODS.toSpliced(-1, 0, 'Debit', 'PayPal')
 
+/** They all, with how somebody paid or usually pays: that stays as it is unless it is changed. */
+export const methodsWith = (method?: string | null) =>
+  !method || METHODS.includes(method) ? METHODS : [method, ...METHODS]
+
 /** Asks how a payment was made, and says what for when that is given. Resolves with null when the person cancels. */
 export async function askMethod(usual?: string | null, paid = ''): Promise<string | null> {
   const chosen = usual || METHODS[0]!

@@ -1,5 +1,5 @@
 import { logAudit } from '../../business/audit'
-import { METHODS } from '../../business/payment-method'
+import { METHODS, methodsWith } from '../../business/payment-method'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -25,8 +25,7 @@ export async function correctPayment(invoice: PaidInvoice): Promise<boolean> {
         label: 'Method',
         type: 'select',
         value: method ?? METHODS[0],
-        // However else it was paid, that stays as it is unless somebody changes it.
-        options: !method || METHODS.includes(method) ? METHODS : [method, ...METHODS],
+        options: methodsWith(method),
       },
       { name: 'date', label: 'Date received', type: 'date', value: invoice.paid_on || today10() },
       {

@@ -3,6 +3,7 @@ import { uuid } from '../../core/device/ids'
 import { saveNew } from '../../core/save-new'
 import { kindOf } from '../kind'
 import { likeLiterally, withName } from '../name-match'
+import { cityLine } from '../sender'
 
 /** The people and companies that a business works for, by name. */
 export const customers = kindOf({
@@ -18,6 +19,13 @@ const COLUMNS =
   'id, name, email, tax_exempt, phone, mobile, address, city, province, postal_code, ship_address, ship_city, ship_province, ship_postal'
 
 export type Customer = NonNullable<Awaited<ReturnType<typeof customerNamed>>>
+
+type Addressed = Partial<Record<'address' | 'city' | 'province' | 'postal_code', string | null>>
+
+/** Where a customer is, as papers write it. The database answers alike (`wf.postal_address`). */
+export function postalAddress({ address, ...place }: Addressed): string | null {
+  return [address?.trim(), cityLine(place)].filter(Boolean).join('\n') || null
+}
 
 /** The first customer of a business with a name, however it is spelt in capitals. */
 export async function customerNamed(business: string | null | undefined, name: string | null | undefined) {
@@ -52,6 +60,19 @@ export async function custIdFor(owner: string | null | undefined, name: string |
   } catch {
     return null
   }
+}
+
+interface Payer {
+  owner: string
+  customer_id?: string | null
+  customer_name?: string | null
+}
+
+/** How a customer paid the last time, to offer it first. Nothing while nobody can tell. */
+export async function usualMethod({ owner, customer_id, customer_name }: Payer): Promise<string | null> {
+  const record = supa.from('customers').select('payment_method').eq('owner', owner)
+  const own = customer_id ? record.eq('id', customer_id) : record.eq('name', customer_name ?? '')
+  return (await own.limit(1)).data?.[0]?.payment_method ?? null
 }
 
 /** Keeps how a customer paid, to offer it first the next time. */

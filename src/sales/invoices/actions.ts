@@ -1,4 +1,4 @@
-import { rememberMethod } from '../../business/customers/customers'
+import { rememberMethod, usualMethod } from '../../business/customers/customers'
 import { isOwed } from '../../business/owed'
 import { askMethod } from '../../business/payment-method'
 import { supa } from '../../core/client'
@@ -90,7 +90,7 @@ async function perform(action: string, invoice: WholeInvoice): Promise<boolean> 
 
 async function markPaid(invoice: WholeInvoice): Promise<boolean> {
   const { id, owner, customer_name, payment_method } = invoice
-  const method = await askMethod(payment_method, lineFor(invoice))
+  const method = await askMethod(payment_method || (await usualMethod(invoice)), lineFor(invoice))
   if (!method) return false
   const { error } = await supa.rpc('mark_invoice_paid', { p_invoice: id, p_method: method, p_paid_on: today10() })
   if (error) throw error

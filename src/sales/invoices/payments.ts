@@ -1,6 +1,7 @@
 import { logAudit } from '../../business/audit'
+import { rememberMethod, usualMethod } from '../../business/customers/customers'
 import { balanceOf } from '../../business/owed'
-import { METHODS } from '../../business/payment-method'
+import { METHODS, methodsWith } from '../../business/payment-method'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { type Field, openDialog } from '../../core/dialog'
@@ -8,13 +9,13 @@ import { explain, isConnectionLost } from '../../core/failure'
 import { currencySign, invMoney, today10 } from '../../core/format'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
-import type { Invoice } from './invoice'
+import type { Invoice, WholeInvoice } from './invoice'
 import { called, lineFor } from './naming'
 
 export type Payment = Database['public']['Tables']['invoice_payments']['Row']
 
 /** Each of these asks first, and answers whether the invoice may have changed. */
-export async function recordPayment(invoice: Invoice): Promise<boolean> {
+export async function recordPayment(invoice: WholeInvoice): Promise<boolean> {
   if (invoice.status === 'draft') {
     toast('Send the invoice before recording a payment.')
     return false
@@ -22,16 +23,18 @@ export async function recordPayment(invoice: Invoice): Promise<boolean> {
   const balance = balanceOf(invoice)
   // However often it is sent, it is one payment.
   const payment = { p_invoice: invoice.id, p_payment: uuid(), p_before: invoice.amount_paid }
-  const { isTried } = await askPayment({
+  const { saved, isTried } = await askPayment({
     title: '💵 Record payment',
     note: `${lineFor(invoice)}\nBalance due ${invMoney(balance)}`,
     okText: 'Save payment',
     amount: balance,
+    method: await usualMethod(invoice),
     async save(entered) {
       const { error } = await supa.rpc('record_invoice_payment', { ...payment, ...entered })
       return error && (isConnectionLost(error.message) ? LOST : `Couldn't record the payment: ${error.message}`)
     },
   })
+  if (saved) rememberMethod(invoice.owner, invoice.customer_name, saved.p_method)
   return isTried
 }
 
@@ -105,7 +108,7 @@ async function askPayment({ amount, method, paid_on, save, ...texts }: Question)
       value: Number(amount).toFixed(2),
       required: true,
     },
-    { name: 'method', label: 'Method', type: 'select', options: METHODS, value: method ?? METHODS[0] },
+    { name: 'method', label: 'Method', type: 'select', options: methodsWith(method), value: method ?? METHODS[0] },
     { name: 'date', label: 'Date received', type: 'date', value: paid_on || today10() },
   ]
   let isTried = false
