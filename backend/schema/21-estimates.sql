@@ -48,7 +48,9 @@ create table if not exists estimates (
 alter table estimates add column if not exists photos jsonb not null default '[]', add column if not exists deposit_pct numeric,
   add column if not exists response_signature text, add column if not exists responded_at timestamptz,
   -- what was agreed to, whatever the office makes of the estimate later
-  add column if not exists response_amount numeric;
+  add column if not exists response_amount numeric,
+  -- the option that the office goes on with until the customer has chosen one
+  add column if not exists working_option integer;
 create index if not exists estimates_newest on estimates (owner, created_at desc);
 create index if not exists estimates_number on estimates (owner, number);
 create index if not exists estimates_customer on estimates (customer_id);

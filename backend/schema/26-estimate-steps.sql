@@ -42,10 +42,37 @@ create or replace function wf.price_of(offer estimates, option integer) returns 
   select coalesce((offer.options -> option ->> 'amount')::numeric, offer.amount)
 $$;
 
--- What an estimate comes to: the option that the customer chose, else the first.
+-- What an estimate comes to: the option that the customer chose, else the one that the office goes on with, else the first.
 create or replace function wf.agreed_price(offer estimates) returns numeric language sql immutable as $$
-  select round(coalesce(wf.price_of(offer, offer.chosen_option), 0), 2)
+  select round(coalesce(wf.price_of(offer, coalesce(offer.chosen_option, offer.working_option)), 0), 2)
 $$;
+
+-- A draft is sent once its customer has it in any way.
+create or replace function wf.follow_sending() returns trigger language plpgsql as $$
+begin
+  new.status := 'sent';
+  return new;
+end $$;
+create or replace trigger follow_sending before update of sent_at on estimates for each row
+  when (new.sent_at is not null and coalesce(new.status, 'draft') = 'draft') execute function wf.follow_sending();
+
+-- Those that nobody was ever given a link to were called sent, too.
+update estimates e set status = 'draft' where status = 'sent' and sent_at is null and responded_at is null
+  and not exists (select from document_shares where doc_id = e.id);
+
+-- A customer's answer holds for the price that they read. At another one it waits for their answer again; the paper goes on to
+-- say what they answered before.
+create or replace function wf.follow_price() returns trigger language plpgsql as $$
+begin
+  if wf.agreed_price(new) <> wf.agreed_price(old) or (old.chosen_option is not null and new.chosen_option is null) then
+    new.status := 'sent';
+    new.working_option := coalesce(new.chosen_option, new.working_option);
+    new.chosen_option := null;
+  end if;
+  return new;
+end $$;
+create or replace trigger follow_price before update of options, amount on estimates for each row
+  when (old.status in ('accepted', 'declined') and new.status = old.status) execute function wf.follow_price();
 
 -- Makes a draft invoice of one option, less what was billed of the estimate so far. `p_invoice` is the page's own id of the invoice:
 -- asked again after a lost answer, it is the same one.
@@ -109,8 +136,10 @@ begin
     from invoices where id = p_invoice);
 end $$;
 
--- Hands the scope of one option to the crew, without its prices. `p_order` is the page's own id of the work order.
-create or replace function estimate_to_work_order(p_estimate uuid, p_option integer, p_order uuid) returns void
+-- Hands the scope of one option to the crew of its job, without its prices. Whether the customer accepts it is theirs to say.
+-- `p_order` is the page's own id of the work order, `p_job` the job of an estimate that names none yet.
+drop function if exists estimate_to_work_order(uuid, integer, uuid);
+create or replace function estimate_to_work_order(p_estimate uuid, p_option integer, p_order uuid, p_job uuid default null) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   held estimates := wf.hold_estimate(p_estimate);
@@ -121,7 +150,7 @@ begin
   lines := wf.option_of(held, p_option) -> 'line_items';
   if jsonb_typeof(lines) is distinct from 'array' or lines = '[]' then lines := coalesce(held.line_items, '[]'); end if;
   insert into work_orders (id, employer, job_id, created_by, customer_name, title, line_items, note, source_estimate_id)
-  values (p_order, held.owner, held.job_id, auth.uid(), held.customer_name,
+  values (p_order, held.owner, coalesce(held.job_id, p_job), auth.uid(), held.customer_name,
     coalesce(nullif(held.subject, ''), 'From estimate ' || coalesce(held.number, '')),
     (select coalesce(jsonb_agg(jsonb_build_object(
         'id', 'li_' || left(p_order::text, 8) || place,
@@ -131,7 +160,7 @@ begin
       from jsonb_array_elements(lines) with ordinality as l (line, place)),
     concat_ws(E'\n', 'Converted from estimate ' || coalesce(held.number, ''), nullif(held.customer_notes, '')),
     held.id);
-  update estimates set status = 'accepted' where id = held.id;
+  update estimates set working_option = p_option, job_id = coalesce(job_id, p_job) where id = held.id;
 end $$;
 
 -- Bills what is left of a priced change order, once, to the customer of its project: draws of the contract may hold a part of it.

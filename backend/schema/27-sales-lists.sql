@@ -64,11 +64,11 @@ create or replace function list_estimates(p_owner uuid, p_today date, p_asked js
   $list$, '{created_at, number, customer_name, amount, valid_until}', '{id}', p_owner, p_today, p_asked)
 $$;
 
--- How many customers may still be written to about an estimate, and how many of them can be.
+-- How many customers have an estimate and haven't answered, and how many of them can be written to.
 create or replace function pending_estimates(p_owner uuid, p_today date) returns jsonb language sql stable as $$
   select jsonb_build_object('count', count(*), 'reachable', count(*) filter (where coalesce(nullif(trim(customer_email), ''), (
     select nullif(trim(email), '') from customers c where c.id = e.customer_id)) is not null))
-  from estimates e where owner = p_owner and wf.estimate_state(status, valid_until, p_today) in ('draft', 'sent')
+  from estimates e where owner = p_owner and wf.estimate_state(status, valid_until, p_today) = 'sent'
 $$;
 
 -- Photos of receipts stay behind.

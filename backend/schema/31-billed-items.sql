@@ -113,7 +113,8 @@ create or replace function wf.mark_estimate(estimate uuid) returns void
 language sql security definer set search_path = public as $$
   update estimates e set converted_invoice = final, deposit_billed = case when final is null then wf.billed_of('{deposit}', e.id) else 0 end,
     status = case when final is not null then 'invoiced' when status <> 'invoiced' then status
-      when responded_at is null then 'sent' else 'accepted' end,
+      when responded_at is not null and coalesce(response_amount = wf.agreed_price(e), true) then 'accepted'
+      when sent_at is not null then 'sent' else 'draft' end,
     chosen_option = case when final is not null or status is distinct from 'invoiced' or responded_at is not null then chosen_option end
   from (select (select invoice_id from billed_items where kind = 'estimate' and record = estimate and stands) as final) billed
   where e.id = estimate

@@ -490,12 +490,14 @@ create policy "The crew reads its work orders until the office prices them" on w
   using (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
     and status = 'pending_review' and not jsonb_path_exists(line_items, '$[*] ? (@.rate != null || @.billed == true)'));
 
+-- What the office hands over is for the whole crew of its job.
 create or replace view crew_work_orders with (security_barrier) as
   select id, employer, job_id, created_by, customer_name, title,
     (select coalesce(jsonb_agg(line - 'rate' - 'billed' - 'invoice_id'), '[]') from jsonb_array_elements(line_items) line) as line_items,
     note, status, created_at, completed_at, photo, photo_path, photo_after, photos,
-    client_signature, client_name, client_signed_at, decided_by_name, decided_at
-  from work_orders where employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[]);
+    client_signature, client_name, client_signed_at, decided_by_name, decided_at, source_estimate_id is not null as from_office
+  from work_orders where employer = (select wf.crew_of()) and (created_by = any ((select wf.selves())::uuid[])
+    or source_estimate_id is not null and job_id = any ((select wf.crew_jobs())::uuid[]));
 revoke all on crew_work_orders from anon, authenticated;
 grant select on crew_work_orders to authenticated;
 

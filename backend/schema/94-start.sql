@@ -211,8 +211,8 @@ $$;
 
 create or replace function wf.crew_extra_work(employer uuid, today date) returns jsonb language sql stable as $$
   select coalesce(jsonb_agg(o), '[]') from (
-    select id, job_id, title, customer_name, line_items, status, created_at
-    from crew_work_orders where created_by = auth.uid() order by created_at desc limit 50) o
+    select id, job_id, title, customer_name, line_items, status, created_at, from_office
+    from crew_work_orders where created_by = auth.uid() or from_office order by created_at desc limit 50) o
 $$;
 
 -- The papers to sign, with who has got how far. A briefing of last season isn't signed any more.

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Client, startBackend, type TestBackend } from '../../tests/backend'
+import { type Client, idOf, startBackend, type TestBackend } from '../../tests/backend'
 import { firm } from '../seed/world'
 
 let backend: TestBackend
@@ -89,7 +89,7 @@ test('an estimate whose invoice was deleted is billed anew, less its deposits', 
   const invoice = crypto.randomUUID()
   await convert(id, 0, invoice)
   await office.from('invoices').delete().eq('id', invoice)
-  expect(await now(id)).toMatchObject({ status: 'sent', chosen_option: null, deposit_billed: '300.00' })
+  expect(await now(id)).toMatchObject({ status: 'draft', chosen_option: null, deposit_billed: '300.00' })
   const { id: next } = (await convert(id, 1)).data
   expect(await backend.sql('select amount::float from invoices where id = $1', [next])).toEqual([{ amount: 1700 }])
 })
@@ -102,10 +102,14 @@ test('what the customer chose holds, and options that are gone are none', async 
   expect((await convert(id, 1, undefined, backend.client())).error).not.toBeNull()
 })
 
-test('the crew gets the scope without prices', async () => {
-  const { id } = await estimate({ subject: 'New roof', chosen_option: 1, customer_notes: 'Dog' })
+test('the crew of its job gets the scope without prices, and the customer still answers', async () => {
+  const [job] = await backend.sql(
+    'select id from private.jobs where employer = $1 and id in (select job_id from job_crew where worker = $2) limit 1',
+    [firm, idOf('crew')],
+  )
+  const { id, tok } = await estimate({ subject: 'New roof', customer_notes: 'Dog' })
   const p_order = crypto.randomUUID()
-  const order = () => office.rpc('estimate_to_work_order', { p_estimate: id, p_option: 1, p_order })
+  const order = () => office.rpc('estimate_to_work_order', { p_estimate: id, p_option: 1, p_order, p_job: job!.id })
   await order()
   expect((await order()).error).toBe(null)
   const [made] = await backend.sql('select * from work_orders where source_estimate_id = $1', [id])
@@ -115,7 +119,35 @@ test('the crew gets the scope without prices', async () => {
     note: 'Converted from estimate EST-9\nDog',
     line_items: [{ description: 'Roof', qty: 2, kind: 'labor', rate: null, billed: false, invoice_id: null }],
   })
-  expect((await now(id)).status).toBe('accepted')
+  const { data: seen } = await backend
+    .client('crew')
+    .from('crew_work_orders')
+    .select('title, from_office')
+    .eq('id', p_order)
+  expect(seen).toEqual([{ title: 'New roof', from_office: true }])
+  expect((await backend.client('other').from('crew_work_orders').select('id').eq('id', p_order)).data).toEqual([])
+  // Deposits follow the option that the crew works by.
+  expect(await now(id)).toMatchObject({ status: 'sent', chosen_option: null, working_option: 1 })
+  expect((await bill(id, 50)).data).toMatchObject({ amount: 1000 })
+  expect((await backend.client().rpc('estimate_choose', { tok, opt: 1 })).data).toBe(true)
+})
+
+test('an answer holds for the price that the customer read, and a draft is sent once they have it', async () => {
+  const { id, tok } = await estimate({ status: 'draft' })
+  await office.from('estimates').update({ sent_at: new Date().toISOString() }).eq('id', id)
+  expect((await now(id)).status).toBe('sent')
+  await backend.client().rpc('estimate_choose', { tok, opt: 1 })
+  const offer = (better: number, item = 'Roof') => {
+    const options = [option('Good', 1000), option('Better', better)]
+    options[1]!.line_items[0]!.item = item
+    return office.from('estimates').update({ options }).eq('id', id)
+  }
+  await offer(2000, 'Cedar roof')
+  expect(await now(id)).toMatchObject({ status: 'accepted', chosen_option: 1 })
+  await offer(2500)
+  expect(await now(id)).toMatchObject({ status: 'sent', chosen_option: null, response_amount: '2000' })
+  expect((await bill(id, 10)).data).toMatchObject({ amount: 250 })
+  expect((await backend.client().rpc('estimate_choose', { tok, opt: 1 })).data).toBe(true)
 })
 
 test('extra work is billed once, to the customer of its project', async () => {

@@ -52,12 +52,17 @@ interface Sums {
 interface Priced extends Sums {
   options?: Sums[] | null
   chosen_option?: number | null
+  working_option?: number | null
 }
 
-/** The sums that an estimate comes to: those of the option that the customer chose, else its own, which repeat the first. */
+/**
+ * The sums that an estimate comes to: those of the option that the customer chose, else of the one that the office goes on
+ * with, else its own, which repeat the first.
+ */
 export function agreedSums(estimate: Priced): Sums {
-  const { options, chosen_option: chosen } = estimate
-  return (chosen == null ? null : options?.[chosen]) ?? estimate
+  const { options, chosen_option, working_option } = estimate
+  const at = chosen_option ?? working_option
+  return (at == null ? null : options?.[at]) ?? estimate
 }
 
 export function agreedPrice(estimate: Priced): number {

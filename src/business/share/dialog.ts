@@ -59,7 +59,19 @@ export function setupShareModal(): void {
   for (const [id, action] of Object.entries(actions)) $(id)?.addEventListener('click', action)
 }
 
+/** Whoever takes the link along gives it to the customer. An estimate waits for their answer from then on. */
+async function noteGiven(): Promise<void> {
+  const { token } = $('share-modal')!.dataset
+  if (!token) return
+  await supa
+    .from('estimates')
+    .update({ sent_at: new Date().toISOString() })
+    .eq('share_token', token)
+    .eq('status', 'draft')
+}
+
 async function copy(): Promise<void> {
+  void noteGiven()
   if (await copyText(link())) return say('share-msg', 'Link copied ✓', 'ok')
   $<HTMLInputElement>('share-link')!.select()
   say('share-msg', 'Press Ctrl+C to copy.')
@@ -67,11 +79,13 @@ async function copy(): Promise<void> {
 
 /** Hands the link to the device's own messages. "?&" is the form that phones of both kinds read. */
 function text(): void {
+  void noteGiven()
   const body = label() ? `Your ${label()}:\n${link()}` : link()
   window.location.assign(`sms:?&body=${encodeURIComponent(body)}`)
 }
 
 function openMail(): void {
+  void noteGiven()
   if (email()) keepRecipient().then(reloadShares)
   const body = `Hi,\n\nYou can view your document here:\n${link()}\n\nThank you.`
   const parts = `subject=${encodeURIComponent(`Your ${label()}`)}&body=${encodeURIComponent(body)}`

@@ -16,7 +16,9 @@ export async function askOption(
     value: place,
     label: `${optionLabel(option, place)} (${money(option.amount)})`,
   }))
-  const fields = [{ name: 'option', label: 'Option', type: 'select', options: choices, value: 0 }]
+  const fields = [
+    { name: 'option', label: 'Option', type: 'select', options: choices, value: estimate.working_option ?? 0 },
+  ]
   const entered = await openDialog({
     ...texts,
     note: `${lineFor(estimate)}\n${texts.note}`,

@@ -2,6 +2,7 @@ import { takeEstimateNumber } from '../../business/take-number'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { today10 } from '../../core/format'
 import { saveNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
 import { copiedSums } from '../copied'
@@ -32,6 +33,7 @@ function copied(estimate: WholeEstimate) {
     customer_name: estimate.customer_name,
     customer_id: estimate.customer_id,
     customer_email: estimate.customer_email,
+    issued_on: today10(),
     subject: estimate.subject,
     customer_notes: estimate.customer_notes,
     terms: estimate.terms,

@@ -29,9 +29,9 @@ export function shownStatus({ status, valid_until }: Pick<Estimate, 'status' | '
   return waiting && valid_until && valid_until.slice(0, 10) < today ? 'expired' : stored
 }
 
-/** Whether the customer may still be written to about it. */
+/** Whether the customer has it and may still be written to about it. */
 export function isPending(estimate: Pick<Estimate, 'status' | 'valid_until'>, today = today10()): boolean {
-  return ['draft', 'sent'].includes(shownStatus(estimate, today))
+  return shownStatus(estimate, today) === 'sent'
 }
 
 const STYLES = new Map([

@@ -58,7 +58,7 @@ function start(options: Partial<EstimateBuilderOptions>): void {
 }
 
 actions.followUpAll = async (_id, _listed, button) => {
-  const waiting = await readWhole(listed, estimates.business, { states: ['draft', 'sent'] })
+  const waiting = await readWhole(listed, estimates.business, { states: ['sent'] })
   if (await followUpAll(waiting, button)) await estimates.load()
 }
 

@@ -1,7 +1,8 @@
 import { logAudit } from '../../business/audit'
+import { offerJobs } from '../../business/jobs/choices'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { openDialog } from '../../core/dialog'
+import { type Field, openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { toast } from '../../core/toast'
 import { askOption } from './choose-option'
@@ -16,17 +17,29 @@ export async function orderWork(estimate: WholeEstimate): Promise<boolean> {
   })
   if (p_option === null) return false
   const p_order = uuid()
+  let p_job = estimate.job_id
   const made = await openDialog({
     title: `Create a work order from ${number || 'estimate'}?`,
     note: 'Your crew gets the scope to complete on site (no prices). The estimate stays linked.',
+    fields: p_job ? [] : [jobField(estimate)],
     okText: 'Continue',
-    async save() {
-      const { error } = await supa.rpc('estimate_to_work_order', { p_estimate: id, p_option, p_order })
+    async save({ job }) {
+      p_job ||= job || null
+      const { error } = await supa.rpc('estimate_to_work_order', { p_estimate: id, p_option, p_order, p_job })
       return error && `Couldn't create the work order: ${explain(error.message)}`
     },
   })
   if (!made) return false
   logAudit('work_order', 'created_from_estimate', p_order, `Work order from estimate ${number ?? ''}`)
-  toast(`Work order created from ${number || 'estimate'} ✓\nReview it in the office Work Orders queue.`)
+  const who = p_job ? 'The crew of its job sees it now.' : 'Nobody of the crew sees it: it has no job.'
+  toast(`Work order created from ${number || 'estimate'} ✓\n${who} Review it in the office Work Orders queue.`)
   return true
 }
+
+/** The crew of a job sees its orders. */
+const jobField = ({ owner, customer_id }: WholeEstimate): Field => ({
+  name: 'job',
+  label: 'Whose crew gets it?',
+  type: 'select',
+  offer: (select) => offerJobs(select, owner, { none: 'No job yet — only the office sees it', customer: customer_id }),
+})

@@ -22,6 +22,8 @@ import { type Line, lineIn } from './line'
 type Row = Database['public']['Tables']['work_orders']['Row']
 type Order = Pick<Row, 'id' | 'job_id' | 'title' | 'customer_name' | 'line_items' | 'status'> & {
   created_at?: string | null
+  /** Work that the office handed over, not what somebody logged. */
+  from_office?: boolean
 }
 
 const STATES: Record<string, [pill: string, text: string]> = {
@@ -75,7 +77,10 @@ function wire(): void {
 }
 
 function drawOrders(all: Order[]): void {
-  setBadge('badge-workorders', all.filter(({ status }) => status === 'pending_review').length)
+  setBadge(
+    'badge-workorders',
+    all.filter(({ status, from_office }) => status === 'pending_review' && !from_office).length,
+  )
   offerNames(
     'wo-customers',
     [...WF.worker!.jobs, ...all].map(({ customer_name }) => customer_name),
@@ -83,11 +88,16 @@ function drawOrders(all: Order[]): void {
   draw($('wo-list'), html`${all.length ? all.map(orderRow) : html`<li>No work orders yet.</li>`}`)
 }
 
+function stateOf({ status, from_office }: Order): [pill: string, text: string] {
+  if (from_office && status === 'pending_review') return ['sent', 'from the office']
+  return STATES[status] ?? ['', status]
+}
+
 function orderRow(order: Order): Markup {
-  const { id, title, customer_name, job_id, line_items, status, created_at } = order
+  const { id, title, customer_name, job_id, line_items, created_at } = order
   const count = Array.isArray(line_items) ? line_items.length : 0
   const facts = [WF.worker!.jobName[job_id ?? ''] ?? 'Project', customer_name, `${count} line${count === 1 ? '' : 's'}`]
-  const [pill, text] = isWaiting(order) ? ['draft', 'not sent yet'] : (STATES[status] ?? ['', status])
+  const [pill, text] = isWaiting(order) ? ['draft', 'not sent yet'] : stateOf(order)
   return html`<li data-id="${id}">
     <div><small>${created_at ? fmtDate(created_at) : 'On this phone'}</small><b>${title || 'Work order'}</b>
       <small>${facts.filter(Boolean).join(' · ')}</small><span class="pill ${pill}">${text}</span></div>
@@ -213,7 +223,8 @@ async function print(order: string): Promise<void> {
   if (!data) return toast("Couldn't load that work order.")
   const { profile, jobName } = WF.worker!
   const project = jobName[data.job_id ?? '']
-  await run('_printWorkOrderFieldDoc', data, profile.employer!, project, profile.full_name || 'field')
+  const raisedBy = data.from_office ? 'the office' : profile.full_name || 'field'
+  await run('_printWorkOrderFieldDoc', data, profile.employer!, project, raisedBy)
 }
 
 publish({ wireWorkOrders })

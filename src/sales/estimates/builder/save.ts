@@ -75,7 +75,8 @@ async function write(business: string, draft: Draft): Promise<{ isNew: boolean }
   }
   if (estimate) {
     // What the customer has chosen stays chosen, also when an option before it was taken out.
-    const changed = { ...row, chosen_option: placeNow(estimate.chosen_option) }
+    const { chosen_option, working_option } = estimate
+    const changed = { ...row, chosen_option: placeNow(chosen_option), working_option: placeNow(working_option) }
     await changeDocument('estimates', estimate.id, await changesSince('estimates', estimate, changed))
   } else await add(newId, row)
   if (!estimate) await readCounter(business, 'next_estimate_no')
@@ -97,7 +98,7 @@ async function add(id: string, row: { owner: string; number: string }): Promise<
   put('eb-number', number)
   writing.tried = true
   storeDraft()
-  const { error } = await saveNew('estimates', { ...row, id, number, status: 'sent', share_token: mintToken() })
+  const { error } = await saveNew('estimates', { ...row, id, number, status: 'draft', share_token: mintToken() })
   if (error) throw error
 }
 
