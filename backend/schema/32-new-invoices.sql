@@ -28,15 +28,22 @@ begin
   end if;
 end $$;
 
--- What people call the first tax at a rate: "HST (13%)"; the business may have a name of its own for it.
-create or replace function wf.tax_name(business uuid, rate numeric) returns text
+-- What people call a tax at a rate: "HST (13%)" in Ontario, "VAT (20%)" in Britain; the business may have a name of its own for it.
+-- src/business/sales-tax.ts answers alike.
+drop function if exists wf.tax_name(uuid, numeric);
+create or replace function wf.tax_name(business uuid, rate numeric, second boolean default false) returns text
 language sql stable security definer set search_path = public as $$
   select coalesce((
     select own ->> 'name' from client_settings,
       jsonb_array_elements(case jsonb_typeof(custom_taxes) when 'array' then custom_taxes else '[]' end) own
-    where client_id = business and own -> 'pct' = to_jsonb(rate) limit 1), case when rate in (13, 14, 15) and not exists (
-    select from client_settings where client_id = business and coalesce(trim(country), '') !~* '^(canada)?$')
-    then 'HST' else 'GST' end) || ' (' || trim_scale(rate) || '%)'
+    where client_id = business and own -> 'pct' = to_jsonb(rate) limit 1), case
+    when country in ('', 'canada') then case when second then 'PST' when rate in (13, 14, 15) then 'HST' else 'GST' end
+    when country in ('united states', 'united states of america', 'usa', 'u.s.', 'u.s.a.', 'america')
+      then case when second then 'City / county tax' else 'State sales tax' end
+    when second then 'PST'
+    when country in ('australia', 'new zealand', 'india', 'singapore', 'malaysia', 'hong kong') then 'GST' else 'VAT'
+  end) || ' (' || trim_scale(rate) || '%)'
+  from (select lower(trim(coalesce((select country from client_settings where client_id = business), '')))) at (country)
 $$;
 
 -- The day by which payment terms such as "Net 30", or the business's own, ask for the money; none where they name no time.
@@ -66,6 +73,18 @@ create or replace function wf.invoice_lines(lines jsonb, taxed boolean) returns 
     coalesce(nullif(line ->> 'description', ''), case when item is not null then words end, '') as detail) said
 $$;
 
+-- Where a customer is, as papers write it. src/business/customers/customers.ts answers alike.
+create or replace function wf.postal_address(buyer private.customers) returns text language sql immutable as $$
+  select nullif(concat_ws(E'\n', nullif(trim(buyer.address), ''), nullif(concat_ws(', ', nullif(trim(buyer.city), ''),
+    nullif(trim(buyer.province), ''), nullif(trim(buyer.postal_code), '')), '')), '')
+$$;
+
+-- What was billed before and is taken off this invoice. A copy of it asks for the whole again.
+alter table invoices add column if not exists less_billed numeric;
+update invoices set less_billed = coalesce(
+  replace(substring(customer_notes from 'Less deposit/progress already billed: -[^\d\n]*([\d,]+\.\d\d)'), ',', '')::numeric, 0)
+where less_billed is null and customer_notes like '%Less deposit/progress already billed: -%';
+
 -- Makes the invoice. What `draft` says stands, and the rest follows from business and customer: a number that was typed by hand, the
 -- day, the terms. An `amount` comes with all sums of a document that somebody has agreed to; without one they follow from the lines.
 -- `less` was billed before and is taken off. For procedures, which check the caller's right themselves.
@@ -82,7 +101,7 @@ begin
   draft.id := coalesce(draft.id, gen_random_uuid());
   draft.customer_name := coalesce(nullif(trim(draft.customer_name), ''), buyer.name);
   draft.customer_email := coalesce(nullif(trim(draft.customer_email), ''), buyer.email);
-  draft.customer_address := coalesce(nullif(trim(draft.customer_address), ''), buyer.address);
+  draft.customer_address := coalesce(nullif(trim(draft.customer_address), ''), wf.postal_address(buyer));
   draft.customer_phone := coalesce(nullif(trim(draft.customer_phone), ''), nullif(trim(buyer.phone), ''), buyer.mobile);
   draft.issued_on := coalesce(draft.issued_on, wf.today(draft.owner));
   draft.terms := coalesce(nullif(trim(draft.terms), ''), nullif(trim(settings.default_terms), ''), 'Due on receipt');
@@ -98,13 +117,14 @@ begin
     into draft.sub_total, draft.gst_amount, draft.tax_2_amount
     from jsonb_to_recordset(draft.line_items) as line (amount numeric, gst boolean, pst boolean);
     draft.tax_name := case when draft.gst_amount > 0 then coalesce(draft.tax_name, wf.tax_name(draft.owner, draft.gst_pct)) end;
-    draft.tax_2_name := case when draft.tax_2_amount > 0 then coalesce(draft.tax_2_name, 'PST (' || trim_scale(draft.tax_2_pct) || '%)') end;
+    draft.tax_2_name := case when draft.tax_2_amount > 0 then coalesce(draft.tax_2_name, wf.tax_name(draft.owner, draft.tax_2_pct, true)) end;
     draft.tax_total := draft.gst_amount + draft.tax_2_amount;
     draft.amount := draft.sub_total + draft.tax_total;
   else
     draft.line_items := wf.invoice_lines(draft.line_items, coalesce(draft.gst_amount, 0) > 0);
   end if;
   less := least(less, greatest(draft.amount, 0));
+  draft.less_billed := less;
   if less > 0 then
     draft.adjustment := coalesce(draft.adjustment, 0) - less;
     draft.amount := draft.amount - less;

@@ -141,14 +141,14 @@ const KINDS: Record<string, Kind> = {
     billed: 100,
   },
   deposit: {
-    record: () => put('estimates', { owner: firm, number: 'EST-9', status: 'sent', amount: 100 }),
+    record: () => put('estimates', { owner: firm, number: 'EST-9', status: 'sent', sent_at: new Date(), amount: 100 }),
     bill: (p_estimate, p_invoice) => office.rpc('bill_estimate_deposit', { p_estimate, p_pct: 100, p_invoice }),
     mark: 'select deposit_billed::int as mark from estimates where id = $1',
     open: 0,
     billed: 100,
   },
   estimate: {
-    record: () => put('estimates', { owner: firm, number: 'EST-9', status: 'sent', amount: 100 }),
+    record: () => put('estimates', { owner: firm, number: 'EST-9', status: 'sent', sent_at: new Date(), amount: 100 }),
     bill: (p_estimate, p_invoice) => office.rpc('convert_estimate', { p_estimate, p_option: 0, p_invoice }),
     mark: 'select status as mark from estimates where id = $1',
     open: 'sent',
@@ -332,6 +332,27 @@ test('sums follow from lines, rates and customer, and a due date from the busine
   })
   const free = { amount: 1000.5, tax_total: 0, tax_name: null, customer_name: 'Parish', due_on: '2026-04-01' }
   expect(await make({ customer_id: exempt, terms: 'Net 30' })).toMatchObject(free)
+})
+
+test('papers call each tax what its country does, and say where the customer is', async () => {
+  const [business, id] = [idOf('other'), crypto.randomUUID()]
+  const buyer = await put('private.customers', {
+    owner: business,
+    name: 'Kew',
+    address: '1 Elm',
+    city: 'Leeds',
+    postal_code: 'LS1',
+  })
+  await backend.sql(
+    `insert into client_settings (client_id, country, gst_rate) values ($1, 'United Kingdom', 20)
+     on conflict (client_id) do update set country = excluded.country, gst_rate = 20, pst_rate = null`,
+    [business],
+  )
+  const invoice = { id, owner: business, customer_id: buyer, line_items: [{ desc: 'Pump', rate: 100 }] }
+  await backend.client('other').rpc('make_invoice', { p_invoice: invoice })
+  expect(await backend.sql('select tax_name, amount::int, customer_address from invoices where id = $1', [id])).toEqual(
+    [{ tax_name: 'VAT (20%)', amount: 120, customer_address: '1 Elm\nLeeds, LS1' }],
+  )
 })
 
 test('a period of a template is billed once, however many pages try', async () => {

@@ -3,6 +3,7 @@ import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
+import { cents } from '../../core/money'
 import { toast } from '../../core/toast'
 import { copiedSums } from '../copied'
 import type { WholeInvoice } from './invoice'
@@ -23,7 +24,13 @@ export async function duplicateInvoice(invoice: WholeInvoice): Promise<void> {
   toast(`Draft invoice ${data.number} created ✓ — edit & send it.`)
 }
 
+const LESS = 'Less deposit/progress already billed: '
+
+/** The copy asks for everything: what was billed before the first one was taken off that. */
 function copied(invoice: WholeInvoice) {
+  const sums = copiedSums(invoice)
+  const less = Math.min(Number(invoice.less_billed) || 0, Math.max(0, -sums.adjustment))
+  const notes = (invoice.customer_notes ?? '').split('\n').filter((line) => !less || !line.startsWith(LESS))
   return {
     owner: invoice.owner,
     customer_name: invoice.customer_name || null,
@@ -32,9 +39,11 @@ function copied(invoice: WholeInvoice) {
     issued_on: today10(),
     terms: invoice.terms || null,
     subject: invoice.subject || null,
-    customer_notes: invoice.customer_notes || null,
+    customer_notes: notes.join('\n') || null,
     terms_conditions: invoice.terms_conditions || null,
-    ...copiedSums(invoice),
+    ...sums,
+    adjustment: cents(sums.adjustment + less),
+    amount: cents(sums.amount + less),
     pay_url: invoice.pay_url || null,
   }
 }
