@@ -7,6 +7,7 @@ import { createCheckout } from './create-checkout'
 import { estimatePhotos } from './estimate-photos'
 import { Failure, type ServerFunction } from './function'
 import { integrationsStatus } from './integrations-status'
+import { invoiceFiles } from './invoice-files'
 import { ownerAddBusiness } from './owner-add-business'
 import { sendEmail } from './send-email'
 import { sendSms } from './send-sms'
@@ -23,6 +24,7 @@ const FUNCTIONS: Record<string, ServerFunction> = {
   'estimate-photos': estimatePhotos,
   'integrations-status': integrationsStatus,
   'inventory-ai': inventoryAi,
+  'invoice-files': invoiceFiles,
   'owner-add-business': ownerAddBusiness,
   'send-email': sendEmail,
   'send-sms': sendSms,

@@ -1,4 +1,5 @@
 import { ageText } from './age'
+import { uuid } from './device/ids'
 import { draw, html } from './html'
 import { forget, keep, recall } from './memory'
 import { $ } from './page'
@@ -25,6 +26,15 @@ interface Kept<Draft> {
   restore: (copy: Copy<Draft>) => void
 }
 
+/** So many unfinished ones are kept at most; the oldest go first. */
+const MOST = 5
+
+/** One of them, with the time of its last change. `form` tells apart those that were begun one after the other. */
+interface Stored<Draft> extends Copy<Draft> {
+  t: number
+  form: string
+}
+
 /** What things cost the business is read from its catalogue again. */
 function withoutCosts(name: string, value: unknown): unknown {
   return name === 'cost' ? undefined : value
@@ -42,6 +52,8 @@ export function draftsOf<Draft>({ prefix, table, called, business, isNew, read, 
   let timer = 0
   /** Where the copy under way belongs: the operator may turn to another business before it is made. */
   let key = ''
+  /** What the form holds now. Whoever begins anew leaves what they began before as it is. */
+  let form = uuid()
 
   /** Makes a copy a moment after the last change. */
   function stashDraft(): void {
@@ -60,54 +72,74 @@ export function draftsOf<Draft>({ prefix, table, called, business, isNew, read, 
     clearTimeout(timer)
     timer = 0
     const copy = read()
-    if (isMeaningful(copy.data)) keep(place, JSON.stringify({ t: Date.now(), ...copy }, withoutCosts))
-    // While an unfinished one is on offer, an empty form must not wipe it out.
-    else if (bar().hidden) forget(place)
+    const own = isMeaningful(copy.data) ? [{ t: Date.now(), form, ...copy }] : []
+    keepAll(place, [...own, ...storedDrafts(place).filter((stored) => stored.form !== form)])
   }
 
-  /** Offers the unfinished document of this business, if this device has one. */
+  function keepAll(place: string, drafts: Stored<Draft>[]): void {
+    if (drafts.length) keep(place, JSON.stringify(drafts.slice(0, MOST), withoutCosts))
+    else forget(place)
+  }
+
+  /** For a form that was begun anew: offers the last unfinished document of this business, if this device has one. */
   function offerDraft(): void {
     if (!isNew()) return
-    bar().hidden = true
-    const stored = storedDraft()
+    form = uuid()
+    offerOther()
+  }
+
+  function offerOther(): void {
+    const [stored, ...more] = storedDrafts(keyNow()).filter((other) => other.form !== form)
+    bar().hidden = !stored
     if (!stored) return
+    const before = more.length > 0 && `, and ${more.length} from before`
     draw(
       bar(),
-      html`<span>You have an unfinished ${called} from ${ageText(stored.t)}. </span>
+      html`<span>You have an unfinished ${called} from ${ageText(stored.t)}${before}. </span>
         <button type="button" class="mini" id="${prefix}-draft-resume">Resume</button>
         <button type="button" class="mini" id="${prefix}-draft-discard">Discard</button>`,
     )
-    bar().hidden = false
     $(`${prefix}-draft-resume`)!.addEventListener('click', () => {
-      bar().hidden = true
+      // What was typed meanwhile is a document of its own.
+      keepDraft()
+      form = stored.form
+      offerOther()
       restore(stored)
       const line = bar().parentElement!.querySelector<HTMLElement>('.ib-d')
       ;(line ?? first())?.focus()
     })
     $(`${prefix}-draft-discard`)!.addEventListener('click', () => {
-      clearDraft()
+      drop(stored.form)
+      offerOther()
       ;($(`${prefix}-customer`) ?? first())?.focus()
     })
   }
 
+  /** Forgets what the form holds, once it is saved. */
   function clearDraft(): void {
     clearTimeout(timer)
     timer = 0
-    bar().hidden = true
-    forget(keyNow())
+    drop(form)
   }
 
-  function storedDraft(): (Copy<Draft> & { t: number }) | null {
-    const text = recall(keyNow())
-    if (!text) return null
+  function drop(gone: string): void {
+    const place = keyNow()
+    keepAll(
+      place,
+      storedDrafts(place).filter((stored) => stored.form !== gone),
+    )
+  }
+
+  function storedDrafts(place: string): Stored<Draft>[] {
     try {
-      const stored = JSON.parse(text)
-      if (isMeaningful(stored.data)) return stored
+      const stored = JSON.parse(recall(place) ?? '[]')
+      // A device may hold a single one from before there were several.
+      const all: Stored<Draft>[] = Array.isArray(stored) ? stored : [{ form: '', ...stored }]
+      return all.filter(({ data }) => isMeaningful(data))
     } catch {
       // What can't be read goes, too.
+      return []
     }
-    clearDraft()
-    return null
   }
 
   /** Copies the form whenever somebody writes in it. */

@@ -30,6 +30,8 @@ export interface SharedInvoice {
   pay_url?: string | null
   pay_instructions?: string | null
   takes_cards?: boolean
+  /** How many come with it. */
+  files?: number
 }
 
 export interface SharedReceipt {
@@ -100,6 +102,7 @@ export function invoiceView(invoice: SharedInvoice, company: Company, returned =
           ${terms_conditions && html`<p class="muted"><b>Terms:</b> ${terms_conditions}</p>`}
         </div>`
       }
+      ${Boolean(invoice.files) && html`<p class="no-print" id="files"><span class="muted">Loading files…</span></p>`}
     </article>
     ${footer}`
 }

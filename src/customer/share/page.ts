@@ -1,5 +1,6 @@
-import { draw } from '../../core/html'
+import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
+import type { CustomerClient } from '../backend'
 import { type Company, hideBrokenImages, wear } from '../company'
 import { content, link, openLink, showNotice } from '../link'
 import { invoiceView, receiptView, type SharedInvoice, type SharedReceipt } from './document'
@@ -38,4 +39,18 @@ async function showDocument(): Promise<void> {
   if (type === 'receipt') return draw(content, receiptView(doc, company ?? {}))
   draw(content, invoiceView(doc, company ?? {}, link.get('paid') === '1'))
   $('pay')?.addEventListener('click', () => pay(client, token, doc, showDocument))
+  await showFiles(client, token)
+}
+
+/** They come by addresses that are good for an hour. */
+async function showFiles(client: CustomerClient, token: string): Promise<void> {
+  const place = $('files')
+  if (!place) return
+  const { data } = await client.invoke<{ files?: { name: string; address: string }[] }>('invoice-files', { token })
+  const failure = html`<span class="muted">The files could not be loaded. Reload the page to see them.</span>`
+  const links = data?.files?.map(
+    ({ name, address }, at) =>
+      html`${at > 0 && ' · '}<a href="${address}" target="_blank" rel="noopener">${name || 'file'}</a>`,
+  )
+  draw(place, links ? html`<b>Attachments:</b> ${links}` : failure)
 }

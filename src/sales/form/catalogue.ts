@@ -1,4 +1,5 @@
 import { supa } from '../../core/client'
+import { cents } from '../../core/money'
 import { WF } from '../../core/namespace'
 import { pageAll } from '../../core/reading'
 import type { Item } from '../pickers/items'
@@ -71,8 +72,10 @@ interface Component {
   cost?: number
 }
 
-/** The lines that a package stands for; none for any other item. */
-export function componentsOf({ item_type, bundle_items }: Item): (DraftLine & { cost: string })[] {
+type Line = DraftLine & { cost: string }
+
+/** What a package holds; nothing for any other item. */
+export function componentsOf({ item_type, bundle_items }: Item): Line[] {
   if (item_type !== 'package' || !Array.isArray(bundle_items)) return []
   return bundle_items.map(({ name, desc, qty, rate, gst, pst, cost }: Component) => ({
     desc: name ?? '',
@@ -83,6 +86,23 @@ export function componentsOf({ item_type, bundle_items }: Item): (DraftLine & { 
     pst: Boolean(pst),
     cost: String(cost ?? ''),
   }))
+}
+
+/** The lines that a package stands for. One with a price of its own is charged at that, and what it holds is included. */
+export function packageLines(item: Item, components: Line[]): Line[] {
+  const price = Number(item.rate) || 0
+  const sum = components.reduce((total, { qty, rate }) => total + Number(qty) * Number(rate), 0)
+  if (!price || cents(sum) === cents(price)) return components
+  const whole = {
+    desc: item.name ?? '',
+    description: item.description ?? '',
+    qty: '1',
+    rate: String(price),
+    gst: item.is_gst_eligible ?? true,
+    pst: item.is_pst_eligible ?? true,
+    cost: '',
+  }
+  return [whole, ...components.map((component) => ({ ...component, rate: '0' }))]
 }
 
 function usualLines(): string[] {

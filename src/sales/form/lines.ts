@@ -1,7 +1,7 @@
 import { amountIn } from '../../core/money'
 import { $ } from '../../core/page'
 import { type Item, mountItemPicker } from '../pickers/items'
-import { componentsOf, type KnownItem, knownItem, learnItem } from './catalogue'
+import { componentsOf, type KnownItem, knownItem, learnItem, packageLines } from './catalogue'
 import type { DraftLine } from './line'
 
 type Table = HTMLTableSectionElement
@@ -94,11 +94,10 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
   function takeItem(row: Row, item: Item): void {
     const table = row.parentElement as Table
     const components = componentsOf(item)
-    for (const [place, component] of components.entries()) {
-      learnItem(business(), itemOf(component))
-      fillLine(place ? addLine(table) : row, component)
-    }
-    if (!components.length) takeFacts(row, item)
+    for (const component of components) learnItem(business(), itemOf(component))
+    if (components.length) {
+      for (const [place, line] of packageLines(item, components).entries()) fillLine(place ? addLine(table) : row, line)
+    } else takeFacts(row, item)
     changed(table)
   }
 

@@ -13,6 +13,7 @@ import { readCatalogue } from '../form/catalogue'
 import { lineRows } from '../form/lines'
 import { isSaving } from '../form/store'
 import { mountCustomerPicker } from '../pickers/customers'
+import { answerFiles, showFiles } from './builder/attachments'
 import { clearDraft, keepDraft, offerDraft, stashDraft } from './builder/autosave'
 import { draftOf, isMeaningful } from './builder/draft'
 import { fillForm, followTerms, itemTable, readForm } from './builder/fields'
@@ -110,6 +111,7 @@ function answerForm(form: HTMLElement): void {
     if ((target as Element).matches('.ib-d')) writing.newItemsTold = false
   })
   answerLines(itemTable())
+  answerFiles()
   $('ib-add')!.addEventListener('click', () => beginLine(itemTable()))
   for (const id of ['ib-date', 'ib-terms']) $(id)!.addEventListener('change', followTerms)
   $('ib-job')!.addEventListener('change', tellReferral)
@@ -133,6 +135,7 @@ function loadInvoice(invoice: WholeInvoice): void {
   clearFault()
   $('ib-draftbar')!.hidden = true
   fillForm(draftOf(invoice, salesTax(settingsOf(writing.business()))))
+  showFiles(invoice.attachments ?? [])
   put('ib-worktype', invoice.trade_service_id, invoice.category_line ?? undefined)
   recalc()
   fillJobs()
@@ -152,6 +155,7 @@ function resetNew(): void {
   entitle('New invoice', 'Save invoice')
   say('')
   fillForm({ date: today10(), ...before })
+  showFiles([])
   tellReferral()
   applyDefaults()
   offerDraft()

@@ -6,9 +6,11 @@ import { explain } from '../../core/failure'
 import { draw, html, type Markup, safe } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { openSheet } from '../../core/sheet'
+import { openStored } from '../../core/stored-file'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { deleteInvoice } from './actions'
+import type { Attachment } from './builder/attachments'
 import { showPayments } from './history'
 import type { Invoice, WholeInvoice } from './invoice'
 import { actions, invoices } from './list'
@@ -31,7 +33,10 @@ export async function showPreview(id: string): Promise<void> {
   const pane = invoice && panes.showSingle()
   if (!pane) return
   const paper = await run('invoiceHTML', invoice)
-  draw(pane, html`${actionBar(invoice)}${safe(String(paper ?? ''))}<section id="inv-payments"></section>`)
+  draw(
+    pane,
+    html`${actionBar(invoice)}${safe(String(paper ?? ''))}${files(invoice)}<section id="inv-payments"></section>`,
+  )
   await showPayments(invoice, () => Promise.all([invoices.renew(id), showPreview(id)]))
 }
 
@@ -54,6 +59,17 @@ async function open(id: string): Promise<WholeInvoice | null> {
   }
 }
 
+function files({ attachments }: WholeInvoice): Markup | false {
+  const attached: Attachment[] = attachments ?? []
+  return (
+    attached.length > 0 &&
+    html`<p class="acts no-print">${attached.map(
+      ({ name, path }) =>
+        html`<button type="button" class="btn quiet" data-do="file" data-id="${path}"><i data-ic=doc></i>${name}</button>`,
+    )}</p>`
+  )
+}
+
 function actionBar(invoice: Invoice): Markup {
   const status = effStatus(invoice)
   const draft = status === 'draft'
@@ -74,6 +90,7 @@ function actionBar(invoice: Invoice): Markup {
 
 Object.assign(actions, {
   back: panes.showList,
+  file: (path) => openStored('documents', path),
   edit: (id) =>
     editInvoice(
       id,

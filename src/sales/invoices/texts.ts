@@ -1,4 +1,5 @@
 import { logAudit } from '../../business/audit'
+import { customers } from '../../business/customers/customers'
 import { notifySms } from '../../business/messages'
 import { businessName } from '../../business/people/names'
 import { appSettings } from '../../business/platform-settings'
@@ -18,7 +19,8 @@ export async function textInvoice(invoice: WholeInvoice, mode: TextMode): Promis
       "📱 Text messaging isn't switched on yet.\n\nIt turns on once carrier (Twilio) setup is finished. For now, email the invoice or copy the share link.",
     )
   }
-  const phone = await askPhone(invoice, mode)
+  const known = await customerPhone(invoice)
+  const phone = await askPhone(invoice, mode, known)
   if (!phone) return
   const { ok, error, skipped } = await notifySms(phone, await message(invoice, mode))
   if (!ok) {
@@ -31,7 +33,7 @@ export async function textInvoice(invoice: WholeInvoice, mode: TextMode): Promis
   const [stamp, action] = mode === 'remind' ? [{ reminded_at: now }, 'sms_reminder'] : [{ sent_at: now }, 'sms_sent']
   await Promise.all([
     supa.from('invoices').update(stamp).eq('id', invoice.id),
-    invoice.customer_id && supa.from('customers').update({ phone }).eq('id', invoice.customer_id),
+    phone !== known && invoice.customer_id && supa.from('customers').update({ phone }).eq('id', invoice.customer_id),
     logAudit('invoice', action, invoice.id, `Texted ${invoice.number ?? ''} to ${phone}`),
   ])
   toast(`✓ Text sent to ${phone}.`)
@@ -73,7 +75,7 @@ async function smsOn(): Promise<boolean> {
   return (await appSettings()).sms_enabled === true
 }
 
-async function askPhone(invoice: WholeInvoice, mode: TextMode): Promise<string> {
+async function askPhone(invoice: WholeInvoice, mode: TextMode, known: string): Promise<string> {
   const pay = invoice.status === 'paid' ? '' : ' & pay'
   const values = await openDialog({
     title: mode === 'remind' ? '📱 Text a payment reminder' : '📱 Text this invoice',
@@ -83,7 +85,7 @@ async function askPhone(invoice: WholeInvoice, mode: TextMode): Promise<string> 
         name: 'phone',
         label: 'Customer mobile number',
         type: 'tel',
-        value: await customerPhone(invoice),
+        value: known,
         placeholder: '+1 604 555 0199',
         required: true,
       },
@@ -93,11 +95,10 @@ async function askPhone(invoice: WholeInvoice, mode: TextMode): Promise<string> 
   return values?.phone.trim() ?? ''
 }
 
+/** The customer's record knows a number that was corrected since the invoice was written. */
 async function customerPhone({ customer_phone, customer_id }: WholeInvoice): Promise<string> {
-  const own = customer_phone?.trim()
-  if (own || !customer_id) return own ?? ''
-  const { data } = await supa.from('customers').select('phone').eq('id', customer_id).maybeSingle()
-  return data?.phone?.trim() ?? ''
+  const [customer] = await customers.byId([customer_id], ['phone', 'mobile']).catch(() => [])
+  return customer?.phone?.trim() || customer?.mobile?.trim() || customer_phone?.trim() || ''
 }
 
 async function consentingPhone({ customer_id }: WholeInvoice): Promise<string> {

@@ -1,6 +1,9 @@
 import { supa } from '../../../core/client'
+import { draw, html } from '../../../core/html'
+import { $ } from '../../../core/page'
+import { openStored } from '../../../core/stored-file'
 
-/** Of more than these the first are taken. */
+/** An invoice holds so many. */
 export const MOST_FILES = 3
 const MOST_BYTES = 10 * 1024 * 1024
 
@@ -9,12 +12,39 @@ export interface Attachment {
   path: string
 }
 
-/** Stores the first files chosen. It throws when one is too large, and names those that could not be stored. */
+/** The files that the invoice in the form has, without those that were taken off it. */
+let kept: Attachment[] = []
+export const keptFiles = () => kept
+
+export function showFiles(files: Attachment[]): void {
+  kept = files
+  const rows = files.map(
+    ({
+      name,
+      path,
+    }) => html`<li data-path="${path}"><button type="button" class="mini" data-do="open"><i data-ic=doc></i>${name}</button>
+      <button type="button" class="mini" data-do="drop" title="Remove file" aria-label="Remove ${name}"><i data-ic=close></i></button></li>`,
+  )
+  draw($('ib-attached'), html`${rows}`)
+}
+
+export function answerFiles(): void {
+  $('ib-attached')!.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLElement>('[data-do]')
+    const path = button?.closest('li')?.dataset.path
+    if (!path) return
+    if (button?.dataset.do === 'open') openStored('documents', path)
+    else showFiles(kept.filter((file) => file.path !== path))
+  })
+}
+
+/** Stores the chosen files that there is room for. It throws when one is too large, and names those that could not be stored. */
 export async function storeFiles(
   business: string,
   chosen: File[],
-): Promise<{ stored: Attachment[]; failed: string[] }> {
-  const files = chosen.slice(0, MOST_FILES)
+): Promise<{ stored: Attachment[]; failed: string[]; beyond: string[] }> {
+  const room = Math.max(0, MOST_FILES - kept.length)
+  const files = chosen.slice(0, room)
   const tooLarge = files.find(({ size }) => size > MOST_BYTES)
   if (tooLarge) throw new Error(`${tooLarge.name} is over 10MB.`)
   const now = Date.now()
@@ -28,5 +58,6 @@ export async function storeFiles(
   return {
     stored: attachments.filter((_attachment, place) => !answers[place]!.error),
     failed: attachments.filter((_attachment, place) => answers[place]!.error).map(({ name }) => name),
+    beyond: chosen.slice(room).map(({ name }) => name),
   }
 }

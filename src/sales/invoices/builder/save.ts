@@ -1,6 +1,6 @@
 import { logAudit } from '../../../business/audit'
 import { registerItems } from '../../../business/catalogue'
-import { custIdFor } from '../../../business/customers/customers'
+import { custIdFor, postalAddress } from '../../../business/customers/customers'
 import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { supa } from '../../../core/client'
@@ -10,11 +10,11 @@ import { put, textIn } from '../../fields'
 import { catalogueRead, isKnown, learnItem } from '../../form/catalogue'
 import { changeDocument, changesSince, isStored, kindOfWork, readCounter, reasonFor } from '../../form/store'
 import type { Totals } from '../../tax'
-import { MOST_FILES, storeFiles } from './attachments'
+import { keptFiles, MOST_FILES, storeFiles } from './attachments'
 import { storeDraft } from './autosave'
 import type { Draft } from './draft'
 import { itemTable, readForm } from './fields'
-import { markNewItems } from './lines'
+import { isFromBefore, isNewItem, markNewItems } from './lines'
 import { clearFault, say, showFault } from './messages'
 import { faultIn, linesToLearn, rowOf } from './row'
 import { recalc } from './totals'
@@ -54,7 +54,7 @@ export async function saveForm(): Promise<Saved | null> {
 
 /** Tells once which names the catalogue is about to learn: one may be a slip of the pen. */
 function confirmNewItems(business: string, { items }: Draft): boolean {
-  const names = [...new Set(items.map(({ desc }) => desc.trim()).filter((name) => !isKnown(business, name)))]
+  const names = [...new Set(items.map(({ desc }) => desc.trim()).filter((name) => isNewItem(business, name)))]
   if (!names.length || writing.newItemsTold) return true
   writing.newItemsTold = true
   const listed = names.slice(0, 3).join(', ') + (names.length > 3 ? ' …' : '')
@@ -70,19 +70,24 @@ async function write(business: string, draft: Draft, totals: Totals): Promise<Sa
   const { invoice, newId } = writing
   const files = [...($<HTMLInputElement>('ib-files')!.files ?? [])]
   const kind = kindOfWork('ib-worktype', invoice)
-  const { stored, failed } = await storeFiles(business, files)
+  const { stored, failed, beyond } = await storeFiles(business, files)
   const settings = settingsOf(business)
-  const row = { ...rowOf(draft, totals, settings), ...kind, ...(await billTo(business, draft)), owner: business }
-  // Without new files an invoice keeps those that it has.
-  const attachments = stored.length || !invoice ? { attachments: stored } : {}
+  const row = {
+    ...rowOf(draft, totals, settings),
+    ...kind,
+    ...(await billTo(business, draft)),
+    owner: business,
+    attachments: [...keptFiles(), ...stored],
+  }
   const id = invoice
-    ? await changeDocument('invoices', invoice.id, await changesSince('invoices', invoice, { ...row, ...attachments }))
-    : await add(newId, { ...row, ...attachments })
+    ? await changeDocument('invoices', invoice.id, await changesSince('invoices', invoice, row))
+    : await add(newId, row)
   tellLost(failed)
-  const beyond = files.slice(MOST_FILES).map(({ name }) => name)
   if (beyond.length) toast(`An invoice holds ${MOST_FILES} files. Left out: ${beyond.join(', ')}.`)
   if (!invoice) await readCounter(business, 'next_invoice_no')
-  const sold = linesToLearn(row.line_items, salesTax(settings).charged)
+  // What is included in a package has its price there.
+  const typed = row.line_items.filter(({ desc, rate }) => !isFromBefore(desc) && (rate || !isKnown(business, desc)))
+  const sold = linesToLearn(typed, salesTax(settings).charged)
   registerItems(business, sold)
   for (const { desc, rate, gst, pst } of sold) {
     if (!isKnown(business, desc)) learnItem(business, { name: desc, rate, is_gst_eligible: gst, is_pst_eligible: pst })
@@ -110,19 +115,20 @@ async function add(id: string, row: { owner: string; number: string }): Promise<
 async function billTo(business: string, { custId, customer }: Draft) {
   const customer_id = custId || (await custIdFor(business, customer))
   if (!customer_id) return { customer_id }
-  const { data } = await supa.from('customers').select('address, phone').eq('id', customer_id).maybeSingle()
+  const record = supa.from('customers').select('address, city, province, postal_code, phone, mobile')
+  const { data } = await record.eq('id', customer_id).maybeSingle()
   if (!data) return { customer_id }
   return {
     customer_id,
-    customer_address: data.address?.trim() || null,
-    customer_phone: data.phone?.trim() || null,
+    customer_address: postalAddress(data),
+    customer_phone: data.phone?.trim() || data.mobile?.trim() || null,
   }
 }
 
 function tellLost(names: string[]): void {
   if (!names.length) return
   toast(
-    `${names.join(', ')} could not be stored, so the invoice was saved without. To add it, edit the invoice and choose all its files again.`,
+    `${names.join(', ')} could not be stored, so the invoice was saved without. To add it, edit the invoice and choose it again.`,
   )
 }
 

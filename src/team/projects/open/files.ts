@@ -1,4 +1,5 @@
 import { supa } from '../../../core/client'
+import { openStored } from '../../../core/stored-file'
 import { toast } from '../../../core/toast'
 
 const ONE_HOUR = 3600
@@ -13,18 +14,8 @@ export async function addressesOf(paths: string[]): Promise<Map<string, string>>
   return new Map(data.flatMap(({ path, signedUrl }) => (path && signedUrl ? [[path, signedUrl]] : [])))
 }
 
-/** Shows a stored file in a window of its own. Phones open one only in the moment of the tap. */
-export async function openFile(path: string, failure = "Couldn't open the photo."): Promise<void> {
-  const viewer = window.open('', '_blank')
-  if (!viewer) return toast('Allow pop-ups to see files.')
-  const { data } = await filesOfWork().createSignedUrl(path, ONE_HOUR)
-  if (!data) {
-    viewer.close()
-    return toast(failure)
-  }
-  viewer.opener = null
-  viewer.location.replace(data.signedUrl)
-}
+export const openFile = (path: string, failure = "Couldn't open the photo.") =>
+  openStored('project-docs', path, failure)
 
 /** Saves a stored file on the device under the name that it was uploaded with. */
 export async function saveFile(path: string, name: string): Promise<void> {
