@@ -50,7 +50,7 @@ test('payments that come in together all count, and the same one counts once', a
     paid_on: '2026-02-03',
   })
   await pay(id, 49.5)
-  expect(await stateOf(id)).toMatchObject({ status: 'paid', amount_paid: 100, receipts: 0 })
+  expect(await stateOf(id)).toMatchObject({ status: 'paid', amount_paid: 100, receipts: 1 })
   for (const amount of [0, -1, Number.NaN]) await expect(pay(id, amount)).rejects.toThrow('greater than 0')
 })
 

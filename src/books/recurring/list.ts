@@ -56,10 +56,10 @@ const templates = view<Template[]>({
 
 const initRecurring = ({ id }: { id: string }) => templates.open(id)
 
-/** Whoever looks at the list sees the periods that are next now. */
+/** Whoever looks at the list sees the periods that are next now, also when another page has billed those before. */
 async function processDueRecurring(business: { id: string }): Promise<number> {
   const made = await billDue(business)
-  if (made && templates.data) await templates.load()
+  if (templates.data) await templates.load()
   return made
 }
 

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { chosenIn, isPending, priceRange, shownStatus } from './estimate'
 
 test.each([
-  [null, null, 'draft', true],
+  [null, null, 'draft', false],
   ['sent', '2026-03-02', 'sent', true],
   ['sent', '2026-03-01', 'expired', false],
   ['draft', '2026-03-01', 'expired', false],

@@ -91,7 +91,7 @@ test('a lost answer and a second press leave one new estimate', async () => {
   await page.dblclick('#eb-save')
   await page.getByText('Estimate saved ✓').waitFor()
   expect(await backend.sql(`select subject, status from estimates where customer_name = 'Ivy Oak'`)).toEqual([
-    { subject: 'Fence', status: 'sent' },
+    { subject: 'Fence', status: 'draft' },
   ])
 })
 
@@ -171,7 +171,7 @@ test('follow-ups go to those who can still answer, and to nobody without a link 
   await page.unroute('**/rest/v1/estimates*')
 
   const [waiting] = await backend.sql(
-    `select count(*)::int as count from estimates where owner = $1 and status in ('draft', 'sent') and valid_until >= current_date and customer_email <> ''`,
+    `select count(*)::int as count from estimates where owner = $1 and status = 'sent' and valid_until >= current_date and customer_email <> ''`,
     [firm],
   )
   const all = page.getByRole('button', { name: 'Follow up on all pending' })

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { offersFor } from './offers'
 
 test.each([
-  ['draft', null, 'view copy edit share follow | deposit convert order | remove'],
+  ['draft', null, 'view copy edit share | deposit convert order | remove'],
+  ['sent', null, 'view copy edit share follow | deposit convert order | remove'],
   ['sent', '2020-01-01', 'view copy edit share | deposit convert order | remove'],
   ['accepted', null, 'view copy edit share | deposit convert order | remove'],
   ['invoiced', null, 'view copy share | remove'],

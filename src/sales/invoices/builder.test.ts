@@ -160,6 +160,15 @@ test('a new invoice survives the page and the edit of another, until it is saved
   await page.click('text=+ New invoice')
   await page.click('text=Resume')
   expect(await values(page, 'ib-customer', 'ib-disc-pct', 'ib-disc-type')).toEqual(['Ann Lee', '5', 'amt'])
+  // A second one doesn't cost the first.
+  await page.click('text=← Back to list')
+  await page.click('text=+ New invoice')
+  await page.fill('#ib-customer', 'Second')
+  await page.click('text=Resume')
+  await page.click('text=Resume')
+  expect(await values(page, 'ib-customer')).toEqual(['Second'])
+  await page.click('text=Resume')
+  await page.click('text=Discard')
   expect(await page.innerText('#ib-total')).toBe('$78.75')
   await save(page)
   await page.getByText('Invoice saved ✓').waitFor()
@@ -195,10 +204,11 @@ test('editing keeps status, payments, files and a finished job, and reads every 
   await page.locator('#ib-job option', { hasText: 'Last summer' }).waitFor({ state: 'attached' })
   await page.locator('.ib-del').last().click()
   await page.fill('.ib-r', '90')
-  await save(page)
-  await page.getByText('Tap Save again to confirm.').waitFor()
+  await page.setInputFiles('#ib-files', { name: 'new.jpg', mimeType: 'image/jpeg', buffer: Buffer.alloc(9) })
   await save(page)
   await page.getByText('Invoice updated ✓').waitFor()
+  // Nobody sells the hours of one job again.
+  expect(await backend.sql(`select id from items where name = 'Paint'`)).toEqual([])
   expect(await stored()).toMatchObject([
     {
       number: 'PAID-1',
@@ -206,7 +216,7 @@ test('editing keeps status, payments, files and a finished job, and reads every 
       amount_paid: '100',
       amount: '94.5',
       job_id: job!.id,
-      attachments: [{ name: 'old.pdf' }],
+      attachments: [{ name: 'old.pdf' }, { name: 'new.jpg' }],
     },
   ])
 
@@ -246,7 +256,8 @@ test('a package brings its lines, a customer their jobs and address, but never o
     { name: 'Seed', qty: 3, rate: 10, pst: true },
   ]
   await backend.sql(
-    `insert into items (owner, name, item_type, bundle_items) values ($1, 'Spring set', 'package', $2)`,
+    `insert into items (owner, name, item_type, rate, bundle_items)
+     values ($1, 'Spring set', 'package', 0, $2), ($1, 'Fall set', 'package', 200, $2)`,
     [otherFirm, JSON.stringify(parts)],
   )
   await backend.sql(
@@ -278,6 +289,10 @@ test('a package brings its lines, a customer their jobs and address, but never o
   // 5 % on the one and 7 % on the other.
   expect(await page.innerText('#ib-total')).toBe('$126.60')
   expect(await page.locator('.ib-d.new').count()).toBe(0)
+  // One with a price of its own holds them for that.
+  await page.click('#ib-add')
+  await pick('.ib-d >> nth=2', 'Fall set')
+  expect((await page.locator('.ib-amt').allInnerTexts()).slice(2)).toEqual(['$200.00', '$0.00', '$0.00'])
 })
 
 test('a new invoice starts today, with link, notes and terms of the business', async () => {

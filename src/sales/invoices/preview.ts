@@ -35,7 +35,7 @@ export async function showPreview(id: string): Promise<void> {
   const paper = await run('invoiceHTML', invoice)
   draw(
     pane,
-    html`${actionBar(invoice)}${safe(String(paper ?? ''))}${files(invoice)}<section id="inv-payments"></section>`,
+    html`${actionBar(invoice)}${files(invoice)}${safe(String(paper ?? ''))}<section id="inv-payments"></section>`,
   )
   await showPayments(invoice, () => Promise.all([invoices.renew(id), showPreview(id)]))
 }
