@@ -98,10 +98,10 @@ test('a link opens what its page shows and nothing else', async () => {
   expect(doc.line_items).toEqual([{ item: 'Paint', desc: 'Two coats', qty: 2, rate: 50, amount: 100 }])
   expect(Object.keys(doc).sort().join(' ')).toBe(
     'adjustment amount amount_paid customer_name customer_notes discount_amount due_on files gst_amount issued_on line_items ' +
-      'number pay_instructions pay_url shipping status sub_total subject tax_2_amount tax_2_name tax_name terms_conditions',
+      'number pay_instructions pay_url shipping status sub_total subject takes_cards tax_2_amount tax_2_name tax_name terms_conditions',
   )
   expect(Object.keys(rest.company).sort().join(' ')).toBe(
-    'accent_color address business_name city contact_email contact_phone country currency gst_number logo_url postal_code province',
+    'accent_color address business_name city contact_email contact_phone country currency date_format gst_number logo_url postal_code province',
   )
 
   // A receipt is known by its share alone, and only to the business that owns it.
