@@ -491,6 +491,7 @@ export interface Database {
         decided_at: string | null
         decided_by_name: string | null
         employer: string | null
+        from_office: boolean | null
         id: string | null
         job_id: string | null
         line_items: Json | null
@@ -667,6 +668,7 @@ export interface Database {
         trade_key: string | null
         trade_service_id: string | null
         valid_until: string | null
+        working_option: number | null
       }>
       expenses: Table<{
         amount: number
@@ -841,6 +843,7 @@ export interface Database {
         id: string
         issued_on: string | null
         job_id: string | null
+        less_billed: number | null
         line_items: Json
         number: string | null
         order_number: string | null
@@ -1345,6 +1348,7 @@ export interface Database {
         active: boolean
         amount: number | null
         category: string | null
+        customer_id: string | null
         customer_name: string | null
         frequency: string | null
         gst_pct: number | null
@@ -1354,6 +1358,7 @@ export interface Database {
         next_run: string | null
         owner: string
         pst_pct: number | null
+        run_day: number | null
         subject: string | null
       }>
       referral_clicks: Table<{
@@ -1886,7 +1891,7 @@ export interface Database {
       estimate_choose: { Args: { tok: string | null; opt: number | null; p_name?: string | null; p_signature?: string | null; p_version?: string | null }; Returns: boolean | null }
       estimate_public: { Args: { tok: string | null }; Returns: Json }
       estimate_respond: { Args: { tok: string | null; action: string | null; p_name?: string | null; p_signature?: string | null; p_version?: string | null }; Returns: boolean | null }
-      estimate_to_work_order: { Args: { p_estimate: string | null; p_option: number | null; p_order: string | null }; Returns: undefined }
+      estimate_to_work_order: { Args: { p_estimate: string | null; p_option: number | null; p_order: string | null; p_job?: string | null }; Returns: undefined }
       expense_vendors: { Args: { p_owner: string | null }; Returns: Json }
       hours_worked: { Args: { p_employer: string | null; p_since: string | null }; Returns: number | null }
       inventory_valuation: { Args: Record<PropertyKey, never>; Returns: Json }
