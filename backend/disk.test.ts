@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { backendForTest, PASSWORD } from '../tests/backend'
+import { backendForTest, idOf, PASSWORD } from '../tests/backend'
 import { firm } from './seed/world'
 
 /** Takes the room from the disk but for some megabytes, or gives it back. */
@@ -41,6 +41,8 @@ test.skipIf(process.env.TEST_DATABASE_URL)(
     expect((await add('Disk 2')).error).not.toBeNull()
     const { auth } = backend.client()
     expect((await auth.signInWithPassword({ email: 'owner@demo.test', password: PASSWORD })).error).toBeNull()
+    const alone = { employer: firm, worker: idOf('crew'), due_at: new Date().toISOString() }
+    expect((await backend.client('crew').from('safety_checkins').insert(alone)).error).toBeNull()
     // Who starts the server then gets that far, too.
     await backendForTest()
     expect((await owner.from('customers').delete().eq('name', 'Disk 1').select('id')).data).toHaveLength(1)

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Context } from './context'
 import { sendMail, sendText } from './providers/messages'
+import { asEssential } from './room'
 
 const LOOK_EVERY = 30_000
 
@@ -17,7 +18,7 @@ export function watchLoneWorkers(context: Context): () => Promise<void> {
   const stop = new AbortController()
   const watching = (async () => {
     while (!stop.signal.aborted) {
-      await raiseAlarms(context).catch((error) => stop.signal.aborted || console.error(error))
+      await asEssential(() => raiseAlarms(context)).catch((error) => stop.signal.aborted || console.error(error))
       await wait(LOOK_EVERY, undefined, { signal: stop.signal, ref: false }).catch(() => {})
     }
   })()

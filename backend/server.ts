@@ -211,9 +211,9 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
   }
 }
 
-/** What goes on while the disk is full: who signs in can make room, and nobody loses the hours they work. */
+/** What goes on while the disk is full: people make room, keep the hours they work, and are safe where they work alone. */
 function isEssential({ method }: Request, { pathname }: URL): boolean {
-  return method === 'DELETE' || /^\/(auth\/v1\/|rest\/v1\/time_entries$)/.test(pathname)
+  return method === 'DELETE' || /^\/(auth\/v1\/|rest\/v1\/(time_entries|safety_checkins)$)/.test(pathname)
 }
 
 /** Whether the server can do its work, for whatever watches over it. */

@@ -17,7 +17,7 @@ export const ownerAddBusiness: ServerFunction = async (call) => {
   if (!name) throw new Failure('Enter a business name.')
   if (!PACKS.includes(String(pack))) throw new Failure('Choose a type of work.')
   // Each has room for files of its own.
-  if (spend(call.context, [{ key: `businesses of ${owner}`, most: 10, seconds: 86_400 }]) > 0) {
+  if (spend(call.context, [{ key: `businesses of ${owner}`, most: 5, seconds: 86_400 }]) > 0) {
     throw new Failure('You have added a lot of businesses today. Add the next one tomorrow.')
   }
   const client_id = call.body.id ?? randomUUID()

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Context } from '../context'
 import type { Connection, Database } from '../database'
+import { asEssential } from '../room'
 import { type Carrier, type Message, NotSent, type Outcome } from './carrier'
 import { mailCarrier } from './mail'
 import { pushCarrier } from './push'
@@ -75,13 +76,14 @@ export async function findPosted({ database }: Context, message: Draft): Promise
 /** Looks after what waits in the outbox. Answers how to stop, which lets the tries under way come to their end. */
 export function startSending(context: Context): () => Promise<void> {
   const stop = new AbortController()
-  const looking = (async () => {
+  // Writes little: an alarm gets out on a full disk, too.
+  const looking = asEssential(async () => {
     await hurry(context.database).catch((error) => console.error(error))
     while (!stop.signal.aborted) {
       await lookAfter(context).catch((error) => stop.signal.aborted || console.error(error))
       await wait(LOOK_EVERY, undefined, { signal: stop.signal, ref: false }).catch(() => {})
     }
-  })()
+  })
   return async () => {
     stop.abort()
     const ends = Promise.all([looking, ...(running.get(context.database) ?? [])])
