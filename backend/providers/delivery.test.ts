@@ -156,11 +156,8 @@ test('a service that is down gets the mail when it is back, and again only what 
 test('crew who agreed to texts about their work get their tasks as one', async () => {
   const backend = await backendForTest()
   const give = async (title: string) => {
-    await backend.sql(`insert into worker_tasks (employer, worker, title, status) values ($1, $2, $3, 'open')`, [
-      firm,
-      idOf('crew'),
-      title,
-    ])
+    const task = { employer: firm, worker: idOf('crew'), title, status: 'open' }
+    expect((await backend.client('office').from('worker_tasks').insert(task)).error).toBeNull()
     const texts = await backend.sql(`select recipient, body from local.outbox where kind = 'text' and body like $1`, [
       `%${title}`,
     ])
@@ -245,6 +242,7 @@ test('what the bell shows reaches the person’s devices, until a device is gone
   let answer = ''
   const service = await outside(() => [status, answer])
   const backend = await backendForTest()
+  await backend.sql('update private.profiles set sms_consent = false')
   const device = createECDH('prime256v1')
   const save = (who: 'owner' | 'crew' | undefined, p_endpoint: string) =>
     backend.client(who).rpc('save_push_subscription', {

@@ -64,14 +64,21 @@ export function wireSignature(): void {
   for (const id of ['paper-ppe', 'paper-pad']) $(id)?.addEventListener('click', () => say('paper-msg'))
 }
 
+/** On a phone the box may lie below the buttons that need it. */
+export function showPad(): void {
+  $('paper-clear')?.scrollIntoView({ block: 'center' })
+}
+
 /** Puts what was drawn under the paper, without signal too. Answers what is wrong. */
 export async function saveSignature({ table, column, id, worker, employer }: Signature): Promise<string | null> {
   const pad = $<HTMLCanvasElement>('paper-pad')!
   const ppe = $<HTMLInputElement>('paper-ppe')
-  if (ppe && !ppe.checked) return 'Please confirm you have the required PPE before signing.'
+  if (ppe && !ppe.checked) {
+    ppe.scrollIntoView({ block: 'center' })
+    return 'Please confirm you have the required PPE before signing.'
+  }
   if (!pad._drawn) {
-    // On a phone it may lie below the buttons.
-    pad.scrollIntoView({ block: 'center' })
+    showPad()
     return 'Please draw your signature in the box first.'
   }
   say('paper-msg', 'Saving…')

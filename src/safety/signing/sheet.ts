@@ -1,4 +1,4 @@
-import { type Part, partMarkup, saveSignature, signatureMarkup, wireSignature } from '../../business/signing'
+import { type Part, partMarkup, saveSignature, showPad, signatureMarkup, wireSignature } from '../../business/signing'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -57,7 +57,9 @@ export function layOpen(sheet: () => Sheet | undefined, reload: () => Promise<vo
     const fault = await STEPS[step](shown)
     if (fault !== null) return say('paper-msg', fault, 'err')
     await reload()
-    if (dialog.open) show()
+    if (!dialog.open) return
+    show()
+    if (step === 'read') showPad()
   }
   show()
 }
