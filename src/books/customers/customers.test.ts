@@ -56,8 +56,8 @@ test('a new customer is on file at once, and is written once though the answer g
 test('what was half written when somebody left the application is offered again, once', async () => {
   const page = await openCustomers(PHONE)
   await page.click('text=+ Add new')
-  await page.getByLabel('Company / business').fill('Halfway Bakery')
-  await page.getByLabel('Phone').fill('403 555 0177')
+  await page.fill('#cu-company', 'Halfway Bakery')
+  await page.fill('#cu-phone', '403 555 0177')
   await page.goto('about:blank')
   await page.goBack()
   await page.click('text=+ Add new')

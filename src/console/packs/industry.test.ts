@@ -6,7 +6,7 @@ import { workbench } from '../../../tests/workbench'
 import type {} from './index'
 
 let backend: TestBackend
-beforeAll(async () => void (backend = await startBackend()))
+beforeAll(async () => void (backend = await startBackend({ MM_URL: '/translation/get' })))
 afterAll(() => backend.close())
 
 async function openConsole(path = 'dashboard.html'): Promise<Page> {
@@ -29,6 +29,10 @@ const change = (page: Page, code: string) =>
 
 test('the menu speaks the words of the trade, in whatever order industry and language change', async () => {
   const page = await openConsole()
+  await page.route('**/translation/get*', async (route) => {
+    const text = new URL(route.request().url()).searchParams.get('q')
+    await route.fulfill({ json: { responseStatus: 200, responseData: { translatedText: `<${text}>` } } })
+  })
   const safety = entry(page, 'view-team-safety')
   const customers = entry(page, 'view-customers')
   const hidesCompliance = () =>
@@ -38,9 +42,9 @@ test('the menu speaks the words of the trade, in whatever order industry and lan
 
   const language = page.locator('.wf-langsel').first()
   await language.selectOption('fr')
-  await expect.poll(() => customers.textContent()).toBe('Customers [fr]')
+  await expect.poll(() => customers.textContent()).toBe('<Customers>')
   await change(page, 'gc')
-  expect(await customers.textContent()).toBe('Customers [fr]')
+  expect(await customers.textContent()).toBe('<Customers>')
   expect(await hidesCompliance()).toBe(false)
   await language.selectOption('en')
   await expect.poll(() => customers.textContent()).toBe('Clients')
@@ -51,7 +55,7 @@ test('the menu speaks the words of the trade, in whatever order industry and lan
   // A page that opened in another language knows the first words, too.
   await language.selectOption('fr')
   await page.reload()
-  await expect.poll(() => customers.textContent()).toBe('Customers [fr]')
+  await expect.poll(() => customers.textContent()).toBe('<Customers>')
   await change(page, 'gc')
   await language.selectOption('en')
   await expect.poll(() => customers.textContent()).toBe('Clients')

@@ -40,7 +40,10 @@ function watchPage(): void {
   const main = document.querySelector('.main')
   if (!main || main === watched) return
   watched = main
-  new MutationObserver(delayed(() => reword(main), 30)).observe(main, { childList: true, subtree: true })
+  const rewordNew = () => {
+    if (Object.keys(currentPack().terms).length > 0) reword(main)
+  }
+  new MutationObserver(delayed(rewordNew, 30)).observe(main, { childList: true, subtree: true })
 }
 
 function lay(text: Text, wording: (text: string) => string): void {

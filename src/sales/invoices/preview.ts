@@ -5,6 +5,7 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { draw, html, type Markup, safe } from '../../core/html'
 import { publish } from '../../core/namespace'
+import { $ } from '../../core/page'
 import { openSheet } from '../../core/sheet'
 import { openStored } from '../../core/stored-file'
 import { toast } from '../../core/toast'
@@ -102,7 +103,10 @@ Object.assign(actions, {
   },
   async share(id) {
     const invoice = await open(id)
-    if (invoice) shareInvoice(invoice)
+    if (!invoice) return
+    shareInvoice(invoice)
+    // Once it was sent from there it is no draft any more.
+    if (invoice.status === 'draft') $('share-modal')?.addEventListener('close', () => showPreview(id), { once: true })
   },
   async receipt(id) {
     const { data, error } = await supa.from('sales_receipts').select('*').eq('source_invoice_id', id).maybeSingle()
