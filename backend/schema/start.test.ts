@@ -146,3 +146,17 @@ test('a part that can’t be read leaves the others standing', async () => {
   expect(requests).toBeNull()
   expect(estimates.count).toBeGreaterThan(0)
 })
+
+test('all that may stay open is found, by those alone who may know', async () => {
+  const parts =
+    'invoices changes incidents estimates time requests tasks reviews callbacks services checkouts warranties receipts checkins certificates'
+  const question = { p_business: firm, p_parts: parts.split(' '), p_today: TODAY }
+  const [own, strange] = await Promise.all(
+    (['owner', 'other'] as const).map(async (who) => (await backend.client(who).rpc('open_work', question)).data),
+  )
+  expect(Object.keys(own).sort()).toEqual(parts.split(' ').sort())
+  expect(Object.keys(own).filter((part) => own[part] === null)).toEqual([])
+  expect(own.time.length).toBeGreaterThan(0)
+  const { invoices, ...lists } = strange
+  expect([invoices.count, ...Object.values(lists).flat()]).toEqual([0])
+})

@@ -1,5 +1,5 @@
 import { supa } from '../../core/client'
-import { pageAll, portions } from '../../core/reading'
+import { pageAll } from '../../core/reading'
 import { inTime } from '../reading'
 
 type Answer<Row> = PromiseLike<{ data: Row[] | null; error: { message?: string } | null }>
@@ -11,11 +11,6 @@ export interface Query<Row> {
 
 export function readAll<Row>(query: () => Query<Row>): Promise<Row[]> {
   return pageAll((from, to) => inTime(query().order('id').range(from, to)))
-}
-
-/** All rows that belong to some records, however many these are. */
-export async function readFor<Row>(ids: string[], query: (ids: string[]) => Query<Row>): Promise<Row[]> {
-  return (await Promise.all(portions(ids).map((some) => readAll(() => query(some))))).flat()
 }
 
 /** What one person did for a job, by the kind of work. */
