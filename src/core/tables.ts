@@ -1963,6 +1963,7 @@ export interface Database {
       office_time: { Args: Record<PropertyKey, never>; Returns: string | null }
       open_bookings: { Args: { p_owner: string | null }; Returns: (Tables['quote_requests']['Row'])[] }
       open_lead_as_job: { Args: { p_source: string | null; p_id: string | null; p: Json | null }; Returns: Json }
+      open_work: { Args: { p_business: string | null; p_parts: string[] | null; p_today: string | null }; Returns: Json }
       order_lines: { Args: { p_po: string | null }; Returns: Json }
       order_purchase: { Args: { p_po: string | null; p_items?: Json | null; p_vendor?: string | null; p_version?: number | null }; Returns: Json }
       payroll_warehouse_sessions: { Args: { p_employer: string | null }; Returns: Json }
