@@ -75,15 +75,17 @@ export async function usualMethod({ owner, customer_id, customer_name }: Payer):
   return (await own.limit(1)).data?.[0]?.payment_method ?? null
 }
 
-/** Keeps how a customer paid, to offer it first the next time. */
+/** Keeps how a customer paid, to offer it first the next time. Their record may have another name by now. */
 export async function rememberMethod(
   owner: string | null | undefined,
   name: string | null | undefined,
   method: string | null | undefined,
+  id?: string | null,
 ): Promise<void> {
-  if (!owner || !name || !method) return
+  if (!owner || !(id || name) || !method) return
   try {
-    await supa.from('customers').update({ payment_method: method }).eq('owner', owner).eq('name', name)
+    const records = supa.from('customers').update({ payment_method: method }).eq('owner', owner)
+    await (id ? records.eq('id', id) : records.eq('name', name!))
   } catch {
     // The payment itself is recorded elsewhere.
   }

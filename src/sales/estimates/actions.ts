@@ -45,7 +45,8 @@ export async function act(action: Action, { id }: Pick<Estimate, 'id'>): Promise
 /** What the customer already has is not changed unasked. */
 async function editEstimate(estimate: WholeEstimate): Promise<boolean> {
   const title = 'This estimate was already shared with the customer.'
-  const note = `${lineFor(estimate)}\nEditing changes your copy; the share link stays the same. Continue?`
+  const again = estimate.status === 'accepted' ? ' At another price the customer has to accept it again.' : ''
+  const note = `${lineFor(estimate)}\nEditing changes your copy; the share link stays the same.${again} Continue?`
   const shared = estimate.status && estimate.status !== 'draft'
   if (shared && !(await openDialog({ title, note, okText: 'Continue' }))) return false
   showForm(estimate)

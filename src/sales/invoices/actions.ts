@@ -89,12 +89,12 @@ async function perform(action: string, invoice: WholeInvoice): Promise<boolean> 
 }
 
 async function markPaid(invoice: WholeInvoice): Promise<boolean> {
-  const { id, owner, customer_name, payment_method } = invoice
+  const { id, owner, customer_name, customer_id, payment_method } = invoice
   const method = await askMethod(payment_method || (await usualMethod(invoice)), lineFor(invoice))
   if (!method) return false
   const { error } = await supa.rpc('mark_invoice_paid', { p_invoice: id, p_method: method, p_paid_on: today10() })
   if (error) throw error
-  rememberMethod(owner, customer_name, method)
+  rememberMethod(owner, customer_name, method, customer_id)
   return true
 }
 

@@ -34,7 +34,7 @@ export async function recordPayment(invoice: WholeInvoice): Promise<boolean> {
       return error && (isConnectionLost(error.message) ? LOST : `Couldn't record the payment: ${error.message}`)
     },
   })
-  if (saved) rememberMethod(invoice.owner, invoice.customer_name, saved.p_method)
+  if (saved) rememberMethod(invoice.owner, invoice.customer_name, saved.p_method, invoice.customer_id)
   return isTried
 }
 
