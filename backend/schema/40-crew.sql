@@ -376,7 +376,7 @@ create or replace function wf.tell_worker() returns trigger language plpgsql sec
 declare
   worker uuid := wf.login_of(new.worker);
 begin
-  if worker <> auth.uid() then
+  if worker is not null and worker is distinct from auth.uid() then
     insert into notifications (recipient, title, body, link) values (worker, 'New task', new.title, 'view-tasks');
   end if;
   return null;
