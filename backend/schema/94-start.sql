@@ -97,8 +97,12 @@ $$;
 -- What a business sold and spent: in all, in each of the last twelve months, and what for above all.
 create or replace function sales_and_expenses(p_business uuid, p_today date) returns jsonb language sql stable as $$
   with sold as (
-    select date_trunc('month', issued_on::timestamp) as month, sum(amount) as amount, sum(amount_paid) as received
-    from invoices where owner = p_business group by 1),
+    select date_trunc('month', day::timestamp) as month, sum(amount) as amount, sum(received) as received from (
+      select issued_on as day, case when status not in ('void', 'cancelled') then amount end as amount, amount_paid as received
+      from invoices where owner = p_business
+      union all
+      select received_on, amount, amount from sales_receipts where owner = p_business and source_invoice_id is null) sales
+    group by 1),
   spent as (
     select date_trunc('month', spent_on::timestamp) as month, sum(amount) as amount,
       coalesce(nullif(btrim(category, e' \t\r\n'), ''), 'Uncategorized') as name

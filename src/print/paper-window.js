@@ -2,8 +2,8 @@
 document.addEventListener('error', ({ target }) => target instanceof HTMLImageElement && (target.hidden = true), true)
 document.addEventListener('click', ({ target }) => target.closest('button') && print())
 
-/** A word so long would squeeze the other columns of its table to nothing. */
-const LONG_WORD = /\S{24,}/
+/** A word so long, without a hyphen to break at, would squeeze the other columns of its table to nothing. */
+const LONG_WORD = /[^\s-]{24,}/
 
 document.addEventListener('DOMContentLoaded', () => {
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)

@@ -21,7 +21,7 @@ export async function printTimesheet(rows: unknown[][], from: string, to: string
   printDocument(
     `${name} — Timesheet`,
     html`${recordHead(header, 'Timesheet', `Period: ${period}`)}
-      <table>
+      <table class="dense">
         <thead><tr><th>Worker</th><th>Date</th><th>In</th><th>Out</th><th class="r">Hours</th><th class="r">Rate</th><th class="r">Amount</th><th>Job</th></tr></thead>
         <tbody>${shifts.length ? shifts.map(row) : html`<tr><td colspan="8" class="muted">No entries in range.</td></tr>`}
           <tr class="tot"><td colspan="4">Total</td><td class="r">${fmtHrs(sumOf(HOURS))}</td><td></td><td class="r">${invMoney(sumOf(COST))}</td><td></td></tr></tbody>

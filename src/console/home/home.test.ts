@@ -40,7 +40,7 @@ test('the overview says what the books say', async () => {
        coalesce(sum(amount_paid) filter (where status = 'paid' and paid_on >= $3), 0)::float as paid,
        count(*) filter (where status <> 'paid')::int as unsettled,
        (select count(*)::int from estimates where owner = $1 and status = 'sent') as sent,
-       sum(amount)::float as sales, sum(amount_paid)::float as receipts,
+       (sum(amount) + wf.sold_on_the_spot($1))::float as sales, (sum(amount_paid) + wf.sold_on_the_spot($1))::float as receipts,
        (select sum(amount)::float from expenses where client_id = $1 and approved is distinct from false) as expenses,
        (select count(*)::int from jobs where employer = $1 and scheduled_date = $2 and active) as jobs,
        (select count(*)::int from jobs where employer = $1 and scheduled_date = $2 and active and lead_worker is null) as unassigned,
@@ -77,7 +77,10 @@ test('the overview says what the books say', async () => {
 
 test('the command center counts cash, crew and jobs as the books do', async () => {
   const [books] = await backend.sql(
-    `select (select sum(amount)::float from invoice_payments where owner = $1 and to_char(paid_on, 'YYYY-MM') = $2) as collected,
+    `select (select sum(amount)::float from (
+         select amount, paid_on from invoice_payments where owner = $1
+         union all select amount, received_on from sales_receipts where owner = $1 and source_invoice_id is null) came
+       where to_char(paid_on, 'YYYY-MM') = $2) as collected,
        (select sum(amount)::float from expenses where client_id = $1 and approved is distinct from false and to_char(spent_on, 'YYYY-MM') = $2) as spent,
        (select sum(amount - amount_paid)::float from invoices where owner = $1 and status = 'unpaid') as owed,
        (select sum(amount)::float from estimates where owner = $1 and status = 'sent') as quoted`,

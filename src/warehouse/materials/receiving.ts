@@ -111,6 +111,15 @@ export async function openReceivePO(order: Order, job: string, saved: () => Prom
 
   const save = async () => {
     if (!hasGoodNumbers(body)) return
+    const unsaid = [...body.querySelectorAll<HTMLInputElement>('[name=per]')].find(
+      (field) =>
+        !numberIn(field.value) && numberIn(field.closest('td')!.querySelector<HTMLInputElement>('[name=now]')!.value),
+    )
+    if (unsaid) {
+      const { name, unit, kept_in } = lineOf(unsaid)
+      unsaid.focus()
+      return say(message, `“${name}” is kept in ${kept_in}. Enter how much of that is in one ${unit}.`, 'err')
+    }
     say(message, 'Saving…')
     const done = { stock: 0, direct: 0 }
     let fault = ''

@@ -108,6 +108,7 @@ function show(): void {
   draw($('wo-q-billed'), html`${billedLines().map(billedRow)}`)
   lines.fill(line_items.filter(({ billed }) => !billed))
   $('wo-q-title')!.focus({ preventScroll: true })
+  $('wo-q-panel')!.scrollIntoView({ block: 'start' })
 }
 
 function closeOrder(): void {

@@ -53,7 +53,7 @@ function markup({ client_signature, client_name, client_signed_at }: Proof, phot
     )}</div>`
   }${
     client_signature &&
-    html`<figure class="slip signed"><img src="${client_signature}" alt="Signature">
+    html`<figure class="slip"><img src="${client_signature}" alt="Signature">
       <figcaption>Approved on site by ${client_name || 'the customer'}${client_signed_at && ` · ${fmtDate(client_signed_at)}`}</figcaption></figure>`
   }`
 }
