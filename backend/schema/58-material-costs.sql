@@ -85,27 +85,36 @@ $$;
 
 -- What went into each job in some days: goods that came for it, goods that are still on their way to it, goods off the shelf less what
 -- came back, and whatever else was spent. An order's own expense is in none of them, because its goods count line by line. Of an
--- older order without lines it is all that is known.
+-- older order without lines it is all that is known. `noted` is what a project's own list of orders says: nobody receives or posts
+-- those, and their bills are among the other costs.
+drop function if exists wf.job_materials(uuid, date, date);
 create or replace function wf.job_materials(business uuid, first date default '-infinity', last date default 'infinity')
-returns table (job_id uuid, direct numeric, coming numeric, stock numeric, other numeric) language sql stable as $$
+returns table (job_id uuid, direct numeric, coming numeric, stock numeric, other numeric, noted numeric) language sql stable as $$
   with days as (
     select first::timestamp at time zone wf.zone(business) as began, (last + 1)::timestamp at time zone wf.zone(business) as ended),
   parts as (
     -- what has come stays with the job, also when the rest of its order is rejected
     select o.job_id, case when has_come then confirmed_qty * confirmed_unit_cost end as direct,
-      case when not has_come then qty * unit_cost end as coming, null::numeric as stock, null::numeric as other
+      case when not has_come then qty * unit_cost end as coming, null::numeric as stock, null::numeric as other,
+      null::numeric as noted
     from purchase_orders o join purchase_order_lines l on l.po_id = o.id cross join days
       cross join lateral (select confirmed_at is not null as has_come, coalesce(confirmed_at, o.decided_at, o.ordered_at, o.created_at) as day) state
     where o.employer = business and day >= began and day < ended
       and (has_come or o.status in ('ordered', 'partial', 'received') and fulfilment is distinct from 'stock')
     union all
-    select s.job_id, null, null, wf.cost_of(s), null from stock_movements s, days
+    select s.job_id, null, null, wf.cost_of(s), null, null from stock_movements s, days
     where s.employer = business and s.created_at >= began and s.created_at < ended
     union all
-    select e.job_id, null, null, null, amount from expenses e
+    select e.job_id, null, case when is_order then amount end, null, case when not is_order then amount end, null
+    from expenses e cross join lateral (select purchase_order_id is not null as is_order) kind
     where client_id = business and approved is distinct from false and spent_on between first and last
-      and not exists (select from purchase_order_lines where po_id = purchase_order_id))
-  select job_id, round(coalesce(sum(direct), 0), 2), round(coalesce(sum(coming), 0), 2), coalesce(sum(stock), 0), coalesce(sum(other), 0)
+      and not exists (select from purchase_order_lines where po_id = purchase_order_id)
+    union all
+    select o.job_id, null, null, null, null, o.amount from purchase_orders o, days
+    where o.employer = business and o.created_at >= began and o.created_at < ended and o.status not in ('draft', 'pending_office', 'rejected')
+      and not exists (select from purchase_order_lines where po_id = o.id) and not exists (select from expenses where purchase_order_id = o.id))
+  select job_id, round(coalesce(sum(direct), 0), 2), round(coalesce(sum(coming), 0), 2), coalesce(sum(stock), 0), coalesce(sum(other), 0),
+    coalesce(sum(noted), 0)
   from parts where job_id is not null group by job_id
 $$;
 

@@ -189,7 +189,7 @@ test('the office puts somebody on the roster, who works a shift and takes stock 
   await openClock()
   const card = phone.locator('#wh-shift-card')
   await card.getByLabel('Location').waitFor()
-  const reading = '**/rpc/wh_my_locations'
+  const reading = '**/rpc/crew_views'
   await phone.route(reading, (route) => route.fulfill({ status: 500, json: { message: 'Down' } }))
   await phone.reload()
   await openClock()

@@ -41,7 +41,7 @@ const books: Books = {
     { worker: 'ana', hours: 2, cost: 80 },
     { worker: 'ben', hours: 2, cost: 40 },
   ],
-  materials: { direct: 120, coming: 100, stock: 90, other: -10 },
+  materials: { direct: 120, coming: 60, noted: 40, stock: 80 },
   estimates: [{ amount: 900 }],
 }
 

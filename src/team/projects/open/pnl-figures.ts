@@ -12,12 +12,12 @@ export interface Books {
 
 /** What the database says of all that went into a job. A job without any has nothing. */
 interface Materials {
-  /** Came for the job, and is on its way to it. */
+  /** Came for the job, is on its way to it, and was written down in the project. */
   direct?: number
   coming?: number
+  noted?: number
   /** Off the shelf, less what came back. */
   stock?: number
-  other?: number
 }
 
 /** A figure that rests on something unread is null. */
@@ -27,7 +27,6 @@ export interface Pnl {
   byTrade: [trade: string, labour: Labour][]
   ordered: number | null
   stock: number
-  other: number
   totalCost: number | null
   billed: number
   collected: number
@@ -49,15 +48,15 @@ export function pnlOf(
   const byTrade = [...labourBy(work, people, rules)].sort(([one], [other]) => one.localeCompare(other))
   const labour = (key: 'cost' | 'rev') => books.work && money2(sum(byTrade.map(([, trade]) => trade[key])))
   const labourCost = labour('cost')
-  const { direct = 0, coming = 0, stock = 0, other = 0 } = materials ?? {}
-  const totalCost = labourCost === null || !materials ? null : money2(labourCost + direct + coming + stock + other)
+  const { direct = 0, coming = 0, noted = 0, stock = 0 } = materials ?? {}
+  const ordered = materials && money2(direct + coming + noted)
+  const totalCost = labourCost === null || ordered === null ? null : money2(labourCost + ordered + stock)
   return {
     labourCost,
     labourRevenue: labour('rev'),
     byTrade,
-    ordered: materials && money2(direct + coming),
+    ordered,
     stock,
-    other,
     totalCost,
     billed,
     collected,

@@ -87,7 +87,6 @@ function statement(contract: number, figures: Pnl): Markup {
     ${row('Labor cost', amount(figures.labourCost), '(pay rate)')}
     ${row('PO-tracked materials', amount(figures.ordered))}
     ${figures.stock !== 0 && row('Stock used', money(figures.stock), '(less returns)')}
-    ${figures.other !== 0 && row('Other expenses', money(figures.other))}
     ${row('Total cost', amount(figures.totalCost), '', 'total')}
     ${row('Labor revenue', amount(figures.labourRevenue), '(bill rate)', 'gain')}
     ${row('Invoiced to date', amount(figures.billed), '(draws included, before tax)', 'total')}
