@@ -60,6 +60,20 @@ create or replace function visits_in_view(p_business uuid, p_today date) returns
   order by v.id
 $$;
 
+-- For a business that plans visits and never says what became of them: what was left open until today counts as settled, and is never
+-- billed. What somebody has begun with stays.
+create or replace function settle_left_visits(p_business uuid) returns void language plpgsql security definer set search_path = public as $$
+declare
+  today constant date := wf.today(p_business);
+begin
+  perform wf.require(p_business, 'work');
+  update service_visits set status = 'skipped'
+  where employer = p_business and status = 'planned' and coalesce(moved_to, visit_date) < today;
+  update private.service_schedules set open_since = today where employer = p_business and open_since < today;
+  update private.jobs set open_since = today
+  where employer = p_business and open_since < today and scheduled_date < today and work_done_at is null and arrived_at is null;
+end $$;
+
 -- How many stops everybody has on each day of a month, and how many of them are done. Visits that are still planned follow from
 -- their plans.
 create or replace function month_load(p_business uuid, p_from date, p_to date) returns json language sql stable as $$

@@ -9,7 +9,9 @@ const DAY = 86_400_000
 /** What the clock screen says about the days ahead and the work that has no date. */
 export function showSchedule(): void {
   // What is done is neither ahead nor overdue.
-  const dated = crew.myJobs.filter(({ scheduled_date, work_done_at }) => scheduled_date && !work_done_at)
+  const dated = crew.myJobs.filter(
+    ({ scheduled_date, work_done_at, settled }) => scheduled_date && !work_done_at && !settled,
+  )
   const undated = crew.myJobs.filter(({ scheduled_date }) => !scheduled_date)
   dated.sort((one, other) => (one.scheduled_date! < other.scheduled_date! ? -1 : 1))
   draw(

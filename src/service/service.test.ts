@@ -185,6 +185,45 @@ test('the dispatcher puts work on days and people, by hand and by dialog', async
   await page.getByRole('button', { name: 'Continue' }).click()
   await board.locator('#sched-tray', { hasText: 'Leaking tap' }).waitFor()
   await booking.getByText('contacted').first().waitFor()
+  // Scheduled anew, it keeps its person.
+  await booking.getByRole('button', { name: 'Assign & schedule' }).click()
+  await expect.poll(() => dialog.getByLabel('Assign to crew').inputValue()).toBe(idOf('crew'))
+})
+
+test('what nobody has settled stays on the board until somebody does', async () => {
+  await backend.sql('update private.jobs set open_since = current_date where employer = $1', [firm])
+  const plan = `insert into private.service_schedules (employer, customer_name, title, worker, frequency, weekday, start_date, open_since, price)
+    values ($1, $2, 'Round', $3, 'weekly', $4, $5, $5, 50) returning id`
+  for (const name of ['Left one', 'Left two', 'Left three', 'Left four']) {
+    await backend.sql(plan, [firm, name, idOf('crew'), weekdayOf(day(-3)), day(-3)])
+  }
+  await backend.sql(
+    `insert into private.jobs (employer, name, customer_name, scheduled_date, scheduled_start_time) values ($1, 'Tap', 'Left five', $2, '09:00')`,
+    [firm, day(-2)],
+  )
+  const page = await openPage(backend, 'dashboard.html#view-schedule', { as: 'office' })
+  const left = page.locator('#sched-past .stop', { hasText: 'Left ' })
+  const press = (name: string, button: string) =>
+    left.filter({ hasText: name }).getByRole('button', { name: button }).click()
+  await expect.poll(() => left.count()).toBe(5)
+  await expectAccessible(page, '#view-schedule')
+  await page.getByRole('button', { name: 'Clear all' }).waitFor()
+  await press('Left one', 'Mark done')
+  await expect.poll(() => left.count()).toBe(4)
+  await press('Left five', 'Mark done')
+  await press('Left two', 'Skip')
+  await expect.poll(() => left.count()).toBe(2)
+  expect(
+    await backend.sql(`select status, visit_date::text as day, v.price::float from service_visits v join private.service_schedules s on s.id = schedule_id
+      where s.customer_name like 'Left %' order by status`),
+  ).toEqual([
+    { status: 'done', day: day(-3), price: 50 },
+    { status: 'skipped', day: day(-3), price: 50 },
+  ])
+  await backend.client('office').rpc('settle_left_visits', { p_business: firm })
+  await page.reload()
+  await page.locator('#sched-days .stop', { hasText: 'Left three' }).first().waitFor()
+  expect(await left.count()).toBe(0)
 })
 
 test('on a phone a finger that rests on a visit takes it along', async () => {

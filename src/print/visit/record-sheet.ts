@@ -79,11 +79,8 @@ async function dailyReports({ id }: Job): Promise<Markup | false> {
   const filed = supa.from('site_logs').select('log_date, work_done, incident_detail').eq('job_id', id!)
   const { data } = await filed.order('log_date', { ascending: false }).limit(20)
   if (!data?.length) return false
-  const line = (text: string | null) => text && html`<dd>${written(text)}</dd>`
-  return html`<dl>${data.map(
-    ({ log_date, work_done, incident_detail }) => html`<div><dt>Daily report · ${fmtDate(log_date)}</dt>
-    ${line(work_done)}${line(incident_detail && `⚠ ${incident_detail}`)}</div>`,
-  )}</dl>`
+  const said = (work: string | null, issue: string | null) => [work, issue && `⚠ ${issue}`].filter(Boolean).join('\n')
+  return html`<dl>${data.map(({ log_date, work_done, incident_detail }) => html`<div><dt>Daily report · ${fmtDate(log_date)}</dt><dd>${written(said(work_done, incident_detail))}</dd></div>`)}</dl>`
 }
 
 async function estimateOf({ source_estimate_id: id }: Job) {

@@ -56,11 +56,12 @@ function row(timer: Timer, names: Alone['names']): Markup {
   const { id, interval_min, started_at, last_ok_at, status, taken_at, taken_by } = timer
   const left = minutesLeft(timer)
   const late = left < 0 || status === 'overdue'
-  return html`<li data-id="${id}"><div><b data-no-tr>${nameOf(timer, names)}</b><small>every ${interval_min ?? 60} min · started ${moment(started_at)}${last_ok_at && ` · last OK ${moment(last_ok_at)}`}</small>
-      ${taken_at && html`<small>${names.get(taken_by ?? '') ?? 'Somebody'} is on it since ${clockTime(taken_at)}</small>`}</div>
+  return html`<li data-id="${id}"><div><b data-no-tr>${nameOf(timer, names)}</b>
     ${late ? html`<span class="pill overdue">OVERDUE ${Math.max(0, -left)} min — call them</span>` : html`<span class="pill paid">next in ${left} min</span>`}
+    <small>every ${interval_min ?? 60} min · started ${moment(started_at)}${last_ok_at && ` · last OK ${moment(last_ok_at)}`}</small>
+    ${taken_at && html`<small>${names.get(taken_by ?? '') ?? 'Somebody'} is on it since ${clockTime(taken_at)}</small>`}
     <div class="acts">${status === 'overdue' && !taken_at && html`<button type="button" class="btn" data-do="take">I’m on it</button>`}
-      <button type="button" class="btn quiet" data-do="end">End timer</button></div></li>`
+      <button type="button" class="btn quiet" data-do="end">End timer</button></div></div></li>`
 }
 
 const nameOf = ({ worker }: Timer, names: Alone['names']) => names.get(worker) ?? 'Worker'

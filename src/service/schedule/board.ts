@@ -8,7 +8,7 @@ import { drawDays, showMoreDays } from './days'
 import { addCustomer, assignBooking, changeStatus, unschedule } from './dispatch'
 import { dropped } from './dropping'
 import { healAddresses } from './healing'
-import { finishJob, moveJob } from './moving'
+import { finishJob, moveJob, settleLeft } from './moving'
 import { newVisit } from './new-visit'
 import { openUnderWeek, renewOpened } from './opened'
 import { editReport, invoiceVisit, mailReport, openRecord, printReport } from './paperwork'
@@ -70,6 +70,7 @@ const board: View<Schedule> = view<Schedule>({
     'move-visit': (key, schedule) => settle(key, schedule, rescheduleVisit),
     'finish-visit': (key, schedule) => settle(key, schedule, finishVisit),
     'skip-visit': (key, schedule) => settle(key, schedule, skipVisit),
+    settle: (_id, { business }) => settleLeft(business),
     unschedule,
     assign: (id, schedule) => assignBooking(named(id, schedule), schedule),
     status: (id, _schedule, choice) => changeStatus(id, (choice as HTMLSelectElement).value),
@@ -89,10 +90,10 @@ const board: View<Schedule> = view<Schedule>({
 function settle(
   key: string,
   { visits }: Schedule,
-  act: (visit: Standing) => Promise<boolean>,
+  change: (visit: Standing) => Promise<boolean>,
 ): Promise<boolean> | true {
   const visit = visits.find((one) => one.key === key)
-  return visit ? act(visit) : true
+  return visit ? change(visit) : true
 }
 
 const initSchedule = ({ id }: { id: string }) => board.open(id)

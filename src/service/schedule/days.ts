@@ -10,6 +10,10 @@ import type { Schedule } from './reading'
 const NOTHING = html`<section class="panel empty"><i data-ic=calendar></i>
   <p>No bookings yet. Requests from your <button type="button" class="btn-pay" data-do="show" data-view="view-quotes">quote &amp; service-request links</button> land here on the day the customer asked for — then hit ⚡ Assign &amp; schedule to send a crew.</p></section>`
 
+/** From so many on, somebody may want to be done with all of them. */
+const MANY = 4
+const SETTLE = html`<button type="button" class="mini" data-do="settle">Clear all</button>`
+
 /** Days that are drawn at once: a business with many plans has thousands of visits ahead. */
 const WEEK = 7
 let shown = WEEK
@@ -28,7 +32,7 @@ export function drawDays(schedule: Schedule): void {
   const waiting = undated.map((job) => undatedCard(job, schedule))
   draw(
     $('sched-past'),
-    html`${section('⏰ Still open from earlier days — done, skipped or moved?', left)}${section('🔴 Past preferred date — not yet scheduled', past)}`,
+    html`${section('⏰ Still open from earlier days — done, skipped or moved?', left, undefined, left.length > MANY && SETTLE)}${section('🔴 Past preferred date — not yet scheduled', past)}`,
   )
   draw(
     $('sched-tray'),
@@ -66,10 +70,10 @@ function daysOf(schedule: Schedule): (() => Markup | false)[] {
     })
 }
 
-function section(title: string, cards: Markup[], day?: string): Markup | false {
+function section(title: string, cards: Markup[], day?: string, act: Markup | false = false): Markup | false {
   return (
     cards.length > 0 &&
     html`<section class="panel stops"${day && html` data-drop="${day}"`}>
-      <header><h2>${pictured(title)}</h2><span class="badge">${cards.length}</span></header><ul>${cards}</ul></section>`
+      <header><h2>${pictured(title)}</h2><span class="badge">${cards.length}</span>${act}</header><ul>${cards}</ul></section>`
   )
 }

@@ -3,6 +3,7 @@ import { jobsLeft } from '../../business/jobs/planned'
 import { offerCrew } from '../../business/people/choices'
 import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
@@ -64,6 +65,16 @@ export function finishJob({ id, scheduled_date, scheduled_start_time, scheduled_
   const time = timeField(scheduled_end_time) ?? timeField(scheduled_start_time) ?? '12:00'
   const work_done_at = new Date(`${scheduled_date}T${time}`).toISOString()
   return hasChanged(supa.from('jobs').update({ work_done_at }).eq('id', id).is('work_done_at', null).select('id'))
+}
+
+/** Takes everything off the board that was left open on earlier days. */
+export async function settleLeft(business: string): Promise<boolean> {
+  const title = 'Clear all visits of earlier days?'
+  const note = 'They count as not done and are never billed. Mark those done first that somebody went to.'
+  if (!(await openDialog({ title, note, okText: 'Clear them', danger: true }))) return false
+  const { error } = await supa.rpc('settle_left_visits', { p_business: business })
+  if (error) toast(`Nothing was changed: ${explain(error.message)}`)
+  return !error
 }
 
 /** Says what went wrong, or nothing. */
