@@ -1998,6 +1998,7 @@ export interface Database {
       set_line_fulfilment: { Args: { p_line: string | null; p_fulfilment: string | null }; Returns: undefined }
       set_my_churn_reason: { Args: { p_reason: string | null }; Returns: undefined }
       set_pick_count: { Args: { p_item: string | null; p_count: number | null }; Returns: boolean | null }
+      settle_left_visits: { Args: { p_business: string | null }; Returns: undefined }
       shared_doc_public: { Args: { tok: string | null }; Returns: Json }
       shared_doc_viewed: { Args: { tok: string | null }; Returns: undefined }
       ship_short: { Args: { p_item: string | null; p_reason: string | null }; Returns: boolean | null }
