@@ -32,10 +32,12 @@ export interface Shown<Row> {
   /** What the list can be narrowed to, or how to name a state where there is a chip for each that occurs. */
   chips?: Chip[] | ((state: string) => string)
   all?: string
+  /** Whether people can have it as a file. Some views offer one that says more. */
+  exported?: boolean
   /** Id of a place for more buttons, beside the chips. */
   beside?: string
   /** What a list without any record says. */
-  empty: string
+  empty: string | (() => string)
   /** Classes of a row, such as "flagged" for one that waits for somebody. */
   rowAs?: (row: Row) => string | false | null | undefined
 }
@@ -57,7 +59,13 @@ export function drawing<Row extends { id: string }>({ body: place, called, colum
 
   /** Stands in the place of rows where there are none. */
   function nothing({ search, states }: Asked): Markup {
-    const text = search ? 'No matches.' : states ? `No ${called} in this filter.` : empty
+    const text = search
+      ? 'No matches.'
+      : states
+        ? `No ${called} in this filter.`
+        : typeof empty === 'string'
+          ? empty
+          : empty()
     return html`<tr data-nohit><td colspan="${shown().length}">${text}</td></tr>`
   }
 

@@ -1,19 +1,20 @@
 import { draw, html, type Markup } from '../html'
 import { pictured } from '../label'
 import { drawing, type Shown } from './drawing'
-import { grouped } from './grouped'
 import type { Asked } from './portions'
 import { mountTools, type Tools } from './tools'
 
 interface HeldList<Row> extends Shown<Row> {
-  /** The head under which a row stands with others. Heads stay in the order in which the rows were handed over. */
-  group?: (row: Row) => string
+  /** Heads under which rows stand together, by their state. Rows in any other state come last, without a head. */
+  groups?: Record<string, string>
+  /** A list that begins with its first few rows and goes on when somebody wants all of them. */
+  begins?: { most: number; more(all: number): string }
 }
 
 export interface Held<Row> {
   /** Shows these rows, as people have narrowed and sorted the list. */
   show(rows: Row[]): void
-  /** Puts heads, search and chips over the table before there are any rows. A page's own table has them from the start. */
+  /** Puts heads, search and chips over the table before there are rows, where the page learns late which table it is. */
   mount(): void
 }
 
@@ -21,8 +22,8 @@ export interface Held<Row> {
 const PORTION = 100
 
 /**
- * The table of `table()` over rows that the page holds: its view reads them for whatever else it shows and hands them over
- * when it draws. Chips narrow it to the `state` of its rows. What buttons in it do, the view says.
+ * The same table as `table()`, over rows that the page holds: a view reads them for all that it shows, and hands them over
+ * when it draws. Chips narrow it to the `state` of its rows. What the buttons in it do, the view says.
  *
  *   const tools = heldTable<Tool>({
  *     body: 'tools-list',
@@ -34,7 +35,7 @@ const PORTION = 100
  *   view({ id: 'view-tools', read: readTools, draw: tools.show, respond: { … } })
  */
 export function heldTable<Row extends { id: string; state?: string | null }>(listed: HeldList<Row>): Held<Row> {
-  const { group } = listed
+  const { groups = {}, begins } = listed
   const { body, shown, row, nothing, save } = drawing(listed)
   let all: Row[] = []
   /** Those that are asked for, and how many of them are drawn. */
@@ -51,6 +52,7 @@ export function heldTable<Row extends { id: string; state?: string | null }>(lis
     place = now
     tools = mountTools(now, listed, { narrow, readMore, exportAll: async () => save(found) })
     tools.drawHeads(shown())
+    // Paper has no end to scroll to.
     window.addEventListener('beforeprint', () => now === place && drawUpTo(found.length))
   }
 
@@ -58,23 +60,23 @@ export function heldTable<Row extends { id: string; state?: string | null }>(lis
     all = rows
     words = new Map()
     mount()
-    if (place) redraw(Math.max(PORTION, drawn))
+    if (place) redraw(drawn)
   }
 
   function narrow(wish: Asked): void {
     asked = { ...asked, ...wish }
-    redraw(PORTION)
+    redraw(0)
   }
 
-  function redraw(most: number): void {
+  function redraw(least: number): void {
     found = sorted(all.filter((record) => isAskedFor(record) && wordsOf(record).includes(query())))
-    if (group) {
-      const groups = grouped(found, group)
-      found = [...new Set(all.map(group))].flatMap((name) => groups.get(name) ?? [])
-    }
+    const heads = Object.keys(groups)
+    if (heads.length) found = [...heads, null].flatMap((head) => found.filter((record) => headOf(record) === head))
     draw(place, found.length ? html`` : nothing(asked))
     drawn = 0
-    drawUpTo(most)
+    // Whoever looks for something looks through all of it.
+    const isShort = begins && !query() && least <= begins.most
+    drawUpTo(isShort ? begins.most : Math.max(PORTION, least))
     const counts: Record<string, number> = {}
     for (const { state } of all) if (state) counts[state] = (counts[state] ?? 0) + 1
     tools!.show(counts, asked)
@@ -84,16 +86,24 @@ export function heldTable<Row extends { id: string; state?: string | null }>(lis
     const rows = found.slice(drawn, most)
     place!.insertAdjacentHTML('beforeend', html`${rows.map((record, at) => [headOver(drawn + at), row(record)])}`.text)
     drawn += rows.length
-    tools!.offerMore(drawn < found.length)
+    const waits = begins && drawn === begins.most && begins.more(found.length)
+    tools!.offerMore(drawn < found.length, waits || undefined)
   }
 
-  const readMore = () => drawUpTo(drawn + PORTION)
+  function readMore(): void {
+    const next = drawn
+    drawUpTo(begins ? found.length : drawn + PORTION)
+    // The button may be gone by now.
+    if (begins) place!.querySelectorAll<HTMLElement>('[data-id]')[next]?.querySelector('button')?.focus()
+  }
+
+  const headOf = ({ state }: Row) => (Object.hasOwn(groups, state ?? '') ? state! : null)
 
   function headOver(at: number): Markup | false {
-    const name = group?.(found[at]!)
-    if (!name || (at > 0 && group!(found[at - 1]!) === name)) return false
-    const count = found.filter((record) => group!(record) === name).length
-    return html`<tr class="grp-hd"><td colspan="${shown().length}"><b>${pictured(name)}</b> · ${count}</td></tr>`
+    const head = headOf(found[at]!)
+    if (!head || (at > 0 && headOf(found[at - 1]!) === head)) return false
+    const count = found.filter((record) => headOf(record) === head).length
+    return html`<tr class="grp-hd"><td colspan="${shown().length}"><b>${pictured(groups[head]!)}</b> · ${count}</td></tr>`
   }
 
   const query = () => asked.search?.toLowerCase().replace(/\s+/g, ' ') ?? ''

@@ -85,7 +85,7 @@ test('rows that a page holds are narrowed, sorted, grouped and exported', async 
       search: 'Search tools…',
       chips: (state: string) => state.toUpperCase(),
       empty: 'No tools yet.',
-      group: ({ state }: { state: string }) => (state === 'in' ? 'In the shop' : 'On site'),
+      groups: { out: 'On site' },
     })
     Object.assign(window, { list, rows })
     list.show(rows)
@@ -97,14 +97,14 @@ test('rows that a page holds are narrowed, sorted, grouped and exported', async 
   await expectAccessible(page, '.panel')
   expect(await count()).toBeLessThan(250)
   await page.evaluate(() => window.dispatchEvent(new Event('beforeprint')))
-  expect([await count(), await heads()]).toEqual([250, ['In the shop · 240', 'On site · 10']])
+  expect([await count(), await heads()]).toEqual([250, ['On site · 10']])
 
   // Tools without a price are the last on the way up.
   await page.click('thead >> text=Price')
   await page.click('thead >> text=Price')
-  expect([await first(), await page.getAttribute('th.num', 'aria-sort')]).toEqual(['Saw 1', 'ascending'])
+  expect([await first(), await page.getAttribute('th.num', 'aria-sort')]).toEqual(['Saw 241', 'ascending'])
   await page.fill('[type=search]', 'saw 24')
-  expect([await count(), await heads()]).toEqual([11, ['In the shop · 1', 'On site · 10']])
+  expect([await count(), await heads()]).toEqual([11, ['On site · 10']])
   await page.click('text=OUT (10)')
   const [download] = await Promise.all([page.waitForEvent('download'), page.click('text=Export CSV')])
   const lines = (await readFile(await download.path(), 'utf8')).split('\n')

@@ -9,6 +9,8 @@ import { mountTools, type Tools } from './tools'
 
 export interface Listed<Row> extends Shown<Row>, Pick<Declared<Portion<Row>>, 'id' | 'ofRecord' | 'respond' | 'wire'> {
   source: Source<Row>
+  /** How it is sorted until somebody presses a head; otherwise by what its procedure names first, the latest before. */
+  sorted?: Pick<Asked, 'sort' | 'up'>
   /**
    * How many records are in each state is counted with the rows. Over hundreds of thousands that takes longer than to read the
    * rows: such a list has them counted "apart", while people read, or "never".
@@ -61,7 +63,7 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
   const { body, shown, row, nothing, save } = drawing(listed)
   const counted = Boolean(listed.chips) && !listed.counted
   /** What people narrowed it to, and how they sorted it. */
-  let asked: Asked = {}
+  let asked: Asked = { ...listed.sorted }
   let fromTop = false
   let tools: Tools | undefined
   let place: HTMLElement | null = null

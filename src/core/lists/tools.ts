@@ -19,8 +19,8 @@ export interface Tools {
   /** Shows how many records there are of each state, and what the list is narrowed to and sorted by. */
   show(counts: Record<string, number>, asked: Asked): void
   choose(chip: string): void
-  /** Tells whether there are more rows. They come by themselves to whoever scrolls down to the end. */
-  offerMore(isThere: boolean): void
+  /** Tells whether there are more rows. They come by themselves to whoever scrolls to the end, or with a button that says so. */
+  offerMore(isThere: boolean, label?: string): void
 }
 
 interface Actions {
@@ -32,7 +32,7 @@ interface Actions {
 /** The heads of a list, over it the search, the export and the chips, and under it the way to its next rows. */
 export function mountTools<Row>(
   body: HTMLElement,
-  { columns, search, chips, all = 'All', beside }: Shown<Row>,
+  { search, chips, all = 'All', beside, exported = true }: Shown<Row>,
   { narrow, readMore, exportAll }: Actions,
 ): Tools {
   let chosen = 'all'
@@ -51,8 +51,7 @@ export function mountTools<Row>(
       <input type="search" placeholder="${search}" aria-label="${search}" autocomplete="off"></label>`
     }
       ${
-        // A list without words shows only what can be done.
-        columns.some(({ text }) => text) &&
+        exported &&
         html`<button type="button" class="mini${!isShared && ' end'}" data-export title="Download all that this list finds as a spreadsheet (CSV)">${pictured('⬇ Export CSV')}</button>`
       }`.text,
   )
@@ -112,11 +111,12 @@ export function mountTools<Row>(
   drawChips({})
   return {
     choose,
-    offerMore(isThere) {
+    offerMore(isThere, label) {
       more.hidden = !isThere
+      draw(more, html`${label ?? 'Show more'}`)
       // It tells again where it stands: a short portion may leave it in sight.
       end.unobserve(more)
-      end.observe(more)
+      if (!label) end.observe(more)
     },
     drawHeads: (columns) => draw(heads, html`<tr>${columns.map(head)}</tr>`),
     show(counts, { sort, up }) {
@@ -145,7 +145,7 @@ export function barOver(body: HTMLElement): HTMLElement {
 
 function head<Row>({ head: name, as = '', sort }: Column<Row>): Markup {
   // How its cells sit on a card is nothing to the head.
-  const kind = as.split(' ').filter((one) => ['num', 'date', 'ac-off'].includes(one))
+  const kind = as.split(' ').filter((one) => !['ac-title', 'ac-lead', 'ac-third', 'clip', 'id'].includes(one))
   if (!name) return html`<td></td>`
   return html`<th class="${kind.join(' ')}">${sort ? html`<button type="button" data-sort="${sort}">${name}</button>` : name}</th>`
 }

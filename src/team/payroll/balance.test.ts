@@ -38,7 +38,7 @@ test('warehouse hours are paid once somebody says whose they are, and the crew s
   await page.locator('#wh-pay-exc').getByLabel('Team person').selectOption(sam)
   await page.getByRole('button', { name: 'Assign' }).click()
   await page.getByText('Nothing to resolve.').waitFor()
-  await row.locator('td.owed', { hasText: '$40.00' }).waitFor()
+  await row.locator('td > .owed', { hasText: '$40.00' }).waitFor()
   const phone = await openPage(backend, 'worker.html#view-pay', { as: 'crew', ...PHONE })
   await phone.locator('#pay-summary .tile', { hasText: 'Still owed' }).getByText('$40.00').waitFor()
 })
@@ -85,6 +85,9 @@ test('what the office keeps of a person without a login reaches their phone, and
   await page.getByRole('button', { name: 'Continue' }).click()
   await page.getByText('Moved 1 payment(s) and 1 shift(s)').waitFor()
   // Eight hours of the one and two in the warehouse of the other, less what was paid.
-  await page.locator('#payroll-list tr', { hasText: 'Sam Okafor' }).locator('td.owed', { hasText: '$100.00' }).waitFor()
+  await page
+    .locator('#payroll-list tr', { hasText: 'Sam Okafor' })
+    .locator('td > .owed', { hasText: '$100.00' })
+    .waitFor()
   await row.waitFor({ state: 'detached' })
 })

@@ -49,7 +49,7 @@ test('a payment settles what is owed once, though its answer got lost, and count
   await page.fill('#dlg-reason', 'Paid in cash')
   await page.getByRole('button', { name: 'Void payment' }).click()
   await page.getByRole('button', { name: 'Payroll', exact: true }).click()
-  await sam.locator('td.owed', { hasText: '$160.00' }).waitFor()
+  await sam.locator('td > .owed', { hasText: '$160.00' }).waitFor()
   expect(await payments()).toMatchObject([{ voided: true, void_reason: 'Paid in cash' }])
 })
 
@@ -75,7 +75,7 @@ test('who pays again before the page knows of the first payment is told of it', 
     await page.locator('.sheet').getByText('Record payment').click()
     await page.getByRole('button', { name: 'Save payment' }).click()
   }
-  await page.locator('#payroll-list td.owed', { hasText: '$160.00' }).waitFor()
+  await page.locator('#payroll-list td > .owed', { hasText: '$160.00' }).waitFor()
   const slow = page.waitForRequest('**/rpc/list_paid_time')
   await page.route('**/rpc/list_paid_time', () => {})
   await pay()

@@ -1,12 +1,12 @@
 import { PP_LABEL } from '../../business/constants'
 import { fmtHrs } from '../../business/hours'
-import { cadenceOf, isSalary, type PayRules, perPeriodPay, totalHours } from '../../business/pay'
+import { cadenceOf, isSalary, perPeriodPay, totalHours } from '../../business/pay'
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { money, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { downloadCSV, plainCsvText } from '../../core/lists/csv'
-import { mountListSearch } from '../../core/lists/search'
+import { heldTable } from '../../core/lists/held'
 import { money2 } from '../../core/money'
 import { $ } from '../../core/page'
 import { element, manager, showFigure, teamView } from '../manager'
@@ -24,6 +24,28 @@ import { decisions, drawWarehouse } from './warehouse'
 
 const UNLINKED =
   "This worker has payments but no login email on file, so their app can't match them and shows $0 paid. Use Actions → Connect worker's login."
+
+interface Line extends Balance {
+  id: string
+  hours: number
+}
+
+/** What is owed to whom. */
+const owed = heldTable<Line>({
+  body: () => element('payroll'),
+  called: 'workers',
+  exported: false,
+  columns: [
+    { head: 'Worker', cell: workerCell, sort: 'name' },
+    { head: 'Hours', cell: hoursCell, as: 'num', sort: 'hours' },
+    { head: 'Gross (est.)', text: ({ earned }) => money(earned), as: 'num', sort: 'earned' },
+    { head: 'Paid', text: ({ paid }) => money(paid), as: 'num', sort: 'paid' },
+    { head: 'Owing', cell: owingCell, as: 'num', sort: 'owing' },
+    { head: '', cell: actionsCell },
+  ],
+  search: 'Search crew…',
+  empty: 'No workers yet. Invite one above.',
+})
 
 /** What each person has earned and been paid since the business began and what is still owed, what was paid, and by which rules. */
 teamView<Ledger>({
@@ -51,10 +73,9 @@ teamView<Ledger>({
 function wire(): void {
   wireTabs()
   wireSettings()
-  const list = element('payroll')!
   const history = element('payCsv')
   if (history) history.dataset.do = 'history'
-  mountListSearch({ listId: list.id, placeholder: 'Search crew…' })
+  owed.mount()
   const tools = document.createElement('div')
   tools.className = 'acts end'
   draw(
@@ -65,7 +86,7 @@ function wire(): void {
         html`<button type="button" class="mini" data-do="merge" title="Move all records (payments, hours, tasks) from a duplicate worker onto the one you keep, then retire the duplicate">${pictured('🔀 Merge duplicate worker')}</button>`
       }`,
   )
-  $(`${list.id}-searchbar`)?.append(tools)
+  $(`${element('payroll')!.id}-searchbar`)?.append(tools)
 }
 
 function drawBalances(ledger: Ledger): void {
@@ -73,8 +94,7 @@ function drawBalances(ledger: Ledger): void {
   const list = balances(ledger, rules).sort(
     (one, other) => other.owing - one.owing || one.name.localeCompare(other.name),
   )
-  const empty = html`<tr data-nohit><td colspan="6">No workers yet. Invite one above.</td></tr>`
-  draw(element('payroll'), list.length ? html`${list.map((balance) => row(balance, rules))}` : empty)
+  owed.show(list.map((balance) => ({ ...balance, id: balance.person.id, hours: totalHours(balance.paidHours) })))
   showFigure('payrollOwing', money(money2(list.reduce((sum, { owing }) => sum + owing, 0))))
   drawEconomics(list, ledger, rules)
 }
@@ -95,22 +115,27 @@ function drawEconomics(list: Balance[], { allTes }: Ledger, rules: Partial<Setti
   )
 }
 
-function row({ person, name, paidHours, earned, paid, owing, offSite }: Balance, rules: PayRules): Markup {
-  const salaried = isSalary(person)
-  const split = `${fmtHrs(paidHours.regular)} reg · ${fmtHrs(paidHours.overtime)} OT · ${fmtHrs(paidHours.double)} 2×`
-  const terms = salaried
+function workerCell({ person, name, paid, offSite }: Line): Markup {
+  const terms = isSalary(person)
     ? html`<small><span class="pic">💼 </span>Salary · ${money(perPeriodPay(person))}/${PP_LABEL[cadenceOf(person)]}</small>`
     : Number(person.pay_rate) > 0 && html`<small>${money(person.pay_rate)}/hr</small>`
-  return html`<tr data-id="${person.id}">
-    <td><div><b>${name}</b>${!person.active && html` <span class="pill unpaid" title="Inactive worker who is still owed money">inactive · owed</span>`}
-      ${offSite > 0 && html` <span class="pill overdue" title="${offSite} clock-in(s) recorded outside the jobsite geofence — review in Crew time before paying.">${offSite} off-site</span>`}
-      ${paid > 0 && !person.email?.trim() && html` <span class="pill unpaid" title="${UNLINKED}">login not linked</span>`}${terms}</div></td>
-    <td class="num"><div>${fmtHrs(totalHours(paidHours))}${salaried ? html`<small>attendance</small>` : rules.ot_enabled && html`<small>${split}</small>`}</div></td>
-    <td class="num">${money(earned)}</td>
-    <td class="num">${money(paid)}</td>
-    <td class="num ${owing > 0 ? 'owed' : 'settled'}"><b>${money(owing)}</b></td>
-    <td><div class="acts"><button type="button" class="mini" data-do="person" title="Pay stub &amp; actions">Actions ▾</button></div></td>
-  </tr>`
+  return html`<div><b>${name}</b>${!person.active && html` <span class="pill unpaid" title="Inactive worker who is still owed money">inactive · owed</span>`}
+    ${offSite > 0 && html` <span class="pill overdue" title="${offSite} clock-in(s) recorded outside the jobsite geofence — review in Crew time before paying.">${offSite} off-site</span>`}
+    ${paid > 0 && !person.email?.trim() && html` <span class="pill unpaid" title="${UNLINKED}">login not linked</span>`}${terms}</div>`
+}
+
+function hoursCell({ person, hours, paidHours: { regular, overtime, double } }: Line): Markup {
+  const split = `${fmtHrs(regular)} reg · ${fmtHrs(overtime)} OT · ${fmtHrs(double)} 2×`
+  const { ot_enabled } = settingsOf(manager.business)
+  return html`<div>${fmtHrs(hours)}${isSalary(person) ? html`<small>attendance</small>` : ot_enabled && html`<small>${split}</small>`}</div>`
+}
+
+function owingCell({ owing }: Line): Markup {
+  return html`<b class="${owing > 0 ? 'owed' : 'settled'}">${money(owing)}</b>`
+}
+
+function actionsCell(): Markup {
+  return html`<div class="acts"><button type="button" class="mini" data-do="person" title="Pay stub &amp; actions">Actions ▾</button></div>`
 }
 
 function exportPayroll(ledger: Ledger): void {

@@ -2,11 +2,9 @@ import { timeNote } from '../../business/calendar'
 import { fmtHrs } from '../../business/hours'
 import { settingsOf } from '../../business/settings'
 import { money } from '../../core/format'
-import { draw, html } from '../../core/html'
+import { draw } from '../../core/html'
 import { makeButton } from '../../core/label'
 import { type Cell, downloadCSV } from '../../core/lists/csv'
-import { redrawRow } from '../../core/lists/rows'
-import { mountListSearch } from '../../core/lists/search'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
@@ -29,7 +27,7 @@ import {
   timesheet,
   total,
 } from './lines'
-import { shiftRow } from './table'
+import { mountShifts, showShifts } from './table'
 
 /** What a range of days holds: what each of the crew worked, or one person's shifts, or everybody's. */
 interface Time {
@@ -70,7 +68,7 @@ const time = teamView<Time>({
 })
 
 function wire(): void {
-  mountListSearch({ listId: element('time')!.id, placeholder: 'Search…' })
+  mountShifts()
   element('dateFrom')?.addEventListener('change', time.load)
   element('dateTo')?.addEventListener('change', time.load)
   $('te-search')?.addEventListener('input', time.redraw)
@@ -124,9 +122,7 @@ async function renew(id: string, data: Time): Promise<void> {
   const shift = await renewShift(id)
   const isListed = shift && isInRange(shift, range()) && (!chosen || shift.worker === chosen)
   data.shifts = withShift(data.shifts, id, isListed ? shift : null)
-  const lines = workOut(data)
-  const line = lines.find((one) => one.shift.id === id)
-  if (!line || !redrawRow(element('time'), id, shiftRow(line))) time.redraw()
+  time.redraw()
   void refresh('time')
 }
 
@@ -158,11 +154,6 @@ function showCrew(crew: CrewTime[], team: Team): void {
   const members = _teAgg(crew, team)
   showSums(total(members.map(({ sum }) => sum)))
   drawCrew(members)
-}
-
-function showShifts(lines: Line[]): void {
-  const empty = html`<tr data-nohit><td colspan="10">No time entries in this range.</td></tr>`
-  draw(element('time'), lines.length ? html`${lines.map(shiftRow)}` : empty)
 }
 
 /** Shows the totals, too. */

@@ -5,28 +5,72 @@ import { mapLink } from '../../core/device/position'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
-import { manager, nameOf } from '../manager'
+import { heldTable } from '../../core/lists/held'
+import { element, manager, nameOf } from '../manager'
 import type { Shift } from '../team'
 import type { Line } from './lines'
 
-/** One shift with what the office has to know of it, and what it can do. */
-export function shiftRow({ shift, hours, cost }: Line): Markup {
-  const job = manager.team.jobById.get(shift.job_id ?? '')
-  const place = settingsOf(manager.business)
-  return html`<tr data-id="${shift.id}" class="${shift.flagged_review && 'flagged'}">
-    <td><div><b>${nameOf(shift.worker)}</b>${attention(shift)}${remarks(shift)}</div></td>
-    <td class="date">${workDate(shift.clock_in, place)}</td>
-    <td class="time ac-third">${workTime(shift.clock_in, place)}</td>
-    <td class="time ac-third">${shift.clock_out ? workTime(shift.clock_out, place) : html`<span><span class="pill sent">on the clock</span></span>`}</td>
-    <td class="num ac-third">${fmtHrs(hours)}</td>
-    <td class="num cost">${cost ? money(cost) : '—'}</td>
-    <td class="job">${job?.name ?? '—'}</td>
-    <td class="ac-off">${manager.team.nameOf.get(job?.lead_worker ?? '') ?? '—'}</td>
-    <td class="approval">${approval(shift)}</td>
-    <td><div class="acts"><span class="where">${mapLink(shift.in_lat, shift.in_lng)}${geoBadge(shift)}</span>
-      <button type="button" class="mini" data-do="edit">Edit</button>
-      <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
-  </tr>`
+interface Listed extends Line {
+  id: string
+  /** What the list can be sorted by. */
+  name: string
+  clock_in: string
+}
+
+const jobOf = ({ shift }: Line) => manager.team.jobById.get(shift.job_id ?? '')
+const foremanOf = (line: Line) => manager.team.nameOf.get(jobOf(line)?.lead_worker ?? '')
+
+/** The shifts with what the office has to know of them, and what it can do. */
+const shifts = heldTable<Listed>({
+  body: () => element('time'),
+  called: 'time entries',
+  exported: false,
+  columns: [
+    { head: 'Worker', cell: workerCell, sort: 'name' },
+    {
+      head: 'Date',
+      text: ({ shift }) => workDate(shift.clock_in, settingsOf(manager.business)),
+      as: 'date',
+      sort: 'clock_in',
+    },
+    { head: 'In', text: ({ shift }) => workTime(shift.clock_in, settingsOf(manager.business)), as: 'time ac-third' },
+    { head: 'Out', cell: outCell, as: 'time ac-third' },
+    { head: 'Hours', text: ({ hours }) => fmtHrs(hours), as: 'num ac-third', sort: 'hours' },
+    { head: 'Cost', text: ({ cost }) => cost && money(cost), as: 'num cost', sort: 'cost' },
+    { head: 'Job', text: (line) => jobOf(line)?.name, as: 'job' },
+    { head: 'Foreman', text: foremanOf, as: 'ac-off' },
+    { head: 'Approved', cell: ({ shift }) => approval(shift), as: 'approval' },
+    { head: 'Loc', cell: actionsCell },
+  ],
+  search: 'Search…',
+  empty: 'No time entries in this range.',
+  rowAs: ({ shift }) => shift.flagged_review && 'flagged',
+})
+
+export const mountShifts = shifts.mount
+
+export function showShifts(lines: Line[]): void {
+  shifts.show(
+    lines.map((line) => {
+      const { id, worker, clock_in } = line.shift
+      return { ...line, id, name: nameOf(worker), clock_in }
+    }),
+  )
+}
+
+function workerCell({ shift, name }: Listed): Markup {
+  return html`<div><b>${name}</b>${attention(shift)}${remarks(shift)}</div>`
+}
+
+function outCell({ shift: { clock_out } }: Line): Markup {
+  if (!clock_out) return html`<span><span class="pill sent">on the clock</span></span>`
+  return html`${workTime(clock_out, settingsOf(manager.business))}`
+}
+
+function actionsCell({ shift }: Line): Markup {
+  return html`<div class="acts"><span class="where">${mapLink(shift.in_lat, shift.in_lng)}${geoBadge(shift)}</span>
+    <button type="button" class="mini" data-do="edit">Edit</button>
+    <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div>`
 }
 
 /** What the worker answered at clock-out, and what was noticed since. */
@@ -62,8 +106,8 @@ function request({ worker_added, approved, flagged_review }: Shift, wish: string
   return html`<small class="wish" title="The worker asked the office to fix this shift. Tap ✏️ Edit to correct it — that resolves the flag.">Worker asked to fix: ${wish}</small>`
 }
 
-function approval({ clock_out, approved, approved_by, approved_at }: Shift): Markup | string {
-  if (!clock_out) return '—'
+function approval({ clock_out, approved, approved_by, approved_at }: Shift): Markup {
+  if (!clock_out) return html`—`
   if (!approved) return html`<button type="button" class="mini" data-do="approve">Approve</button>`
   const by = approved_by && `by ${manager.team.nameOf.get(approved_by) ?? 'office'}`
   const at = approved_at && ` · ${fmtDate(approved_at)}`

@@ -7,9 +7,9 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { displayName } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
-import { draw, html, type Markup } from '../../core/html'
+import { html, type Markup } from '../../core/html'
 import { formPage } from '../../core/lists/form-page'
-import { mountListSearch } from '../../core/lists/search'
+import { heldTable } from '../../core/lists/held'
 import { WF } from '../../core/namespace'
 import { openSheet } from '../../core/sheet'
 import { toast } from '../../core/toast'
@@ -24,6 +24,30 @@ declare module '../../core/namespace' {
     openChatDM?: (person: string) => unknown
   }
 }
+
+/** Somebody of the crew, or somebody who was invited to it. */
+interface Member extends Pick<Invite, 'id' | 'trade' | 'level' | 'pay_rate'> {
+  name: string | null | undefined
+  person?: Person
+  /** How full the week is. */
+  hours: number
+}
+
+const roster = heldTable<Member>({
+  body: () => element('workers'),
+  called: 'workers',
+  columns: [
+    { head: 'Worker', text: ({ name }) => name, cell: nameCell, sort: 'name' },
+    { head: 'Trade', text: ({ trade }) => trade, as: 'ac-lead', sort: 'trade' },
+    { head: 'Level', text: ({ level }) => level, as: 'ac-third', sort: 'level' },
+    { head: 'Rate', text: ({ pay_rate }) => hourly(pay_rate), as: 'num ac-third', sort: 'pay_rate' },
+    { head: 'Status', text: ({ person }) => (person ? wstatus(person)[0] : 'invited'), cell: standingCell },
+    { head: '', cell: actionsCell, as: 'ac-third' },
+  ],
+  search: 'Search…',
+  empty: 'No workers yet. Invite one below.',
+  rowAs: ({ person }) => person && !person.active && 'past',
+})
 
 /** The people of the business, and those who were invited and haven't signed up yet. */
 teamView<Team>({
@@ -40,9 +64,8 @@ teamView<Team>({
 function wire(): void {
   wireInvitation()
   wireDetails()
-  const list = element('workers')!
+  roster.mount()
   if (manager.ids !== CLIENT_IDS) return
-  mountListSearch({ listId: list.id, placeholder: 'Search…' })
   const page = formPage({
     formId: manager.ids.inviteForm!,
     label: '+ Invite worker',
@@ -50,47 +73,46 @@ function wire(): void {
     btnClass: 'cat-add',
     btnStyle: '',
   })
-  if (page) document.getElementById(`${list.id}-searchbar`)?.append(page.addBtn)
+  const bar = document.getElementById(`${element('workers')!.id}-searchbar`)
+  // It takes the end of the line from the export.
+  bar?.querySelector('.end')?.classList.remove('end')
+  if (page) bar?.append(page.addBtn)
 }
 
 function drawRoster({ workers, invites, recent }: Team): void {
   const rules = settingsOf(manager.business)
   const week = thisWeek(rules)
   const shiftsOf = byWorker(recent)
-  const people = workers.map((person) => personRow(person, hoursIn(week, shiftsOf.get(person.id) ?? [], rules)))
-  const rows = [...people, ...invites.map(inviteRow)]
-  const empty = html`<tr data-nohit><td colspan="6">No workers yet. Invite one below.</td></tr>`
-  draw(element('workers'), rows.length ? html`${rows}` : empty)
+  const people = workers.map((person) => ({
+    ...person,
+    person,
+    name: manager.team.nameOf.get(person.id),
+    hours: hoursIn(week, shiftsOf.get(person.id) ?? [], rules),
+  }))
+  roster.show([...people, ...invites.map((invite) => ({ ...invite, name: invite.email, hours: 0 }))])
 }
 
-function personRow(person: Person, hours: number): Markup {
-  const { nameOf, crewBy } = manager.team
-  const [standing, pill] = wstatus(person)
+function nameCell({ person, name, hours }: Member): Markup {
+  if (!person) return html`<div>${name}</div>`
   const week = weekLoad(hours, person.capacity_hours)
-  const role = crewBy.get(person.id)
+  const role = manager.team.crewBy.get(person.id)
   const warehouse =
     role &&
     html` <span class="pill sent" title="Assigned to the warehouse crew — warehouse hours count in this person's payroll">Warehouse · ${role[0]!.toUpperCase() + role.slice(1)}</span>`
-  return html`<tr data-id="${person.id}" class="${person.active ? '' : 'past'}">
-    <td><div><b>${nameOf.get(person.id)}</b>${person.job_title && html`<span class="muted role"><span> · </span>${person.job_title}</span>`}${warehouse}
-      <small class="${week.over && 'over'}">${week.text}</small></div></td>
-    <td class="ac-lead">${person.trade || '—'}</td>
-    <td class="ac-third">${person.level || '—'}</td>
-    <td class="num ac-third">${hourly(person.pay_rate) || '—'}</td>
-    <td><span class="pill ${pill}">${standing}</span></td>
-    <td class="ac-third"><div class="acts"><button type="button" class="mini" data-do="person" title="Open actions">Actions ▾</button></div></td>
-  </tr>`
+  return html`<div><b>${name}</b>${person.job_title && html`<span class="muted role"><span> · </span>${person.job_title}</span>`}${warehouse}
+    <small class="${week.over && 'over'}">${week.text}</small></div>`
 }
 
-function inviteRow({ id, email, trade, level, pay_rate }: Invite): Markup {
-  return html`<tr data-id="${id}">
-    <td><div>${email}</div></td>
-    <td class="ac-lead">${trade || '—'}</td>
-    <td class="ac-third">${level || '—'}</td>
-    <td class="num ac-third">${hourly(pay_rate) || '—'}</td>
-    <td><span class="pill unpaid">invited</span></td>
-    <td class="ac-third"><div class="acts"><button type="button" class="mini danger" data-do="withdraw" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
-  </tr>`
+function standingCell({ person }: Member): Markup {
+  const [standing, pill] = person ? wstatus(person) : ['invited', 'unpaid']
+  return html`<span class="pill ${pill}">${standing}</span>`
+}
+
+function actionsCell({ person }: Member): Markup {
+  const act = person
+    ? html`<button type="button" class="mini" data-do="person" title="Open actions">Actions ▾</button>`
+    : html`<button type="button" class="mini danger" data-do="withdraw" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
+  return html`<div class="acts">${act}</div>`
 }
 
 function _workerActionSheet(person: Person): void {

@@ -6,7 +6,7 @@ import { explain } from '../../../core/failure'
 import { currencySign, invMoney, money } from '../../../core/format'
 import { hasChanged } from '../../../core/has-changed'
 import { draw, html, type Markup } from '../../../core/html'
-import { mountListSearch } from '../../../core/lists/search'
+import { heldTable } from '../../../core/lists/held'
 import { hasGoodNumbers } from '../../../core/number-fields'
 import { $, hasView, randToken } from '../../../core/page'
 import { toast } from '../../../core/toast'
@@ -32,11 +32,25 @@ import { adds, section, typed } from './section'
 /** An hour of work on the rate card, below which no request should be priced. */
 let floorRate = 0
 
+const labelOf = ({ status }: ChangeOrder) => COSTAT.get(status) ?? { label: status, pill: 'plain' }
+
+const table = heldTable<ChangeOrder>({
+  body: 'co-list',
+  called: 'change orders',
+  columns: [
+    { head: 'Change order', text: ({ title }) => title, cell: titleCell, as: 'ac-title', sort: 'title' },
+    { head: 'Amount', text: ({ amount }) => money(amount), cell: priceCell, as: 'num', sort: 'amount' },
+    { head: 'Status', text: (order) => labelOf(order).label, cell: statusCell },
+    { head: '', cell: actionsCell },
+  ],
+  search: 'Filter change orders…',
+  empty: 'No change orders.',
+})
+
 /** Extra work on the open project: priced, agreed on and billed here. */
 const orders = section<ChangeOrder>({
   id: 'jd-changes',
   list: 'co-list',
-  none: 'No change orders.',
   unread: 'The change orders of this project could not be loaded.',
   async read(job) {
     const [all, rates] = await Promise.all([readOf('change_orders', job), readRates(projects.business)])
@@ -46,7 +60,7 @@ const orders = section<ChangeOrder>({
   draw(all) {
     draw($('co-pipeline'), all.length ? pipeline(all) : html``)
   },
-  row,
+  table,
   respond: {
     open: anew('change_orders', (order) => run('_printChangeOrderDoc', order, projects.business, current()?.name)),
     photo: (_order, { dataset }) => openFile(dataset.path!),
@@ -64,7 +78,6 @@ const orders = section<ChangeOrder>({
     ),
   },
   wire() {
-    mountListSearch({ listId: 'co-list', placeholder: 'Filter change orders…' })
     adds('co-form', () => orders, {
       table: 'change_orders',
       entered: () => {
@@ -97,28 +110,35 @@ const BUTTONS = {
   delete: html`<button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`,
 }
 
-function row(order: ChangeOrder): Markup {
-  const { id, title, description, requested_by, est_hours, est_materials, work_stalled, photos, signer_name } = order
-  const { label, pill } = COSTAT.get(order.status) ?? { label: order.status, pill: 'plain' }
+function titleCell(order: ChangeOrder): Markup {
+  const { title, description, requested_by, est_hours, est_materials, work_stalled, photos, signer_name } = order
   const floor = floorOf(order, floorRate)
-  // The trade app has no invoices.
-  const offers = offersOf(order).filter((offer) => offer !== 'bill' || hasView('view-invoices'))
   const details = [
     requested_by && `Requested by: ${requested_by}`,
     est_hours && `Est. ${est_hours} hrs`,
     est_materials && `Materials: ${est_materials}`,
   ].filter(Boolean)
-  return html`<tr data-id="${id}">
-    <td class="ac-title"><div><b>${title}</b>
-      ${description && description !== title && html`<small>${description}</small>`}
-      ${(details.length > 0 || work_stalled) && html`<small>${details.join(' · ')}${work_stalled && html`${details.length > 0 && ' · '}<b class="loss">work stalled until approved</b>`}</small>`}
-      ${floor > 0 && html`<small class="floor"><span class="pill plain" title="Estimated field hours × journeyman rate card. Labour cost floor — mark up before billing."><span class="pic">💡 </span>Suggested floor ${invMoney(floor)}</span> <button type="button" class="mini" data-do="use">Use</button></small>`}
-      ${photos?.map((path, at) => html`<button type="button" class="btn-pay" data-do="photo" data-path="${path}">Photo ${at + 1}</button> `)}
-      ${signer_name && html`<small class="gain">signed by ${signer_name}</small>`}</div></td>
-    <td class="num" data-label="Amount"><input min="0" inputmode="decimal" data-do="price" value="${Number(order.amount) || 0}" aria-label="Price of ${title}"${isAgreed(order) && html` disabled`}></td>
-    <td data-label="Status"><div><span class="pill ${pill}">${label}</span></div></td>
-    <td><div class="acts"><button type="button" class="mini" data-do="open">Open</button>${offers.map((offer) => BUTTONS[offer])}</div></td>
-  </tr>`
+  return html`<div><b>${title}</b>
+    ${description && description !== title && html`<small>${description}</small>`}
+    ${(details.length > 0 || work_stalled) && html`<small>${details.join(' · ')}${work_stalled && html`${details.length > 0 && ' · '}<b class="loss">work stalled until approved</b>`}</small>`}
+    ${floor > 0 && html`<small class="floor"><span class="pill plain" title="Estimated field hours × journeyman rate card. Labour cost floor — mark up before billing."><span class="pic">💡 </span>Suggested floor ${invMoney(floor)}</span> <button type="button" class="mini" data-do="use">Use</button></small>`}
+    ${photos?.map((path, at) => html`<button type="button" class="btn-pay" data-do="photo" data-path="${path}">Photo ${at + 1}</button> `)}
+    ${signer_name && html`<small class="gain">signed by ${signer_name}</small>`}</div>`
+}
+
+function priceCell(order: ChangeOrder): Markup {
+  return html`<input min="0" inputmode="decimal" data-do="price" value="${Number(order.amount) || 0}" aria-label="Price of ${order.title}"${isAgreed(order) && html` disabled`}>`
+}
+
+function statusCell(order: ChangeOrder): Markup {
+  const { label, pill } = labelOf(order)
+  return html`<div><span class="pill ${pill}">${label}</span></div>`
+}
+
+function actionsCell(order: ChangeOrder): Markup {
+  // The trade app has no invoices.
+  const offers = offersOf(order).filter((offer) => offer !== 'bill' || hasView('view-invoices'))
+  return html`<div class="acts"><button type="button" class="mini" data-do="open">Open</button>${offers.map((offer) => BUTTONS[offer])}</div>`
 }
 
 /** What the row's field says now, or what was agreed on. */

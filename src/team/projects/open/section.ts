@@ -2,6 +2,7 @@ import { busy } from '../../../core/busy'
 import { uuid } from '../../../core/device/ids'
 import { explain } from '../../../core/failure'
 import { draw, html, type Markup } from '../../../core/html'
+import type { Held } from '../../../core/lists/held'
 import { showPortion } from '../../../core/lists/portion'
 import { $, say } from '../../../core/page'
 import { saveNew } from '../../../core/save-new'
@@ -21,10 +22,12 @@ interface Section<Row> {
   id: string
   list: string
   /** Says that there are none yet. */
-  none: string
+  none?: string
   unread: string
   read(job: string): Promise<Row[]>
-  row(record: Row): Markup
+  row?(record: Row): Markup
+  /** Draws its rows in place of `row` and `none`, where there may be many. */
+  table?: Held<Row>
   /** Draws whatever else follows from them. */
   draw?(records: Row[]): void
   /** What the buttons of a row do with its record. One that answers true has changed the list. */
@@ -34,7 +37,7 @@ interface Section<Row> {
 
 /** A list of the open project: its records, what can be done with them, and the form that adds one. */
 export function section<Row extends { id: string }>(declared: Section<Row>): View<Row[]> {
-  const { id, list, none, unread, read, row, respond, wire } = declared
+  const { id, list, none, unread, read, row, table, respond, wire } = declared
   const told = (text: unknown) => draw($(list), html`<tr data-nohit><td colspan="9">${text}</td></tr>`)
   const records = view<Row[]>({
     id,
@@ -43,8 +46,9 @@ export function section<Row extends { id: string }>(declared: Section<Row>): Vie
     read,
     draw(all) {
       declared.draw?.(all)
+      if (table) return table.show(all)
       if (!all.length) return told(none)
-      draw($(list), html`${all.map(row)}`)
+      draw($(list), html`${all.map(row!)}`)
       showPortion($(list)!)
     },
     blank: () => told('—'),
