@@ -86,8 +86,13 @@ function closeKept(): void {
 
 export function drawKept(list: Kept, markup: Markup): void {
   draw($(list), markup)
+  keepList(list)
+}
+
+/** Keeps what a list shows. */
+export function keepList(list: Kept): void {
   // Photos would take the room that the clock needs.
-  keep(KEPT[list] + crew.user.id, markup.text.replace(/<img [^>]*>/g, ''))
+  keep(KEPT[list] + crew.user.id, $(list)!.innerHTML.replace(/<img [^>]*>/g, ''))
 }
 
 /** Tells what kept a change from the records. Answers whether it was made. */

@@ -2,94 +2,103 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
-import { mountListSearch } from '../../core/lists/search'
+import { heldTable } from '../../core/lists/held'
 import { $ } from '../../core/page'
 import { portions } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { crew } from '../context'
-import { drawKept, isMade, jobName, leadView, load, nameIn, showKept } from './board'
+import { isMade, jobName, keepList, leadView, load, nameIn, showKept } from './board'
 import type { Crew, Task } from './reading'
 import { _openTaskDetail, reviewed } from './record'
 import { completedAt, completedTasks, isUnverified, openTasks } from './task-lists'
 
-const FIRST = 25
+interface Given extends Task {
+  name: string
+  job: string
+}
 
-/** Whether the completed tasks are shown to the last. */
-let all = false
+const given = heldTable<Given>({
+  body: 'crewopen-list',
+  called: 'tasks',
+  exported: false,
+  columns: [
+    { head: 'Worker', cell: nameCell, sort: 'name' },
+    { head: 'Task', cell: openCell, as: 'ac-lead' },
+    { head: 'Project', text: ({ job }) => job, sort: 'job' },
+    { head: 'Status', text: ({ status }) => (status === 'in_progress' ? 'in progress' : 'open') },
+    { head: '', cell: (task) => details(task, 'Details') },
+  ],
+  search: 'Filter…',
+  empty: 'No open tasks — your crew is all caught up.',
+})
+
+const completed = heldTable<Given>({
+  body: 'crewdone-list',
+  called: 'tasks',
+  exported: false,
+  columns: [
+    { head: 'Worker', cell: nameCell, sort: 'name' },
+    { head: 'Task', cell: doneCell, as: 'ac-lead' },
+    { head: 'Project', text: ({ job }) => job, sort: 'job' },
+    { head: 'Completed', text: (task) => fmtDate(completedAt(task)), as: 'date' },
+    { head: '', cell: (task) => details(task, 'Details / print') },
+  ],
+  search: 'Filter…',
+  empty: 'No completed work yet.',
+  begins: { most: 25, more: (all) => `▾ Show all ${all} completed` },
+})
 
 /** What the crew has to do and what it has done, whoever gave it to them. */
 leadView({
   id: 'view-crewdone',
   unread: "The latest about your crew's tasks could not be loaded.",
   wire() {
-    for (const list of ['crewopen-list', 'crewdone-list'] as const) {
-      showKept(list)
-      mountListSearch({ listId: list, placeholder: 'Filter…' })
-    }
-    // Whoever looks for something looks through all of it.
-    $('crewdone-list')!.addEventListener('searched', () => !all && showAll())
+    showKept('crewopen-list')
+    showKept('crewdone-list')
   },
   draw: drawTasks,
   respond: {
     details: (id) => _openTaskDetail(id),
-    all: () => {
-      showAll()
-      $('crewdone-list')!.children[FIRST]?.querySelector('button')?.focus()
-    },
     'verify-all': (_id, data) => verifyAll(data),
   },
 })
 
-let shown: Crew | undefined
-
-function showAll(): void {
-  all = true
-  if (shown) drawCompleted(shown)
-}
-
 function drawTasks(data: Crew): void {
-  shown = data
+  const listed = (task: Task) => ({ ...task, name: nameIn(data, task.worker), job: jobName(task.job_id) })
   const open = openTasks(data.tasks, (worker) => nameIn(data, worker))
   $('crewopen-count')!.textContent = open.length ? `· ${open.length}` : ''
-  const none = html`<tr data-nohit><td colspan="5">No open tasks — your crew is all caught up.</td></tr>`
-  drawKept('crewopen-list', open.length ? html`${open.map((task) => openRow(task, data))}` : none)
-  drawCompleted(data)
+  given.show(open.map(listed))
+  keepList('crewopen-list')
+  const done = completedTasks(data.tasks)
+  const unverified = done.filter(isUnverified).length
+  const standing = unverified ? ` · ${unverified} still to verify` : ' · all verified ✓'
+  $('crewdone-head')!.textContent = done.length ? `${done.length} completed${standing}` : ''
+  completed.show(done.map(listed))
+  keepList('crewdone-list')
   const waiting = toVerify(data).length
   const button = $('crewdone-verifyall')!
   button.hidden = !waiting
   draw(button, html`<span class="pic">✓ </span>Verify all unchecked (${waiting})`)
 }
 
-function drawCompleted(data: Crew): void {
-  const tasks = completedTasks(data.tasks)
-  const waiting = tasks.filter(isUnverified).length
-  const standing = waiting ? ` · ${waiting} still to verify` : ' · all verified ✓'
-  $('crewdone-head')!.textContent = tasks.length ? `${tasks.length} completed${standing}` : ''
-  const rows = tasks.slice(0, all ? undefined : FIRST).map((task) => completedRow(task, data))
-  const rest = html`<tr data-nohit><td colspan="5"><button type="button" class="btn quiet full" data-do="all">▾ Show all ${tasks.length} completed</button></td></tr>`
-  const none = html`<tr data-nohit><td colspan="5">No completed work yet.</td></tr>`
-  drawKept('crewdone-list', tasks.length ? html`${rows}${rows.length < tasks.length && rest}` : none)
+function nameCell({ name }: Given): Markup {
+  return html`<b>${name}</b>`
 }
 
-function openRow({ id, worker, title, priority, due_date, origin, job_id, status }: Task, data: Crew): Markup {
+function openCell({ title, priority, due_date, origin }: Given): Markup {
   const urgent = priority === 'critical' ? 'urgent' : priority === 'high' ? 'high' : ''
-  return html`<tr data-id="${id}"><td><b>${nameIn(data, worker)}</b></td>
-    <td class="ac-lead"><div>${title || 'Task'}${urgent && html` <span class="pill ${urgent === 'urgent' ? 'overdue' : 'unpaid'}">${urgent}</span>`}${due_date && ` · due ${fmtDate(due_date)}`}${origin === 'client' && html` <span class="pill plain">client</span>`}</div></td>
-    <td>${jobName(job_id) || '—'}</td>
-    <td>${status === 'in_progress' ? 'in progress' : 'open'}</td>
-    <td><div class="acts"><button type="button" class="mini" data-do="details" aria-label="Details of ${title}">Details</button></div></td></tr>`
+  return html`<div>${title || 'Task'}${urgent && html` <span class="pill ${urgent === 'urgent' ? 'overdue' : 'unpaid'}">${urgent}</span>`}${due_date && ` · due ${fmtDate(due_date)}`}${origin === 'client' && html` <span class="pill plain">client</span>`}</div>`
 }
 
-function completedRow(task: Task, data: Crew): Markup {
-  const { id, worker, title, job_id, reviewed_at } = task
+function doneCell({ title, reviewed_at }: Given): Markup {
   const state = reviewed_at
     ? html`<span class="pill paid">verified</span>`
     : html`<span class="pill unpaid">check</span>`
-  return html`<tr data-id="${id}"><td><b>${nameIn(data, worker)}</b></td>
-    <td class="ac-lead"><div><span class="pic">✓ </span>${title || 'Task'} ${state}</div></td>
-    <td>${jobName(job_id) || '—'}</td>
-    <td class="date">${fmtDate(completedAt(task))}</td>
-    <td><div class="acts"><button type="button" class="mini" data-do="details" aria-label="Details / print: ${title}">Details / print</button></div></td></tr>`
+  return html`<div><span class="pic">✓ </span>${title || 'Task'} ${state}</div>`
+}
+
+function details({ title }: Task, label: string): Markup {
+  return html`<div class="acts"><button type="button" class="mini" data-do="details" aria-label="${label}: ${title}">${label}</button></div>`
 }
 
 /** Nobody verifies the own work. */

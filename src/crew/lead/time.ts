@@ -11,7 +11,7 @@ import { fmtDate } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
-import { mountListSearch } from '../../core/lists/search'
+import { heldTable } from '../../core/lists/held'
 import { $ } from '../../core/page'
 import { distanceText } from '../../core/point'
 import { portions } from '../../core/reading'
@@ -27,20 +27,37 @@ const shown = { shifts: [] as Shift[], nameOf: new Map<string, string>() }
 
 const nameOf = ({ worker }: Shift) => shown.nameOf.get(worker!) ?? 'Worker'
 
+const list = heldTable<Shift>({
+  body: 'crewtime-list',
+  called: 'time entries',
+  exported: false,
+  columns: [
+    { head: 'Date', text: ({ clock_in }) => workDate(clock_in, crew.lunchCfg), as: 'date', sort: 'clock_in' },
+    { head: 'Worker', cell: workerCell },
+    { head: 'Work performed / task', cell: workCell, as: 'ac-lead' },
+    { head: 'In', text: ({ clock_in }) => workTime(clock_in, crew.lunchCfg), as: 'num ac-third' },
+    { head: 'Out', cell: outCell, as: 'num ac-third' },
+    { head: 'Hrs', text: (shift) => fmtHrs(hoursSoFar(shift, crew.lunchCfg)), as: 'num ac-third' },
+    { head: 'Location', cell: place, as: 'place' },
+    { head: 'Status', cell: statusCell },
+  ],
+  search: 'Filter by worker…',
+  empty: 'No crew time entries yet.',
+  rowAs: ({ flagged_review }) => flagged_review && 'flagged',
+})
+
 /** The shifts of the crew, to be approved or put right before the office pays them. */
 leadView({
   id: 'view-crewtime',
   unread: "Your crew's time could not be loaded.",
   wire() {
-    mountListSearch({ listId: 'crewtime-list', placeholder: 'Filter by worker…' })
     $('ct-print')!.addEventListener('click', print)
   },
   draw(data) {
     const shifts = ofOthers(data.shifts)
     shown.shifts = shifts
     shown.nameOf = new Map([...data.people.keys()].map((id) => [id, nameIn(data, id)]))
-    const empty = html`<tr data-nohit><td colspan="8">No crew time entries yet.</td></tr>`
-    draw($('crewtime-list'), shifts.length ? html`${shifts.map(row)}` : empty)
+    list.show(shifts)
     const summary = summaryOf(shifts, crew.lunchCfg)
     draw($('ct-summary'), summaryText(summary))
     const button = $<HTMLButtonElement>('ct-approve-clean')!
@@ -56,24 +73,30 @@ function summaryText({ pending, total, review, open }: ReturnType<typeof summary
   return html`<b>${pending}</b> pending · <b>${total}</b> total${review > 0 && html` · <b>${review}</b> need review`}${open > 0 && html` · ${running}`}`
 }
 
-function row(shift: Shift): Markup {
-  const { id, clock_in, clock_out, approved, flagged_review, correction_notes, task_notes, note, unsigned_at } = shift
-  return html`<tr data-id="${id}" class="${flagged_review && 'flagged'}">
-    <td class="date">${workDate(clock_in, crew.lunchCfg)}</td>
-    <td><div><b>${nameOf(shift)}</b>${flags(shift)}${
-      flagged_review &&
-      correction_notes &&
-      html`<small class="wish" title="The worker asked you to fix this shift. Tap Edit to correct it — that resolves the flag.">Worker asked to fix: ${correction_notes}</small>`
-    }${unsigned_at && html`<small class="wish">Hours changed after the worker signed them</small>`}${note && html`<small class="said">${pictured(note)}</small>`}</div></td>
-    <td class="${task_notes?.trim() && 'ac-lead'}"><span>${pictured(task_notes?.trim() || '—')}</span></td>
-    <td class="num ac-third">${workTime(clock_in, crew.lunchCfg)}</td>
-    <td class="num ac-third">${clock_out ? workTime(clock_out, crew.lunchCfg) : html`<span><span class="pill sent">open</span></span>`}</td>
-    <td class="num ac-third">${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}</td>
-    <td class="place">${place(shift)}</td>
-    <td><div class="shift-state"><span class="pill ${approved ? 'paid' : 'unpaid'}">${approved ? html`<span class="pic">✓ </span>approved` : 'pending'}</span>
-      <div class="acts">${isPending(shift) && html`<button type="button" class="mini" data-do="approve">Approve</button>`}
-      <button type="button" class="mini" data-do="edit">Edit</button></div></div></td>
-  </tr>`
+function workerCell(shift: Shift): Markup {
+  const { flagged_review, correction_notes, note, unsigned_at } = shift
+  return html`<div><b>${nameOf(shift)}</b>${flags(shift)}${
+    flagged_review &&
+    correction_notes &&
+    html`<small class="wish" title="The worker asked you to fix this shift. Tap Edit to correct it — that resolves the flag.">Worker asked to fix: ${correction_notes}</small>`
+  }${unsigned_at && html`<small class="wish">Hours changed after the worker signed them</small>`}${note && html`<small class="said">${pictured(note)}</small>`}</div>`
+}
+
+function workCell({ task_notes }: Shift): Markup {
+  return html`<span>${pictured(task_notes?.trim() || '—')}</span>`
+}
+
+function outCell({ clock_out }: Shift): Markup {
+  return clock_out
+    ? html`${workTime(clock_out, crew.lunchCfg)}`
+    : html`<span><span class="pill sent">open</span></span>`
+}
+
+function statusCell(shift: Shift): Markup {
+  const { approved } = shift
+  return html`<div class="shift-state"><span class="pill ${approved ? 'paid' : 'unpaid'}">${approved ? html`<span class="pic">✓ </span>approved` : 'pending'}</span>
+    <div class="acts">${isPending(shift) && html`<button type="button" class="mini" data-do="approve">Approve</button>`}
+    <button type="button" class="mini" data-do="edit">Edit</button></div></div>`
 }
 
 function flags({ injured, hours_accurate, breaks_taken, flagged_review }: Shift): Markup[] {

@@ -2,11 +2,11 @@ import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import type { Office } from './office'
-import { priorityPill, stepsOf, type Task } from './task'
+import { stepsOf, type Task } from './task'
 import { thumbnail } from './thumbnails'
 
-const DELETE = html`<button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
-const REVIEWED = html`<span class="pill paid"><span class="pic">✓ </span>reviewed</span>`
+export const DELETE = html`<button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
+export const REVIEWED = html`<span class="pill paid"><span class="pic">✓ </span>reviewed</span>`
 
 /** What a customer asked for, and how far it is. */
 export function requestRow(task: Task, office: Office): Markup {
@@ -47,45 +47,4 @@ function requestState(task: Task, { names }: Office): Markup {
   const progress = steps.length > 0 && `${steps.filter(({ d }) => d).length}/${steps.length} steps`
   return html`<span class="pills"><span class="pill sent"><span class="pic">● </span>In progress</span></span>
     <small>${[name, category, progress].filter(Boolean).join(' · ')}</small>${DELETE}`
-}
-
-export function taskRow(task: Task, { names, jobs }: Office): Markup {
-  const { id, worker, title, status, job_id, category, description, doc_path, doc_name, created_at, reviewed_at } = task
-  const done = status === 'done'
-  const about = [jobs.get(job_id ?? ''), category].filter(Boolean).join(' · ')
-  const hasProof = task.has_photo_after || task.completion_notes
-  return html`<tr data-id="${id}" class="${done && 'done'}">
-    <td class="ac-title">${names.get(worker ?? '') ?? 'Worker'}</td>
-    <td class="ac-lead"><div><b>${title}</b> ${!done && priorityPill(task)}
-      ${about && html`<small>${about}</small>`}${description && html`<small class="lines">${description}</small>`}
-      ${doc_path && html`<button type="button" class="mini" data-do="drawing"><i data-ic=doc></i>${doc_name || 'blueprint'}</button>`}
-      <small class="who">${accountability(task, names)}</small></div></td>
-    <td>${
-      done
-        ? html`<span class="pill paid">done</span>${hasProof && html` <span class="pill plain"><i data-ic=camera></i> proof</span>`}${reviewed_at && html` ${REVIEWED}`}`
-        : html`<span class="pill ${status === 'in_progress' && 'sent'}">${status === 'in_progress' ? 'in progress' : 'to do'}</span>`
-    }</td>
-    <td class="date ac-off">${fmtDate(created_at)}</td>
-    <td><div class="acts">${done && html`<button type="button" class="mini" data-do="review">Review</button>`}
-      <button type="button" class="mini" data-do="edit">Edit</button>
-      <button type="button" class="mini" data-do="turn">${done ? 'Reopen' : 'Done'}</button>${DELETE}</div></td></tr>`
-}
-
-/** Who gave it, who did it and who looked at it. */
-function accountability(task: Task, names: Map<string, string>): Markup {
-  const { status, worker, assigned_by, done_by, reviewed_by, created_at, reviewed_at } = task
-  const by = (person: string | null) => names.has(person ?? '') && ` by ${names.get(person!)}`
-  const done = task.done_at ?? task.completed_at
-  return html`<span><span class="pic">👤 </span>Assigned${by(assigned_by)} · ${fmtDate(created_at)}</span>${
-    status === 'done' &&
-    html`
-    <span><span class="pic">✅ </span>Completed${by(done_by ?? worker)}${done && ` · ${fmtDate(done)}`}</span>`
-  }${
-    reviewed_at
-      ? html`
-    <span><span class="pic">🔍 </span>Reviewed${by(reviewed_by)} · ${fmtDate(reviewed_at)}</span>`
-      : status === 'done' &&
-        html`
-    <span class="warn">not yet reviewed</span>`
-  }`
 }

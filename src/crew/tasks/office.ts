@@ -11,13 +11,13 @@ import { explain } from '../../core/failure'
 import { displayName } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html } from '../../core/html'
-import { mountListSearch } from '../../core/lists/search'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { type View, view } from '../../core/view'
 import { openFile } from '../files'
-import { requestRow, taskRow } from './office-rows'
+import { requestRow } from './office-rows'
+import { showTasks } from './office-table'
 import { _spawnTaskRecurrence } from './recurrence'
 import { openTaskReview } from './review'
 import { PRIORITIES, type Task } from './task'
@@ -56,7 +56,6 @@ const office: View<Office> = view<Office>({
   wire() {
     $('wt-form')!.addEventListener('submit', assign)
     wireTriage(office.load)
-    mountListSearch({ listId: 'wt-list', placeholder: 'Filter tasks…' })
   },
   respond: {
     triage: (id, data) => openCltForm(named(id, data), office.business, data),
@@ -110,9 +109,8 @@ function drawOffice(data: Office): void {
   draw(select, html`${people.map((person) => html`<option value="${person.id}">${displayName(person)}</option>`)}`)
   if (people.some(({ id }) => id === chosen)) select.value = chosen
   const noRequests = html`<li>No client requests yet. Share your public request link to receive them.</li>`
-  const noTasks = html`<tr data-nohit><td colspan="5">No tasks yet. Assign one above.</td></tr>`
   draw($('clt-list'), data.requests.length ? html`${data.requests.map((task) => requestRow(task, data))}` : noRequests)
-  draw($('wt-list'), data.tasks.length ? html`${data.tasks.map((task) => taskRow(task, data))}` : noTasks)
+  showTasks(data)
   showThumbnails($('clt-list')!)
 }
 

@@ -2,14 +2,13 @@ import { assessmentTitle, hazardName } from '../../business/hazards'
 import { supa } from '../../core/client'
 import { mapLink } from '../../core/device/position'
 import { fmtDate } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
-import { mountListSearch } from '../../core/lists/search'
+import { html, type Markup } from '../../core/html'
+import { heldTable } from '../../core/lists/held'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { type Firm, nameIn } from '../hub/firm'
-import { byStatus } from '../hub/groups'
 import { readFirm } from '../hub/reading'
 import { byPaper, showSignatures } from '../signing/office'
 import { type Ack, type Assessment, readAcks } from '../signing/papers'
@@ -27,6 +26,39 @@ const LATEST = 80
 
 /** Whether older ones are shown, too: after an accident somebody asks for those of that morning. */
 let whole = false
+
+interface Filed extends Assessment {
+  state: string
+  place: string
+  filer: string
+  signed: number
+}
+
+const dayOf = ({ assessment_date, created_at }: Assessment) => fmtDate(assessment_date ?? created_at)
+
+const list = heldTable<Filed>({
+  body: 'flha-office-list',
+  called: 'assessments',
+  columns: [
+    { head: 'Project / date', text: (one) => `${one.place} · ${dayOf(one)}`, cell: placeCell, as: 'ac-lead' },
+    {
+      head: 'Hazards',
+      text: ({ risks }) => risks?.map(hazardName).join(', '),
+      cell: ({ risks }) => html`<div>${hazardChips(risks)}</div>`,
+      as: 'ac-lead',
+    },
+    {
+      head: 'Controls',
+      text: ({ control_measures }) => control_measures,
+      cell: ({ control_measures }) => html`<div>${control_measures}</div>`,
+      as: 'ac-lead',
+    },
+    { head: 'GPS', cell: actionsCell, as: 'ac-lead' },
+  ],
+  groups: { pending: '⏳ Collecting signatures', submitted: '✓ Submitted to office' },
+  search: 'Search assessments…',
+  empty: 'No FLHAs submitted yet.',
+})
 
 /** The hazard assessments that crews filed. */
 export const assessments = view<Assessments>({
@@ -47,25 +79,19 @@ export const assessments = view<Assessments>({
     ])
     return { all, acks: byPaper('assessment', await readAcks('assessment', all)), firm }
   },
-  draw(data) {
-    const rows = byStatus(
-      data.all,
-      4,
-      (assessment) => row(assessment, data),
-      [
-        ['pending', '⏳ Collecting signatures'],
-        ['submitted', '✓ Submitted to office'],
-      ],
-      ({ status }) => status,
+  draw({ all, acks, firm }) {
+    list.show(
+      all.map((one) => ({
+        ...one,
+        state: one.status,
+        place: placeOf(one, firm),
+        filer: firm.people.has(one.created_by) ? nameIn(firm, one.created_by) : 'Foreman',
+        signed: (acks.get(one.id) ?? []).filter(({ signed_at }) => signed_at).length,
+      })),
     )
-    const none = html`<tr data-nohit><td colspan="4">No FLHAs submitted yet.</td></tr>`
-    const older = html`<tr data-nohit><td colspan="4"><button type="button" class="btn quiet" data-do="older">▾ Show older ones</button></td></tr>`
-    draw($('flha-office-list'), data.all.length ? html`${rows}${!whole && data.all.length === LATEST && older}` : none)
+    $('flha-older')!.hidden = whole || all.length < LATEST
   },
   blank: () => $('flha-office-list')?.replaceChildren(),
-  wire() {
-    mountListSearch({ listId: 'flha-office-list', placeholder: 'Search assessments…' })
-  },
   respond: {
     async older() {
       whole = true
@@ -80,18 +106,14 @@ function placeOf({ job_id, site_label }: Assessment, { jobs }: Firm): string {
   return jobs.find(({ id }) => id === job_id)?.name ?? '—'
 }
 
-function row(assessment: Assessment, { acks, firm }: Assessments): Markup {
-  const { id, status, created_by, risks, control_measures, gps_lat, gps_lng } = assessment
-  const signed = (acks.get(id) ?? []).filter(({ signed_at }) => signed_at).length
-  const filer = firm.people.has(created_by) ? nameIn(firm, created_by) : 'Foreman'
-  const facts = [fmtDate(assessment.assessment_date ?? assessment.created_at), filer, `${signed} signed`]
-  return html`<tr data-id="${id}">
-    <td class="ac-lead"><div><b>${placeOf(assessment, firm)}</b> ${statePill(status)}<small>${facts.join(' · ')}</small></div></td>
-    <td class="ac-lead"><div>${hazardChips(risks)}</div></td>
-    <td class="ac-lead"><div>${control_measures}</div></td>
-    <td class="ac-lead"><div class="acts">${gps_lat != null && mapLink(gps_lat, gps_lng)}
-      <button type="button" class="mini" data-do="signatures" aria-label="Signatures: ${placeOf(assessment, firm)}">Signatures</button></div></td>
-  </tr>`
+function placeCell(one: Filed): Markup {
+  const { place, status, filer, signed } = one
+  return html`<div><b>${place}</b> ${statePill(status)}<small>${[dayOf(one), filer, `${signed} signed`].join(' · ')}</small></div>`
+}
+
+function actionsCell({ place, gps_lat, gps_lng }: Filed): Markup {
+  return html`<div class="acts">${gps_lat != null && mapLink(gps_lat, gps_lng)}
+    <button type="button" class="mini" data-do="signatures" aria-label="Signatures: ${place}">Signatures</button></div>`
 }
 
 function openFlhaSigs(assessment: Assessment, firm: Firm): Promise<void> {

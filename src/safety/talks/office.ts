@@ -7,9 +7,9 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
-import { draw, html, type Markup } from '../../core/html'
+import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
-import { mountListSearch } from '../../core/lists/search'
+import { heldTable } from '../../core/lists/held'
 import { publish, WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { pageAll } from '../../core/reading'
@@ -18,7 +18,6 @@ import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { assessments } from '../assessments/office'
 import { type Firm, isOfToday, jobIn, nameIn } from '../hub/firm'
-import { byStatus } from '../hub/groups'
 import { readFirm } from '../hub/reading'
 import { backToList } from '../hub/tabs'
 import { byPaper, showSignatures } from '../signing/office'
@@ -45,6 +44,34 @@ const UNREAD = "The list of projects isn't here yet. Wait a moment and try again
 /** However often the form is sent, it is one briefing. */
 let id = uuid()
 
+interface Told extends Talk {
+  state: string
+  signed: number
+  read: number
+  /** Who is at work today and has yet to sign it. */
+  unsigned: string[]
+  place: string | null
+}
+
+const typeOf = ({ kind }: Talk) => (kind === 'checklist' ? 'Checklist' : 'Toolbox')
+const dayOf = ({ topic_date, created_at }: Talk) => topic_date ?? created_at
+
+const list = heldTable<Told>({
+  body: 'si-list',
+  called: 'briefings',
+  columns: [
+    { head: 'Item', text: ({ title }) => title, cell: itemCell, as: 'ac-lead' },
+    { head: 'Type', text: typeOf, as: 'ac-off' },
+    { head: 'Acknowledged', text: ({ signed, read }) => `${signed} signed${read ? ` · ${read} read` : ''}` },
+    { head: 'Posted', text: (item) => fmtDate(dayOf(item)), as: 'date' },
+    { head: '', cell: actionsCell, as: 'ac-lead' },
+  ],
+  groups: { pending: '⏳ Collecting signatures', submitted: '✓ Submitted' },
+  search: 'Search briefings…',
+  empty: 'No safety items yet. Post one above.',
+  rowAs: ({ active }) => !active && 'resting',
+})
+
 /** The toolbox talks and checklists of a business, with who signed them. */
 const talks = view<Talks>({
   id: 'si-panel',
@@ -68,24 +95,10 @@ const talks = view<Talks>({
     renewDay('si')
     // What was chosen stays: a briefing for one project that went to everybody would keep them all from clocking in.
     offerJobs($<HTMLSelectElement>('si-job'), talks.business, { none: '— Company-wide —' }).catch(console.warn)
-    const rows = byStatus(
-      data.items,
-      5,
-      (item) => row(item, data),
-      [
-        ['pending', '⏳ Collecting signatures'],
-        ['submitted', '✓ Submitted'],
-      ],
-      ({ status }) => (status === 'submitted' ? status : 'pending'),
-    )
-    const none = html`<tr data-nohit><td colspan="5">No safety items yet. Post one above.</td></tr>`
-    draw($('si-list'), data.items.length ? rows : none)
+    list.show(data.items.map((item) => told(item, data)))
   },
   blank: () => $('si-list')?.replaceChildren(),
-  wire() {
-    mountListSearch({ listId: 'si-list', placeholder: 'Search briefings…' })
-    wireForm()
-  },
+  wire: wireForm,
   respond: {
     signatures: (id, { items, firm }) => openSigItem(items.find((item) => item.id === id)!, firm),
     async toggle(id, { items }) {
@@ -105,25 +118,31 @@ async function initTeamSafety(business: string): Promise<void> {
 
 const signOf = ({ kind }: Talk) => (kind === 'checklist' ? '📋' : '🦺')
 
-function row(item: Talk, { acks, firm }: Talks): Markup {
-  const { id, title, status, active, kind, presented_by, job_id, hazards, body, ppe, actions } = item
-  const own = acks.get(id) ?? []
-  const signed = own.filter(({ signed_at }) => signed_at).length
-  const read = own.filter(({ signed_at, read_at }) => signed_at || read_at).length
-  const unsigned = unsignedToday(item, own, firm)
-  const facts = [presented_by && `By ${presented_by}`, job_id && `📍 ${jobIn(firm, job_id)}`, hazards && `⚠ ${hazards}`]
-  return html`<tr data-id="${id}" class="${!active && 'resting'}">
-    <td class="ac-lead"><div><b>${pictured(`${signOf(item)} ${title}`)}</b> ${statePill(status)}
-      <small>${dotted(facts)}</small>${body && html`<small>${body}</small>`}
-      ${ppe && ppe.length > 0 && html`<small>PPE: ${ppe.join(', ')}</small>`}${actions && html`<small>↪ ${actions}</small>`}
-      ${unsigned.length > 0 && html`<small class="late">Unsigned briefing: ${unsigned.map((worker) => nameIn(firm, worker)).join(' · ')}</small>`}</div></td>
-    <td class="ac-off">${kind === 'checklist' ? 'Checklist' : 'Toolbox'}</td>
-    <td data-label="Acknowledged">${signed} signed${read > 0 && ` · ${read} read`}</td>
-    <td class="date" data-label="Posted">${fmtDate(item.topic_date ?? item.created_at)}</td>
-    <td class="ac-lead"><div class="acts"><button type="button" class="mini" data-do="signatures" aria-label="Signatures: ${title}">Signatures</button>
-      <button type="button" class="mini" data-do="toggle">${active ? 'Deactivate' : 'Reactivate'}</button>
-      <button type="button" class="mini danger" data-do="remove" title="Delete" aria-label="Delete ${title}"><i data-ic=trash></i></button></div></td>
-  </tr>`
+function told(item: Talk, { acks, firm }: Talks): Told {
+  const own = acks.get(item.id) ?? []
+  return {
+    ...item,
+    state: item.status === 'submitted' ? item.status : 'pending',
+    signed: own.filter(({ signed_at }) => signed_at).length,
+    read: own.filter(({ signed_at, read_at }) => signed_at || read_at).length,
+    unsigned: unsignedToday(item, own, firm).map((worker) => nameIn(firm, worker)),
+    place: item.job_id && jobIn(firm, item.job_id),
+  }
+}
+
+function itemCell(item: Told): Markup {
+  const { title, status, presented_by, place, hazards, body, ppe, actions, unsigned } = item
+  const facts = [presented_by && `By ${presented_by}`, place && `📍 ${place}`, hazards && `⚠ ${hazards}`]
+  return html`<div><b>${pictured(`${signOf(item)} ${title}`)}</b> ${statePill(status)}
+    <small>${dotted(facts)}</small>${body && html`<small>${body}</small>`}
+    ${ppe && ppe.length > 0 && html`<small>PPE: ${ppe.join(', ')}</small>`}${actions && html`<small>↪ ${actions}</small>`}
+    ${unsigned.length > 0 && html`<small class="late">Unsigned briefing: ${unsigned.join(' · ')}</small>`}</div>`
+}
+
+function actionsCell({ title, active }: Told): Markup {
+  return html`<div class="acts"><button type="button" class="mini" data-do="signatures" aria-label="Signatures: ${title}">Signatures</button>
+    <button type="button" class="mini" data-do="toggle">${active ? 'Deactivate' : 'Reactivate'}</button>
+    <button type="button" class="mini danger" data-do="remove" title="Delete" aria-label="Delete ${title}"><i data-ic=trash></i></button></div>`
 }
 
 /** Who is at work today and has not signed what is for today. */

@@ -1,0 +1,85 @@
+import { fmtDate } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { heldTable } from '../../core/lists/held'
+import type { Office } from './office'
+import { DELETE, REVIEWED } from './office-rows'
+import { priorityPill, type Task } from './task'
+
+interface Given extends Task {
+  /** What the list can be sorted by. */
+  name: string
+  job: string | undefined
+  names: Office['names']
+}
+
+const STATES: Record<string, string> = { done: 'done', in_progress: 'in progress' }
+const stateOf = ({ status }: Task) => STATES[status] ?? 'to do'
+
+/** What the people of a business were given to do, and what became of it. */
+const table = heldTable<Given>({
+  body: 'wt-list',
+  called: 'tasks',
+  columns: [
+    { head: 'Worker', text: ({ name }) => name, as: 'ac-title', sort: 'name' },
+    { head: 'Task', text: ({ title }) => title, cell: taskCell, as: 'ac-lead', sort: 'title' },
+    { head: 'Status', text: stateOf, cell: statusCell },
+    { head: 'Assigned', text: ({ created_at }) => fmtDate(created_at), as: 'date ac-off', sort: 'created_at' },
+    { head: '', cell: actionsCell },
+  ],
+  search: 'Filter tasks…',
+  empty: 'No tasks yet. Assign one above.',
+  rowAs: ({ status }) => status === 'done' && 'done',
+})
+
+export function showTasks({ tasks, names, jobs }: Office): void {
+  table.show(
+    tasks.map((task) => ({
+      ...task,
+      name: names.get(task.worker ?? '') ?? 'Worker',
+      job: jobs.get(task.job_id ?? ''),
+      names,
+    })),
+  )
+}
+
+function taskCell(task: Given): Markup {
+  const { title, status, job, category, description, doc_path, doc_name } = task
+  const about = [job, category].filter(Boolean).join(' · ')
+  return html`<div><b>${title}</b> ${status !== 'done' && priorityPill(task)}
+    ${about && html`<small>${about}</small>`}${description && html`<small class="lines">${description}</small>`}
+    ${doc_path && html`<button type="button" class="mini" data-do="drawing"><i data-ic=doc></i>${doc_name || 'blueprint'}</button>`}
+    <small class="who">${accountability(task)}</small></div>`
+}
+
+function statusCell(task: Given): Markup {
+  const { status, has_photo_after, completion_notes, reviewed_at } = task
+  if (status !== 'done') return html`<span class="pill ${status === 'in_progress' && 'sent'}">${stateOf(task)}</span>`
+  const hasProof = has_photo_after || completion_notes
+  return html`<span class="pill paid">done</span>${hasProof && html` <span class="pill plain"><i data-ic=camera></i> proof</span>`}${reviewed_at && html` ${REVIEWED}`}`
+}
+
+function actionsCell({ status }: Given): Markup {
+  const done = status === 'done'
+  return html`<div class="acts">${done && html`<button type="button" class="mini" data-do="review">Review</button>`}
+    <button type="button" class="mini" data-do="edit">Edit</button>
+    <button type="button" class="mini" data-do="turn">${done ? 'Reopen' : 'Done'}</button>${DELETE}</div>`
+}
+
+/** Who gave it, who did it and who looked at it. */
+function accountability(task: Given): Markup {
+  const { status, worker, assigned_by, done_by, reviewed_by, created_at, reviewed_at, names } = task
+  const by = (person: string | null) => names.has(person ?? '') && ` by ${names.get(person!)}`
+  const done = task.done_at ?? task.completed_at
+  return html`<span><span class="pic">👤 </span>Assigned${by(assigned_by)} · ${fmtDate(created_at)}</span>${
+    status === 'done' &&
+    html`
+    <span><span class="pic">✅ </span>Completed${by(done_by ?? worker)}${done && ` · ${fmtDate(done)}`}</span>`
+  }${
+    reviewed_at
+      ? html`
+    <span><span class="pic">🔍 </span>Reviewed${by(reviewed_by)} · ${fmtDate(reviewed_at)}</span>`
+      : status === 'done' &&
+        html`
+    <span class="warn">not yet reviewed</span>`
+  }`
+}
