@@ -142,7 +142,7 @@ test('the office keeps the list of materials, and what is short of its level is 
   await page.locator('#mo-low').getByText('below reorder').waitFor()
   await page.locator('#mo-low').getByRole('button').last().click()
   await page.locator('#mo-low').getByText('✓ queued').waitFor()
-  await page.locator('#mo-q-list [data-status=pending_office]').first().waitFor()
+  await page.locator('#mo-q-list [data-id]', { hasText: 'pending' }).first().waitFor()
   await expectAccessible(page, '#view-team-materials')
 })
 

@@ -5,9 +5,8 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
-import { draw, html, type Markup } from '../../core/html'
-import { mountChipFilter } from '../../core/lists/chips'
-import { mark, recordRows } from '../../core/lists/rows'
+import { html, type Markup } from '../../core/html'
+import { heldTable } from '../../core/lists/held'
 import { publish } from '../../core/namespace'
 import { $, say, setBadge } from '../../core/page'
 import { pageAll } from '../../core/reading'
@@ -44,6 +43,33 @@ declare module '../../core/namespace' {
   }
 }
 
+/** An order with the names that stand in its row. */
+interface Line extends Listed {
+  state: string
+  by: string | undefined
+  job: string | undefined
+  supplier: Queue['suppliers'][number] | undefined
+}
+
+const table = heldTable<Line>({
+  body: 'mo-q-list',
+  called: 'purchase orders',
+  columns: [
+    { head: 'Raised', text: ({ created_at }) => fmtDate(created_at), cell: raisedCell, as: 'date' },
+    { head: 'By', text: ({ by }) => by ?? 'Field', as: 'ac-off', sort: 'by' },
+    { head: 'Project', text: ({ job }) => job, sort: 'job' },
+    { head: 'Vendor', text: ({ vendor }) => vendor, cell: vendorCell, as: 'ac-title', sort: 'vendor' },
+    { head: 'Items', text: itemsText, cell: itemsCell, as: 'ac-lead' },
+    { head: 'Est. cost', text: ({ amount }) => amount && money(amount), as: 'num', sort: 'amount' },
+    { head: 'Status', text: ({ status }) => STATES[status]?.[1], cell: statusCell },
+    { head: '', cell: actionsCell },
+  ],
+  search: 'Filter by vendor, project or crew…',
+  chips: (state) => STATES[state]![2],
+  all: 'All orders',
+  empty: 'No material orders from the field yet.',
+})
+
 let newestFirst = false
 
 /** What the crew asked for and what the office buys, until it has come. */
@@ -55,13 +81,6 @@ export const queue: View<Queue> = view<Queue>({
   blank: () => $('mo-q-list')!.replaceChildren(),
   wire() {
     wireReview()
-    mountChipFilter({
-      listId: 'mo-q-list',
-      valueOf: ({ dataset }) => dataset.status,
-      allLabel: 'All orders',
-      format: (status) => STATES[status]![2],
-    })
-    $('mo-q-filter')!.addEventListener('input', narrow)
     const add = $('mo-q-new')!
     add.addEventListener('click', () => busy(add, () => openPOBuilder(queue.business, queue.load).catch(tellUnopened)))
   },
@@ -174,32 +193,51 @@ export function inOrder<Order extends Pick<Listed, 'status' | 'created_at'>>(
   return [...orders].sort((one, other) => group(one) - group(other) || (newest ? -1 : 1) * age(one, other))
 }
 
-function drawQueue(data: Queue): void {
-  const { orders } = data
+function drawQueue({ orders, jobs, people, suppliers }: Queue): void {
   setBadge('badge-team-materials', orders.filter(({ status }) => status === 'pending_office').length)
   $('mo-q-sort')!.textContent = newestFirst ? '↕ Newest first' : '↕ Oldest waiting first'
-  const none = html`<tr data-nohit><td colspan="8">No material orders from the field yet.</td></tr>`
-  draw($('mo-q-list'), orders.length ? html`${inOrder(orders, newestFirst).map((order) => row(order, data))}` : none)
-  narrow()
+  table.show(
+    inOrder(orders, newestFirst).map((order) => ({
+      ...order,
+      state: order.status,
+      by: people.get(order.created_by ?? ''),
+      job: jobs.get(order.job_id ?? ''),
+      supplier: suppliers.find(({ id }) => id === order.supplier_id),
+    })),
+  )
 }
 
-function narrow(): void {
-  const query = $<HTMLInputElement>('mo-q-filter')!.value.trim().toLowerCase()
-  for (const row of recordRows($('mo-q-list')!)) mark(row, 'data-searchhide', !row.dataset.text!.includes(query))
-}
-
-function row(order: Listed, { jobs, people, suppliers }: Queue): Markup {
-  const { id, status, vendor, po_number, items, amount, description, created_at, decided_by_name, decided_at } = order
-  const [pill, text] = STATES[status] ?? ['', status]
-  const [job, by] = [jobs.get(order.job_id ?? ''), people.get(order.created_by ?? '')]
-  const waits = status === 'pending_office'
+function raisedCell(order: Line): Markup {
+  const waits = order.status === 'pending_office'
   const days = daysOld(order)
   const isStale = waits && days > STALE
-  const supplier = suppliers.find((one) => one.id === order.supplier_id)
+  return html`${fmtDate(order.created_at)}<small class="${isStale && 'stale'}">${days}d${waits && ' waiting'}${isStale && ' ⚠'}</small>`
+}
+
+function vendorCell({ vendor, po_number, decided_by_name, decided_at }: Line): Markup {
+  return html`<b>${vendor || '—'}</b>${po_number && html`<small>${po_number}</small>`}
+    ${decided_by_name && html`<small>by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}</small>`}`
+}
+
+function itemsText({ items, description }: Line): string | null {
+  return items.map(({ name, qty, unit }) => [qty, unit, name].filter(Boolean).join(' ')).join(', ') || description
+}
+
+function itemsCell({ items, description }: Line): Markup {
+  return html`<div>${items.length ? items.map(itemLine) : description || '—'}</div>`
+}
+
+function statusCell({ status }: Line): Markup {
+  const [pill, text] = STATES[status] ?? ['', status]
+  return html`<span class="pill ${pill}">${text}</span>`
+}
+
+function actionsCell({ status, vendor, by, po_number, supplier }: Line): Markup {
+  const called = vendor || by || 'order'
   const act = (name: string, label: string) =>
-    html`<button type="button" class="mini" data-do="${name}" aria-label="${label}: ${vendor || by || 'order'}">${label}</button>`
+    html`<button type="button" class="mini" data-do="${name}" aria-label="${label}: ${called}">${label}</button>`
   const close = (name: string) =>
-    html`<button type="button" class="mini danger" data-do="${name}" title="Delete" aria-label="Delete: ${vendor || by || 'order'}"><i data-ic=close></i></button>`
+    html`<button type="button" class="mini danger" data-do="${name}" title="Delete" aria-label="Delete: ${called}"><i data-ic=close></i></button>`
   const onItsWay = html`${act('open', 'View')}${act('receive', 'Receive / confirm →')}`
   const acts: Record<string, Markup> = {
     draft: html`${act('edit', 'Edit →')}${act('send', 'Send')}`,
@@ -208,19 +246,10 @@ function row(order: Listed, { jobs, people, suppliers }: Queue): Markup {
     partial: onItsWay,
   }
   const ends: Record<string, Markup> = { draft: close('delete'), pending_office: close('reject') }
-  return html`<tr data-id="${id}" data-status="${status}" data-text="${[vendor, po_number, job, by].filter(Boolean).join(' ').toLowerCase()}">
-    <td class="date">${fmtDate(created_at)}<small class="${isStale && 'stale'}">${days}d${waits && ' waiting'}${isStale && ' ⚠'}</small></td>
-    <td class="ac-off">${by ?? 'Field'}</td>
-    <td data-label="Project">${job ?? '—'}</td>
-    <td class="ac-title"><b>${vendor || '—'}</b>${po_number && html`<small>${po_number}</small>`}
-      ${decided_by_name && html`<small>by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}</small>`}</td>
-    <td class="ac-lead"><div>${items.length ? items.map(itemLine) : description || '—'}</div></td>
-    <td class="num" data-label="Est. cost">${amount ? money(amount) : '—'}</td>
-    <td><span class="pill ${pill}">${text}</span></td>
-    <td><div class="acts">${acts[status] ?? act('open', 'Open')}
-      ${po_number && html`<button type="button" class="mini" data-do="print" title="Print / save PO" aria-label="PO: print or save ${po_number}">PO</button>`}
-      ${po_number && supplier?.email && html`<button type="button" class="mini" data-do="email" title="Email this PO to ${supplier.name || 'supplier'}" aria-label="Email ${po_number} to ${supplier.name}">Email</button>`}
-      ${ends[status]}</div></td></tr>`
+  return html`<div class="acts">${acts[status] ?? act('open', 'Open')}
+    ${po_number && html`<button type="button" class="mini" data-do="print" title="Print / save PO" aria-label="PO: print or save ${po_number}">PO</button>`}
+    ${po_number && supplier?.email && html`<button type="button" class="mini" data-do="email" title="Email this PO to ${supplier.name || 'supplier'}" aria-label="Email ${po_number} to ${supplier.name}">Email</button>`}
+    ${ends[status]}</div>`
 }
 
 const itemLine = ({ name, qty, unit }: OrderItem): Markup =>
