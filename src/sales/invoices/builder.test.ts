@@ -115,7 +115,7 @@ test('an invoice is written by keyboard alone, and a name that is new is confirm
     .poll(() => backend.sql('select action, target_label from admin_audit where target_id = $1', [invoice!.id]))
     .toEqual([{ action: 'created', target_label: 'Invoice INV-000057' }])
   await page.click('text=+ New invoice')
-  expect(await page.inputValue('#ib-number')).toBe('INV-000058')
+  await expect.poll(() => page.inputValue('#ib-number')).toBe('INV-000058')
 })
 
 test('an item that nobody decided the tax of is taxed as soon as the business is, with the tax of its province', async () => {

@@ -11,7 +11,7 @@ import { lazyView } from '../../core/views'
 import { forgetEmail, offerEmail, put, textIn } from '../fields'
 import { readCatalogue } from '../form/catalogue'
 import { lineRows } from '../form/lines'
-import { isSaving } from '../form/store'
+import { isSaving, readCounter } from '../form/store'
 import { mountCustomerPicker } from '../pickers/customers'
 import { answerFiles, showFiles } from './builder/attachments'
 import { clearDraft, keepDraft, offerDraft, stashDraft } from './builder/autosave'
@@ -56,6 +56,9 @@ export function invoiceBuilder({ mount, isAdmin, ownerId, clientOptionsHTML, onS
     if (!saved) return
     if (saved.isNew) clearDraft()
     resetNew()
+    // The next invoice may be begun before its number is known.
+    if (saved.isNew)
+      void readCounter(writing.business(), 'next_invoice_no').then(() => writing.invoice || showNextNumber())
     say(saved.isNew ? 'Invoice saved ✓' : 'Invoice updated ✓', 'ok')
     form._newId = saved.isNew ? saved.id : null
     onSaved?.()

@@ -8,7 +8,7 @@ import { $ } from '../../../core/page'
 import { toast } from '../../../core/toast'
 import { put, textIn } from '../../fields'
 import { catalogueRead, isKnown, learnItem } from '../../form/catalogue'
-import { changeDocument, changesSince, isStored, kindOfWork, readCounter, reasonFor } from '../../form/store'
+import { changeDocument, changesSince, isStored, kindOfWork, reasonFor } from '../../form/store'
 import type { Totals } from '../../tax'
 import { keptFiles, MOST_FILES, storeFiles } from './attachments'
 import { storeDraft } from './autosave'
@@ -84,7 +84,6 @@ async function write(business: string, draft: Draft, totals: Totals): Promise<Sa
     : await add(newId, row)
   tellLost(failed)
   if (beyond.length) toast(`An invoice holds ${MOST_FILES} files. Left out: ${beyond.join(', ')}.`)
-  if (!invoice) await readCounter(business, 'next_invoice_no')
   // What is included in a package has its price there.
   const typed = row.line_items.filter(({ desc, rate }) => !isFromBefore(desc) && (rate || !isKnown(business, desc)))
   const sold = linesToLearn(typed, salesTax(settings).charged)
