@@ -1,6 +1,7 @@
 import { supa } from '../../core/client'
 import { fmtDate } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { html, type Markup } from '../../core/html'
+import { type Held, heldTable } from '../../core/lists/held'
 import { $ } from '../../core/page'
 import { type View, view } from '../../core/view'
 import { openThread, statusPill, type Ticket } from './thread'
@@ -21,6 +22,7 @@ export function threads(
   { view: id, list, detail }: Place,
   asOperator: boolean,
 ): View<Ticket[]> {
+  let table: Held<Ticket>
   const self: View<Ticket[]> = view({
     id,
     ofRecord: true,
@@ -35,20 +37,38 @@ export function threads(
         .throwOnError()
       return data
     },
-    draw(tickets) {
-      const none = html`<tr data-nohit><td colspan="${asOperator ? 4 : 3}">No messages yet.</td></tr>`
-      draw($(list), tickets.length ? html`${tickets.map((ticket) => row(ticket, asOperator))}` : none)
-    },
+    draw: (tickets) => table.show(tickets),
     blank: () => $(list)!.replaceChildren(),
+    wire() {
+      table = heldTable<Ticket>({
+        body: list,
+        called: 'messages',
+        exported: false,
+        columns: [
+          { head: 'From', cell: senderCell, only: () => asOperator },
+          { head: 'Subject', cell: subjectCell, as: 'ac-title', sort: 'subject' },
+          { head: 'Status', cell: ({ status }) => statusPill(status), as: 'ac-third' },
+          { head: 'Opened', text: ({ created_at }) => fmtDate(created_at), as: 'ac-lead date', sort: 'created_at' },
+        ],
+        search: 'Search…',
+        empty: 'No messages yet.',
+      })
+      // A press anywhere on a row opens it.
+      $(list)!.addEventListener('click', ({ target }) => {
+        if (!(target as Element).closest('[data-do]')) {
+          ;(target as Element).closest('[data-id]')?.querySelector<HTMLElement>('[data-do]')?.click()
+        }
+      })
+    },
     respond: { open: (ticket) => openThread(ticket, $(detail)!, asOperator, self.load) },
   })
   return self
 }
 
-function row({ id, name, email, subject, status, created_at }: Ticket, withSender: boolean): Markup {
-  return html`<tr data-id="${id}" data-do="open">
-    ${withSender && html`<td><b>${name || email || '—'}</b>${email && html`<br><small class="muted">${email}</small>`}</td>`}
-    <td class="ac-title"><button type="button" class="btn-pay" data-do="open">${subject || '—'}</button></td>
-    <td class="ac-third" data-label="Status">${statusPill(status)}</td>
-    <td class="ac-lead date">${fmtDate(created_at)}</td></tr>`
+function senderCell({ name, email }: Ticket): Markup {
+  return html`<b>${name || email || '—'}</b>${email && html`<br><small class="muted">${email}</small>`}`
+}
+
+function subjectCell({ subject }: Ticket): Markup {
+  return html`<button type="button" class="btn-pay" data-do="open">${subject || '—'}</button>`
 }

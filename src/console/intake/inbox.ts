@@ -1,9 +1,7 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { hasChanged } from '../../core/has-changed'
-import { draw, html } from '../../core/html'
-import { showPortion } from '../../core/lists/portion'
-import { redrawRow, replaceRecord } from '../../core/lists/rows'
+import { replaceRecord } from '../../core/lists/rows'
 import { publish } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
 import { pageAll } from '../../core/reading'
@@ -11,7 +9,7 @@ import { toast } from '../../core/toast'
 import { view, whenShown } from '../../core/view'
 import { openLeadAsJob } from '../leads/open-as-job'
 import { showLinks } from './links'
-import { type QuoteRequest, requestRow } from './rows'
+import { type QuoteRequest, showRequests } from './rows'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -42,8 +40,7 @@ const requests = view<QuoteRequest[]>({
     const { data, error } = await supa.from('quote_requests').select('*').eq('id', id).maybeSingle()
     if (error) throw new Error(error.message)
     replaceRecord(all, id, data)
-    if (data && redrawRow($('qr-list'), id, requestRow(data))) countNew(all)
-    else drawRequests(all)
+    requests.redraw()
   },
 })
 
@@ -65,14 +62,7 @@ function readRequests(business: string): Promise<QuoteRequest[]> {
 }
 
 function drawRequests(all: QuoteRequest[]): void {
-  const list = $('qr-list')!
-  const none = 'No quote requests yet. Share your link above to start receiving them.'
-  draw(list, all.length ? html`${all.map(requestRow)}` : html`<tr data-nohit><td colspan="6">${none}</td></tr>`)
-  showPortion(list)
-  countNew(all)
-}
-
-function countNew(all: QuoteRequest[]): void {
+  showRequests(all)
   setBadge('badge-quotes', all.filter(({ status }) => status === 'new').length)
 }
 

@@ -1,29 +1,65 @@
 import { fmtDate, fmtTime } from '../../core/format'
 import { html, type Markup } from '../../core/html'
+import { heldTable } from '../../core/lists/held'
 import type { Database } from '../../core/tables'
 
 export type QuoteRequest = Database['public']['Tables']['quote_requests']['Row']
 
 const STATUSES = ['new', 'contacted', 'quoted', 'closed']
 
-export function requestRow(request: QuoteRequest): Markup {
-  const { id, created_at, customer_name, address, email, phone, service, message, status } = request
+export const { show: showRequests } = heldTable<QuoteRequest>({
+  body: 'qr-list',
+  called: 'quote requests',
+  columns: [
+    { head: 'Received', text: ({ created_at }) => fmtDate(created_at), cell: receivedCell, as: 'date' },
+    { head: 'Name', text: ({ customer_name }) => customer_name, cell: nameCell, as: 'from' },
+    {
+      head: 'Contact',
+      text: ({ email, phone }) => [email, phone].filter(Boolean).join(' '),
+      cell: contactCell,
+      as: 'contact',
+    },
+    {
+      head: 'Needs',
+      text: ({ service, message }) => [service, message].filter(Boolean).join(': '),
+      cell: needsCell,
+      as: 'needs',
+    },
+    { head: 'Status', text: ({ status }) => status, cell: statusCell },
+    { head: '', cell: actionsCell },
+  ],
+  search: 'Search…',
+  empty: 'No quote requests yet. Share your link above to start receiving them.',
+  rowAs: ({ status }) => status === 'new' && 'new',
+})
+
+function receivedCell({ created_at }: QuoteRequest): Markup {
+  return html`${fmtDate(created_at)}<small>${fmtTime(created_at)}</small>`
+}
+
+function nameCell(request: QuoteRequest): Markup {
+  const { customer_name, address } = request
+  return html`<span data-no-tr><b>${customer_name || '—'}</b>${referred(request)}${address && html`<small>${address}</small>`}</span>`
+}
+
+function needsCell({ service, message }: QuoteRequest): Markup {
+  return html`<b>${service || '—'}</b>${message && html`<small>${message}</small>`}`
+}
+
+function statusCell({ status, customer_name }: QuoteRequest): Markup {
   const answered = status === 'quoted' || status === 'closed'
-  return html`<tr data-id="${id}"${status === 'new' && html` class="new"`}>
-    <td class="date">${fmtDate(created_at)}<small>${fmtTime(created_at)}</small></td>
-    <td class="from" data-no-tr><b>${customer_name || '—'}</b>${referred(request)}${address && html`<small>${address}</small>`}</td>
-    <td class="contact" data-no-tr>${contact(email, phone)}</td>
-    <td class="needs"><b>${service || '—'}</b>${message && html`<small>${message}</small>`}</td>
-    <td><div class="standing">
-      <span class="pill ${answered ? 'paid' : 'unpaid'}">${status}</span>
-      <select data-do="status" aria-label="Status of ${customer_name}">${STATUSES.map((choice) => html`<option${choice === status && html` selected`}>${choice}</option>`)}</select>
-    </div></td>
-    <td><div class="acts">
-      <button type="button" class="mini" data-do="open" title="Creates the job with this customer, the kind of work and the request notes already filled">Open as job</button>
-      <button type="button" class="mini" data-do="customer">Add as customer</button>
-      <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
-    </div></td>
-  </tr>`
+  return html`<div class="standing">
+    <span class="pill ${answered ? 'paid' : 'unpaid'}">${status}</span>
+    <select data-do="status" aria-label="Status of ${customer_name}">${STATUSES.map((choice) => html`<option${choice === status && html` selected`}>${choice}</option>`)}</select>
+  </div>`
+}
+
+function actionsCell(): Markup {
+  return html`<div class="acts">
+    <button type="button" class="mini" data-do="open" title="Creates the job with this customer, the kind of work and the request notes already filled">Open as job</button>
+    <button type="button" class="mini" data-do="customer">Add as customer</button>
+    <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
+  </div>`
 }
 
 function referred({ homeowner_code: code }: QuoteRequest): Markup | null {
@@ -32,8 +68,8 @@ function referred({ homeowner_code: code }: QuoteRequest): Markup | null {
   return html` <span class="referred" title="${fee}">homeowner referral</span>`
 }
 
-function contact(email: string, phone: string | null): Markup | string {
-  if (!email && !phone) return '—'
+function contactCell({ email, phone }: QuoteRequest): Markup {
+  if (!email && !phone) return html`—`
   const address = email.split(/(?<=@)/).map((part) => html`${part}<wbr>`)
-  return html`${email && html`<a href="mailto:${email}">${address}</a>`}${phone && html`<a href="tel:${phone}">${phone}</a>`}`
+  return html`<span data-no-tr>${email && html`<a href="mailto:${email}">${address}</a>`}${phone && html`<a href="tel:${phone}">${phone}</a>`}</span>`
 }
