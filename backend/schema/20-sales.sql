@@ -83,11 +83,14 @@ create or replace trigger keep_portal_token before update on private.customers f
 create or replace trigger claim_portal_token before insert on private.customers for each row
   when (new.portal_token is not null and auth.uid() is not null) execute function wf.keep_portal_token();
 
--- All customers of a business as their list needs them, by name: one answer, because a busy one has thousands.
-create or replace function list_customers(p_owner uuid) returns json language sql stable as $$
-  select coalesce(json_agg(listed), '[]') from (
-    select id, name, company, email, phone, mobile, city, province
-    from customers where owner = p_owner order by lower(name), id) listed
+-- `by_name` is how people look names up: capitals make no difference. The index above answers its first rows.
+drop function if exists list_customers(uuid);
+create or replace function list_customers(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
+  select wf.portion($list$
+    select id, name, company, email, phone, mobile, city, province, lower(name) as by_name, null as state,
+      concat_ws(' ', name, company, email, phone, mobile, city || ',', province) as words
+    from customers where owner = $1
+  $list$, '{by_name, email, city}', '{id}', p_owner, p_today, p_asked)
 $$;
 
 -- The catalogue of work and materials that documents are written from.
@@ -120,12 +123,16 @@ create policy "The office reads the catalogue" on items for select using (owner 
 drop policy if exists "The office keeps the catalogue" on items;
 create policy "The office keeps the catalogue" on items using (owner = any ((select wf.businesses('work'))::uuid[]));
 
--- The whole catalogue in the same way. What a package holds is read when somebody opens it.
-create or replace function list_items(p_owner uuid) returns json language sql stable as $$
-  select coalesce(json_agg(listed), '[]') from (
+-- The catalogue in the same way. What a package holds is read when somebody opens it.
+drop function if exists list_items(uuid);
+create or replace function list_items(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
+  select wf.portion($list$
     select id, name, sku, category, description, item_type, rate, cost_price, tax_pct, is_gst_eligible, is_pst_eligible,
-      is_active, track_inventory, material_id
-    from items where owner = p_owner order by lower(name), id) listed
+      is_active, track_inventory, material_id, lower(name) as by_name, null as state,
+      concat_ws(' ', name, item_type, sku, category, description, wf.words(rate),
+        case when is_active is false then 'inactive' else 'active' end) as words
+    from items where owner = $1
+  $list$, '{by_name, sku, category, rate}', '{id}', p_owner, p_today, p_asked)
 $$;
 
 -- Numbers may repeat: a page that can't reach the counter falls back on the last one it knew.

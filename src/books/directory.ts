@@ -7,17 +7,16 @@ import { openDialog } from '../core/dialog'
 import { draftsOf } from '../core/drafts'
 import { explain, whyUnsaved } from '../core/failure'
 import { hasChanged } from '../core/has-changed'
-import { draw, html, type Markup, safe } from '../core/html'
+import { draw, safe } from '../core/html'
+import type { Portion } from '../core/lists/portions'
+import { type Listed, type Table as ListTable, table as listTable } from '../core/lists/table'
 import { $, say } from '../core/page'
 import { saveNew } from '../core/save-new'
 import type { Database } from '../core/tables'
 import { toast } from '../core/toast'
 import { writeResilient } from '../core/tolerant-write'
-import { type Declared, type View, view } from '../core/view'
+import type { View } from '../core/view'
 import { mountSectionToolbar, type SectionHandle } from './section-toolbars'
-
-/** The most rows that a list draws. All others are found by its search. */
-const CAT_CAP = 500
 
 type Tables = Database['public']['Tables']
 type Table = 'customers' | 'items'
@@ -34,15 +33,13 @@ export interface RecordForm<Name extends Table> {
   entered(): Partial<Whole<Name>>
 }
 
-interface Directory<Name extends Table, Row> extends Pick<Declared<Row[]>, 'read' | 'respond' | 'renew'> {
+interface Directory<Name extends Table, Row>
+  extends Pick<Listed<Row>, 'source' | 'columns' | 'changed' | 'exported' | 'rowAs' | 'respond'> {
   table: Name
   /** "customer" */
   noun: string
   /** Begins the ids of its elements: "cu" has "cu-list", "cu-form" and "cu-msg". */
   prefix: string
-  row(record: Row): Markup
-  /** All that a row shows, a cell a line. */
-  text(record: Row): string
   form: RecordForm<Name>
 }
 
@@ -56,29 +53,30 @@ declare global {
 /** A list of records by name with the form that adds and changes them. */
 export function catalogManager<Name extends Table, Row extends { id: string; name: string }>(
   directory: Directory<Name, Row>,
-): View<Row[]> {
-  const { table, noun, prefix, row, text, form } = directory
+): ListTable<Row> {
+  const { table, noun, prefix, form, source, respond, ...shown } = directory
   const [listId, formId, messageId] = ['list', 'form', 'msg'].map((part) => `${prefix}-${part}`) as [
     string,
     string,
     string,
   ]
-  const texts = new WeakMap<Row, string>()
   let section: SectionHandle | undefined
   /** The record that the form is about. One that isn't stored yet has its id all the same. */
   let subject: { id: string; stored?: Whole<Name> } = { id: uuid() }
   /** What an empty form says. */
   let blank: Partial<Whole<Name>> = {}
 
-  const records = view<Row[]>({
+  const records: ListTable<Row> = listTable<Row>({
+    ...shown,
     id: `view-${table}`,
-    unread: `Your ${table} could not be loaded.`,
-    read: async (business) => (business ? directory.read(business) : []),
-    draw: drawList,
-    blank: () => $(listId)?.replaceChildren(),
+    body: listId,
+    called: table,
+    source: async (business, asked) => (business ? source(business, asked) : { rows: [], next: null }),
+    sorted: { sort: 'by_name', up: true },
+    search: 'Search…',
+    empty: () => (records.business ? 'Nothing yet — click “+ Add new”.' : 'Choose a client above.'),
+    respond: { edit, delete: remove, ...respond },
     wire,
-    respond: { edit, delete: remove, ...directory.respond },
-    renew: directory.renew,
   })
 
   const { keepDraft, offerDraft, clearDraft, watchDraft } = draftsOf<Partial<Whole<Name>>>({
@@ -99,26 +97,15 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
     return Object.keys(changesTo(blank, entered)).length > 0
   }
 
-  function drawList(all: Row[]): void {
-    const query = $(`${listId}-searchbar`)?.querySelector('input')?.value.trim().toLowerCase() ?? ''
-    const found = query ? all.filter((record) => textOnce(record).includes(query)) : all
-    const note = records.business ? noteUnder(found.length, query) : 'Choose a client above.'
-    draw(
-      $(listId),
-      html`${found.slice(0, CAT_CAP).map((record) => row(record))}
-        ${note && html`<tr data-nohit><td colspan="7">${note}</td></tr>`}`,
-    )
-  }
-
-  function textOnce(record: Row): string {
-    const known = texts.get(record) ?? text(record).toLowerCase()
-    texts.set(record, known)
-    return known
-  }
-
   function wire(): void {
-    section = mountSectionToolbar({ listId, revealIds: [formId], revealForm: true, addLabel: '+ Add new', onAdd: add })
-    $(listId)!.addEventListener('searched', records.redraw)
+    section = mountSectionToolbar({
+      listId,
+      ownSearch: true,
+      revealIds: [formId],
+      revealForm: true,
+      addLabel: '+ Add new',
+      onAdd: add,
+    })
     form.wire()
     begin()
     watchDraft(formElement())
@@ -201,8 +188,8 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
     return { ...written, id, error: isGone ? { message: GONE } : written.error }
   }
 
-  async function remove(id: string, all: Row[]): Promise<boolean> {
-    const { name } = all.find((record) => record.id === id)!
+  async function remove(id: string, { rows }: Portion<Row>): Promise<boolean> {
+    const { name } = rows.find((record) => record.id === id)!
     const note = `“${name}” goes from your ${table}. Documents that name it stay as they are.`
     if (!(await openDialog({ title: 'Delete this entry?', note, okText: 'Delete', danger: true }))) return false
     const answer = await supa
@@ -231,12 +218,3 @@ export function openChosen(records: View<unknown>, pickerId: string, options: st
 
 const UNSTORED = " — note: some advanced fields aren't stored yet (finish database setup to capture them all)"
 const GONE = 'Nothing was saved: it has been deleted, or you may not change it.'
-
-function noteUnder(found: number, query: string): string {
-  if (found > CAT_CAP) {
-    const advice = query ? 'refine your search to narrow' : 'type in the search box to find a specific one'
-    return `Showing the first ${CAT_CAP} of ${found.toLocaleString()}${query && ' matches'} — ${advice}.`
-  }
-  // The search says by itself that it found nothing.
-  return found > 0 || query ? '' : 'Nothing yet — click “+ Add new”.'
-}

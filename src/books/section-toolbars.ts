@@ -84,9 +84,9 @@ export function initSectionToolbars(): void {
     revealForm: true,
     addLabel: '+ New receipt',
   })
-  mountSectionToolbar({ listId: 'qr-list' })
   mountSectionToolbar({
     listId: 'support-list',
+    ownSearch: true,
     revealIds: ['sup-new-form'],
     revealForm: true,
     addLabel: '+ New request',

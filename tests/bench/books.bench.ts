@@ -30,10 +30,15 @@ export default async function books(compare: Compare): Promise<void> {
   ] as const) {
     await compare(`reading and drawing ${what}, against reading them`, 2, {
       floor: () =>
-        page.evaluate(async ([name, id]) => void (await window.WF.supa.rpc(name, { p_owner: id })), [
-          procedure,
-          business,
-        ] as const),
+        page.evaluate(
+          async ([name, id]) =>
+            void (await window.WF.supa.rpc(name, {
+              p_owner: id,
+              p_today: null,
+              p_asked: { sort: 'by_name', up: true },
+            })),
+          [procedure, business] as const,
+        ),
       measured: () =>
         page.evaluate(async ([name, id]) => void (await window.WF[name]!({ id })), [open, business] as const),
     })
@@ -80,8 +85,13 @@ async function fill({ database }: Context): Promise<void> {
 /** Waited for until the browser has drawn the rows. */
 function search(page: Page, text: string): Promise<void> {
   return page.evaluate(async (query) => {
-    document.querySelector<HTMLInputElement>('#cu-list-searchbar input')!.value = query
-    document.querySelector('#cu-list')!.dispatchEvent(new Event('searched'))
+    const input = document.querySelector<HTMLInputElement>('#cu-list-searchbar input')!
+    const answer = new Promise((done) =>
+      new MutationObserver(done).observe(document.getElementById('cu-list')!, { childList: true }),
+    )
+    input.value = query
+    input.dispatchEvent(new Event('input', { bubbles: true }))
+    await answer
     await new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
   }, text)
 }

@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm } from '../../../backend/seed/world'
@@ -108,15 +109,18 @@ test('the search reaches every customer of a long list', async () => {
     [firm],
   )
   const page = await openCustomers()
-  const note = page.locator('#cu-list [data-nohit]')
-  expect(await note.innerText()).toMatch(
-    /^Showing the first 500 of \d+ — type in the search box to find a specific one\.$/,
-  )
+  const rows = page.locator('#cu-list [data-id]')
+  expect(await rows.count()).toBeLessThan(650)
   const search = page.locator('#cu-list-searchbar input')
-  await search.fill('r&d park')
-  await note.getByText('Showing the first 500 of 650 matches — refine your search to narrow.').waitFor()
+  await search.fill('r&d PARK')
+  await expect.poll(() => rows.last().innerText()).toContain('Zeta')
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.click('#cu-list-searchbar >> text=Export CSV'),
+  ])
+  expect((await readFile(await download.path(), 'utf8')).split('\n')).toHaveLength(651)
   await search.fill('zeta 649')
-  await expect.poll(() => page.locator('#cu-list [data-id]').count()).toBe(1)
+  await expect.poll(() => rows.count()).toBe(1)
   await search.fill('nobody at all')
   await page.getByText('No matches.').waitFor()
 })

@@ -1,5 +1,6 @@
 import { supa } from '../../core/client'
 import { html, type Markup } from '../../core/html'
+import { stored } from '../../core/lists/portions'
 import { publish, WF } from '../../core/namespace'
 import type { Database } from '../../core/tables'
 import { run } from '../../shell/areas'
@@ -20,14 +21,20 @@ const customers = catalogManager<'customers', Listed>({
   table: 'customers',
   noun: 'customer',
   prefix,
-  async read(business) {
-    const { data, error } = await supa.rpc('list_customers', { p_owner: business })
-    if (error) throw new Error(error.message)
-    return data
-  },
-  row: customerRow,
-  text: (customer) =>
-    [customer.name, customer.company, customer.email, phoneOf(customer), placeOf(customer)].join('\n'),
+  source: stored('list_customers'),
+  columns: [
+    { head: 'Name', text: ({ name }) => name, cell: nameCell, sort: 'by_name' },
+    { head: 'Email', text: ({ email }) => email, cell: emailCell, sort: 'email' },
+    { head: 'Phone', text: phoneOf, cell: (customer) => untranslated(phoneOf(customer)), as: 'id' },
+    {
+      head: 'Location',
+      text: placeOf,
+      cell: (customer) => untranslated(placeOf(customer)),
+      as: 'place',
+      sort: 'city',
+    },
+    { head: '', cell: actionsCell },
+  ],
   form: customerForm,
   respond: { view: openProfile },
 })
@@ -36,23 +43,33 @@ const initClientCustomers = ({ id }: { id: string }) => customers.open(id)
 /** The same for the operator, who chooses among all businesses: `accounts` offers them as options. */
 const initAdminCustomers = (accounts: string) => openChosen(customers, 'acu-client', accounts)
 
-function customerRow(customer: Listed): Markup {
-  const { id, name, company, email } = customer
-  return html`<tr data-id="${id}">
-    <td data-no-tr><b>${name}</b>${company && company !== name && html`<small>${company}</small>`}</td>
-    <td data-no-tr>${email?.split(/(?<=@)/).map((part) => html`${part}<wbr>`)}</td>
-    <td class="id" data-no-tr>${phoneOf(customer)}</td>
-    <td class="place" data-no-tr>${placeOf(customer)}</td>
-    <td><div class="acts">
-      ${WF.openCustomerView && html`<button type="button" class="mini" data-do="view">View</button>`}
-      <button type="button" class="mini" data-do="edit"><i data-ic=edit></i>Edit</button>
-      <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
-    </div></td>
-  </tr>`
+function untranslated(text: string | null): Markup {
+  return text ? html`<span data-no-tr>${text}</span>` : html``
 }
 
-const phoneOf = ({ phone, mobile }: Listed) => phone || mobile
-const placeOf = ({ city, province }: Listed) => [city, province].filter(Boolean).join(', ')
+function nameCell({ name, company }: Listed): Markup {
+  return html`<b data-no-tr>${name}</b>${company && company !== name && html`<small data-no-tr>${company}</small>`}`
+}
+
+function emailCell({ email }: Listed): Markup {
+  return html`${email && html`<span data-no-tr>${email.split(/(?<=@)/).map((part) => html`${part}<wbr>`)}</span>`}`
+}
+
+function actionsCell(): Markup {
+  return html`<div class="acts">
+    ${WF.openCustomerView && html`<button type="button" class="mini" data-do="view">View</button>`}
+    <button type="button" class="mini" data-do="edit"><i data-ic=edit></i>Edit</button>
+    <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
+  </div>`
+}
+
+function phoneOf({ phone, mobile }: Listed): string | null {
+  return phone || mobile
+}
+
+function placeOf({ city, province }: Listed): string {
+  return [city, province].filter(Boolean).join(', ')
+}
 
 async function openProfile(id: string): Promise<void> {
   const { data, error } = await supa.from('customers').select('*').eq('id', id).single()

@@ -72,9 +72,10 @@ async function textOf(file: File): Promise<string> {
 }
 
 async function idsByName(business: string): Promise<Map<string, string>> {
-  const { data, error } = await supa.rpc('list_items', { p_owner: business })
-  if (error) throw new Error(error.message)
-  return new Map(data.map(({ id, name }: { id: string; name: string }) => [nameKey(name), id]))
+  const items = await pageAll((from, to) =>
+    supa.from('items').select('id, name').eq('owner', business).order('id').range(from, to),
+  )
+  return new Map(items.map(({ id, name }) => [nameKey(name), id]))
 }
 
 async function write(business: string, writes: Write[], remarks: Remark[]): Promise<Outcome> {

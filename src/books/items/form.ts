@@ -101,6 +101,7 @@ export async function offerChoices(business: string): Promise<void> {
   for (const option of $<HTMLSelectElement>(idOf('taxclass'))!.options) {
     option.label = taxName(option.text, settingsOf(business))
   }
+  if (!business) return
   const select = $<HTMLSelectElement>(idOf('material'))
   const [isKept] = await Promise.all([
     keepsStock(business),

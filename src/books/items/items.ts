@@ -1,22 +1,21 @@
 import { logAudit } from '../../business/audit'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
-import { supa } from '../../core/client'
 import { invMoney } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { html } from '../../core/html'
-import { redrawRow, replaceRecord } from '../../core/lists/rows'
+import { stored } from '../../core/lists/portions'
+import type { Table } from '../../core/lists/table'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { writeResilient } from '../../core/tolerant-write'
-import type { View } from '../../core/view'
 import { catalogManager, openChosen } from '../directory'
 import { exportItems, importItems } from './exchange'
 import { itemForm, offerChoices } from './form'
 import { idOf, prefix } from './ids'
 import { readMaterials } from './materials'
 import { askPrice } from './price'
-import { type Item, itemRow, itemText } from './rows'
+import { columnsIn, type Item } from './rows'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -26,21 +25,24 @@ declare module '../../core/namespace' {
 }
 
 const business = (): string => items.business
-const place = () => settingsOf(business())
 const form = itemForm(business)
 
-const items: View<Item[]> = catalogManager<'items', Item>({
+const listed = stored<Item>('list_items')
+
+const items: Table<Item> = catalogManager<'items', Item>({
   table: 'items',
   noun: 'item',
   prefix,
-  async read(owner) {
-    const { data, error } = await supa.rpc('list_items', { p_owner: owner })
-    if (error) throw new Error(error.message)
-    await Promise.all([readMaterials(data.map((item: Item) => item.material_id)), offerChoices(owner)])
-    return data
+  async source(owner, asked) {
+    const portion = await listed(owner, asked)
+    await readMaterials(portion.rows.map(({ material_id }) => material_id))
+    return portion
   },
-  row: (item) => itemRow(item, place()),
-  text: (item) => itemText(item, place()),
+  columns: columnsIn(() => settingsOf(business())),
+  changed: offerChoices,
+  // Theirs can be changed and read in again.
+  exported: false,
+  rowAs: ({ is_active }) => is_active === false && 'past',
   form: {
     ...form,
     wire() {
@@ -49,14 +51,14 @@ const items: View<Item[]> = catalogManager<'items', Item>({
     },
   },
   respond: {
-    async active(id, all) {
-      const { name, is_active } = all.find((item) => item.id === id)!
+    async active(id, { rows }) {
+      const { name, is_active } = rows.find((item) => item.id === id)!
       const next = is_active === false
       if (await quickPatch(id, { is_active: next })) logAudit('item', next ? 'activated' : 'deactivated', id, name)
       return true
     },
-    async price(id, all, button) {
-      const { name, rate } = all.find((item) => item.id === id)!
+    async price(id, { rows }, button) {
+      const { name, rate } = rows.find((item) => item.id === id)!
       const price = await askPrice(button, Number(rate) || 0)
       if (price === null) return false
       if (await quickPatch(id, { rate: price })) logAudit('item', 'price changed', id, `${name} → ${invMoney(price)}`)
@@ -64,12 +66,6 @@ const items: View<Item[]> = catalogManager<'items', Item>({
     },
     export: () => exportItems(business()),
     import: (_id, _all, control) => takeFile(control as HTMLInputElement),
-  },
-  async renew(id, all) {
-    const { data, error } = await supa.from('items').select('*').eq('id', id).maybeSingle()
-    if (error) throw new Error(error.message)
-    replaceRecord(all, id, data)
-    if (!data || !redrawRow($(idOf('list')), id, itemRow(data, place()))) items.redraw()
   },
 })
 

@@ -2,6 +2,7 @@ import { isLow } from '../../business/materials/materials'
 import { type Place, taxName } from '../../business/sales-tax'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
+import type { Column } from '../../core/lists/drawing'
 import type { Database } from '../../core/tables'
 import { marginOf } from './margin'
 import { type Material, materialOf } from './materials'
@@ -17,36 +18,40 @@ const TYPES: Record<string, string> = {
   package: 'Package',
 }
 
-export function itemRow(item: Item, place: Place): Markup {
-  const { id, name, sku, category, description, rate } = item
-  const isActive = item.is_active !== false
+/** The columns of the catalogue, with the taxes of the place that the business is in. */
+export const columnsIn = (place: () => Place): Column<Item>[] => [
+  { head: 'Name', cell: nameCell, sort: 'by_name' },
+  { head: 'SKU', cell: ({ sku }) => html`<span data-no-tr>${sku || '—'}</span>`, as: 'id', sort: 'sku' },
+  { head: 'Category', cell: ({ category }) => html`<span data-no-tr>${category || '—'}</span>`, sort: 'category' },
+  {
+    head: 'Description',
+    cell: ({ description }) => html`${description && html`<span data-no-tr>${description}</span>`}`,
+    as: 'ac-off',
+  },
+  { head: 'Rate', cell: rateCell, as: 'num', sort: 'rate' },
+  { head: 'Tax', text: (item) => taxLabel(item, place()), as: 'id' },
+  { head: '', cell: actionsCell },
+]
+
+function nameCell(item: Item): Markup {
   const material = stockOf(item)
-  const margin = marginOf(item.cost_price, rate)
-  return html`<tr data-id="${id}"${!isActive && html` class="past"`}>
-    <td><b data-no-tr>${name}</b><div class="marks">${typeOf(item) && html`<span class="pill plain">${typeOf(item)}</span>`}
-      ${material && html`<span class="pill ${isLow(material) ? 'overdue' : 'paid'}" title="Warehouse stock on hand">${stockText(material)}</span>`}</div></td>
-    <td class="id" data-no-tr>${sku || '—'}</td>
-    <td data-no-tr>${category || '—'}</td>
-    <td class="ac-off" data-no-tr>${description}</td>
-    <td class="num"><button type="button" class="btn-pay price" data-do="price" title="Click to edit price">${invMoney(rate)}</button>
-      ${margin && html`<small class="${margin.markup < 0 ? 'loss' : 'gain'}">${costText(item)}</small>`}</td>
-    <td class="id">${taxLabel(item, place)}</td>
-    <td><div class="acts">
-      <button type="button" class="mini ${isActive && 'on'}" data-do="active" title="Click to ${isActive ? 'deactivate' : 'activate'}">${isActive ? 'Active' : 'Inactive'}</button>
-      <button type="button" class="mini" data-do="edit"><i data-ic=edit></i>Edit</button>
-      <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
-    </div></td>
-  </tr>`
+  return html`<b data-no-tr>${item.name}</b><div class="marks">${typeOf(item) && html`<span class="pill plain">${typeOf(item)}</span>`}
+    ${material && html`<span class="pill ${isLow(material) ? 'overdue' : 'paid'}" title="Warehouse stock on hand">${stockText(material)}</span>`}</div>`
 }
 
-/** The same as a text, a cell a line. */
-export function itemText(item: Item, place: Place): string {
-  const { name, sku, category, description, rate, is_active } = item
-  const material = stockOf(item)
-  const state = is_active === false ? 'Inactive' : 'Active'
-  const stock = material && stockText(material)
-  const price = [invMoney(rate), marginOf(item.cost_price, rate) && costText(item)]
-  return [name, typeOf(item), stock, sku, category, description, ...price, taxLabel(item, place), state].join('\n')
+function rateCell(item: Item): Markup {
+  const margin = marginOf(item.cost_price, item.rate)
+  return html`<button type="button" class="btn-pay price" data-do="price" title="Click to edit price">${invMoney(item.rate)}</button>
+    ${margin && html`<small class="${margin.markup < 0 ? 'loss' : 'gain'}">${costText(item)}</small>`}`
+}
+
+function actionsCell({ is_active }: Item): Markup {
+  const isActive = is_active !== false
+  return html`<div class="acts">
+    <button type="button" class="mini ${isActive && 'on'}" data-do="active" title="Click to ${isActive ? 'deactivate' : 'activate'}">${isActive ? 'Active' : 'Inactive'}</button>
+    <button type="button" class="mini" data-do="edit"><i data-ic=edit></i>Edit</button>
+    <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
+  </div>`
 }
 
 /** How an item is taxed. Older ones have a percentage of their own in place of the two taxes. */
