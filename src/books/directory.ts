@@ -100,7 +100,6 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
   function wire(): void {
     section = mountSectionToolbar({
       listId,
-      ownSearch: true,
       revealIds: [formId],
       revealForm: true,
       addLabel: '+ Add new',

@@ -1,14 +1,10 @@
 import { makeButton } from '../core/label'
-import { mountListSearch } from '../core/lists/search'
 import { barOver } from '../core/lists/tools'
 import { publish } from '../core/namespace'
 import { $, showView } from '../core/page'
 
 export interface SectionOptions {
   listId: string
-  placeholder?: string
-  /** The list brings its search itself, perhaps later. */
-  ownSearch?: boolean
   /** Candidates for the form behind the add button; the first on the page is taken. */
   revealIds?: string[]
   /** The button shows the panel around the form. */
@@ -44,11 +40,10 @@ declare global {
 
 const mounted = new WeakSet<Element>()
 
-/** Gives the lists of a console their search and the button that opens their form. It runs once a page. */
+/** Gives the lists of a console the button that opens their form. It runs once a page. */
 export function initSectionToolbars(): void {
   window.__invReveal = mountSectionToolbar({
     listId: 'invoices-body',
-    ownSearch: true,
     revealIds: ['inv-builder'],
     addLabel: '+ New invoice',
   })
@@ -60,13 +55,11 @@ export function initSectionToolbars(): void {
   })
   window.__estReveal = mountSectionToolbar({
     listId: 'est-list',
-    ownSearch: true,
     revealIds: ['est-builder'],
     addLabel: '+ New estimate',
   })
   window.__expenseReveal = mountSectionToolbar({
     listId: 'exp-list',
-    ownSearch: true,
     revealIds: ['c-exp-form', 'exp-form'],
     revealForm: true,
     addLabel: '+ New expense',
@@ -79,14 +72,12 @@ export function initSectionToolbars(): void {
   })
   mountSectionToolbar({
     listId: 'sr-list',
-    ownSearch: true,
     revealIds: ['sr-form'],
     revealForm: true,
     addLabel: '+ New receipt',
   })
   mountSectionToolbar({
     listId: 'support-list',
-    ownSearch: true,
     revealIds: ['sup-new-form'],
     revealForm: true,
     addLabel: '+ New request',
@@ -95,22 +86,19 @@ export function initSectionToolbars(): void {
 
 /** List first: the form takes the list's place when it is asked for, with a way back above it. */
 export function mountSectionToolbar(options: SectionOptions): SectionHandle | undefined {
-  const { listId, placeholder = 'Search…', ownSearch, revealIds = [], revealForm, addLabel, onAdd } = options
+  const { listId, revealIds = [], revealForm, addLabel, onAdd } = options
   const panel = $(listId)?.closest<HTMLElement>('.panel')
   if (!panel || mounted.has(panel)) return
   mounted.add(panel)
-  // A list that already has a search keeps it.
-  if (ownSearch) barOver($(listId)!)
-  else mountListSearch({ listId, placeholder })
+  const bar = barOver($(listId)!)
   const found = revealIds.map((id) => $<Form>(id)).find(Boolean)
   const form = revealForm ? found?.closest<Form>('.panel') : found
   if (!addLabel || !(form || onAdd)) return {}
 
   const add = makeButton(addLabel, 'cat-add')
-  const bar = $(`${listId}-searchbar`)
   // It takes the end of the line from the export.
-  bar?.querySelector('.end')?.classList.remove('end')
-  bar?.append(add)
+  bar.querySelector('.end')?.classList.remove('end')
+  bar.append(add)
   if (!form) {
     add.addEventListener('click', onAdd!)
     return {}

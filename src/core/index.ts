@@ -3,10 +3,8 @@ import { openDialog } from './dialog'
 import { diag, keepErrors, recordDiag } from './errors'
 import { fmtDate, fmtTime, invMoney, money, today10 } from './format'
 import { esc } from './html'
-import { mountChipFilter } from './lists/chips'
 import { downloadCSV } from './lists/csv'
 import { formPage } from './lists/form-page'
-import { mountListSearch } from './lists/search'
 import { tellOfLogOut } from './log-out'
 import { money2 } from './money'
 import { publish } from './namespace'
@@ -48,8 +46,6 @@ const core = {
   _runViewLoaders: runViewLoaders,
   applyHiddenModules,
   setTheme,
-  mountChipFilter,
-  mountListSearch,
   formPage,
   downloadCSV,
 }

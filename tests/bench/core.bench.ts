@@ -28,16 +28,30 @@ export default async function core(compare: Compare): Promise<void> {
     const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
     await page.goto(modules.address)
     await page.evaluate(async (count) => {
-      const { mountListSearch } = await load('/src/core/lists/search.ts')
-      const lines = Array.from({ length: count }, (_, place) => {
-        const state = ['paid', 'unpaid', 'overdue'][place % 3]
-        return `<tr><td class="id">INV-${place}</td><td class="clip">Customer ${place % 997} Holdings</td><td>2026-03-05</td>
-          <td class="num">$${place}.00</td><td><span class="pill ${state}">${state}</span></td>
-          <td><button class="mini">Actions</button></td></tr>`
+      const { heldTable } = await load('/src/core/lists/held.ts')
+      document.body.innerHTML = `<main class="main"><div class="panel"><table><thead></thead><tbody id="list"></tbody></table></div></main>`
+      type Line = { id: string; name: string; state: string }
+      const list = heldTable({
+        body: 'list',
+        called: 'invoices',
+        columns: [
+          { head: 'Number', text: ({ id }: Line) => `INV-${id}`, as: 'id' },
+          { head: 'Customer', text: ({ name }: Line) => name, as: 'clip' },
+          { head: 'Date', text: () => '2026-03-05' },
+          { head: 'Amount', text: ({ id }: Line) => `$${id}.00`, as: 'num' },
+          { head: 'Status', text: ({ state }: Line) => state },
+        ],
+        search: 'Search…',
+        empty: 'None.',
       })
-      document.body.innerHTML = `<main class="main"><div class="panel"><table><thead><tr><th>Number</th><th>Customer</th>
-        <th>Date</th><th>Amount</th><th>Status</th><th></th></tr></thead><tbody id="list">${lines.join('')}</tbody></table></div></main>`
-      mountListSearch({ listId: 'list' })
+      const states = ['paid', 'unpaid', 'overdue']
+      list.show(
+        Array.from({ length: count }, (_, place) => ({
+          id: String(place),
+          name: `Customer ${place % 997} Holdings`,
+          state: states[place % 3]!,
+        })),
+      )
     }, rows)
     return page
   }
@@ -49,7 +63,7 @@ function typeSearch(page: Page): Promise<void> {
     const input = document.querySelector<HTMLInputElement>('#list-searchbar input')!
     for (const text of ['c', 'cu', 'customer 1', 'customer 19', 'overdue', '']) {
       input.value = text
-      input.dispatchEvent(new Event('input'))
+      input.dispatchEvent(new Event('input', { bubbles: true }))
       await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)))
     }
   })

@@ -1,19 +1,17 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { fmtDate, money, today10 } from '../../core/format'
+import { today10 } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
-import { draw, html, type Markup } from '../../core/html'
-import { pictured } from '../../core/label'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { view } from '../../core/view'
-import { divisionName } from './divisions'
 import { billDue } from './due-run'
 import { editTemplate, forgetTemplate, wireForm } from './form'
 import { preview } from './preview'
 import { runAndSend } from './run-now'
-import { chargeOf, periodFrom, rhythmOf, type Template } from './template'
+import { showTemplates } from './table'
+import { periodFrom, rhythmOf, type Template } from './template'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -23,13 +21,6 @@ declare module '../../core/namespace' {
   }
 }
 
-const PERIODS = new Map([
-  ['weekly', 'week'],
-  ['monthly', 'month'],
-  ['quarterly', 'quarter'],
-  ['yearly', 'year'],
-])
-
 /** The invoices of a business that repeat, the next one first. */
 const templates = view<Template[]>({
   id: 'view-recurring',
@@ -38,10 +29,7 @@ const templates = view<Template[]>({
     pageAll((from, to) =>
       supa.from('recurring_invoices').select('*').eq('owner', owner).order('next_run').order('id').range(from, to),
     ),
-  draw(all) {
-    const none = html`<tr data-nohit><td colspan="7">No recurring invoices yet.</td></tr>`
-    draw($('rec-list'), html`${all.length ? all.map(templateRow) : none}`)
-  },
+  draw: showTemplates,
   blank: () => $('rec-list')?.replaceChildren(),
   wire: () => wireForm(templates),
   respond: {
@@ -71,25 +59,6 @@ async function stored(id: string): Promise<Template> {
   if (error) throw new Error(error.message)
   if (!data) throw new Error('this recurring invoice has been deleted meanwhile.')
   return data
-}
-
-function templateRow(template: Template): Markup {
-  const { id, customer_name, subject, category, frequency, next_run, active } = template
-  return html`<tr data-id="${id}"${!active && html` class="paused"`}>
-    <td data-no-tr>${customer_name || '—'}</td>
-    <td class="ac-lead"><b data-no-tr>${subject || '—'}</b>${category && html`<div><span class="pill plain">${pictured(divisionName(category))}</span></div>`}</td>
-    <td class="num ac-third">${money(chargeOf(template).total)}</td>
-    <td class="ac-third">${PERIODS.get(frequency ?? '') ?? frequency}</td>
-    <td class="date ac-third">${fmtDate(next_run)}</td>
-    <td>${active ? html`<span class="pill paid">active</span>` : html`<span class="pill unpaid">paused</span>`}</td>
-    <td><div class="acts">
-      <button type="button" class="mini" data-do="edit">Edit</button>
-      <button type="button" class="mini" data-do="preview">Preview</button>
-      <button type="button" class="mini" data-do="run">Run &amp; send</button>
-      <button type="button" class="mini" data-do="pause">${active ? 'Pause' : 'Resume'}</button>
-      <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
-    </div></td>
-  </tr>`
 }
 
 /** What passed while it was paused is billed to nobody. */

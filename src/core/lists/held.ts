@@ -1,4 +1,4 @@
-import { draw, html, type Markup } from '../html'
+import { draw, esc, html, type Markup } from '../html'
 import { pictured } from '../label'
 import { drawing, type Shown } from './drawing'
 import type { Asked } from './portions'
@@ -69,7 +69,7 @@ export function heldTable<Row extends { id: string; state?: string | null }>(lis
   }
 
   function redraw(least: number): void {
-    found = sorted(all.filter((record) => isAskedFor(record) && wordsOf(record).includes(query())))
+    found = sorted(all.filter((record) => isAskedFor(record) && wordsOf(record).includes(esc(query()))))
     const heads = Object.keys(groups)
     if (heads.length) found = [...heads, null].flatMap((head) => found.filter((record) => headOf(record) === head))
     draw(place, found.length ? html`` : nothing(asked))
@@ -109,15 +109,16 @@ export function heldTable<Row extends { id: string; state?: string | null }>(lis
   const query = () => asked.search?.toLowerCase().replace(/\s+/g, ' ') ?? ''
   const isAskedFor = ({ state }: Row) => !asked.states || asked.states.includes(state ?? '')
 
-  /** All that its row says. It is worked out for those that a search comes to. */
+  /** All that its row says, escaped as it is there. It is worked out for those that a search comes to. */
   function wordsOf(record: Row): string {
     if (!query()) return ''
     const known = words.get(record)
     if (known !== undefined) return known
-    const made = document.createElement('template')
-    draw(made, row(record))
-    const cells = [...made.content.querySelectorAll('td')].map(({ textContent }) => textContent)
-    const text = cells.join(' ').toLowerCase().replace(/\s+/g, ' ')
+    const apart = row(record).text.replace(/<\/(td|div|li|small)>/g, ' ')
+    const text = apart
+      .replace(/<[^>]*>/g, '')
+      .replace(/\s+/g, ' ')
+      .toLowerCase()
     words.set(record, text)
     return text
   }

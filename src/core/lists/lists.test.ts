@@ -8,60 +8,9 @@ let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
 afterAll(() => backend.close())
 
-const row = (name: string, trade: string) =>
-  `<tr><td><b>${name}</b></td><td>${trade}</td><td class="num">$5.00</td><td><button>Edit</button></td></tr>`
-const ROWS = [
-  '<tr class="grp-hd"><td colspan="4">March</td></tr>',
-  row('Osei  Dental', 'Plumbing'),
-  row('Whitlock', 'Heating'),
-  row('=cmd()', 'Plumbing'),
-  row('Tamarack', '—'),
-  '<tr data-nohit><td colspan="4">Only the newest are shown.</td></tr>',
-]
 const MARKUP = `<main class="main"><section class="view active" id="view-jobs"><p id="intro" style="display:flex">Jobs</p>
   <div class="panel" id="sheet"><form id="new-job"><input type="hidden"><input id="job-name"></form></div>
-  <div class="panel"><table><thead><tr><th>Customer</th><th>Trade</th><th>Owed</th><th>Actions</th></tr></thead>
-  <tbody id="jobs">${ROWS.join('')}</tbody></table></div></section></main>`
-
-test('a list is narrowed by chips and search and exported as it is shown', async () => {
-  const page = await workbench(backend, { markup: MARKUP })
-  await page.evaluate(async () => {
-    await load('/src/business/index.ts')
-    const { mountChipFilter, mountListSearch } = window.WF
-    const chips = {
-      listId: 'jobs',
-      valueOf: (line: HTMLElement) => line.children[1]!.textContent,
-      allLabel: 'All trades',
-    }
-    mountChipFilter(chips)
-    mountChipFilter(chips)
-    mountListSearch({ listId: 'jobs', exportName: 'jobs' })
-  })
-  const shown = () => page.locator('#jobs tr:visible td:first-child').allInnerTexts()
-  const chips = () => page.locator('#jobs-chipbar button').allInnerTexts()
-  expect(await chips()).toEqual(['All trades', 'Heating (1)', 'Plumbing (2)'])
-  await expectAccessible(page, '.panel:has(#jobs)')
-  await page.click('text=Plumbing (2)')
-  expect(await shown()).toEqual(['March', 'Osei Dental', '=cmd()', 'Only the newest are shown.'])
-  await page.fill('#jobs-searchbar input', 'OSEI')
-  expect(await shown()).toEqual(['March', 'Osei Dental', 'Only the newest are shown.'])
-
-  await page.fill('#jobs-searchbar input', '')
-  const [download] = await Promise.all([page.waitForEvent('download'), page.click('text=Export CSV')])
-  expect(download.suggestedFilename()).toMatch(/^jobs-\d{4}-\d\d-\d\d\.csv$/)
-  expect(await readFile(await download.path(), 'utf8')).toBe(
-    '"Customer","Trade","Owed"\n"Osei Dental","Plumbing","$5.00"\n"\'=cmd()","Plumbing","$5.00"',
-  )
-
-  // The owner draws the list anew: the search stays, a chip that is gone falls back to all.
-  await page.fill('#jobs-searchbar input', 'whit')
-  await page.evaluate((rows) => (document.getElementById('jobs')!.innerHTML = rows), ROWS[2]! + ROWS[4])
-  await expect.poll(shown).toEqual(['Whitlock'])
-  expect(await chips()).toEqual(['All trades', 'Heating (1)'])
-  await page.click('text=Heating (1)')
-  await page.fill('#jobs-searchbar input', 'tamarack')
-  expect(await page.innerText('#jobs-searchbar [role=status]')).toBe('No matches.')
-})
+  <div class="panel"><table><tbody id="jobs"><tr><td>Osei Dental</td></tr></tbody></table></div></section></main>`
 
 test('rows that a page holds are narrowed, sorted, grouped and exported', async () => {
   const markup = `<main class="main"><div class="panel"><table><thead></thead><tbody id="tools"></tbody></table></div></main>`
@@ -71,7 +20,7 @@ test('rows that a page holds are narrowed, sorted, grouped and exported', async 
     const { heldTable } = await load('/src/core/lists/held.ts')
     const rows = Array.from({ length: 250 }, (_, at) => ({
       id: `t${at}`,
-      name: `Saw  ${at}`,
+      name: at === 7 ? 'R&D <saw> 7' : `Saw  ${at}`,
       price: at % 2 ? at : null,
       state: at < 240 ? 'in' : 'out',
     }))
@@ -116,6 +65,8 @@ test('rows that a page holds are narrowed, sorted, grouped and exported', async 
     list.show(rows.filter(({ state }) => state === 'in'))
   })
   expect([await count(), await page.locator('[aria-pressed=true]').innerText()]).toEqual([1, 'All'])
+  await page.fill('[type=search]', 'r&d <SAW>')
+  expect(await page.locator('#tools [data-id]').allInnerTexts()).toEqual([expect.stringContaining('R&D <saw> 7')])
   await page.fill('[type=search]', 'hammer')
   expect(await page.innerText('#tools')).toBe('No matches.')
 })

@@ -1,15 +1,7 @@
 import { draw, type Markup } from '../html'
-import { $ } from '../page'
-import { showPortion } from './portion'
 
-/** Notes and group heads stay: they are never filtered, counted or exported. */
+/** Notes and group heads stay: they are never filtered or counted. */
 const FIXED = '[data-nohit], .grp-hd, .bt-grp'
-
-export interface ListHandle {
-  apply(): void
-}
-
-const handles = new WeakMap<Element, Map<string, ListHandle>>()
 
 export function recordRows(body: HTMLElement): HTMLElement[] {
   return [...body.children].filter((row): row is HTMLElement => !row.matches(FIXED))
@@ -40,39 +32,4 @@ export function redrawRow(body: Element | null | undefined, id: string, row: Mar
 /** Writes the mark only where it changes: each write costs the browser a new layout. */
 export function mark(row: HTMLElement, name: 'data-chiphide' | 'data-searchhide', hidden: boolean): void {
   if (row.hasAttribute(name) !== hidden) row.toggleAttribute(name, hidden)
-}
-
-/**
- * Mounts a tool once on a table's body and runs it again whenever the owner draws the rows anew.
- * `make` puts the tool's bar before the table and answers what filters the rows.
- */
-export function mountOnList(
-  tool: string,
-  listId: string,
-  make: (body: HTMLElement, bar: HTMLElement) => () => void,
-): ListHandle | undefined {
-  const body = $(listId)
-  const table = body?.closest('table')
-  if (!body || !table?.parentElement) return
-  const mounted = handles.get(body) ?? new Map<string, ListHandle>()
-  const existing = mounted.get(tool)
-  if (existing) return existing
-  const bar = document.createElement('div')
-  bar.id = `${listId}-${tool}bar`
-  const filter = make(body, bar)
-  table.before(bar)
-  const handle = {
-    apply() {
-      try {
-        filter()
-        showPortion(body)
-      } catch (error) {
-        console.warn(`The list's ${tool} bar could not be applied`, error)
-      }
-    },
-  }
-  handles.set(body, mounted.set(tool, handle))
-  new MutationObserver(handle.apply).observe(body, { childList: true })
-  handle.apply()
-  return handle
 }
