@@ -49,7 +49,6 @@ export function initSectionToolbars(): void {
   })
   mountSectionToolbar({
     listId: 'recent-invoices',
-    ownSearch: true,
     addLabel: '+ New invoice',
     onAdd: () => showView('view-new-invoice'),
   })
