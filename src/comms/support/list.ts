@@ -48,7 +48,12 @@ export function threads(
           { head: 'From', cell: senderCell, only: () => asOperator },
           { head: 'Subject', cell: subjectCell, as: 'ac-title', sort: 'subject' },
           { head: 'Status', cell: ({ status }) => statusPill(status), as: 'ac-third' },
-          { head: 'Opened', text: ({ created_at }) => fmtDate(created_at), as: 'ac-lead date', sort: 'created_at' },
+          {
+            head: type === 'contact' ? 'Received' : 'Opened',
+            text: ({ created_at }) => fmtDate(created_at),
+            as: 'ac-lead date',
+            sort: 'created_at',
+          },
         ],
         search: 'Search…',
         empty: 'No messages yet.',
