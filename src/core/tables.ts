@@ -1912,14 +1912,14 @@ export interface Database {
       list_all_workers: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_clients: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_cost_requests: { Args: Record<PropertyKey, never>; Returns: Json }
-      list_customers: { Args: { p_owner: string | null }; Returns: Json }
+      list_customers: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_deliveries: { Args: { p_id?: string | null }; Returns: Json }
       list_doubled: { Args: { p_ids: string[] | null }; Returns: string[] | null }
       list_estimates: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_expenses: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_filed: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_invoices: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
-      list_items: { Args: { p_owner: string | null }; Returns: Json }
+      list_items: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_paid_time: { Args: { p_employer: string | null }; Returns: Json }
       list_projects: { Args: { p_employer: string | null }; Returns: Json }
       list_receipts: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
