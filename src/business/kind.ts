@@ -1,6 +1,7 @@
 import { supa } from '../core/client'
 import { pageAll, portions } from '../core/reading'
 import type { Database } from '../core/tables'
+import { keepUpToDate } from '../core/up-to-date'
 import { onWrite, renewed } from '../core/writes'
 import { anywhereIn } from './name-match'
 
@@ -44,10 +45,13 @@ export function kindOf<Table extends Name>(declared: Declared<Table>) {
     renewed(label)
   }
   onWrite((place) => (place === table || written.includes(place.replace('rpc/', ''))) && renew())
-  // Whoever comes back to the page finds what was added meanwhile.
-  document.addEventListener('visibilitychange', () => {
-    const oldest = Math.min(...[...known.values()].map(({ since }) => since))
-    if (document.visibilityState === 'visible' && performance.now() - oldest > LASTING) renew()
+  // Whoever comes back to the page, or to one of its views, finds what was added meanwhile.
+  keepUpToDate({
+    place: () => document.querySelector<HTMLElement>('.view.active') ?? document.body,
+    again() {
+      const oldest = Math.min(...[...known.values()].map(({ since }) => since))
+      if (performance.now() - oldest > LASTING) renew()
+    },
   })
 
   const remembered = <Answer>(question: unknown[], ask: () => Promise<Answer>): Promise<Answer> => {
