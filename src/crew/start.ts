@@ -62,6 +62,7 @@ export async function initWorker(): Promise<void> {
     learn(user, kept)
     await showKnown()
     reveal()
+    openViews(user.id)
   } else {
     askForHours(user.id)
     askForTime()
@@ -74,7 +75,7 @@ export async function initWorker(): Promise<void> {
   if (role === 'client') return leaveFor('dashboard')
   if (active === false) return showSuspended(user)
   learn(user, facts)
-  openViews(user.id)
+  if (!kept) openViews(user.id)
   void applyIndustry(facts.settings, facts.profile.employer)
   if (answered) {
     await answered
