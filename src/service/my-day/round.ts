@@ -30,6 +30,11 @@ export async function knownRound(): Promise<Round> {
   return known
 }
 
+/** Whether this phone can show anything before the backend has answered. */
+export function hasRound(): boolean {
+  return known !== null || Boolean(recallData(keptAt()))
+}
+
 /** Reads it anew. Without an answer it stays as it is known. */
 export async function refreshRound(): Promise<void> {
   const reading = ++readings

@@ -7,7 +7,7 @@ import { $, setBadge } from '../../core/page'
 import { view } from '../../core/view'
 import { crew } from './crew'
 import { drawChanged } from './draw-changed'
-import { knownRound, type Round, refreshRound } from './round'
+import { hasRound, knownRound, type Round, refreshRound } from './round'
 import { type Stop, stopsOf } from './route'
 import {
   finishVisit,
@@ -63,7 +63,8 @@ export const visits = view<Round>({
 
 /** Shows at once what this phone knows, then what the backend says. */
 export async function renderVisits(): Promise<void> {
-  await showKnown()
+  // A phone that knows nothing yet would only ask the same twice.
+  if (hasRound()) await showKnown()
   await refreshRound()
   await showKnown()
 }
