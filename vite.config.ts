@@ -12,8 +12,6 @@ const pages = readdirSync(root).filter((name) => name.endsWith('.html'))
 
 const entries = resolve(import.meta.dirname, 'src/pages')
 const website = resolve(entries, 'website.ts')
-/** What customers of a business open. */
-const CUSTOMERS = ['share', 'quote', 'request', 'estimate', 'co']
 
 // The pages: every .html in public/ becomes one, served under /app/. What lies in public/static/ is served as it is.
 export default defineConfig({
@@ -35,7 +33,8 @@ export default defineConfig({
         codeSplitting: {
           // From the smallest pages to the largest, so that none loads what only larger ones need.
           groups: sharedFiles(entries, {
-            customers: (needs) => CUSTOMERS.some(needs),
+            customers: (needs) => needs('share'),
+            guests: (needs) => needs('quote') || needs('request') || needs('estimate') || needs('co'),
             door: (needs) => needs('index') || (needs('website') && needs('dashboard')),
             staff: (needs) => needs('worker-login') || needs('reset') || needs('missing'),
             consoles: (needs) => needs('dashboard') && needs('worker'),

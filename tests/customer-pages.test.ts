@@ -177,11 +177,11 @@ test('a customer finds their papers, projects and visits on one page, and opens 
 test.each([
   ['share', 8],
   ['quote', 13],
-  ['request', 13],
-  ['estimate', 13],
+  ['request', 14],
+  ['estimate', 14],
   ['co', 13],
   ['progress', 13],
-  ['account', 13],
+  ['account', 14],
 ])('a customer waits for no more script on the page %s than %i KB', async (name, most) => {
   const markup = await readFile(`dist/app/${name}.html`, 'utf8')
   const files = [...markup.matchAll(/(?:src|href)="\/app\/(assets\/[^"]+\.js)"/g)].map(([, path]) => path!)

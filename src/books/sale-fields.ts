@@ -1,5 +1,5 @@
-import { taxName } from '../business/sales-tax'
 import { settingsOf } from '../business/settings'
+import { taxName } from '../business/tax-name'
 import { put, textIn } from '../core/controls'
 import { draw, html } from '../core/html'
 import { WF } from '../core/namespace'

@@ -1,6 +1,6 @@
 import { money2 } from '../core/money'
 import type { StoredLine } from './lines'
-import { type Place, taxName } from './sales-tax'
+import { type Place, taxName } from './tax-name'
 
 /** One of the priced alternatives that an estimate offers. */
 export interface EstimateOption {

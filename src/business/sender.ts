@@ -1,5 +1,5 @@
 import { html, type Markup } from '../core/html'
-import { taxName } from './sales-tax'
+import { taxName } from './tax-name'
 
 interface Sender {
   city?: string | null

@@ -1,5 +1,5 @@
 import { documentDate } from '../business/document-date'
-import { currencyOf, setCurrency } from '../business/locale/countries'
+import { setCurrency } from '../business/locale/currency-sign'
 import { cityLine, gstLine, stacked } from '../business/sender'
 import { html, type Markup } from '../core/html'
 
@@ -25,9 +25,9 @@ let dateFormat: Company['date_format']
 export const footer = html`<footer>Powered by Wrenfold</footer>`
 
 /** Gives the page the business's colour and currency. */
-export function wear({ accent_color: colour, ...company }: Company): void {
-  setCurrency(currencyOf(company))
-  dateFormat = company.date_format
+export function wear({ accent_color: colour, currency, date_format }: Company): void {
+  setCurrency(currency)
+  dateFormat = date_format
   const accent = colour && CSS.supports('color', colour) ? colour : '#2a9d8f'
   for (const name of ['--accent', '--ic']) document.documentElement.style.setProperty(name, accent)
 }

@@ -1,5 +1,5 @@
 import { restOf } from '../business/owed'
-import { taxName } from '../business/sales-tax'
+import { taxName } from '../business/tax-name'
 import { fmtDate, money } from '../core/format'
 import { html } from '../core/html'
 import type { Database } from '../core/tables'

@@ -1,5 +1,5 @@
 import { isLow } from '../../business/materials/materials'
-import { type Place, taxName } from '../../business/sales-tax'
+import { type Place, taxName } from '../../business/tax-name'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Column } from '../../core/lists/drawing'

@@ -1,5 +1,5 @@
-import { taxName } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
+import { taxName } from '../../business/tax-name'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { type Account, type Customer, isVisit, sumsOf, websiteAddress } from './account'

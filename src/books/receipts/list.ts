@@ -1,7 +1,7 @@
 import { logAudit } from '../../business/audit'
-import { taxName } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { openShare } from '../../business/share/share'
+import { taxName } from '../../business/tax-name'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { fmtDate, money } from '../../core/format'

@@ -1,4 +1,4 @@
-import { type Place, taxName } from '../../business/sales-tax'
+import { type Place, taxName } from '../../business/tax-name'
 import type { Cell } from '../../core/lists/csv'
 import { BUCKETS, marginOf, netProfit, netTax, type Report, totalDue } from './report'
 

@@ -1,4 +1,4 @@
-import { type Place, taxName } from '../../business/sales-tax'
+import { type Place, taxName } from '../../business/tax-name'
 import { money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'

@@ -1,27 +1,16 @@
 import { html, type Markup } from '../../core/html'
-import { CCY, COUNTRIES, COUNTRY_ALIASES, type Currency, DED, LOCALE_GROUPS, OTHER_DED, TAX_GST_ONLY } from './tables'
+import { setCurrency, symbolFor } from './currency-sign'
+import { CCY, COUNTRIES, type Currency, DED, LOCALE_GROUPS, OTHER_DED } from './tables'
+import { fullName, taxLabels } from './tax-labels'
 
-export interface TaxLabels {
-  /** Label of the first rate. */
-  one: string
-  /** Label of the second; missing where there is only one rate. */
-  two: string | null
-  help: string
-}
-
-declare global {
-  interface Window {
-    /** Symbol of the currency of the business that the page shows; `money` prints it. */
-    __ccy?: string
-  }
-}
+export { setCurrency, symbolFor, taxLabels }
 
 /** The listed form of a country's name; what isn't listed comes back trimmed. */
 export function normalizeCountry(value: unknown): string {
   const text = String(value ?? '').trim()
   const small = text.toLowerCase()
   const listed = COUNTRIES.find(({ country }) => country.toLowerCase() === small)
-  return listed?.country ?? entry(COUNTRY_ALIASES, small) ?? text
+  return listed?.country ?? fullName(text)
 }
 
 export const isListed = (country: string) => COUNTRIES.some((entry) => entry.country === country)
@@ -40,26 +29,6 @@ export function ccyMeta(code?: string | null): Currency {
   return entry(CCY, code) ?? { s: '$', name: code ?? '' }
 }
 
-export function symbolFor(code?: string | null): string {
-  return ccyMeta(code).s
-}
-
-/** What the two sales tax rates of a business are called in its country. */
-export function taxLabels(name: unknown): TaxLabels {
-  const country = normalizeCountry(name) || 'Canada'
-  if (country === 'Canada') {
-    return { one: 'GST / HST', two: 'PST / QST', help: 'Set by your province if you leave these blank.' }
-  }
-  if (country === 'United States') {
-    return {
-      one: 'State sales tax',
-      two: 'City / county tax',
-      help: 'US rates are state plus local — enter the combined rate you charge.',
-    }
-  }
-  return { one: TAX_GST_ONLY.includes(country) ? 'GST' : 'VAT', two: null, help: 'One rate for this country.' }
-}
-
 export function dedPresets(country?: string | null): string[] {
   return entry(DED, country) ?? OTHER_DED
 }
@@ -72,12 +41,6 @@ export function countryOptions(selected?: string | null): Markup {
           html`<option value="${country}"${country === selected && html` selected`}>${country} — ${ccy} ${symbolFor(ccy).trim()}</option>`,
       )}</optgroup>`,
   )}`
-}
-
-/** From now on the page shows amounts in a currency. Markup that says "$" of itself marks it with `data-ccy`. */
-export function setCurrency(code?: string | null): void {
-  window.__ccy = symbolFor(code)
-  for (const sign of document.querySelectorAll('[data-ccy]')) sign.textContent = window.__ccy.trim()
 }
 
 /** Shows amounts and taxes as a business has them. Markup that speaks of "GST/HST" marks it with `data-tax`. */

@@ -1,4 +1,4 @@
-import { setCurrency } from '../../business/locale/countries'
+import { setCurrency } from '../../business/locale/currency-sign'
 import { invMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { say } from '../../core/page'

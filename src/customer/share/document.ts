@@ -1,6 +1,6 @@
 import { lineText, type StoredLine } from '../../business/lines'
 import { balanceOf, isOwed, restOf } from '../../business/owed'
-import { taxName } from '../../business/sales-tax'
+import { taxName } from '../../business/tax-name'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { webAddress } from '../../core/web-address'

@@ -7,8 +7,8 @@ import {
   partsOf,
 } from '../../business/estimate-options'
 import { inCurrencyOf } from '../../business/locale/countries'
-import { taxName } from '../../business/sales-tax'
 import { cityLine, gstLine, stacked } from '../../business/sender'
+import { taxName } from '../../business/tax-name'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Database } from '../../core/tables'

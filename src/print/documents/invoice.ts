@@ -1,7 +1,7 @@
 import { inCurrencyOf } from '../../business/locale/countries'
 import { balanceOf, effStatus, isOwed } from '../../business/owed'
-import { taxName } from '../../business/sales-tax'
 import { stacked } from '../../business/sender'
+import { taxName } from '../../business/tax-name'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Database } from '../../core/tables'

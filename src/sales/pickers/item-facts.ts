@@ -1,4 +1,4 @@
-import { type Place, taxName } from '../../business/sales-tax'
+import { type Place, taxName } from '../../business/tax-name'
 import { invMoney } from '../../core/format'
 
 export interface ItemFacts {
