@@ -26,8 +26,8 @@ const OPEN_PROCEDURES = [
   /^chat_/,
   // the rights of the table, which are asked above
   /^approve_time_entries$/,
-  // only where somebody has a visit ahead, as its own test does
-  /^add_visit_tasks$/,
+  // only where somebody has visits, as their own test does
+  /^(add_visit_tasks|settle_left_visits)$/,
 ]
 /** Ids that a page makes for a new row. */
 const NEW_IDS = ['bill_job p_invoice', 'employer_add_managed_worker p_id', 'estimate_to_work_order p_order']

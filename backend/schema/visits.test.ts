@@ -54,6 +54,7 @@ test('whoever finishes the task has finished the visit, and the other way round'
   await addLooker(backend)
   const looker = backend.client('affiliate', { actFor: firm })
   expect((await looker.rpc('add_visit_tasks', { p_business: firm })).data).toBe(0)
+  expect((await looker.rpc('settle_left_visits', { p_business: firm })).error?.code).toBe('42501')
   expect(await addTasks()).toBeGreaterThan(0)
   expect(await addTasks()).toBe(0)
   const [today, next] = [day(0), day(7)]
