@@ -71,6 +71,34 @@ test('rows that a page holds are narrowed, sorted, grouped and exported', async 
   expect(await page.innerText('#tools')).toBe('No matches.')
 })
 
+test('a long list is there before its records are counted', async () => {
+  const markup = `<main class="main"><div class="panel" id="view-tools"><table><thead></thead><tbody id="tools"></tbody></table></div></main>`
+  const page = await workbench(backend, { markup })
+  await page.evaluate(async () => {
+    await load('/src/business/index.ts')
+    const { table } = await load('/src/core/lists/table.ts')
+    const list = table({
+      id: 'view-tools',
+      ofRecord: true,
+      body: 'tools',
+      called: 'tools',
+      counted: 'apart',
+      source: async (_business: string, { counted }: { counted?: boolean }) => {
+        if (counted) await new Promise((done) => window.addEventListener('count', done))
+        return { rows: counted ? [] : [{ id: 't1', name: 'Saw' }], next: null, counts: counted ? { out: 7000 } : null }
+      },
+      columns: [{ head: 'Tool', text: ({ name }: { name: string }) => name }],
+      chips: [{ name: 'out', label: 'Out' }],
+      empty: 'None.',
+    })
+    await list.open('b1')
+  })
+  const chips = () => page.locator('.chips button').allInnerTexts()
+  expect([await page.innerText('#tools'), await chips()]).toEqual(['Saw', ['All', 'Out']])
+  await page.evaluate(() => window.dispatchEvent(new Event('count')))
+  await expect.poll(chips).toEqual(['All', 'Out (7,000)'])
+})
+
 test('a form opens as a page of its own and gives the view back as it was', async () => {
   const page = await workbench(backend, { markup: MARKUP })
   await page.evaluate(async () => {
