@@ -149,6 +149,9 @@ begin
     raise exception 'This job no longer exists. Choose another one.';
   end if;
   if exists (select from work_orders where id = p_order and source_estimate_id = held.id) then return; end if;
+  if p_job is not null and not exists (select from private.jobs where id = p_job and employer = held.owner) then
+    raise exception 'This job was deleted meanwhile. Choose another one.';
+  end if;
   perform wf.refuse_invoiced(held);
   lines := wf.option_of(held, p_option) -> 'line_items';
   if jsonb_typeof(lines) is distinct from 'array' or lines = '[]' then lines := coalesce(held.line_items, '[]'); end if;
