@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lacksProvince, salesTax, taxName } from './sales-tax'
+import { lacksProvince, salesTax, taxColumns, taxName } from './sales-tax'
 import { TAX_CASES } from './sales-tax.cases'
 
 test.each([
@@ -27,3 +27,10 @@ test.each([
   [{ province: 'BC' }, false],
   [{ province: '', pst_rate: 7 }, false],
 ])('%o lacks its province: %s', (settings, lacks) => expect(lacksProvince(settings)).toBe(lacks))
+
+test('a tax that the business has named itself goes by that name on its documents', () => {
+  const place = { province: 'Ontario', custom_taxes: [{ name: 'Tourism levy', pct: 8 }] }
+  const taxes = { gst: 8, pst: 0, gstRate: 8, pstRate: 0 }
+  expect(taxColumns(taxes, place)).toMatchObject({ tax_name: 'Tourism levy (8%)', tax_2_name: null })
+  expect(taxColumns({ ...taxes, gstRate: 13 }, place).tax_name).toBe('HST (13%)')
+})

@@ -12,6 +12,8 @@ const invoice = (fields: SharedInvoice, returned?: boolean) =>
 
 test.each<[what: string, fields: SharedInvoice, shown: string[], missing: string[]]>([
   ['nothing paid', {}, ['DUE $200.00', 'Pay $200.00 now'], ['Paid', 'Balance due', 'Notes:']],
+  ['no cards taken', { takes_cards: false, pay_instructions: 'Cheque' }, ['DUE $200.00', 'Cheque'], ['now']],
+  ['a page of its own to pay on', { takes_cards: false, pay_url: 'https://pay.example/7' }, ['Pay $200.00 now'], []],
   ['half paid', { amount_paid: 100 }, ['DUE $100.00', 'Pay $100.00 now', 'Paid -$100.00 Balance due $100.00'], []],
   ['instructions for its payment', { pay_instructions: 'e-Transfer to us' }, ['How to pay: e-Transfer to us'], []],
   ['half a cent left', { amount_paid: 199.996, pay_instructions: 'Cash' }, ['PAID'], ['now', 'How to pay']],
