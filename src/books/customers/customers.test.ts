@@ -59,7 +59,7 @@ test('what was half written when somebody left the application is offered again,
   await page.click('text=+ Add new')
   await page.fill('#cu-company', 'Halfway Bakery')
   await page.fill('#cu-phone', '403 555 0177')
-  await page.goto('about:blank')
+  await page.goto(`${backend.url}/terms`)
   await page.goBack()
   await page.click('text=+ Add new')
   await page.getByRole('button', { name: 'Resume' }).tap()
