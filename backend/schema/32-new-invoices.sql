@@ -1,9 +1,11 @@
 -- How every invoice begins, whatever it bills: its number, whom it is for, its lines, taxes and due date.
 
--- Which taxes a business charges a customer, in percent, and whether its lines start with the first one. Rates that nobody has set
--- follow from the province; where that isn't known yet, or in another country, nothing is charged until somebody says what.
--- src/business/sales-tax.ts answers alike.
-create or replace function wf.taxes(business uuid, customer uuid default null, out gst numeric, out pst numeric, out charged boolean)
+-- Which taxes a business charges a customer, in percent, and whether its lines start with the first one, or with both: Quebec taxes the
+-- same things as the country does, other provinces don't. Rates that nobody has set follow from the province; where that isn't known
+-- yet, or in another country, nothing is charged until somebody says what. src/business/sales-tax.ts answers alike.
+drop function if exists wf.taxes(uuid, uuid);
+create or replace function wf.taxes(business uuid, customer uuid default null, out gst numeric, out pst numeric, out charged boolean,
+  out doubled boolean)
 language plpgsql stable security definer set search_path = public as $$
 declare
   settings client_settings;
@@ -26,6 +28,7 @@ begin
   if exists (select from customers where id = customer and owner = business and tax_exempt) then
     gst := 0; pst := 0; charged := false;
   end if;
+  doubled := charged and pst > 0 and province ~ '^(qc|qu[eé]bec)$';
 end $$;
 
 -- What people call a tax at a rate: "HST (13%)" in Ontario, "VAT (20%)" in Britain; the business may have a name of its own for it.
@@ -62,13 +65,15 @@ begin
 end $$;
 
 -- Lines as every invoice keeps them. Estimates and older documents name theirs in fields of their own.
-create or replace function wf.invoice_lines(lines jsonb, taxed boolean) returns jsonb language sql immutable as $$
+drop function if exists wf.invoice_lines(jsonb, boolean);
+create or replace function wf.invoice_lines(lines jsonb, taxed boolean, doubled boolean) returns jsonb language sql immutable as $$
   select coalesce(jsonb_agg(jsonb_build_object('desc', name, 'description', case when detail = name then '' else detail end,
-    'qty', qty, 'rate', rate, 'gst', coalesce((line ->> 'gst')::boolean, taxed), 'pst', coalesce((line ->> 'pst')::boolean, false),
+    'qty', qty, 'rate', rate, 'gst', first_tax, 'pst', coalesce((line ->> 'pst')::boolean, first_tax and doubled),
     'amount', coalesce((line ->> 'amount')::numeric, qty * rate)) order by place), '[]')
   from jsonb_array_elements(case jsonb_typeof(lines) when 'array' then lines else '[]' end) with ordinality l (line, place)
   cross join lateral (select nullif(line ->> 'item', '') as item, coalesce(line ->> 'desc', '') as words,
-    coalesce((line ->> 'qty')::numeric, 1) as qty, coalesce((line ->> 'rate')::numeric, 0) as rate) given
+    coalesce((line ->> 'qty')::numeric, 1) as qty, coalesce((line ->> 'rate')::numeric, 0) as rate,
+    coalesce((line ->> 'gst')::boolean, taxed) as first_tax) given
   cross join lateral (select coalesce(item, words) as name,
     coalesce(nullif(line ->> 'description', ''), case when item is not null then words end, '') as detail) said
 $$;
@@ -109,7 +114,7 @@ begin
 
   select * into tax from wf.taxes(draft.owner, draft.customer_id);
   if draft.amount is null then
-    draft.line_items := wf.invoice_lines(draft.line_items, tax.charged);
+    draft.line_items := wf.invoice_lines(draft.line_items, tax.charged, tax.doubled);
     draft.gst_pct := case when buyer.tax_exempt then 0 else coalesce(draft.gst_pct, tax.gst) end;
     draft.tax_2_pct := case when buyer.tax_exempt then 0 else coalesce(draft.tax_2_pct, tax.pst) end;
     select coalesce(round(sum(amount), 2), 0), coalesce(round(sum(amount) filter (where gst) * draft.gst_pct / 100, 2), 0),
@@ -121,7 +126,7 @@ begin
     draft.tax_total := draft.gst_amount + draft.tax_2_amount;
     draft.amount := draft.sub_total + draft.tax_total;
   else
-    draft.line_items := wf.invoice_lines(draft.line_items, coalesce(draft.gst_amount, 0) > 0);
+    draft.line_items := wf.invoice_lines(draft.line_items, coalesce(draft.gst_amount, 0) > 0, false);
   end if;
   less := least(less, greatest(draft.amount, 0));
   draft.less_billed := less;

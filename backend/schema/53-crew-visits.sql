@@ -240,7 +240,8 @@ begin
     'customer_id', visit.customer_id, 'customer_name', visit.customer_name, 'job_id', visit.id,
     'subject', concat_ws(' — ', title, visit.visit_no, day), 'customer_notes', 'Visit completed ' || day || '.',
     'line_items', jsonb_build_array(jsonb_strip_nulls(jsonb_build_object('desc', title || coalesce(' (' || visit.visit_no || ')', '') || ' — ' || day,
-        'rate', price, 'gst', case when item.is_gst_eligible is false then false end)))
+        'rate', price, 'gst', case when item.is_gst_eligible is false then false end,
+        'pst', case when item.is_pst_eligible is false then false end)))
       || case when drive.km > 0 and drive.amount > 0 then jsonb_build_array(jsonb_build_object('desc',
         'Travel — ' || trim_scale(drive.km) || ' km', 'rate', drive.amount, 'gst', false)) else '[]' end));
   select * into offer from estimates where id = visit.source_estimate_id for update;

@@ -370,16 +370,35 @@ test('a period of a template is billed once, however many pages try', async () =
 
 test('pages and database charge the same taxes, and none to who is exempt', async () => {
   const exempt = await put('private.customers', { owner: firm, name: 'School board', tax_exempt: true })
-  const asked = 'select gst::float, pst::float, charged from wf.taxes($1, $2)'
-  for (const [settings, gst, pst, charged] of TAX_CASES) {
+  const asked = 'select gst::float, pst::float, charged, doubled from wf.taxes($1, $2)'
+  for (const [settings, gst, pst, charged, doubled = false] of TAX_CASES) {
     const { province = null, country = null, gst_rate = null, pst_rate = null, gst_number = null } = settings
     await backend.sql(
       'update client_settings set province = $2, country = $3, gst_rate = $4, pst_rate = $5, gst_number = $6 where client_id = $1',
       [firm, province, country, gst_rate, pst_rate, gst_number],
     )
-    expect([settings, await backend.sql(asked, [firm, null])]).toEqual([settings, [{ gst, pst, charged }]])
+    expect([settings, await backend.sql(asked, [firm, null])]).toEqual([settings, [{ gst, pst, charged, doubled }]])
   }
-  expect(await backend.sql(asked, [firm, exempt])).toEqual([{ gst: 0, pst: 0, charged: false }])
+  expect(await backend.sql(asked, [firm, exempt])).toEqual([{ gst: 0, pst: 0, charged: false, doubled: false }])
+})
+
+test('a visit in Quebec is billed with both taxes, its drives with none', async () => {
+  const business = idOf('other')
+  await backend.sql(
+    `insert into client_settings (client_id, province) values ($1, 'Quebec')
+     on conflict (client_id) do update set province = 'Quebec', country = null, gst_rate = null, pst_rate = null`,
+    [business],
+  )
+  const lines = [
+    { desc: 'Visit', rate: 187.45 },
+    { desc: 'Travel', rate: 10, gst: false },
+  ]
+  const [made] = await backend.sql(
+    `select gst_amount::float, tax_2_amount::float, amount::float
+     from wf.make_invoice(jsonb_populate_record(null::invoices, jsonb_build_object('owner', $1::uuid, 'line_items', $2::jsonb)))`,
+    [business, JSON.stringify(lines)],
+  )
+  expect(made).toEqual({ gst_amount: 9.37, tax_2_amount: 18.7, amount: 225.52 })
 })
 
 test('what was billed before there was a book is taken into it, once, and is free again without its invoice', async () => {

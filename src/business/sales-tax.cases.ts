@@ -1,10 +1,10 @@
 import type { TaxSettings } from './sales-tax'
 
-/** What each business charges, in percent, and whether its lines start taxed. Pages and database are held to the same table. */
-export const TAX_CASES: [settings: TaxSettings, gst: number, pst: number, charged: boolean][] = [
+/** What each business charges, in percent, and whether its lines start taxed, and with both. Pages and database are held to the same table. */
+export const TAX_CASES: [settings: TaxSettings, gst: number, pst: number, charged: boolean, doubled?: true][] = [
   [{}, 5, 0, false],
   [{ country: 'Canada', province: 'ON' }, 13, 0, true],
-  [{ province: ' Québec ', gst_rate: null, pst_rate: null }, 5, 9.975, true],
+  [{ province: ' Québec ', gst_rate: null, pst_rate: null }, 5, 9.975, true, true],
   [{ province: 'BC' }, 5, 7, true],
   [{ province: 'saskatchewan', gst_number: ' ' }, 5, 6, true],
   [{ province: 'Alberta', gst_number: '12345 RT' }, 5, 0, true],

@@ -17,9 +17,9 @@ test.each([
   ['VAT (13%)', { province: 'ON' }, undefined, 'VAT (13%)'],
 ])('%s in %o at %s is called %s', (known, place, rate, name) => expect(taxName(known, place, rate)).toBe(name))
 
-test.each(TAX_CASES)('%o charges %d and %d %%, from the start: %s', (settings, gst, pst, charged) => {
-  expect(salesTax(settings)).toEqual({ gst, pst, charged })
-  expect(salesTax(settings, { tax_exempt: true })).toEqual({ gst: 0, pst: 0, charged: false })
+test.each(TAX_CASES)('%o charges %d and %d %%, from the start: %s', (settings, gst, pst, charged, doubled) => {
+  expect(salesTax(settings)).toEqual({ gst, pst, charged, doubled: doubled ?? false })
+  expect(salesTax(settings, { tax_exempt: true })).toEqual({ gst: 0, pst: 0, charged: false, doubled: false })
 })
 
 test.each([

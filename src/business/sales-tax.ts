@@ -37,23 +37,22 @@ export interface Taxes {
 }
 
 /**
- * Which taxes a business charges a customer, in percent, and whether its lines start with the first one. Rates that nobody
- * has set follow from the province; where that isn't known yet, or in another country, nothing is charged until somebody
- * says what. The database answers alike (`wf.taxes`).
+ * Which taxes a business charges a customer, in percent, and whether its lines start with the first one, or with both:
+ * Quebec taxes the same things as the country does, other provinces don't. Rates that nobody has set follow from the
+ * province; where that isn't known yet, or in another country, nothing is charged until somebody says what. The database
+ * answers alike (`wf.taxes`).
  */
 export function salesTax(
   settings: TaxSettings,
   customer?: { tax_exempt?: boolean | null } | null,
-): Rates & { charged: boolean } {
-  if (customer?.tax_exempt) return { gst: 0, pst: 0, charged: false }
+): Rates & { charged: boolean; doubled: boolean } {
+  if (customer?.tax_exempt) return { gst: 0, pst: 0, charged: false, doubled: false }
   const province = provinceOf(settings)
   const set = numberIn(settings.gst_rate)
   const gst = set ?? harmonisedRate(settings) ?? (isInCanada(settings) ? 5 : 0)
-  return {
-    gst,
-    pst: numberIn(settings.pst_rate) ?? PROVINCIAL.find(([provinces]) => provinces.test(province))?.[1] ?? 0,
-    charged: gst > 0 && Boolean(set !== null || province || settings.gst_number?.trim()),
-  }
+  const pst = numberIn(settings.pst_rate) ?? PROVINCIAL.find(([provinces]) => provinces.test(province))?.[1] ?? 0
+  const charged = gst > 0 && Boolean(set !== null || province || settings.gst_number?.trim())
+  return { gst, pst, charged, doubled: charged && pst > 0 && /^(qc|qu[eé]bec)$/.test(province) }
 }
 
 /** Whether the second tax is 0 only because nobody said where the business is. */

@@ -4,19 +4,21 @@ import { html } from '../../core/html'
 import { $ } from '../../core/page'
 import type { Tax } from './work'
 
-/** The first tax is what the business charges this customer, until somebody chooses another. */
+/** Both taxes are what the business charges this customer, until somebody chooses others. */
 export function startTaxes(business: string, customer?: { tax_exempt?: boolean | null }): void {
   const settings = settingsOf(business)
-  const { gst, charged } = salesTax(settings, customer)
-  const field = $<HTMLSelectElement>('bt-tax')!
+  const { gst, pst, charged, doubled } = salesTax(settings, customer)
   if (!isInCanada(settings)) dropCanadian()
+  startTax('bt-tax', charged ? gst : 0, (rate) => taxName(`GST (${rate}%)`, settings))
+  startTax('bt-tax2', doubled ? pst : 0, (rate) => taxName(`PST (${rate}%)`, settings))
+}
+
+function startTax(id: string, pct: number, nameOf: (rate: string) => string): void {
+  const field = $<HTMLSelectElement>(id)!
   if (field.value !== (field.dataset.auto ?? field.value)) return
-  const rate = String(charged ? gst : 0)
+  const rate = String(pct)
   if (![...field.options].some(({ value }) => value === rate)) {
-    field.insertAdjacentHTML(
-      'beforeend',
-      html`<option value="${rate}" data-own>${taxName(`GST (${rate}%)`, settings)}</option>`.text,
-    )
+    field.insertAdjacentHTML('beforeend', html`<option value="${rate}" data-own>${nameOf(rate)}</option>`.text)
   }
   field.value = field.dataset.auto = rate
 }
