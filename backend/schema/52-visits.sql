@@ -92,6 +92,8 @@ $$;
 -- The task that puts a visit on somebody's list.
 alter table worker_tasks add column if not exists schedule_id uuid;
 alter table worker_tasks add column if not exists visit_date date;
+-- Visits that the office took off the task lists. They are still to be done.
+alter table private.service_schedules add column if not exists unlisted date[] not null default '{}';
 create unique index if not exists worker_tasks_visit on worker_tasks (schedule_id, visit_date);
 do $$
 begin
@@ -139,7 +141,7 @@ begin
       select day, coalesce(v.moved_to, day) as due, case when v.id is null then s.worker else v.worker end as worker
       from wf.visit_days(s, today, today + 7) day left join service_visits v on v.schedule_id = s.id and v.visit_date = day
       where coalesce(v.status, 'planned') = 'planned' order by day limit 2) visit
-    where s.employer = p_business and s.active),
+    where s.employer = p_business and s.active and day <> all (s.unlisted)),
   told as (
     insert into worker_tasks (employer, worker, title, due_date, category, description, status, created_by, origin, schedule_id, visit_date)
     select p_business, worker, title, due, 'Service visit', about, 'open', wf.person(), 'service', id, day
@@ -172,6 +174,31 @@ begin
 end $$;
 create or replace trigger settle_visit after update on worker_tasks for each row
   when (new.schedule_id is not null and (new.status = 'done') <> (old.status = 'done')) execute function wf.settle_visit();
+
+-- Whoever gives the task to somebody else, or another day, has done so with its visit.
+create or replace function wf.take_visit_along() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  insert into service_visits as visit (schedule_id, visit_date, employer, worker, moved_to)
+  values (new.schedule_id, new.visit_date, new.employer, new.worker, nullif(coalesce(new.due_date, old.due_date), new.visit_date))
+  on conflict (schedule_id, visit_date) do update set worker = excluded.worker, moved_to = excluded.moved_to
+  where visit.status in ('planned', 'started');
+  return null;
+end $$;
+-- Triggers go by their names: a task that is opened again has opened its visit by then.
+create or replace trigger take_visit_along after update on worker_tasks for each row
+  when (current_user = 'authenticated' and new.schedule_id is not null and new.status <> 'done'
+    and (new.worker, new.due_date) is distinct from (old.worker, old.due_date)) execute function wf.take_visit_along();
+
+-- A task that somebody deletes doesn't come back for the same visit.
+create or replace function wf.unlist_visit() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update private.service_schedules
+  set unlisted = array(select day from unnest(unlisted) day where day > current_date - 30) || old.visit_date
+  where id = old.schedule_id;
+  return null;
+end $$;
+create or replace trigger unlist_visit after delete on worker_tasks for each row
+  when (current_user = 'authenticated' and old.schedule_id is not null and old.status <> 'done') execute function wf.unlist_visit();
 
 create or replace function wf.follow_visit() returns trigger language plpgsql security definer set search_path = public as $$
 declare
@@ -221,4 +248,4 @@ end $$;
 create or replace trigger call_off_visits after update on private.service_schedules for each row
   when (old.active and not new.active) execute function wf.call_off_visits();
 
-revoke execute on function wf.settle_visit, wf.follow_visit, wf.call_off_visits from public, anon, authenticated;
+revoke execute on function wf.settle_visit, wf.take_visit_along, wf.unlist_visit, wf.follow_visit, wf.call_off_visits from public, anon, authenticated;

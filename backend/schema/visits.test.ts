@@ -83,6 +83,33 @@ test('whoever finishes the task has finished the visit, and the other way round'
   expect([await addTasks(), await taskOf(next)]).toMatchObject([1, { worker: idOf('crew'), due: next }])
 })
 
+test('a visit goes where its task is sent, and a deleted task stays away', async () => {
+  await backend.sql('delete from service_visits')
+  await addTasks()
+  const next = day(7)
+  const { id } = (await taskOf(next))!
+  const change = async (to: object) => (await office.from('worker_tasks').update(to).eq('id', id)).error
+  const visit = async () =>
+    (
+      await backend.sql(
+        'select worker, moved_to::text as day, status from service_visits where schedule_id = $1 and visit_date = $2',
+        [plan, next],
+      )
+    )[0]
+  expect(await change({ worker: idOf('lena'), due_date: day(9) })).toBeNull()
+  expect(await visit()).toEqual({ worker: idOf('lena'), day: day(9), status: 'planned' })
+  expect(await change({ due_date: next })).toBeNull()
+  expect(await visit()).toMatchObject({ worker: idOf('lena'), day: null })
+  await change({ status: 'done' })
+  expect(await change({ status: 'open', worker: idOf('crew') })).toBeNull()
+  expect(await visit()).toEqual({ worker: idOf('crew'), day: null, status: 'planned' })
+  expect(await taskOf(next)).toMatchObject({ worker: idOf('crew'), due: next, status: 'open' })
+
+  await office.from('worker_tasks').delete().eq('id', id)
+  expect([await addTasks(), await taskOf(next), await visit()]).toMatchObject([0, undefined, { status: 'planned' }])
+  await backend.sql(`update private.service_schedules set unlisted = '{}'`)
+})
+
 test('nobody finishes somebody else’s visit by naming it in a task of their own', async () => {
   const made = { employer: firm, worker: idOf('crew'), title: 'Mine', status: 'open' }
   const foreign = { schedule_id: idOf('plan Wild Rose Laundromat'), visit_date: day(1) }
