@@ -224,6 +224,21 @@ end $$;
 create or replace trigger announce_incident after insert on incidents for each row when (wf.crew_of() = new.employer)
   execute function wf.announce_incident();
 
+-- So it does of what went wrong on site, which a daily log would tell only to whoever opens it.
+create or replace function wf.announce_trouble() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.tell_office(new.employer,
+    case when new.safety_incident then 'Safety incident' else 'Problem' end || ' in a daily log'
+      || coalesce(' by ' || (select full_name from private.profiles where id = new.created_by), ''),
+    nullif(concat_ws(' · ', (select name from private.jobs where id = new.job_id), left(new.incident_detail, 200)), ''),
+    case when new.safety_incident then 'view-team-safety'
+      when (select wf.is_project(visit_no, status) from private.jobs where id = new.job_id) then 'view-team-jobs' else 'view-schedule' end);
+  return null;
+end $$;
+create or replace trigger announce_trouble after insert on site_logs
+  for each row when (wf.crew_of() = new.employer and (new.safety_incident or new.incident_detail <> ''))
+  execute function wf.announce_trouble();
+
 -- The hours that a business's people have worked since an instant, for its rate of injuries.
 create or replace function hours_worked(p_employer uuid, p_since timestamptz) returns numeric language sql stable as $$
   select coalesce(round(sum(extract(epoch from clock_out - clock_in)) / 3600, 2), 0) from time_entries
@@ -318,7 +333,7 @@ begin
       where u.id = any (wf.office_of(missed.employer));
   end loop;
 end $$;
-revoke execute on function lone_worker_sweep, wf.announce_incident from public, anon, authenticated;
+revoke execute on function lone_worker_sweep, wf.announce_incident, wf.announce_trouble from public, anon, authenticated;
 
 -- A hosted service runs it by itself, where it has a scheduler.
 do $$

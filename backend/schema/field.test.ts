@@ -39,7 +39,8 @@ test('the crew carries out its visits without seeing or touching the money', asy
   expect(await result(crew.from('service_schedules').select('customer_name, price').eq('id', plan))).toEqual([
     { customer_name: 'Reyes', price: null },
   ])
-  await result(office.from('service_visits').upsert({ ...day, moved_to: '2026-05-05', price: 80 }, onPlan))
+  const planned = { ...day, worker: idOf('crew'), moved_to: '2026-05-05', price: 80 }
+  await result(office.from('service_visits').upsert(planned, onPlan))
   const started = { ...day, worker: idOf('crew'), status: 'started' }
   expect(await result(crew.from(visits).upsert(started, onPlan))).toBe(null)
   expect(await result(crew.from(visits).upsert({ ...started, moved_to: '2026-06-01' }, onPlan))).toBe('42501')
@@ -219,4 +220,25 @@ test('of two answers to one incident the second hears of the first, and an answe
   expect(await stored()).toEqual([{ ...first, corrective_action: 'Told the crew' }])
   const change = { p_incident: id, p_known: first, p_change: { status: 'open' } }
   expect((await crew.rpc('answer_incident', change as any)).error?.code).toBe('42501')
+})
+
+test('the office hears of what went wrong on site, and of no quiet day', async () => {
+  const log = (what: object) =>
+    result(crew.from('site_logs').insert({ employer: firm, created_by: idOf('crew'), job_id: visit, ...what }))
+  const [{ id: visit }] = (await backend.sql(
+    `insert into private.jobs (employer, name, lead_worker, scheduled_date) values ($1, 'Leak', $2, current_date) returning id`,
+    [firm, idOf('crew')],
+  )) as [{ id: string }]
+  await log({ work_done: 'All well' })
+  await log({ work_done: 'Part of it', incident_detail: 'The valve is stuck' })
+  await log({ safety_incident: true })
+  expect(
+    await backend.sql(
+      `select title, body, link from notifications where recipient = $1 and title like '%in a daily log%' order by title`,
+      [idOf('office')],
+    ),
+  ).toEqual([
+    { title: 'Problem in a daily log by Sam Okafor', body: 'Leak · The valve is stuck', link: 'view-schedule' },
+    { title: 'Safety incident in a daily log by Sam Okafor', body: 'Leak', link: 'view-team-safety' },
+  ])
 })

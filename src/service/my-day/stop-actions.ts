@@ -5,6 +5,7 @@ import { openPhotoMarkup } from '../../core/device/photo-editor'
 import { readPhoto, storePhoto } from '../../core/device/photos'
 import { getLoc } from '../../core/device/position'
 import { explain } from '../../core/failure'
+import { alsoHalfDone } from '../../core/half-done'
 import { draw, html } from '../../core/html'
 import { forget, keep, recallData } from '../../core/memory'
 import { pause } from '../../core/pause'
@@ -23,6 +24,8 @@ export interface Proof {
   before?: string
   photo?: string
   notes?: string
+  /** The visit has begun, and the photo from before is on its way. */
+  begun?: boolean
 }
 
 /** A photo that is being added to a visit. */
@@ -34,6 +37,7 @@ interface Sending {
 }
 
 const proofs = new Map<string, Proof>()
+alsoHalfDone(() => [...proofs.values()].some(({ before, photo, notes, begun }) => (before && !begun) || photo || notes))
 
 export function proofOf(key: string): Proof {
   const proof = proofs.get(key) ?? {}
@@ -49,7 +53,10 @@ export async function startVisit(stop: Stop, button: HTMLElement): Promise<void>
     start_lat: position?.lat ?? null,
     start_lng: position?.lng ?? null,
   })
-  if (saved) void addPhoto(stop, 'photo_before', proofOf(stop.key).before)
+  if (!saved) return
+  const proof = proofOf(stop.key)
+  proof.begun = true
+  void addPhoto(stop, 'photo_before', proof.before)
 }
 
 export async function finishVisit(stop: Stop, button: HTMLElement): Promise<void> {
@@ -95,7 +102,7 @@ function keepSending(photos: Sending[]): void {
 }
 
 export async function skipVisit(stop: Stop): Promise<void> {
-  await save(stop, "Couldn't save", { status: 'skipped' })
+  if (await save(stop, "Couldn't save", { status: 'skipped' })) proofs.delete(stop.key)
 }
 
 /** Takes back whatever was recorded of a visit: it is planned again. */
@@ -109,6 +116,7 @@ export async function undoVisit({ key, plan, record }: Stop): Promise<void> {
   const { error } = await supa.from(VISITS).delete().match(visit)
   if (error) return toast(`Couldn't undo: ${explain(error.message)}`)
   dropVisit(visit)
+  proofOf(key).begun = false
   keepSending(photosUnderWay().filter((sending) => sending.key !== key))
 }
 

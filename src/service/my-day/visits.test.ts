@@ -130,6 +130,24 @@ test('a round is done without signal, and arrives in the order it was done', asy
   await expect.poll(visits).toMatchObject([{ status: 'done', pictured: false }])
 })
 
+test('a new release waits for the photos of a visit that are on no record yet', async () => {
+  const page = await openPage(backend, 'worker.html#view-visits', options)
+  const stop = page.locator('#wv-root .visit', { has: page.getByRole('button', { name: 'Skip' }) }).first()
+  await stop.getByLabel('Before photo').setInputFiles(photo)
+  await stop.getByAltText('The photo you took').waitFor()
+  let reloads = 0
+  page.on('request', (request) => void (reloads += Number(request.isNavigationRequest())))
+  // The device's first worker takes over, then that of a new release.
+  for (const _worker of [1, 2]) {
+    await page.evaluate(() => void navigator.serviceWorker.dispatchEvent(new Event('controllerchange')))
+  }
+  await page.waitForTimeout(3500)
+  expect(reloads).toBe(0)
+  const reloaded = page.waitForEvent('load')
+  await stop.getByRole('button', { name: 'Skip' }).click()
+  await reloaded
+})
+
 test('what the office plans meanwhile is there when the phone is taken out again', async () => {
   const page = await openPage(backend, 'worker.html#view-schedule', options)
   await page.locator('#sched-root').getByText('Your job sites').waitFor()
