@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { leftToPay, netOf, sumsOf, websiteAddress } from './account'
+import { type Estimate, leftToPay, netOf, statementOf, sumsOf, websiteAddress } from './account'
 
 const invoice = (status: string, amount: number, amount_paid = 0) => ({ status, amount, amount_paid, due_on: null })
 
@@ -15,6 +15,12 @@ test('a visit from an estimate is priced before tax, which its invoice adds', ()
   expect(netOf({ amount: null, tax_total: 0 })).toBeNull()
   const options = [{ amount: 31 }, { amount: 691, tax_total: 32.9 }]
   expect(netOf({ amount: 31, options, chosen_option: 1 })).toBe(658.1)
+})
+
+test('a statement tells the price that the customer chose', () => {
+  const estimate = { amount: 31, options: [{ amount: 31 }, { amount: 691 }], chosen_option: 1 } as Estimate
+  const { ests } = statementOf({ invoices: [], estimates: [estimate], jobNames: new Map() })
+  expect(ests[0]!.amount).toBe(691)
 })
 
 test.each([

@@ -1,4 +1,4 @@
-import { agreedSums } from '../../business/estimate-options'
+import { agreedPrice, agreedSums } from '../../business/estimate-options'
 import { balanceOf, effStatus, isCancelled } from '../../business/owed'
 import { money2 } from '../../core/money'
 import type { Database } from '../../core/tables'
@@ -45,6 +45,12 @@ export function sumsOf(invoices: Pick<Invoice, 'amount' | 'amount_paid' | 'statu
       balanceOf,
     ),
   }
+}
+
+/** The account as its printed statement takes it. An estimate comes to what its customer chose. */
+export function statementOf({ invoices, estimates, jobNames }: Pick<Account, 'invoices' | 'estimates' | 'jobNames'>) {
+  const ests = estimates.map((estimate) => ({ ...estimate, amount: agreedPrice(estimate) }))
+  return { invs: invoices, ests, jobMap: Object.fromEntries(jobNames), ...sumsOf(invoices), effStatus }
 }
 
 /** What the customer still has to pay for an invoice. */

@@ -1,4 +1,3 @@
-import { effStatus } from '../../business/owed'
 import { explain } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
@@ -7,7 +6,7 @@ import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
 import { run } from '../../shell/areas'
-import { type Account, type Customer, type Job, sumsOf } from './account'
+import { type Account, type Customer, type Job, statementOf } from './account'
 import { openEstimateActions, openInvoiceActions } from './documents'
 import { profileHead, tiles } from './head'
 import { panes } from './panes'
@@ -154,10 +153,6 @@ function editCustomer(): void {
   if (!edit) return void toast('Open the Customers list and use Edit there.')
   closeProfile()
   edit(customer)
-}
-
-function statementOf({ invoices, estimates, jobNames }: Account) {
-  return { invs: invoices, ests: estimates, jobMap: Object.fromEntries(jobNames), ...sumsOf(invoices), effStatus }
 }
 
 async function billVisit(job: Job): Promise<boolean> {
