@@ -47,6 +47,11 @@ create or replace function wf.agreed_price(offer estimates) returns numeric lang
   select round(coalesce(wf.price_of(offer, coalesce(offer.chosen_option, offer.working_option)), 0), 2)
 $$;
 
+-- What of it is the second tax. A visit that was planned from the estimate charges it only if the customer agreed to it.
+create or replace function wf.agreed_second_tax(offer estimates) returns numeric language sql immutable as $$
+  select coalesce((coalesce(offer.options -> coalesce(offer.chosen_option, offer.working_option), to_jsonb(offer)) ->> 'tax_2_amount')::numeric, 0)
+$$;
+
 -- A draft is sent once its customer has it in any way.
 create or replace function wf.follow_sending() returns trigger language plpgsql as $$
 begin

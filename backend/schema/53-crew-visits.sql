@@ -236,15 +236,15 @@ begin
   select * into item from items where owner = visit.employer and lower(trim(name)) = lower(trim(visit.name)) order by id limit 1;
   price := round(coalesce(case when item.id is null then visit.contract_value else item.rate end, 0), 2);
   select round(sum(km), 1) as km, coalesce(round(sum(amount), 2), 0) as amount into drive from mileage_logs where job_id = visit.id;
+  select * into offer from estimates where id = visit.source_estimate_id for update;
   draft := jsonb_populate_record(null::invoices, jsonb_build_object('id', invoice, 'owner', visit.employer,
     'customer_id', visit.customer_id, 'customer_name', visit.customer_name, 'job_id', visit.id,
     'subject', concat_ws(' — ', title, visit.visit_no, day), 'customer_notes', 'Visit completed ' || day || '.',
     'line_items', jsonb_build_array(jsonb_strip_nulls(jsonb_build_object('desc', title || coalesce(' (' || visit.visit_no || ')', '') || ' — ' || day,
         'rate', price, 'gst', case when item.is_gst_eligible is false then false end,
-        'pst', case when item.is_pst_eligible is false then false end)))
+        'pst', case when offer.id is not null then wf.agreed_second_tax(offer) > 0 when item.is_pst_eligible is false then false end)))
       || case when drive.km > 0 and drive.amount > 0 then jsonb_build_array(jsonb_build_object('desc',
         'Travel — ' || trim_scale(drive.km) || ' km', 'rate', drive.amount, 'gst', false)) else '[]' end));
-  select * into offer from estimates where id = visit.source_estimate_id for update;
   billed := wf.billed_of('{deposit}', offer.id);
   -- Earlier visits have used up what was paid ahead for them.
   draft := wf.make_invoice(draft, billed - (select coalesce(sum(b.amount), 0) from billed_items b

@@ -399,6 +399,17 @@ test('a visit in Quebec is billed with both taxes, its drives with none', async 
     [business, JSON.stringify(lines)],
   )
   expect(made).toEqual({ gst_amount: 9.37, tax_2_amount: 18.7, amount: 225.52 })
+
+  const planned = async (tax_2_amount: number) => {
+    const offer = await put('estimates', { owner: business, amount: 105 + tax_2_amount, gst_amount: 5, tax_2_amount })
+    const visit = await job({ employer: business, source_estimate_id: offer })
+    const [bill] = await backend.sql(
+      'select (wf.bill_job(v, gen_random_uuid())).amount::float from private.jobs v where id = $1',
+      [visit],
+    )
+    return bill!.amount
+  }
+  expect([await planned(0), await planned(9.98)], 'as its customer agreed').toEqual([105, 114.98])
 })
 
 test('what was billed before there was a book is taken into it, once, and is free again without its invoice', async () => {
