@@ -31,7 +31,7 @@ test('an invoice written in the van is mailed, paid by card on the customer’s 
     await van.locator('.sheet').getByRole('button', { name }).tap()
   }
   await act('View')
-  await van.getByText('tank.jpg').waitFor()
+  await van.getByRole('button', { name: 'tank.jpg' }).waitFor()
   await van.tap('text=← Back to invoices')
   await act('Mark sent')
   await van.tap('.dlg-ok')

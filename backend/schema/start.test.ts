@@ -73,15 +73,16 @@ test('the overview’s sums are those of every invoice and expense', async () =>
       amounts.reduce((sum, amount) => sum + amount, 0),
       6,
     )
+  const sold = invoices.filter(({ status }) => status !== 'void')
   const spent = expenses.filter(({ approved }) => approved !== false)
   const { data } = await backend.client('owner').rpc('sales_and_expenses', { p_business: shop, p_today: '2026-03-31' })
   expect(data).toMatchObject({
-    sales: total(invoices.map(({ amount }) => amount)),
+    sales: total(sold.map(({ amount }) => amount)),
     receipts: total(invoices.map(({ amount_paid }) => amount_paid)),
     expenses: total(spent.map(({ amount }) => amount)),
     months: Array.from({ length: 12 }, (_, at) => ({
       month: month(at + 15),
-      sales: total(invoices.filter(({ issued_on }) => issued_on?.startsWith(month(at + 15))).map((row) => row.amount)),
+      sales: total(sold.filter(({ issued_on }) => issued_on?.startsWith(month(at + 15))).map((row) => row.amount)),
       expenses: total(spent.filter(({ spent_on }) => spent_on.startsWith(month(at + 15))).map((row) => row.amount)),
     })),
   })

@@ -199,7 +199,7 @@ test('nobody waits for ever for a connection that is lost', async () => {
       )
       .toBe(1)
   await shownInTime('Your account could not be loaded')
-  lost = /incidents/
+  lost = /rpc\/open_work/
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.locator('#content:not([hidden])').waitFor()
   await shownInTime('Not all open work could be looked up')

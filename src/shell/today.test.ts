@@ -72,12 +72,9 @@ test('a list that doesn’t draw every invoice still tells what all of them come
 test('the crew sees clock and tasks, and the card follows the clock without losing the keyboard', async () => {
   const page = await openConsole(backend, 'crew', { ...PHONE, colorScheme: 'dark' })
   const today = page.locator('#view-today')
-  expect(await today.getByRole('heading').allTextContents()).toEqual([
-    expect.stringMatching(/, Theo$/),
-    '⏱️ Time clock',
-    '✅ Your tasks',
-    'Jump to',
-  ])
+  await expect
+    .poll(() => today.getByRole('heading').allTextContents())
+    .toEqual([expect.stringMatching(/, Theo$/), '⏱️ Time clock', '✅ Your tasks', 'Jump to'])
   expect(await today.locator('p', { hasText: 'open tasks' }).textContent()).toBe('2 open tasks')
   await expectAccessible(page)
   await page.evaluate(() => (document.getElementById('clock-status')!.textContent = "Couldn't clock in."))

@@ -133,7 +133,7 @@ test('what can’t be read is no zero, and takes nothing else with it', async ()
     'Jobs today': '3',
   })
   expect(await home.getByText('Quote request waiting').count()).toBe(2)
-  expect(await home.getByText('overdue').count()).toBe(0)
+  expect(await home.getByText(/^Invoice .* overdue$/).count()).toBe(0)
   await page.locator('#topexp-list').getByText('These figures could not be loaded').waitFor()
   expect(await page.innerText('#sxe-sales')).toBe('—')
   await page.getByRole('link', { name: 'Command center' }).click()

@@ -38,7 +38,7 @@ export function mountTools<Row>(
   let chosen = 'all'
   let offered: Chip[] = []
   const list = body.closest('table')!
-  const heads = list.tHead!
+  const heads = list.createTHead()
   const finder = barOver(body)
   const narrower = document.createElement('div')
   narrower.className = finder.className

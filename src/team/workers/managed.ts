@@ -21,8 +21,9 @@ export async function addManagedWorker(): Promise<void> {
       { name: 'name', label: 'Full name', required: true },
       { name: 'trade', label: 'Trade', type: 'select', options: optional(TRADES) },
       { name: 'level', label: 'Level', type: 'select', options: optional(LEVELS) },
-      { name: 'rate', label: `Pay rate (${currencySign().trim()}/hr)`, type: 'number', min: 0, placeholder: 'e.g. 30' },
+      { name: 'rate', label: `Pay rate (${currencySign().trim()}/hr)`, type: 'number', placeholder: 'e.g. 30' },
     ],
+    validate: ({ rate }) => Number(rate) < 0 && 'Pay rate must be a positive number.',
     async save({ name, trade, level, rate }) {
       const { error } = await supa.rpc('employer_add_managed_worker', {
         p_full_name: name.trim(),
