@@ -32,10 +32,10 @@ test('pages and answers travel in the best packing that the client takes, and un
 test('whoever is led to a console that isn’t there yet can sign in with another account', async () => {
   const backend = await backendForTest()
   const page = await openPage(backend, 'index.html', { expectedErrors: /status of 404/ })
-  await page.getByLabel('Email').fill('admin@demo.test')
+  await page.getByLabel('Email').fill('agent@demo.test')
   await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
   await page.keyboard.press('Enter')
-  await page.getByText('You are signed in as admin@demo.test').waitFor()
+  await page.getByText('You are signed in as agent@demo.test').waitFor()
   await expectAccessible(page)
   await page.getByRole('button', { name: 'Sign in with another account' }).click()
   await page.getByLabel('Email').waitFor()

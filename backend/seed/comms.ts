@@ -75,6 +75,8 @@ export async function comms(connection: Connection): Promise<void> {
       }
     }),
   )
+  // What the records rang for came all at once.
+  await connection.query('delete from notifications')
   await insert(
     connection,
     'notifications',

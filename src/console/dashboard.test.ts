@@ -206,14 +206,11 @@ test('nobody waits for ever for a connection that is lost', async () => {
 })
 
 test('little has to arrive before the first view', async () => {
-  const page = await openConsole('owner')
-  const scripts = await page.evaluate(() =>
-    performance.getEntriesByType('resource').flatMap(({ name }) => (name.endsWith('.js') ? name : [])),
-  )
-  const sizes = await Promise.all(
-    scripts.map(async (address) => gzipSync(await (await fetch(address)).arrayBuffer()).length),
-  )
-  expect(sizes.reduce((sum, size) => sum + size) / 1024).toBeLessThan(350)
+  const markup = await (await fetch(`${backend.url}/app/dashboard.html`)).text()
+  const files = [...markup.matchAll(/(?:src|href)="(\/app\/assets\/[^"]+\.js)"/g)].map(([, path]) => path!)
+  expect(files.length).toBeGreaterThan(0)
+  const sizes = files.map(async (path) => gzipSync(await (await fetch(backend.url + path)).arrayBuffer()).length)
+  expect((await Promise.all(sizes)).reduce((sum, size) => sum + size) / 1024).toBeLessThan(200)
 })
 
 test.each([

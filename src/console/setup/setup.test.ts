@@ -32,7 +32,8 @@ test('the first questions fit the open console to a business abroad, and its set
   await questions(page).getByRole('button', { name: 'Cleaning & Janitorial' }).click()
   await questions(page).getByText('Please choose your province').waitFor()
   expect(await stored()).toBeUndefined()
-  await questions(page).getByLabel('Country').selectOption('United Kingdom')
+  // Some of the words are in French by now.
+  await questions(page).locator('#onb-country').selectOption('United Kingdom')
   expect(await questions(page).getByText('Please choose your province').count()).toBe(0)
   expect(await questions(page).getByLabel('Province').isVisible()).toBe(false)
   await questions(page).getByLabel('City').fill('Leeds')
