@@ -155,6 +155,24 @@ end $$;
 create or replace trigger follow_void after update of status on invoices for each row
   when ((old.status in ('void', 'cancelled')) <> (new.status in ('void', 'cancelled'))) execute function wf.follow_void();
 
+-- The invoice of the rest has taken the deposits off its own sum. Without one of them nobody would ask for that part any more.
+create or replace function wf.keep_deposit() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  rest text;
+begin
+  select coalesce(i.number, '') into rest from billed_items own
+    join billed_items final on final.record = own.record and final.kind = 'estimate' and final.stands
+    join invoices i on i.id = final.invoice_id
+  where own.invoice_id = old.id and own.kind = 'deposit' and own.stands limit 1;
+  if found then raise exception 'This deposit was taken off invoice %. Delete that one first.', rest; end if;
+  return coalesce(new, old);
+end $$;
+create or replace trigger keep_deposit before delete on invoices for each row
+  when (current_user = 'authenticated') execute function wf.keep_deposit();
+create or replace trigger keep_deposit_valid before update of status on invoices for each row
+  when (current_user = 'authenticated' and new.status in ('void', 'cancelled') and old.status not in ('void', 'cancelled'))
+  execute function wf.keep_deposit();
+
 -- What an invoice comes to without its taxes.
 create or replace function wf.net_of(invoice invoices) returns numeric language sql immutable as $$
   select round(invoice.amount - coalesce(invoice.gst_amount, 0) - coalesce(invoice.tax_2_amount, 0), 2)

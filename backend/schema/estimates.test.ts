@@ -83,6 +83,19 @@ test('a deposit that is corrected or deleted can be billed again, to the cent', 
   expect((await now(id)).deposit_billed).toBe('40.00')
 })
 
+test('a deposit stays as long as the invoice of the rest counts on it', async () => {
+  const { id } = await estimate()
+  const [deposit, rest] = [crypto.randomUUID(), crypto.randomUUID()]
+  await bill(id, 30, deposit)
+  await convert(id, 0, rest)
+  const remove = (invoice: string) => office.from('invoices').delete().eq('id', invoice).select('id')
+  expect((await remove(deposit)).error?.message).toMatch(
+    /^This deposit was taken off invoice \S+\. Delete that one first\.$/,
+  )
+  expect((await remove(rest)).error).toBe(null)
+  expect((await remove(deposit)).error).toBe(null)
+})
+
 test('an estimate whose invoice was deleted is billed anew, less its deposits', async () => {
   const { id } = await estimate()
   await bill(id, 30)
