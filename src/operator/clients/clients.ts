@@ -58,7 +58,7 @@ function nameCell({ name, active }: Client): Markup {
 }
 
 function crewCell({ crew, invited, working }: Client): Markup {
-  return html`${crew}${invited > 0 && html` <span class="pill unpaid">${invited} invited</span>`}${working > 0 && html` <span class="pill paid">${working} on clock</span>`}`
+  return html`<span>${crew}${invited > 0 && html` <span class="pill unpaid">${invited} invited</span>`}${working > 0 && html` <span class="pill paid">${working} on clock</span>`}</span>`
 }
 
 function contractCell({ managed }: Client): Markup {
