@@ -1,0 +1,27 @@
+import { logAdmin } from '../../business/audit'
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { put, textIn } from '../../core/controls'
+import { explain } from '../../core/failure'
+import { $, say } from '../../core/page'
+
+/** Sends whoever can't get in a link to choose a new password. The form is in reset.html. */
+export function startLoginReset(): void {
+  const form = $<HTMLFormElement>('admin-reset-form')
+  form?.addEventListener('submit', (event) => {
+    event.preventDefault()
+    void busy(form.querySelector<HTMLElement>('.btn'), send)
+  })
+}
+
+async function send(): Promise<void> {
+  const email = textIn('admin-reset-email').trim()
+  if (!email) return say('admin-reset-msg', "Enter the user's email.", 'err')
+  say('admin-reset-msg', 'Sending…')
+  const redirectTo = `${window.location.origin}/app/reset.html`
+  const { error } = await supa.auth.resetPasswordForEmail(email, { redirectTo })
+  if (error) return say('admin-reset-msg', explain(error.message), 'err')
+  say('admin-reset-msg', `✓ Reset link sent to ${email} — they set a new password from that email.`, 'ok')
+  void logAdmin('reset_login', 'user', null, email)
+  put('admin-reset-email', '')
+}
