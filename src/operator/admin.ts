@@ -1,9 +1,9 @@
-import { applyBranding, renderGlobalBanner } from '../business/branding'
+import { renderGlobalBanner } from '../business/branding'
 import { appSettings } from '../business/platform-settings'
 import { settingsOf } from '../business/settings'
 import { setupShareModal } from '../business/share/dialog'
 import { supa } from '../core/client'
-import { draw, html } from '../core/html'
+import { html } from '../core/html'
 import { portal } from '../core/namespace'
 import { $, setBadge } from '../core/page'
 import { pageAll } from '../core/reading'
@@ -12,12 +12,12 @@ import type { Database } from '../core/tables'
 import { lazyView } from '../core/views'
 import { fetchLaterAreas, run } from '../shell/areas'
 import type {} from '../shell/frame'
-import { leaveFor } from '../shell/sign-in/go-home'
 import { accountOptions, offerAccounts, readAccounts } from './accounts'
 import { startActivity } from './activity/activity'
 import { startAuditLog } from './audit/audit'
 import { startClients } from './clients/clients'
 import { startDocuments } from './documents/documents'
+import { letIn, openConsole } from './gate'
 import { startInvoices } from './invoices/invoices'
 import { startSearch } from './search/search'
 import { startIdentity } from './settings/identity'
@@ -40,36 +40,15 @@ const NOT_FOR_SUPPORT = ['overview', 'team-materials', 'audit', 'settings', 'pay
 
 /** Opens the console of the people who run the platform. */
 export async function initAdmin(): Promise<void> {
-  if (!supa) return leaveFor('index')
-  void applyBranding()
-  const { data } = await supa.auth.getSession()
-  const user = data.session?.user
-  if (!user) return leaveFor('index')
-  $('logout')?.addEventListener('click', async () => {
-    await supa.auth.signOut({ scope: 'local' })
-    leaveFor('index')
-  })
-
-  const { data: profile } = await supa.from('profiles').select('role, full_name').eq('id', user.id).maybeSingle()
-  const role = profile?.role ?? ''
-  if (!Object.hasOwn(ROLES, role)) {
-    return draw($('loading'), html`This area is for admins only. <a href="dashboard.html">Back</a>`)
-  }
-  const isSupport = role === 'worker_admin'
-  const name = profile!.full_name || user.email || ''
-  $('who-name')!.textContent = `${name} · ${ROLES[role]}`
-  remember('admin')
-  window.__auditActor = window.__shareUser = user.id
-  window.__auditActorName = name
-  window.__auditRole = role
+  const me = await letIn('admin', ROLES, html`This area is for admins only. <a href="dashboard.html">Back</a>`)
+  if (!me) return
+  const isSupport = me.role === 'worker_admin'
   if (isSupport) for (const view of NOT_FOR_SUPPORT) $(`view-${view}`)?.remove()
-  $('boss-link')!.hidden = role !== 'super_admin'
+  $('boss-link')!.hidden = me.role !== 'super_admin'
 
   const [start] = await Promise.all([readAccounts(), fetchLaterAreas()])
-  open(user.id, isSupport, start)
-  $('loading')!.hidden = true
-  $('content')!.hidden = false
-  window.__setupMenu?.()
+  open(me.id, isSupport, start)
+  openConsole()
   if (isSupport) window.__showView?.('view-clients')
 }
 
@@ -122,15 +101,6 @@ async function readAllSettings(): Promise<void> {
   const all = (from: number, to: number) => supa.from('client_settings').select('*').order('client_id').range(from, to)
   const rows = await pageAll<Settings>(all).catch(() => [])
   for (const row of rows) Object.assign(settingsOf(row.client_id), row)
-}
-
-/** A super-admin comes back to the console that they used last. */
-export function remember(console: 'admin' | 'boss'): void {
-  try {
-    localStorage.setItem('wf_last_console', console)
-  } catch {
-    // They choose again.
-  }
 }
 
 portal.initAdmin = initAdmin

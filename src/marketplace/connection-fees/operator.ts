@@ -1,0 +1,11 @@
+import { publish } from '../../core/namespace'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    startConnectionFees?: typeof startConnectionFees
+  }
+}
+
+function startConnectionFees(): void {}
+
+publish({ startConnectionFees })

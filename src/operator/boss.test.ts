@@ -1,0 +1,27 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { openPage } from '../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+
+test('an admin is told where to go and can sign out, and nothing of the console is asked for', async () => {
+  const asked: string[] = []
+  const page = await openPage(backend, 'boss.html', { as: 'admin' })
+  page.on('request', (request) => asked.push(request.url()))
+  await page.reload()
+  await page.getByText('restricted to the platform owner').waitFor()
+  expect(await page.locator('#loading a').allTextContents()).toEqual(['Admin console', 'Dashboard'])
+  expect(asked.filter((url) => url.includes('/rpc/'))).toEqual([])
+  await page.getByText('Log out').click()
+  await page.waitForURL(/index\.html/)
+})
+
+test('the owner of the platform comes back to this console', async () => {
+  const page = await openPage(backend, 'boss.html', { as: 'boss' })
+  await page.locator('#who-name', { hasText: 'Nora Finch · Super admin' }).waitFor()
+  await page.getByText('Account settings').waitFor({ state: 'attached' })
+  await page.goto(page.url().replace(/boss\.html.*/, 'index.html'))
+  await page.waitForURL(/boss\.html/)
+})
