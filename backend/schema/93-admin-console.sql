@@ -7,6 +7,14 @@ begin
   end if;
 end $$;
 
+-- The same for what only the platform's owner decides.
+create or replace function wf.for_super_admin() returns void language plpgsql stable as $$
+begin
+  if not wf.super_admin() then
+    raise exception 'This is for the owner of the platform.' using errcode = '42501';
+  end if;
+end $$;
+
 -- What an account is called where businesses stand side by side: their owners may share a name.
 create or replace function wf.account_name(account private.profiles) returns text language sql immutable as $$
   select coalesce(nullif(trim(account.business), ''), nullif(trim(account.full_name), ''), left(account.id::text, 8))
@@ -136,4 +144,4 @@ drop policy if exists "Support reads the trail of one business at a time" on adm
 create policy "Support reads the trail of one business at a time" on admin_audit as restrictive for select
   using ((select wf.role()) is distinct from 'worker_admin' or owner = (select wf.asked_business()));
 
-revoke execute on function wf.for_operators from public, anon;
+revoke execute on function wf.for_operators, wf.for_super_admin from public, anon;
