@@ -1,9 +1,7 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import type { Context } from './context'
 import { sendMail, sendText } from './providers/messages'
 import { asEssential } from './room'
-
-const LOOK_EVERY = 30_000
+import type { Work } from './scheduled-work'
 
 interface Alarm {
   business: string
@@ -13,19 +11,12 @@ interface Alarm {
   body: string
 }
 
-/** Raises the alarm for people who work alone and don't check in. Answers how to stop. */
-export function watchLoneWorkers(context: Context): () => Promise<void> {
-  const stop = new AbortController()
-  const watching = (async () => {
-    while (!stop.signal.aborted) {
-      await asEssential(() => raiseAlarms(context)).catch((error) => stop.signal.aborted || console.error(error))
-      await wait(LOOK_EVERY, undefined, { signal: stop.signal, ref: false }).catch(() => {})
-    }
-  })()
-  return async () => {
-    stop.abort()
-    await watching
-  }
+/** Raises the alarm for people who work alone and don't check in. */
+export const loneWorkers: Work = {
+  name: 'lone_worker_sweep',
+  schedule: '* * * * *',
+  every: 30_000,
+  run: (context) => asEssential(() => raiseAlarms(context)),
 }
 
 /** Tells the office of everybody who is overdue, on the bell and by whatever reaches people away from their desks. */

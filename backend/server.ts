@@ -11,7 +11,6 @@ import type { Context, Place, Sender, Service } from './context'
 import { type Database, openDatabase } from './database'
 import { functions } from './functions/service'
 import { json, Refusal, send, takeRest, toRequest } from './http'
-import { watchLoneWorkers } from './lone-workers'
 import { configScript, contentPolicy, pageServer } from './pages'
 import { addresses } from './providers/addresses'
 import { checkoutPage } from './providers/cards-page'
@@ -22,6 +21,7 @@ import { isUnreachable } from './query/errors'
 import { query } from './query/service'
 import { feeds } from './realtime/service'
 import { asEssential, isScarce, SCARCE } from './room'
+import { startWork } from './scheduled-work'
 import { applySchema } from './schema'
 import { keptSecret } from './secret'
 import { originFor, placeOf } from './sender'
@@ -126,8 +126,8 @@ export async function startServer(
     const context = await opening
     const stopFeeds = context ? await feeds(server, context) : async () => {}
     const stopSending = context ? startSending(context) : async () => {}
-    const stopWatching = context ? watchLoneWorkers(context) : async () => {}
-    return { server, url, context, close: () => close(server, context, [stopFeeds, stopSending, stopWatching]) }
+    const stopWork = context ? startWork(context) : async () => {}
+    return { server, url, context, close: () => close(server, context, [stopFeeds, stopSending, stopWork]) }
   } catch (error) {
     server.close()
     throw error
