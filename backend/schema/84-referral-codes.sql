@@ -31,8 +31,7 @@ $$;
 create or replace function wf.credit_referrer(business uuid, new_channel text, referrer uuid, given_code text) returns void
 language sql security definer set search_path = public as $$
   update client_settings set referred_by_code = given_code where client_id = business;
-  insert into acquisition_ledger (channel, client_id, referrer_id, source_code, status)
-  values (new_channel, business, referrer, given_code, 'attributed');
+  select wf.note_acquisition(new_channel, business, business, referrer => referrer, code => given_code);
 $$;
 revoke execute on function wf.business_to_refer(), wf.credit_referrer(uuid, text, uuid, text) from public, anon, authenticated;
 
