@@ -44,12 +44,12 @@ export function mailPasswordReset(context: Context, to: string, address: string)
   })
 }
 
-export function mailInvitation(context: Context, to: string, address: string) {
+export function mailInvitation(context: Context, to: string, address: string, why = '') {
   return sendMail(context, {
     to,
     subject: 'Your Wrenfold account is ready',
     text: {
-      text: ['Hi,', 'An account on Wrenfold has been set up for you. Choose a password and you’re in.'],
+      text: ['Hi,', `${why || 'An account on Wrenfold has been set up for you.'} Choose a password and you’re in.`],
       button: { label: 'Choose my password', address },
       note: 'The link works once and for seven days. If you weren’t expecting this, ignore this email.',
     },
