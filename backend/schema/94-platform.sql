@@ -23,3 +23,190 @@ begin
       select start_time, status, return_message from cron.job_run_details d where d.jobid = j.jobid order by start_time desc limit 1) r on true
     order by 1 $runs$;
 end $$;
+
+-- What came in from the services outside, by service.
+create index if not exists webhook_events_source on webhook_events (source, created_at desc);
+create or replace function wf.platform_webhooks(business uuid, today date) returns jsonb language sql stable as $$
+  select coalesce(jsonb_agg(s order by source), '[]') from (
+    select source, max(created_at) as last_at, count(*) filter (where created_at > now() - interval '7 days') as n7
+    from webhook_events group by source) s
+$$;
+
+-- What waits for a decision of the platform's owner.
+create or replace function wf.platform_waiting(business uuid, today date) returns jsonb language sql stable as $$
+  select jsonb_build_object(
+    'applications', (select count(*) from affiliate_applications where coalesce(status, '') in ('', 'new', 'pending')),
+    'partner_checks', (select count(*) from affiliate_profiles where kyc_status = 'submitted'),
+    'agency_checks', (select count(*) from agency_accounts where kyc_status = 'submitted'),
+    'agency_applications', (select count(*) from agency_applications where status = 'pending'),
+    'industry_changes', (select count(*) from vertical_change_requests where status = 'pending'),
+    'promotions', (select count(*) from agent_promotion_requests where status = 'pending'),
+    'reviews', (select count(*) from reviews where coalesce(status, '') in ('', 'pending')),
+    'accounts', (select count(*) from private.profiles where role = 'client' and review_status = 'pending'))
+$$;
+
+create or replace function admin_platform_kpis() returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform wf.for_super_admin();
+  return (
+    select jsonb_build_object(
+      'clients_total', count(*) filter (where role = 'client'),
+      'clients_7d', count(*) filter (where role = 'client' and created_at > now() - interval '7 days'),
+      'clients_30d', count(*) filter (where role = 'client' and created_at > now() - interval '30 days'),
+      'no_invoice_14d', count(*) filter (where role = 'client' and created_at < now() - interval '14 days'
+        and not exists (select from invoices where owner = p.id)),
+      'workers_total', count(*) filter (where role in ('worker', 'staff')),
+      'agencies_active', count(*) filter (where is_agency and active))
+    from private.profiles p) || (
+    select jsonb_build_object('active_checkins', count(*), 'overdue_checkins', count(*) filter (where status = 'overdue'),
+      'overdue_at', (array_agg(employer order by due_at) filter (where status = 'overdue'))[1])
+    from safety_checkins where status <> 'ended') || jsonb_build_object(
+    'as_of', now(), 'waiting', wf.part('platform_waiting', null, null), 'webhooks', wf.part('platform_webhooks', null, null));
+end $$;
+
+-- The accounts and money of all businesses. The index holds all that is added up, so that half a million invoices needn't be read.
+create index if not exists invoices_sums on invoices (owner) include (amount, amount_paid, status, created_at);
+create or replace function platform_overview() returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform wf.for_super_admin();
+  return (
+    select jsonb_build_object(
+      'clients', count(*) filter (where role = 'client'),
+      'workers', count(*) filter (where role = 'worker'),
+      'staff', count(*) filter (where role = 'staff'),
+      'suspended', count(*) filter (where role = 'client' and not active))
+    from private.profiles) || (
+    select jsonb_build_object(
+      'billed', coalesce(sum(amount), 0),
+      'collected', coalesce(sum(case status when 'paid' then greatest(amount, amount_paid) else amount_paid end), 0),
+      'outstanding', coalesce(sum(amount - amount_paid) filter (where status <> 'paid'), 0))
+    from invoices where status not in ('draft', 'void', 'cancelled')) || jsonb_build_object(
+    'on_clock', (select count(*) from time_entries where clock_out is null),
+    'recent', (select jsonb_agg(r) from (
+      select id, wf.account_name(p) as name, role, created_at from private.profiles p order by created_at desc, id desc limit 8) r));
+end $$;
+
+-- Every business with what it has billed, the latest first.
+create or replace function list_platform_accounts(p_owner uuid, p_today date, p_asked jsonb) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform wf.for_super_admin();
+  return wf.portion($list$
+    select p.id, wf.account_name(p) as name, p.email, p.created_at, p.active, p.reviewed_at, s.industry_pack,
+      coalesce(nullif(p.review_status, ''), 'approved') as review,
+      concat_ws(' ', coalesce(nullif(p.review_status, ''), 'approved'), case when not p.active then 'suspended' end) as state,
+      (select wf.account_name(o) from owner_accounts a join private.profiles o on o.id = a.owner_user where a.client_id = p.id limit 1) as owner_name,
+      (select count(*) from private.profiles w where w.employer = p.id and w.role = 'worker') as workers,
+      (select jsonb_build_object('last_at', max(created_at), 'billed', coalesce(sum(amount) filter (where billed), 0),
+          'outstanding', coalesce(sum(amount - amount_paid) filter (where billed and status <> 'paid'), 0))
+        from invoices, lateral (select status not in ('draft', 'void', 'cancelled') as billed) i where owner = p.id) as invoices,
+      concat_ws(' ', p.business, p.full_name, p.email) as words
+    from private.profiles p left join client_settings s on s.client_id = p.id where p.role = 'client'
+  $list$, '{created_at, name}', '{id}', p_owner, p_today, p_asked);
+end $$;
+
+create or replace function set_account_review(p_client uuid, p_status text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.for_operators();
+  if coalesce(p_status, '') not in ('approved', 'flagged') then raise exception 'An account is approved or flagged.' using errcode = '22023'; end if;
+  update private.profiles set review_status = p_status, reviewed_at = now() where id = p_client and role = 'client';
+  if not found then raise exception 'This account is gone, or no business any more. Reload the page.'; end if;
+end $$;
+
+-- The stock of all businesses. What a warehouse is short of, `stock_by_location` says for each.
+create or replace function platform_warehouse_audit() returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform wf.for_super_admin();
+  return (
+    select jsonb_build_object(
+      'inventory_value', coalesce(round(sum(qty_on_hand * avg_cost), 2), 0),
+      'businesses_with_stock', count(distinct employer) filter (where qty_on_hand > 0),
+      'low_stock', count(*) filter (where active and reorder_level > 0 and (material_id is null or least <= reorder_level)))
+    from private.materials left join (
+      select material_id, min(on_hand) filter (where kind = 'warehouse') as least
+      from stock_levels join stock_locations p on p.id = location_id group by material_id) kept on material_id = materials.id) || jsonb_build_object(
+    'locations', (select count(*) from stock_locations),
+    'movements', (select count(*) from stock_movements),
+    'deliveries', (select count(*) from deliveries),
+    'suppliers', (select count(*) from suppliers where active),
+    'warehouse_staff', (select count(*) from warehouse_staff where active),
+    'global_skus', (select count(*) from global_skus));
+end $$;
+
+create or replace function list_global_skus() returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform wf.for_super_admin();
+  return (select coalesce(jsonb_agg(s order by name, barcode), '[]') from global_skus s);
+end $$;
+
+create or replace function upsert_global_sku(p_barcode text, p_name text, p_category text default null) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.for_super_admin();
+  if coalesce(trim(p_barcode), '') = '' or coalesce(trim(p_name), '') = '' then
+    raise exception 'Barcode and part name are required.' using errcode = '22023';
+  end if;
+  insert into global_skus (barcode, name, category) values (trim(p_barcode), trim(p_name), nullif(trim(p_category), ''))
+  on conflict (barcode) do update set name = excluded.name, category = excluded.category;
+end $$;
+
+create or replace function delete_global_sku(p_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.for_super_admin();
+  delete from global_skus where id = p_id;
+end $$;
+
+-- Codes that were scanned and that nothing carries, until the dictionary knows them, and what the services outside reported.
+create index if not exists scan_log_misses on scan_log (created_at desc) where not matched;
+create or replace function platform_error_dispatch() returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform wf.for_super_admin();
+  return (
+    select jsonb_build_object('scan_miss_7d', count(*), 'scan_miss_24h', count(*) filter (where created_at > now() - interval '24 hours'))
+    from scan_log where not matched and created_at > now() - interval '7 days') || (
+    select jsonb_build_object('webhook_24h', count(*), 'webhook_fail_24h', count(*) filter (where status is distinct from 'received'))
+    from webhook_events where created_at > now() - interval '24 hours') || jsonb_build_object(
+    'recent_misses', (select coalesce(jsonb_agg(m), '[]') from (
+      select barcode, count(*) as count, max(created_at) as last
+      from (select barcode, created_at from scan_log where not matched order by created_at desc limit 5000) latest
+      where not exists (select from global_skus k where k.barcode = latest.barcode)
+      group by barcode order by last desc limit 50) m),
+    'recent_webhook', (select coalesce(jsonb_agg(e), '[]') from (
+      select created_at as at, type, status, detail from webhook_events order by created_at desc limit 50) e));
+end $$;
+
+-- The industry decides what a business calls things, and which views it has. Its own people find it changed when they next come.
+create or replace function admin_set_client_vertical(p_client uuid, p_pack text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.for_super_admin();
+  if not exists (select from private.profiles where id = p_client and role = 'client') then
+    raise exception 'This account is gone, or no business any more. Reload the page.';
+  end if;
+  if coalesce(trim(p_pack), '') = '' then raise exception 'Choose a work type.' using errcode = '22023'; end if;
+  insert into client_settings (client_id, industry_pack, updated_at) values (p_client, trim(p_pack), now())
+  on conflict (client_id) do update set industry_pack = excluded.industry_pack, updated_at = excluded.updated_at;
+end $$;
+
+-- The latest hundred things that people did, everywhere or in one business, and of one kind or all.
+create or replace function platform_activity(p_client uuid default null, p_module text default null) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform wf.for_super_admin();
+  return (
+    select coalesce(jsonb_agg(to_jsonb(l) || jsonb_build_object('client', wf.account_name(p)) order by l.created_at desc, l.id desc), '[]')
+    from (
+      select * from tenant_activity_log
+      where (p_client is null or tenant_id = p_client) and (p_module is null or module = p_module)
+      order by created_at desc, id desc limit 100) l
+    left join private.profiles p on p.id = l.tenant_id);
+end $$;
+
+revoke execute on function wf.platform_waiting, wf.platform_webhooks from public, anon, authenticated;

@@ -237,8 +237,10 @@ test('whoever may only look writes nothing, by no procedure either', async () =>
       return rows.map(({ outcome }) => outcome)
     }
     const [looker, owner] = [await outcomes('affiliate'), await outcomes('owner')]
-    // What the owner is told as well has nothing to do with rights.
-    const refused = calls.filter((_, at) => looker[at] !== owner[at] && /^(42501|nothing)/.test(looker[at]!))
+    // What the owner is told as well has nothing to do with rights, unless only the platform's people may do it.
+    const refused = calls.filter((_, at) =>
+      looker[at] === owner[at] ? /^42501 This is for/.test(looker[at]!) : /^(42501|nothing)/.test(looker[at]!),
+    )
     const names = new Set(refused.map(({ found }) => found))
     expect(names.size).toBeGreaterThan(60)
     const unasked = procedures.map(({ name }) => name).filter((name) => !names.has(name))

@@ -1829,6 +1829,8 @@ export interface Database {
       add_trade_service: { Args: { p_trade: string | null; p_label: string | null }; Returns: Json }
       add_visit_tasks: { Args: { p_business: string | null }; Returns: number | null }
       admin_cron_health: { Args: Record<PropertyKey, never>; Returns: ({ jobname: string | null; schedule: string | null; active: boolean | null; last_start: string | null; last_status: string | null; last_msg: string | null })[] }
+      admin_platform_kpis: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_set_client_vertical: { Args: { p_client: string | null; p_pack: string | null }; Returns: undefined }
       admin_start: { Args: Record<PropertyKey, never>; Returns: Json }
       allocate_estimate_no: { Args: { p_owner: string | null }; Returns: Json }
       allocate_invoice_no: { Args: { p_owner: string | null }; Returns: Json }
@@ -1881,6 +1883,7 @@ export interface Database {
       crew_views: { Args: { p_parts: string[] | null; p_today: string | null }; Returns: Json }
       customer_account_public: { Args: { tok: string | null }; Returns: Json }
       decide_cost_request: { Args: { p_id: string | null; p_approve: boolean | null }; Returns: undefined }
+      delete_global_sku: { Args: { p_id: string | null }; Returns: undefined }
       delivery_proof: { Args: { p_id: string | null }; Returns: Json }
       draw_progress: { Args: { p_job: string | null; p_invoice: string | null; p_issued_on: string | null; p_customer_name: string | null; p_customer: string | null }; Returns: Json }
       driver_my_deliveries: { Args: Record<PropertyKey, never>; Returns: Json }
@@ -1919,9 +1922,11 @@ export interface Database {
       list_estimates: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_expenses: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_filed: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      list_global_skus: { Args: Record<PropertyKey, never>; Returns: Json }
       list_invoices: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_items: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_paid_time: { Args: { p_employer: string | null }; Returns: Json }
+      list_platform_accounts: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_projects: { Args: { p_employer: string | null }; Returns: Json }
       list_receipts: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_received: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
@@ -1971,8 +1976,12 @@ export interface Database {
       pending_estimates: { Args: { p_owner: string | null; p_today: string | null }; Returns: Json }
       people_of: { Args: { p_business: string | null }; Returns: ({ id: string; full_name: string | null; business: string | null; role: string | null; active: boolean | null; reached_by: string | null })[] }
       pick_scan: { Args: { p_item: string | null; p_delta: number | null }; Returns: Json }
+      platform_activity: { Args: { p_client?: string | null; p_module?: string | null }; Returns: Json }
+      platform_error_dispatch: { Args: Record<PropertyKey, never>; Returns: Json }
       platform_invoice_sums: { Args: { p_today: string | null }; Returns: Json }
+      platform_overview: { Args: Record<PropertyKey, never>; Returns: Json }
       platform_shifts: { Args: { p_from?: string | null; p_to?: string | null }; Returns: Json }
+      platform_warehouse_audit: { Args: Record<PropertyKey, never>; Returns: Json }
       quote_intake_public: { Args: { tok: string | null }; Returns: Json }
       receipt_price_check: { Args: { p_lines: Json | null }; Returns: Json }
       receipts_owing: { Args: Record<PropertyKey, never>; Returns: ({ worker: string | null; name: string | null; receipts: number | null; amount: number | null })[] }
@@ -1994,6 +2003,7 @@ export interface Database {
       schedule_between: { Args: { p_business: string | null; p_from: string | null; p_to: string | null }; Returns: Json }
       search_platform: { Args: { p_text: string | null; p_today: string | null }; Returns: Json }
       service_request_status: { Args: { req: string | null }; Returns: Json }
+      set_account_review: { Args: { p_client: string | null; p_status: string | null }; Returns: undefined }
       set_delivery_item: { Args: { p_item: string | null; p_picked?: boolean | null; p_packed?: boolean | null }; Returns: boolean | null }
       set_delivery_status: { Args: { p_id: string | null; p_status: string | null }; Returns: undefined }
       set_line_fulfilment: { Args: { p_line: string | null; p_fulfilment: string | null }; Returns: undefined }
@@ -2012,6 +2022,7 @@ export interface Database {
       submit_service_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       suggest_classification: { Args: { p_text: string | null }; Returns: Json }
       unbilled_time: { Args: { p_employer: string | null }; Returns: Json }
+      upsert_global_sku: { Args: { p_barcode: string | null; p_name: string | null; p_category?: string | null }; Returns: undefined }
       visits_in_view: { Args: { p_business: string | null; p_today: string | null }; Returns: (Tables['service_visits']['Row'])[] }
       visits_to_bill: { Args: { p_business: string | null }; Returns: (Tables['service_visits']['Row'])[] }
       warehouse_crew: { Args: Record<PropertyKey, never>; Returns: Json }

@@ -1,6 +1,10 @@
+import { offerChoices } from '../core/choices'
 import { supa } from '../core/client'
+import { explain } from '../core/failure'
 import { draw, html, type Markup } from '../core/html'
+import { stored } from '../core/lists/portions'
 import { $ } from '../core/page'
+import { toast } from '../core/toast'
 
 export interface Account {
   id: string
@@ -34,4 +38,25 @@ export function accountOptions(accounts: Account[]): Markup {
 /** Fills a choice of one account, or of one among all. */
 export function offerAccounts(select: string, options: Markup, all = ''): void {
   draw($(select), html`${all && html`<option value="">${all}</option>`}${options}`)
+}
+
+const businesses = stored<{ id: string; name: string }>('list_clients')
+
+/** Lets a select choose one business, however many there are. */
+export function offerBusinesses(select: string, none: string): void {
+  const choices = {
+    label: 'Businesses',
+    none,
+    find: async (search: string, most: number) => (await businesses('', { search, most, sort: 'name', up: true })).rows,
+    nameOf: async (id: string) => (await businesses('', { id })).rows[0]?.name ?? null,
+  }
+  offerChoices($<HTMLSelectElement>(select), choices).catch(console.warn)
+}
+
+/** Changes what the people who run the platform decide about an account, or says why not. */
+export async function changeAccount(id: string, columns: { active: boolean } | { managed: boolean }): Promise<boolean> {
+  const { data, error } = await supa.from('profiles').update(columns).eq('id', id).select('id')
+  if (error || !data.length)
+    toast(`Couldn't update: ${error ? explain(error.message) : 'you may not change this account.'}`)
+  return !error && data.length > 0
 }

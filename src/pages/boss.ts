@@ -7,6 +7,7 @@ import { laterAreas } from '../shell/areas'
 // What the views need once the platform's owner is signed in.
 laterAreas([
   () => import('../core/device'),
+  () => import('../console/packs'),
   () => import('../marketplace/connection-fees/operator'),
   () => import('../marketplace/operator/market'),
   () => import('../marketplace/referrals/operator'),

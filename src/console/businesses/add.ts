@@ -17,7 +17,7 @@ export function askForBusiness(): void {
     <h2>Add another business</h2>
     <p class="note">A separate business on this same login — its own work type, customers and books. Switch between them anytime from the menu.</p>
     <div class="field"><label for="ab-name">Business name</label><input id="ab-name" autofocus placeholder="e.g. Harbour Street Cleaning" autocomplete="off"></div>
-    <div class="field"><label for="ab-pack">Type of work</label><select id="ab-pack">${packs().map(
+    <div class="field"><label for="ab-pack">Type of work</label><select id="ab-pack">${(WF._packNames?.() ?? []).map(
       ([code, label]) => html`<option value="${code}">${label}</option>`,
     )}</select></div>
     <p class="msg" role="status"></p>
@@ -29,14 +29,6 @@ export function askForBusiness(): void {
     const button = dialog.querySelector<HTMLElement>('footer .btn:not(.quiet)')
     busy(button, () => create(dialog.querySelector('.msg')!), 'Creating…')
   })
-}
-
-function packs(): [code: string, label: string][] {
-  const { INDUSTRY_PACKS = {} } = WF
-  return Object.entries(INDUSTRY_PACKS).map(([code, { name, emoji }]) => [
-    code,
-    `${emoji ? `${emoji} ` : ''}${name || code}`,
-  ])
 }
 
 async function create(line: Element): Promise<void> {

@@ -35,4 +35,12 @@ export function _hazardLabels(): Labels {
   return Object.assign({}, ofTrades, ...ofPacks, _packHazards() ?? ofTrades)
 }
 
+/** Every industry by its code, as lists name it. */
+export function _packNames(): [code: string, name: string][] {
+  return Object.entries(INDUSTRY_PACKS).map(([code, { name, emoji }]) => [
+    code,
+    `${emoji ? `${emoji} ` : ''}${name || code}`,
+  ])
+}
+
 const filled = (list?: string[]): string[] | null => (list?.length ? list : null)

@@ -1,13 +1,11 @@
 import { logAdmin } from '../../business/audit'
-import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { explain } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { $ } from '../../core/page'
-import { toast } from '../../core/toast'
 import { lazyView } from '../../core/views'
+import { changeAccount } from '../accounts'
 import { door } from '../search/search'
 import { manageClient } from './manage'
 
@@ -40,7 +38,7 @@ const clients = table<Client>({
   empty: 'No clients yet.',
   respond: {
     manage: (id, { rows }) => manageClient(id, rows.find((client) => client.id === id)!.name),
-    contract: (id, _all, control) => change(id, { managed: (control as HTMLInputElement).checked }),
+    contract: (id, _all, control) => changeAccount(id, { managed: (control as HTMLInputElement).checked }),
     lock: (id, { rows }) => lock(rows.find((client) => client.id === id)!),
     unlock: (id, { rows }) => setActive(rows.find((client) => client.id === id)!, true),
   },
@@ -79,15 +77,7 @@ async function lock(client: Client): Promise<boolean> {
 }
 
 async function setActive({ id, name }: Client, active: boolean): Promise<boolean> {
-  const isDone = await change(id, { active })
+  const isDone = await changeAccount(id, { active })
   if (isDone) void logAdmin(active ? 'unlock' : 'lock', 'client', id, name)
   return isDone
-}
-
-/** The row then shows what is stored: a refused switch goes back by itself. */
-async function change(id: string, columns: { active: boolean } | { managed: boolean }): Promise<boolean> {
-  const { data, error } = await supa.from('profiles').update(columns).eq('id', id).select('id')
-  if (error || !data.length)
-    toast(`Couldn't update: ${error ? explain(error.message) : 'you may not change this account.'}`)
-  return !error && data.length > 0
 }

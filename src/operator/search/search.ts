@@ -6,7 +6,7 @@ import { explain } from '../../core/failure'
 import { money, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
-import { toast } from '../../core/toast'
+import { changeAccount } from '../accounts'
 
 interface Hits {
   accounts: { id: string; full_name: string | null; business: string | null; role: string | null; active: boolean }[]
@@ -104,11 +104,7 @@ async function setActive({ dataset }: HTMLElement): Promise<boolean> {
     danger: true,
   }
   if (!active && !(await openDialog(question))) return false
-  const { data, error } = await supa.from('profiles').update({ active }).eq('id', id).select('id')
-  if (error || !data.length) {
-    toast(`Couldn't update: ${error ? explain(error.message) : 'you may not change this account.'}`)
-    return false
-  }
+  if (!(await changeAccount(id, { active }))) return false
   void logAdmin(active ? 'enable_client' : 'suspend_client', 'account', id)
   return true
 }

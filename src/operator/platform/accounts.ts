@@ -1,0 +1,127 @@
+import { logAdmin } from '../../business/audit'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { fmtDate, fmtTime, money } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { stored } from '../../core/lists/portions'
+import { table } from '../../core/lists/table'
+import { toast } from '../../core/toast'
+import { changeAccount } from '../accounts'
+import { door } from '../search/search'
+import { home } from './home'
+import { overview } from './overview'
+import { workTypeName } from './work-type'
+
+interface Account {
+  id: string
+  name: string
+  email: string | null
+  created_at: string | null
+  active: boolean
+  review: 'pending' | 'flagged' | 'approved'
+  reviewed_at: string | null
+  industry_pack: string | null
+  /** Who owns it beside their first business. */
+  owner_name: string | null
+  workers: number
+  invoices: { last_at: string | null; billed: number; outstanding: number }
+}
+
+const REVIEWS = {
+  pending: html`<span class="pill draft">🔎 needs review</span>`,
+  flagged: html`<span class="pill overdue">⚑ flagged</span>`,
+  approved: html`<span class="pill paid past">reviewed ✓</span>`,
+}
+
+/** Every business, with the decisions that its account may need. */
+export const accounts = table<Account>({
+  id: 'pl-accounts',
+  ofRecord: true,
+  body: 'pl-clients-list',
+  called: 'client accounts',
+  source: stored('list_platform_accounts'),
+  columns: [
+    { head: 'Client', text: ({ name }) => name, cell: clientCell, as: 'ac-title long', sort: 'name' },
+    { head: 'Email', text: ({ email }) => email, cell: null },
+    { head: 'Joined', text: ({ created_at }) => fmtDate(created_at), cell: null },
+    {
+      head: 'Work type',
+      text: ({ industry_pack }) => industry_pack && workTypeName(industry_pack),
+      cell: workTypeCell,
+    },
+    { head: 'Invoiced', text: ({ invoices }) => money(invoices.billed), as: 'num' },
+    { head: 'Outstanding', text: ({ invoices }) => money(invoices.outstanding), as: 'num' },
+    { head: 'Workers', text: ({ workers }) => String(workers), as: 'num' },
+    { head: 'Status', text: ({ active, review }) => `${active ? 'active' : 'suspended'}, ${review}`, cell: statusCell },
+    { head: '', cell: actionsCell },
+  ],
+  search: 'Search client accounts — business, owner, email…',
+  chips: [
+    { name: 'pending', label: '🔎 Needs review', states: ['pending', 'pending suspended'] },
+    { name: 'flagged', label: 'Flagged', states: ['flagged', 'flagged suspended'] },
+    {
+      name: 'suspended',
+      label: 'Suspended',
+      states: ['pending', 'flagged', 'approved'].map((review) => `${review} suspended`),
+    },
+  ],
+  empty: 'No client accounts yet.',
+  rowAs: ({ active, review }) => (active ? review === 'pending' && 'flagged' : 'past'),
+  respond: {
+    approved: (id, { rows }) => decide(rows, id, (account) => review(account, 'approved')),
+    flagged: (id, { rows }) => decide(rows, id, (account) => review(account, 'flagged')),
+    suspend: (id, { rows }) => decide(rows, id, suspend),
+    enable: (id, { rows }) => decide(rows, id, (account) => setActive(account, true)),
+  },
+})
+
+function clientCell({ name, email, created_at, invoices, reviewed_at }: Account): Markup {
+  const last = invoices.last_at ? `Last invoice ${moment(invoices.last_at)}` : 'No invoices yet'
+  return html`<div><b data-no-tr>${name}</b>${email && html`<small data-no-tr>${email}</small>`}
+    ${created_at && html`<small>Joined ${moment(created_at)} · ${last}</small>`}
+    ${reviewed_at && html`<small>Reviewed ${moment(reviewed_at)}</small>`}</div>`
+}
+
+const moment = (at: string) => `${fmtDate(at)}, ${fmtTime(at)}`
+
+function workTypeCell({ industry_pack, owner_name }: Account): Markup {
+  return html`<div>${industry_pack ? workTypeName(industry_pack) : html`<span class="muted">—</span>`}
+    ${owner_name && html`<small>＋ business of <span data-no-tr>${owner_name}</span></small>`}</div>`
+}
+
+function statusCell({ active, review }: Account): Markup {
+  return html`<span class="pill ${active ? 'paid' : 'unpaid'}">${active ? 'active' : 'suspended'}</span> ${REVIEWS[review]}`
+}
+
+function actionsCell({ id, active, review }: Account): Markup {
+  return html`<div class="acts">${door(id, 'Open ↗')}
+    ${review !== 'approved' && html`<button type="button" class="mini" data-do="approved">Approve</button>`}
+    ${review !== 'flagged' && html`<button type="button" class="mini" data-do="flagged">Flag</button>`}
+    ${active ? html`<button type="button" class="mini danger" data-do="suspend">Suspend</button>` : html`<button type="button" class="mini" data-do="enable">Enable</button>`}</div>`
+}
+
+/** The figures follow from what was decided. */
+async function decide(rows: Account[], id: string, act: (account: Account) => Promise<boolean>): Promise<boolean> {
+  const isDone = await act(rows.find((account) => account.id === id)!)
+  if (isDone) for (const view of [overview, home]) void view.load()
+  return isDone
+}
+
+async function review({ id, name }: Account, p_status: string): Promise<boolean> {
+  const { error } = await supa.rpc('set_account_review', { p_client: id, p_status })
+  if (error) toast(`Couldn't update: ${explain(error.message)}`)
+  else void logAdmin(`review_${p_status}`, 'client', id, name)
+  return !error
+}
+
+async function suspend(account: Account): Promise<boolean> {
+  const title = `Suspend ${account.name}? They won't be able to log in until you re‑enable them.`
+  return (await openDialog({ title, okText: 'Continue', danger: true })) !== null && setActive(account, false)
+}
+
+async function setActive({ id, name }: Account, active: boolean): Promise<boolean> {
+  const isDone = await changeAccount(id, { active })
+  if (isDone) void logAdmin(active ? 'enable_client' : 'suspend_client', 'client', id, name)
+  return isDone
+}
