@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { firm } from '../../backend/seed/world'
+import { firm, otherFirm } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { idOf, startBackend, type TestBackend } from '../../tests/backend'
 import { openPage } from '../../tests/browser'
@@ -65,12 +65,28 @@ test('a locked business is out at once, and comes back when it is unlocked', asy
   await expect.poll(trail).toMatchObject([{ action: 'unlock' }])
 })
 
-test('a client’s team and pay are looked after in place', async () => {
+test('a client’s team, projects, tasks, safety and pay are looked after in place, and then those of another', async () => {
   const page = await openPage(backend, 'admin.html#view-clients', { as: 'admin' })
-  await page.locator(`#clients-list [data-id="${firm}"]`).getByText('Team & pay').click()
-  await page.locator('#m-workers tr', { hasText: 'Sam Okafor' }).waitFor()
-  await page.locator('#m-payroll-list tr', { hasText: 'Sam Okafor' }).waitFor()
-  await page.locator('#m-time tr[data-id]').first().waitFor()
+  const manage = (client: string) => page.locator(`#clients-list [data-id="${client}"]`).getByText('Team & pay').click()
+  await manage(firm)
+  for (const list of ['m-workers', 'm-payroll-list', 'm-time', 'wt-list']) {
+    await page.locator(`#${list} tr[data-id]`, { hasText: 'Sam Okafor' }).first().waitFor()
+  }
+  await page.locator('#si-list [data-id]').first().waitFor()
+  await page.locator('#m-jobs-list tr', { hasText: 'Kensington Row townhouses' }).getByText('Actions').click()
+  await page.getByText('Open project').click()
+  await page.locator('#co-list tr[data-id]').first().waitFor()
+  await expectAccessible(page)
+
+  await manage(otherFirm)
+  await page.fill('#m-job-name', 'Front lawn')
+  await page.fill('#m-job-budget', '12,5')
+  await page.getByText('Add job').click()
+  await page.locator('#m-jobs-list tr', { hasText: 'Front lawn' }).waitFor()
+  expect(await page.innerText('#manage-panel')).not.toMatch(/Sam Okafor|Kensington/)
+  expect(await backend.sql(`select employer, budget_hours::float, status from jobs where name = 'Front lawn'`)).toEqual(
+    [{ employer: otherFirm, budget_hours: 12.5, status: 'Active' }],
+  )
 })
 
 test('who helps with support does what support needs and nothing else', async () => {

@@ -18,7 +18,7 @@ declare global {
 export type TeamIds = Partial<typeof CLIENT_IDS>
 
 /** The business whose team the page shows. The operator opens one after another, so whoever acts asks here, then. */
-export const manager = { business: '', ids: {} as TeamIds, team: nobody }
+export const manager = { business: '', ids: CLIENT_IDS as TeamIds, team: nobody }
 
 /** The team's views, each with the list that it is about. */
 const views: { list: keyof TeamIds; view: Pick<View<unknown>, 'open' | 'load'> }[] = []
@@ -43,7 +43,7 @@ interface TeamView<Data> extends Omit<Declared<Data>, 'id' | 'ofRecord' | 'unrea
 export function teamView<Data>({ list, figures = [], read, blank, wire, ...declared }: TeamView<Data>): View<Data> {
   const own = view<Data>({
     ...declared,
-    id: () => element(list)?.closest('.view'),
+    id: () => placeOf(list),
     ofRecord: true,
     unread: 'The latest hours and pay rates could not be loaded.',
     read: async () => read(await latest()),
@@ -55,18 +55,23 @@ export function teamView<Data>({ list, figures = [], read, blank, wire, ...decla
     },
   })
   join(list, own)
+  return own
+}
+
+/** Opens and loads a view together with those of the team, and the console's own when somebody comes to it. */
+export function join(list: keyof TeamIds, own: Pick<View<unknown>, 'open' | 'load'>): void {
+  views.push({ list, view: own })
   whenShown(CLIENT_IDS[list], async (business) => {
     // It may be showing already: the module that declares it comes to its end first.
     await undefined
     turnTo(business, CLIENT_IDS)
     await own.open(business)
   })
-  return own
 }
 
-/** Opens and loads a view together with those of the team. */
-export function join(list: keyof TeamIds, own: Pick<View<unknown>, 'open' | 'load'>): void {
-  views.push({ list, view: own })
+/** What holds a list and all that belongs to it: a view, or on the operator's page one part of many. */
+export function placeOf(list: keyof TeamIds): HTMLElement | null | undefined {
+  return element(list)?.closest<HTMLElement>('.view, .managed')
 }
 
 /** Shows the team of a business in the elements that are named, and keeps it up to date from then on. */

@@ -46,7 +46,7 @@ declare module '../../core/namespace' {
 
 /** All tasks of a business: who was given what by whom, what became of it, and what its customers ask for. */
 const office: View<Office> = view<Office>({
-  id: 'view-team-tasks',
+  id: 'team-tasks',
   unread: 'Your tasks could not be loaded.',
   read,
   draw: drawOffice,

@@ -7,7 +7,7 @@ import { $ } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { changeAccount } from '../accounts'
 import { door } from '../search/search'
-import { manageClient } from './manage'
+import { manageClient, wireParts } from './manage'
 
 interface Client {
   id: string
@@ -23,7 +23,7 @@ interface Client {
 let isSupport = false
 
 const clients = table<Client>({
-  id: 'view-clients',
+  id: 'clients',
   ofRecord: true,
   body: 'clients-list',
   called: 'clients',
@@ -32,7 +32,7 @@ const clients = table<Client>({
     { head: 'Client', text: ({ name }) => name, cell: nameCell, as: 'ac-title', sort: 'name' },
     { head: 'Workers', text: ({ crew }) => crew, cell: crewCell },
     { head: 'Contract', text: ({ managed }) => (managed ? 'under contract' : ''), cell: contractCell },
-    { head: '', cell: actionsCell, as: 'ac-third' },
+    { head: '', cell: actionsCell },
   ],
   search: 'Search clients — business, owner, email…',
   empty: 'No clients yet.',
@@ -48,6 +48,7 @@ const clients = table<Client>({
 export function startClients(asSupport: boolean): void {
   isSupport = asSupport
   $('clients-lock-note')!.hidden = isSupport
+  wireParts()
   lazyView('clients-list', () => clients.open(''))
 }
 

@@ -1,4 +1,7 @@
+import { localise } from '../../business/locale/countries'
 import { readSettingsOf } from '../../business/read-settings'
+import { put } from '../../core/controls'
+import { today10 } from '../../core/format'
 import { $ } from '../../core/page'
 import { run } from '../../shell/areas'
 
@@ -39,14 +42,35 @@ const ADMIN_IDS = {
   payCsv: 'm-paycsv-btn',
 }
 
+const MONTH = 30 * 86_400_000
+
+/** The client that the panel shows. */
+let managed = ''
+
+/** The bar over the panel leads to each of its parts. */
+export function wireParts(): void {
+  $('m-parts')!.addEventListener('click', ({ target }) => {
+    const part = (target as Element).closest<HTMLElement>('[data-part]')?.dataset.part
+    if (part) $(part)!.scrollIntoView({ behavior: 'smooth' })
+  })
+}
+
 /** Looks after a client's crew in place, without leaving for its console. */
 export async function manageClient(id: string, name: string): Promise<void> {
+  managed = id
   const panel = $('manage-panel')!
   $('manage-title')!.textContent = `Managing: ${name}`
   panel.hidden = false
   panel.scrollIntoView({ behavior: 'smooth' })
   $('manage-title')!.focus({ preventScroll: true })
+  // The client's own console shows them behind a button or a tab.
+  for (const part of ['si-form-panel', 'ot-panel']) $(part)!.hidden = false
+  // Whoever needs older shifts asks for them.
+  put('m-date-from', today10(new Date(Date.now() - MONTH)))
   // Hours are worth what the client's own rules say.
-  await readSettingsOf(id)
-  await run('manageTeam', id, ADMIN_IDS)
+  const settings = await readSettingsOf(id)
+  // Somebody may have gone on to another client.
+  if (managed !== id) return
+  localise(settings)
+  await Promise.all([run('manageTeam', id, ADMIN_IDS), run('initTeamTasks', id), run('initTeamSafety', id)])
 }

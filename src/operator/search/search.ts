@@ -63,8 +63,8 @@ function found({ accounts, invoices, customers }: Hits, text: string, isSupport:
     'Accounts',
     accounts.map(
       ({ id, full_name, business, role, active }) => html`<li>
-      <p><b data-no-tr>${full_name || business || '—'}</b>${full_name && business && html` <small class="muted" data-no-tr>${business}</small>`}
-        <span class="pill draft">${role || '—'}</span> <span class="pill ${active ? 'paid' : 'unpaid'}">${active ? 'active' : 'suspended'}</span></p>
+      <div><b data-no-tr>${full_name || business || '—'}</b>${full_name && business && html` <small class="muted" data-no-tr>${business}</small>`}
+        <span class="pill draft">${role || '—'}</span> <span class="pill ${active ? 'paid' : 'unpaid'}">${active ? 'active' : 'suspended'}</span></div>
       <div class="acts">${role !== 'worker' && door(id, 'Open full account ↗')}
         ${!isSupport && html`<button type="button" class="mini ${active && 'danger'}" data-active="${!active}" data-id="${id}">${active ? 'Suspend' : 'Enable'}</button>`}</div></li>`,
     ),
@@ -72,14 +72,14 @@ function found({ accounts, invoices, customers }: Hits, text: string, isSupport:
     'Invoices',
     invoices.map(
       ({ number, customer_name, owner, amount, state }) => html`<li>
-      <p><b>${number || '—'}</b> · <span data-no-tr>${customer_name}</span> · ${money(amount)} <span class="pill ${state}">${state}</span></p>
+      <div><b>${number || '—'}</b> · <span data-no-tr>${customer_name}</span> · ${money(amount)} <span class="pill ${state}">${state}</span></div>
       <div class="acts">${door(owner, 'Open account ↗')}</div></li>`,
     ),
   )}${section(
     'Customers',
     customers.map(
       ({ name, owner, email }) => html`<li>
-      <p data-no-tr><b>${name}</b> ${email && html`<small class="muted">${email}</small>`}</p>
+      <div data-no-tr><b>${name}</b> ${email && html`<small class="muted">${email}</small>`}</div>
       <div class="acts">${door(owner, 'Open account ↗')}</div></li>`,
     ),
   )}`

@@ -1,6 +1,7 @@
 import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
+import { manager } from '../manager'
 import { type Projects, parts } from './projects'
 
 /** What can't wait, above the list. */
@@ -19,7 +20,7 @@ function atRisk({ jobs, health }: Projects) {
     .map(({ id, name }, at) => html`${at > 0 && ' · '}${name} <b>(${pictured(health.get(id)!.reasons[0]!)})</b>`)
   return (
     risky.length > 0 &&
-    html`<p class="pill overdue line" id="jobs-list-atrisk"><span class="pic">🔴 </span>At-risk portfolio (${risky.length}): ${listed}</p>`
+    html`<p class="pill overdue line" id="${manager.ids.jobsList}-atrisk"><span class="pic">🔴 </span>At-risk portfolio (${risky.length}): ${listed}</p>`
   )
 }
 
@@ -28,7 +29,7 @@ function stalled({ jobs, signals }: Projects) {
   const names = waiting.flatMap(({ name }) => name || []).slice(0, MOST_STALLED)
   return (
     waiting.length > 0 &&
-    html`<p class="pill overdue line" id="jobs-list-stallbn"><span class="pic">⚠️ </span>Critical: ${waiting.length} active ${
+    html`<p class="pill overdue line" id="${manager.ids.jobsList}-stallbn"><span class="pic">⚠️ </span>Critical: ${waiting.length} active ${
       waiting.length > 1 ? 'crews are' : 'crew is'
     } stalled awaiting client change-order approval${names.length > 0 && ` — ${names.join(', ')}`}.</p>`
   )

@@ -10,9 +10,10 @@ import { isOnHold } from './rows'
 /** The projects under way, by their stage. */
 parts.push({
   draw(all) {
-    draw($('jobs-board'), board(all))
-    for (const column of $('jobs-board')!.querySelectorAll('section[data-phase]'))
-      last.observe(column.lastElementChild!)
+    const place = $('jobs-board')
+    if (!place) return
+    draw(place, board(all))
+    for (const column of place.querySelectorAll('section[data-phase]')) last.observe(column.lastElementChild!)
   },
   blank: () => draw($('jobs-board'), html``),
 })

@@ -23,7 +23,8 @@ import { projects } from './projects'
 join('jobsList', {
   load: projects.load,
   open(business) {
-    closeProject()
+    // The one that is open belongs to somebody else.
+    if (projects.business && projects.business !== business) closeProject()
     return projects.open(business)
   },
 })

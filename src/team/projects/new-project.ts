@@ -1,12 +1,13 @@
 import { logAudit } from '../../business/audit'
 import { busy } from '../../core/busy'
+import { textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
 import { draw } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
-import { whenShown } from '../../core/view'
+import { element, manager } from '../manager'
 import { notifyAssign } from './assigned'
 import { workerOpts } from './choices'
 import { closeProject } from './open/open'
@@ -17,35 +18,33 @@ let id = uuid()
 let customer: ReturnType<NonNullable<typeof WF.mountCustomerPicker>> | undefined
 
 parts.push({
+  wire,
   draw({ activeWk }) {
-    const leads = $<HTMLSelectElement>('job-worker')!
-    const { value } = leads
-    draw(leads, workerOpts(activeWk, value))
+    const leads = element<HTMLSelectElement>('jobWorker')
+    if (leads) draw(leads, workerOpts(activeWk, leads.value))
   },
 })
 actions.new = () => fold(true)
-whenShown('job-form', wire)
 
-/** The form is alone on the page while the box behind its button is ticked. */
+/** The form is alone on the page while the box behind its button is ticked. The operator's short one always shows. */
 function fold(open: boolean): void {
-  const box = $<HTMLInputElement>('fold-jobs')!
+  const box = $<HTMLInputElement>('fold-jobs')
+  if (!box) return
   box.checked = open
   box.dispatchEvent(new Event('change'))
 }
 
-function wire(business: string): void {
-  const form = $<HTMLFormElement>('job-form')!
-  if (form.dataset.wired) return
-  form.dataset.wired = '1'
-  customer = WF.mountCustomerPicker?.($<HTMLInputElement>('jb-gc'), { owner: () => projects.business || business })
-  $('fold-jobs')!.addEventListener('change', ({ target }) => {
+function wire(): void {
+  customer = WF.mountCustomerPicker?.($<HTMLInputElement>('jb-gc'), { owner: () => projects.business })
+  $('fold-jobs')?.addEventListener('change', ({ target }) => {
     const { checked } = target as HTMLInputElement
     $('fold-label')!.classList.toggle('open', checked)
-    if (!checked) return
-    say('job-msg')
-    $('job-name')!.focus()
+    if (!checked) return window.scrollTo(0, 0)
+    say(element('jobMsg'))
+    element('jobName')!.focus()
   })
-  form.addEventListener('submit', (event) => {
+  const form = element<HTMLFormElement>('jobForm')
+  form?.addEventListener('submit', (event) => {
     event.preventDefault()
     busy(form.querySelector('.btn'), () => addProject(form))
   })
@@ -59,19 +58,22 @@ document.addEventListener('click', ({ target }) => {
   if (link.dataset.newproject !== undefined) setTimeout(fold, 250, true)
 })
 
-const entered = (field: string) => $<HTMLInputElement | HTMLSelectElement>(field)!.value.trim()
-const numberIn = (field: string) => Number(entered(field)) || null
+/** A short form lacks some of the fields. */
+const entered = (field = '') => textIn(field).trim()
+const numberIn = (field?: string) => Number(entered(field)) || null
 
 async function addProject(form: HTMLFormElement): Promise<void> {
   const { business, data } = projects
-  const name = entered('job-name')
+  const { ids } = manager
+  const line = element('jobMsg')
+  const name = entered(ids.jobName)
   if (!name) {
-    $('job-name')!.focus()
-    return say('job-msg', 'Job name is required.', 'err')
+    element('jobName')!.focus()
+    return say(line, 'Job name is required.', 'err')
   }
-  say('job-msg', 'Saving…')
-  const lead = entered('job-worker')
-  const address = entered('job-addr') || null
+  say(line, 'Saving…')
+  const lead = entered(ids.jobWorker)
+  const address = entered(ids.jobAddr) || null
   const kind = entered('jb-worktype')
   const { error, id: stored } = await saveNew('jobs', {
     id,
@@ -79,26 +81,25 @@ async function addProject(form: HTMLFormElement): Promise<void> {
     name,
     address,
     lead_worker: lead || null,
-    budget_hours: numberIn('job-budget'),
-    geofence_radius_m: numberIn('job-radius'),
+    budget_hours: numberIn(ids.jobBudget),
+    geofence_radius_m: numberIn(ids.jobRadius),
     customer_name: entered('jb-gc') || null,
-    customer_id: $('jb-gc')!.dataset.custId || null,
+    customer_id: $('jb-gc')?.dataset.custId || null,
     ...(entered('jb-contract') && { contract_value: numberIn('jb-contract') ?? 0 }),
-    status: entered('jb-status'),
+    status: entered('jb-status') || 'Active',
     start_date: entered('jb-start') || null,
     target_completion_date: entered('jb-target') || null,
     notes: entered('jb-notes') || null,
     ...(kind && { trade_service_id: kind, trade_key: WF.workType?.byId(kind)?.trade_key, classified_by: 'human' }),
   })
-  if (error) return say('job-msg', explain(error.message), 'err')
+  if (error) return say(line, explain(error.message), 'err')
   id = uuid()
   logAudit('project', 'created', stored, name)
   notifyAssign(data?.people.get(lead), business, name, address)
   form.reset()
   customer?.clear()
   fold(false)
-  say('job-msg', lead ? 'Job added ✓ — notifying the crew lead' : 'Job added ✓', 'ok')
-  window.scrollTo(0, 0)
+  say(line, lead ? 'Job added ✓ — notifying the crew lead' : 'Job added ✓', 'ok')
   void window.__reloadTeam?.()
   await projects.load()
 }

@@ -1,10 +1,8 @@
-import { readFileSync } from 'node:fs'
 import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { firm, idOf, known, otherFirm } from '../../../backend/seed/world'
+import { firm, idOf, known } from '../../../backend/seed/world'
 import { backendForTest } from '../../../tests/backend'
 import { openPage, PHONE } from '../../../tests/browser'
-import { workbench } from '../../../tests/workbench'
 
 const photo = {
   name: 'wall.gif',
@@ -195,22 +193,4 @@ test('what the trade app offers on a project leads somewhere', async () => {
   await page.locator('#workers-list [data-id]').first().waitFor()
   await page.getByRole('button', { name: 'Jobs', exact: true }).tap()
   await row.getByRole('button', { name: 'Actions for' }).waitFor()
-})
-
-test('an operator who opens one client after another sees the projects of the latest', async () => {
-  const backend = await backendForTest()
-  await backend.sql(`insert into private.jobs (employer, name, status) values ($1, 'Front lawn', 'Active')`, [
-    otherFirm,
-  ])
-  const markup = readFileSync('src/team/projects/list.html', 'utf8').replace('class="view"', 'class="view active"')
-  const page = await workbench(backend, { as: 'admin', markup })
-  await page.evaluate(() => Promise.all([load('/src/business/index.ts'), load('/src/team/index.ts')]))
-  for (const [client, project] of [
-    [firm, known.project.name],
-    [otherFirm, 'Front lawn'],
-  ] as const) {
-    await page.evaluate((id) => window.WF.manageTeam!(id, { jobsList: 'jobs-list' }), client)
-    await page.locator('#jobs-list', { hasText: project }).waitFor()
-  }
-  expect(await page.innerText('#jobs-list')).not.toContain(known.project.name)
 })

@@ -3,6 +3,7 @@ import { readPeople, whoWorks } from '../../business/people/people'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { type Declared, view } from '../../core/view'
+import { placeOf } from '../manager'
 import { type Tickets, ticketsOf } from './crew'
 import { type Health, jobHealth } from './health'
 import type { Answer, Person, Project } from './project'
@@ -24,7 +25,8 @@ export interface Projects {
 }
 
 interface Part {
-  draw(all: Projects): void
+  draw?(all: Projects): void
+  wire?(): unknown
   /** Takes away what stood there while nothing could be read. */
   blank?(): void
 }
@@ -34,14 +36,17 @@ export const parts: Part[] = []
 export const actions: NonNullable<Declared<Projects>['respond']> = {}
 
 export const projects = view<Projects>({
-  id: 'view-team-jobs',
+  id: () => placeOf('jobsList'),
   unread: 'Your projects could not be loaded.',
   read: readProjects,
   draw(all) {
-    for (const part of parts) part.draw(all)
+    for (const part of parts) part.draw?.(all)
   },
   blank() {
     for (const part of parts) part.blank?.()
+  },
+  wire() {
+    for (const part of parts) part.wire?.()
   },
   respond: actions,
 })

@@ -2,6 +2,7 @@ import { draw, html } from '../../core/html'
 import { isShown, showPortion } from '../../core/lists/portion'
 import { mark, recordRows, redrawRow } from '../../core/lists/rows'
 import { $ } from '../../core/page'
+import { element } from '../manager'
 import { fillWhenNear } from './choices'
 import { actions, type Projects, parts, projects } from './projects'
 import { projectRow, standingOf } from './rows'
@@ -16,7 +17,7 @@ declare global {
 parts.push({
   draw: drawList,
   blank() {
-    draw($('jobs-list'), html`<tr data-nohit><td colspan="6">—</td></tr>`)
+    draw(element('jobsList'), html`<tr data-nohit><td colspan="6">—</td></tr>`)
     listed = ''
   },
 })
@@ -30,7 +31,7 @@ const written = new Map<string, string>()
 let listed = ''
 
 function drawList({ jobs }: Projects): void {
-  const body = $('jobs-list')!
+  const body = element('jobsList')!
   // After most changes the same projects stay, and somebody is at work in them.
   const ids = jobs.map(({ id }) => id).join()
   if (ids !== listed || !jobs.length) {
@@ -46,7 +47,7 @@ function drawList({ jobs }: Projects): void {
 
 /** Hundreds of projects with their crews would hold up the page, so a row is written when the list comes to it. */
 function writeShown(): void {
-  const body = $('jobs-list')!
+  const body = element('jobsList')!
   const all = projects.data!
   for (const { dataset } of recordRows(body).filter((row) => !row.matches('[data-later], [data-chiphide]'))) {
     const id = dataset.id!
@@ -60,7 +61,7 @@ function writeShown(): void {
 function applyFilter(fresh = false): void {
   const filter = window.__jobFilter ?? 'all'
   const { byId } = projects.data!
-  const body = $('jobs-list')!
+  const body = element('jobsList')!
   const rows = recordRows(body)
   for (const row of rows) {
     mark(row, 'data-chiphide', filter !== 'all' && standingOf(byId.get(row.dataset.id!)!) !== filter)

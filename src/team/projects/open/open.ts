@@ -6,8 +6,8 @@ import { pictured } from '../../../core/label'
 import { WF } from '../../../core/namespace'
 import { $, hasView, say } from '../../../core/page'
 import { toast } from '../../../core/toast'
-import { whenShown } from '../../../core/view'
 import { run } from '../../../shell/areas'
+import { placeOf } from '../../manager'
 import type { Project } from '../project'
 import { actions, parts, projects } from '../projects'
 import { current, currentId } from './current'
@@ -22,7 +22,7 @@ export function openJobDocs(id: string, name?: string | null): void {
   for (const line of panel.querySelectorAll('.msg')) say(line)
   for (const section of sections) void section.open(id)
   fillOpen()
-  window.scrollTo({ top: 0, behavior: 'smooth' })
+  scrollToProjects('smooth')
   $('jd-title')!.focus({ preventScroll: true })
 }
 
@@ -31,7 +31,14 @@ export function closeProject(): void {
   if (!panel || panel.hidden) return
   panel.hidden = true
   panel.dataset.job = ''
-  window.scrollTo(0, 0)
+  scrollToProjects()
+}
+
+/** The operator's page has more above them. */
+function scrollToProjects(behavior: ScrollBehavior = 'auto'): void {
+  const place = placeOf('jobsList')
+  if (place?.matches('.managed')) place.scrollIntoView({ behavior })
+  else window.scrollTo({ top: 0, behavior })
 }
 
 window.addEventListener('hashchange', closeProject)
@@ -43,7 +50,15 @@ function fillOpen(): void {
   const project = current()
   if (project) for (const fill of fields) fill(project)
 }
-parts.push({ draw: fillOpen })
+parts.push({
+  draw: fillOpen,
+  wire() {
+    // Not every page with projects has warranties and equipment.
+    for (const part of ['warranty', 'equipment']) {
+      $('jobdocs-panel')!.querySelector<HTMLElement>(`[data-do="${part}"]`)!.hidden = !hasView(`view-${part}`)
+    }
+  },
+})
 
 /** Shows one pane of the project; the one chosen last stays for the next project. */
 function _jdSetTab(chosen: string): void {
@@ -63,13 +78,6 @@ Object.assign(actions, {
   progress: copyProgressLink,
   warranty: () => hand('warranty', WF.warrantyForJob),
   equipment: () => hand('equipment', WF.equipForJob),
-})
-
-// The trade app has neither warranties nor equipment.
-whenShown('jobdocs-panel', () => {
-  for (const part of ['warranty', 'equipment']) {
-    $('jobdocs-panel')!.querySelector<HTMLElement>(`[data-do="${part}"]`)!.hidden = !hasView(`view-${part}`)
-  }
 })
 
 async function copyProgressLink(_id: string, _all: unknown, control: HTMLElement): Promise<void> {

@@ -9,9 +9,8 @@ import { WF } from '../../../core/namespace'
 import { hasGoodNumbers } from '../../../core/number-fields'
 import { $, say } from '../../../core/page'
 import { toast } from '../../../core/toast'
-import { whenShown } from '../../../core/view'
 import type { Project } from '../project'
-import { actions, projects } from '../projects'
+import { actions, parts, projects } from '../projects'
 import { billedOf, current, currentId } from './current'
 import { fields } from './open'
 import { sections } from './section'
@@ -38,9 +37,9 @@ let filled: Project | undefined
 fields.push(loadProjMeta)
 // What was typed and not saved is gone when somebody comes back.
 sections.push({ open: () => void (filled = undefined) })
-whenShown('jd-customer', () =>
-  WF.mountCustomerPicker?.($<HTMLInputElement>('jd-customer'), { owner: () => projects.business }),
-)
+parts.push({
+  wire: () => WF.mountCustomerPicker?.($<HTMLInputElement>('jd-customer'), { owner: () => projects.business }),
+})
 
 /** Fills in the project's fields. What somebody has typed stays until it was `sent`. */
 function loadProjMeta(project: Project, sent?: Entered): void {
