@@ -275,12 +275,17 @@ export interface Database {
       }>
       card_checkouts: Table<{
         account: string
+        connection_fee: number
         created_at: string
         disputed: number
+        gone_back: number
         id: string
+        introduction: string | null
         invoice_id: string
         payment_id: string | null
+        received: number | null
         refunded: number
+        reward: number
       }>
       change_orders: Table<{
         amount: number | null
@@ -783,12 +788,11 @@ export interface Database {
       }>
       homeowner_rewards: Table<{
         amount: number
-        available_at: string | null
+        available_at: string
         id: string
         ledger_id: string
         payout_id: string | null
         referrer_id: string
-        status: string
       }>
       incidents: Table<{
         category: string | null
@@ -810,6 +814,7 @@ export interface Database {
       invoice_payments: Table<{
         amount: number
         balance_after: number | null
+        connection_fee: number | null
         created_at: string
         id: string
         invoice_amount: number | null
@@ -1825,12 +1830,19 @@ export interface Database {
     }
     Views: { [name: string]: never }
     Functions: {
+      accept_homeowner_connections: { Args: { p_metadata: Json | null }; Returns: undefined }
       add_lead_as_customer: { Args: { p_request: string | null }; Returns: boolean | null }
       add_trade_service: { Args: { p_trade: string | null; p_label: string | null }; Returns: Json }
       add_visit_tasks: { Args: { p_business: string | null }; Returns: number | null }
       admin_cron_health: { Args: Record<PropertyKey, never>; Returns: ({ jobname: string | null; schedule: string | null; active: boolean | null; last_start: string | null; last_status: string | null; last_msg: string | null })[] }
+      admin_homeowner_referral_counts: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_list_acquisition_ledger: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_list_homeowner_balances: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_list_homeowner_referrals: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_mark_homeowner_paid: { Args: { p_referrer: string | null; p_method: string | null; p_reference: string | null; p_force: boolean | null; p_amount?: number | null }; Returns: number | null }
       admin_platform_kpis: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_set_client_vertical: { Args: { p_client: string | null; p_pack: string | null }; Returns: undefined }
+      admin_set_connection_fee_schedule: { Args: { p_enabled: boolean | null; p_tiers: Json | null; p_fee_cap: number | null; p_window_days: number | null; p_cooling_days: number | null; p_cashout_min: number | null; p_terms_version: string | null; p_note: string | null }; Returns: number | null }
       admin_start: { Args: Record<PropertyKey, never>; Returns: Json }
       allocate_estimate_no: { Args: { p_owner: string | null }; Returns: Json }
       allocate_invoice_no: { Args: { p_owner: string | null }; Returns: Json }
@@ -1869,6 +1881,7 @@ export interface Database {
       co_public: { Args: { tok: string | null }; Returns: Json }
       co_sign: { Args: { tok: string | null; p_name: string | null }; Returns: Json }
       confirm_direct_line: { Args: { p_line: string | null; p_qty: number | null; p_unit_cost?: number | null }; Returns: undefined }
+      connection_fee_schedule: { Args: Record<PropertyKey, never>; Returns: Json }
       console_start: { Args: { p_today: string | null }; Returns: Json }
       convert_estimate: { Args: { p_estimate: string | null; p_option: number | null; p_invoice: string | null }; Returns: Json }
       convert_workorder_to_invoice: { Args: { p_wo_id: string | null; p_owner: string | null; p_customer: string | null; p_customer_id: string | null; p_subject: string | null; p_job_id: string | null; p_inv_items: Json | null; p_subtotal: number | null; p_wo_lines: Json | null; p_status: string | null; p_decided_by: string | null; p_version?: number | null; p_invoice?: string | null }; Returns: Json }
@@ -1897,6 +1910,11 @@ export interface Database {
       estimate_respond: { Args: { tok: string | null; action: string | null; p_name?: string | null; p_signature?: string | null; p_version?: string | null }; Returns: boolean | null }
       estimate_to_work_order: { Args: { p_estimate: string | null; p_option: number | null; p_order: string | null; p_job?: string | null }; Returns: undefined }
       expense_vendors: { Args: { p_owner: string | null }; Returns: Json }
+      homeowner_connection_sums: { Args: { p_client: string | null }; Returns: Json }
+      homeowner_connections_acceptance: { Args: { p_client: string | null }; Returns: Json }
+      homeowner_names_business: { Args: { p_code: string | null; p_name: string | null; p_email: string | null; p_note?: string | null }; Returns: undefined }
+      homeowner_takes_code: { Args: { p_name: string | null; p_email: string | null }; Returns: string | null }
+      homeowner_wants_payouts: { Args: { p_code: string | null; p_method: string | null; p_email: string | null }; Returns: undefined }
       hours_worked: { Args: { p_employer: string | null; p_since: string | null }; Returns: number | null }
       inventory_valuation: { Args: Record<PropertyKey, never>; Returns: Json }
       invitation_to: { Args: { p_id: string | null }; Returns: Json }
@@ -2032,6 +2050,7 @@ export interface Database {
       wh_materials: { Args: Record<PropertyKey, never>; Returns: Json }
       wh_my_locations: { Args: Record<PropertyKey, never>; Returns: Json }
       wh_scan_move: { Args: { p_material: string | null; p_location: string | null; p_delta: number | null; p_kind: string | null; p_job?: string | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
+      withdraw_homeowner_connections: { Args: Record<PropertyKey, never>; Returns: undefined }
       worker_ack_schedule: { Args: { p_job: string | null }; Returns: undefined }
       worker_add_missed_shift: { Args: { p_clock_in: string | null; p_clock_out: string | null; p_reason: string | null; p_job?: string | null; p_cost?: string | null }; Returns: string | null }
       worker_attest_period: { Args: { p_from: string | null; p_to: string | null; p_sig: string | null; p_zone?: string | null }; Returns: number | null }
