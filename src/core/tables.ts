@@ -66,6 +66,7 @@ export interface Database {
         amount: number
         created_at: string
         id: string
+        payment: string | null
         payout_id: string | null
         period: string
         source: string
@@ -114,12 +115,12 @@ export interface Database {
         payout_method: string | null
         payout_note: string | null
         sponsor_id: string | null
+        suspended: string
         user_id: string
       }>
       affiliate_referrals: Table<{
         affiliate_id: string
         churn_reason: string | null
-        churned_at: string | null
         code: string | null
         created_at: string
         id: string
@@ -1592,6 +1593,18 @@ export interface Database {
         status: string
         title: string
       }>
+      subscription_events: Table<{
+        amount: number | null
+        at: string
+        client_id: string
+        id: string
+        kind: string
+        payment: string | null
+        plan: string | null
+        settled: boolean
+        subscription: string | null
+        until: string | null
+      }>
       subscriptions: Table<{
         churn_reason: string | null
         status: string
@@ -1969,6 +1982,14 @@ export interface Database {
       mileage_owing: { Args: Record<PropertyKey, never>; Returns: ({ worker: string | null; name: string | null; km: number | null; amount: number | null })[] }
       month_load: { Args: { p_business: string | null; p_from: string | null; p_to: string | null }; Returns: Json }
       move_equipment: { Args: { p_id: string | null; p_was: string | null; p_status: string | null; p_action: string | null; p_worker?: string | null; p_job?: string | null; p_note?: string | null; p_next_service?: string | null; p_held_by?: string | null }; Returns: undefined }
+      my_affiliate_agreement_status: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_affiliate_clicks: { Args: { p_days?: number | null }; Returns: Json }
+      my_affiliate_dashboard: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_affiliate_funnel: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_affiliate_kyc_reason: { Args: Record<PropertyKey, never>; Returns: string | null }
+      my_affiliate_network: { Args: Record<PropertyKey, never>; Returns: ({ network_active_clients: number | null; crew_active_clients: number | null; producing_recruits: number | null })[] }
+      my_affiliate_referrals: { Args: Record<PropertyKey, never>; Returns: ({ name: string | null; type: string | null; plan: string | null; status: string | null; is_active: boolean | null; churned_at: string | null; churn_reason: string | null; winback_status: string | null; subject_id: string | null; monthly_commission: number | null })[] }
+      my_affiliate_team: { Args: Record<PropertyKey, never>; Returns: ({ code: string | null; level: number | null; joined: string | null; kyc_status: string | null; active: boolean | null; producing: boolean | null; active_clients: number | null; earned_month: number | null; earned_lifetime: number | null })[] }
       my_agency_clients: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null; owner_name: string | null; onboarding_status: string | null; client_active: boolean | null; outstanding: number | null; open_clockins: number | null; open_material: number | null; pending_workorders: number | null; uncat_expenses: number | null })[] }
       my_agency_role: { Args: Record<PropertyKey, never>; Returns: string | null }
       my_agent_promotion: { Args: Record<PropertyKey, never>; Returns: Json }
@@ -1976,6 +1997,7 @@ export interface Database {
       my_employer_referral: { Args: Record<PropertyKey, never>; Returns: Json }
       my_employer_settings: { Args: Record<PropertyKey, never>; Returns: Json }
       my_owner_accounts: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null })[] }
+      my_payout_info: { Args: Record<PropertyKey, never>; Returns: Json }
       my_service_schedules: { Args: Record<PropertyKey, never>; Returns: ({ id: string; employer: string | null; worker: string | null; customer_name: string | null; address: string | null; lat: number | null; lng: number | null; title: string | null; notes: string | null; frequency: string | null; weekday: number | null; day_of_month: number | null; start_date: string | null; active: boolean | null; open_since: string | null })[] }
       my_time_entries: { Args: { p_since?: string | null }; Returns: Json }
       my_trade_services: { Args: { p_trade: string | null }; Returns: Json }
@@ -2026,7 +2048,9 @@ export interface Database {
       set_delivery_status: { Args: { p_id: string | null; p_status: string | null }; Returns: undefined }
       set_line_fulfilment: { Args: { p_line: string | null; p_fulfilment: string | null }; Returns: undefined }
       set_my_churn_reason: { Args: { p_reason: string | null }; Returns: undefined }
+      set_my_payout_method: { Args: { p_method: string | null; p_email?: string | null; p_note?: string | null }; Returns: undefined }
       set_pick_count: { Args: { p_item: string | null; p_count: number | null }; Returns: boolean | null }
+      set_winback: { Args: { p_subject_type: string | null; p_subject_id: string | null; p_status: string | null; p_note?: string | null }; Returns: undefined }
       settle_left_visits: { Args: { p_business: string | null }; Returns: undefined }
       shared_doc_public: { Args: { tok: string | null }; Returns: Json }
       shared_doc_viewed: { Args: { tok: string | null }; Returns: undefined }
