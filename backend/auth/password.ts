@@ -89,6 +89,24 @@ async function sendReset({ body, query, context }: AuthCall, email: string): Pro
   }
 }
 
+/** The mail that confirms a sign-up once more, for whoever lost the first. Nor is it said here whether there is such an account. */
+export async function confirmAgain(call: AuthCall): Promise<Response> {
+  const email = readEmail(call.body.email)
+  if (call.body.type !== 'signup') throw new AuthFailure(400, 'validation_failed', 'Only sign-ups are confirmed again')
+  limitMails(call, 'signup', email)
+  await Promise.all([sendConfirmation(call, email), pause(ANSWER_TIME)])
+  return json({})
+}
+
+async function sendConfirmation({ query, context }: AuthCall, email: string): Promise<void> {
+  const user = await userByEmail(context.database, email)
+  if (!user || user.email_confirmed_at) return
+  // It may have been somebody else who signed up, so the link leads to a new password.
+  const token = await issueToken(context, { purpose: 'signup', user_id: user.id })
+  const returnTo = returnAddress(context, query.get('redirect_to'), '/app/reset.html')
+  await mailConfirmation(context, email, addressOf(context, token, 'signup', returnTo))
+}
+
 /** A known account shows the same as a new one. The id stands for nobody: a real one would tell them apart. */
 function describeSignUp(email: string, data: Record<string, unknown>) {
   const now = new Date()

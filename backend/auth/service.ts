@@ -4,7 +4,7 @@ import { account, changeAccount, signOut } from './account'
 import { createPerson, invitePerson } from './admin'
 import { type AuthCall, AuthFailure } from './call'
 import { authorize, comeBack, signInWithGoogleToken } from './google'
-import { recover, signInWithPassword, signUp } from './password'
+import { confirmAgain, recover, signInWithPassword, signUp } from './password'
 import { renewSession, type Session } from './sessions'
 import { exchangeCode, followLink, showLink } from './verify'
 
@@ -12,6 +12,7 @@ const ROUTES = new Map<string, (call: AuthCall) => Promise<Response>>([
   ['POST /signup', signUp],
   ['POST /token', async (call) => json(await signIn(call))],
   ['POST /recover', recover],
+  ['POST /resend', confirmAgain],
   ['GET /verify', showLink],
   ['POST /verify', followLink],
   ['GET /user', account],

@@ -7,6 +7,7 @@ import { createCheckout } from './create-checkout'
 import { estimatePhotos } from './estimate-photos'
 import { Failure, type ServerFunction } from './function'
 import { integrationsStatus } from './integrations-status'
+import { inviteAdmin } from './invite-admin'
 import { invoiceFiles } from './invoice-files'
 import { ownerAddBusiness } from './owner-add-business'
 import { sendEmail } from './send-email'
@@ -24,6 +25,7 @@ const FUNCTIONS: Record<string, ServerFunction> = {
   'estimate-photos': estimatePhotos,
   'integrations-status': integrationsStatus,
   'inventory-ai': inventoryAi,
+  'invite-admin': inviteAdmin,
   'invoice-files': invoiceFiles,
   'owner-add-business': ownerAddBusiness,
   'send-email': sendEmail,

@@ -49,7 +49,7 @@ create table if not exists reviews (
   trade text,
   city text,
   email text,
-  rating integer check (rating between 0 and 5),
+  rating integer,
   quote text,
   status text default 'pending' check (status in ('', 'pending', 'approved', 'rejected')),
   featured boolean not null default false,
@@ -58,6 +58,8 @@ create table if not exists reviews (
   reviewed_by uuid references private.profiles on delete set null
 );
 create index if not exists reviews_newest on reviews (created_at desc);
+-- Whatever the website's form sends: a review isn't lost over its stars.
+alter table reviews drop constraint if exists reviews_rating_check;
 
 alter table reviews enable row level security;
 drop policy if exists "Visitors read approved reviews" on reviews;

@@ -7,7 +7,6 @@ const EMPTY: Record<string, string> = {
   owner_accounts: 'it belongs to the owner, not to the firm',
   pay_records: 'no page works with them',
   payroll_runs: 'no page works with them',
-  site_content: 'the website shows its own texts',
   vertical_change_requests: 'the lawn-care firm asks for one',
 }
 

@@ -1,1 +1,5 @@
-export function startAgencies(): void {}
+import { startVerticals } from './verticals'
+
+export function startAgencies(): void {
+  startVerticals()
+}

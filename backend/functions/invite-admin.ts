@@ -1,0 +1,50 @@
+import { inviteLogin, loginFor } from '../auth/admin'
+import type { User } from '../auth/users'
+import type { Connection } from '../database'
+import { isMailAddress } from '../providers/messages'
+import { Failure, personOf, type ServerFunction, sentOrSaid } from './function'
+
+/** Makes somebody an admin: by the account that they have, or by a new one whose password they choose by a mailed link. */
+export const inviteAdmin: ServerFunction = async (call) => {
+  const { context, body } = call
+  if (!(await personOf(call)).superAdmin) throw new Failure('Only the super-admin can invite admins.')
+  const email = String(body.email ?? '')
+    .trim()
+    .toLowerCase()
+  const name = String(body.name ?? '')
+    .trim()
+    .slice(0, 200)
+  if (!isMailAddress(email)) throw new Failure('This isn’t an email address.')
+  const user = await loginFor(context, email, { full_name: name })
+  // Whoever never got in may have lost the first mail.
+  const invited = !user.email_confirmed_at || (!user.encrypted_password && !user.last_sign_in_at)
+  await context.database.transaction((connection) => makeAdmin(connection, user, name))
+  if (invited) {
+    const mail = await inviteLogin(context, user, { why: 'You have been asked to help run Wrenfold.' })
+    sentOrSaid(await mail.tried)
+  }
+  return { ok: true, user_id: user.id, invited }
+}
+
+async function makeAdmin(connection: Connection, { id, email, email_confirmed_at }: User, name: string): Promise<void> {
+  const { rows } = await connection.query<{ role: string }>(
+    `insert into private.profiles as known (id, role, email, full_name) values ($1, 'admin', $2, nullif($3, ''))
+     on conflict (id) do update
+     set role = case when coalesce(known.role, 'client') in ('client', 'worker_admin') then 'admin' else known.role end
+     returning role`,
+    [id, email, name],
+  )
+  const [{ role }] = rows as [{ role: string }]
+  if (role === 'super_admin') throw new Failure('They are a super admin already.')
+  if (role !== 'admin') {
+    throw new Failure(
+      'This address belongs to a business’s crew or office, or to a partner. Invite them by another one.',
+    )
+  }
+  if (email_confirmed_at) return
+  // Somebody else may have signed up with this address before: their password must not open an admin's account.
+  await connection.query(`delete from auth.links where user_id = $1`, [id])
+  await connection.query(`update auth.users set email_confirmed_at = now(), encrypted_password = null where id = $1`, [
+    id,
+  ])
+}

@@ -1,0 +1,37 @@
+import { logAdmin } from '../../business/audit'
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { put, textIn } from '../../core/controls'
+import { explain } from '../../core/failure'
+import { $, say } from '../../core/page'
+
+/** Sends somebody once more the mail by which they confirm their address. */
+export function startConfirmation(): void {
+  const form = $<HTMLFormElement>('admin-confirm-form')
+  form?.addEventListener('submit', (event) => {
+    event.preventDefault()
+    void busy(form.querySelector<HTMLElement>('.btn'), send)
+  })
+}
+
+async function send(): Promise<void> {
+  const email = textIn('admin-confirm-email').trim()
+  if (!email) return say('admin-confirm-msg', "Enter the user's email.", 'err')
+  say('admin-confirm-msg', 'Sending…')
+  // The service itself tells nobody whether there is such an account.
+  const { data: waits, error: unread } = await supa.rpc('awaits_confirmation', { p_email: email })
+  if (!unread && !waits) {
+    const reason = waits === null ? 'There is no account with this address.' : 'This address is already confirmed.'
+    return say('admin-confirm-msg', reason, 'err')
+  }
+  const { error } = await supa.auth.resend({ type: 'signup', email })
+  if (error) {
+    const hint = /confirm|already|not allowed/i.test(error.message)
+      ? ' — enable ‘Confirm email’ in Supabase Auth, or the account may already be confirmed.'
+      : ''
+    return say('admin-confirm-msg', explain(error.message) + hint, 'err')
+  }
+  say('admin-confirm-msg', `✓ Confirmation email sent to ${email}.`, 'ok')
+  void logAdmin('request_email_confirm', 'user', null, email)
+  put('admin-confirm-email', '')
+}

@@ -1,0 +1,77 @@
+import { logAdmin } from '../../business/audit'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { fmtDate } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { WF } from '../../core/namespace'
+import { $, setBadge } from '../../core/page'
+import { toast } from '../../core/toast'
+import { view } from '../../core/view'
+import { lazyView } from '../../core/views'
+
+interface Request {
+  id: string
+  created_at: string
+  client_name: string | null
+  from_pack: string | null
+  to_pack: string
+  requester_name: string | null
+}
+
+const requests = view<Request[]>({
+  id: 'vreq-panel',
+  ofRecord: true,
+  unread: 'The requests could not be loaded.',
+  async read() {
+    const { data, error } = await supa.rpc('admin_list_vertical_requests')
+    if (error) throw new Error(error.message)
+    return data as unknown as Request[]
+  },
+  draw(all) {
+    setBadge('badge-vreq', all.length)
+    const none = html`<tr data-nohit><td colspan="5">No pending vertical-change requests.</td></tr>`
+    draw($('vreq-list'), all.length ? html`${all.map(row)}` : none)
+  },
+  blank: () => $('vreq-list')!.replaceChildren(),
+  respond: {
+    approve: (id, _all, button) => decide(id, true, button),
+    async reject(id, _all, button) {
+      const question = { title: 'Reject this vertical-change request?', okText: 'Reject', danger: true }
+      if (await openDialog(question)) await decide(id, false, button)
+    },
+  },
+})
+
+/** Businesses that asked to be put into another industry. */
+export function startVerticals(): void {
+  lazyView('vreq-list', () => requests.open(''))
+}
+
+function row({ id, created_at, client_name, from_pack, to_pack, requester_name }: Request): Markup {
+  return html`<tr data-id="${id}">
+    <td class="date" data-label="Requested">${fmtDate(created_at)}</td>
+    <td class="ac-title" data-no-tr><b>${client_name || 'Client'}</b></td>
+    <td data-label="Change"><span>${packName(from_pack)} → <b>${packName(to_pack)}</b></span></td>
+    <td data-label="By" data-no-tr>${requester_name || '—'}</td>
+    <td><div class="acts line"><button type="button" class="mini" data-do="approve">Approve</button>
+      <button type="button" class="mini danger" data-do="reject">Reject</button></div></td></tr>`
+}
+
+function packName(code: string | null): string {
+  if (!code) return '(unset)'
+  const { INDUSTRY_PACKS = {} } = WF
+  return (Object.hasOwn(INDUSTRY_PACKS, code) && INDUSTRY_PACKS[code]!.name) || code
+}
+
+async function decide(id: string, approve: boolean, button: HTMLElement): Promise<void> {
+  button.textContent = approve ? 'Approving…' : 'Rejecting…'
+  const decision = { p_id: id, p_approve: approve, p_note: '' }
+  const { error } = await supa.rpc('admin_decide_vertical_change', decision)
+  if (error) {
+    button.textContent = approve ? 'Approve' : 'Reject'
+    return void toast(`Couldn't decide: ${explain(error.message)}`)
+  }
+  void logAdmin(approve ? 'vertical_change_approved' : 'vertical_change_rejected', 'client_settings', id)
+  await requests.load()
+}
