@@ -8,7 +8,6 @@ import { crew } from './crew'
 import { customers } from './customers'
 import { estimates } from './estimates'
 import { fieldWork } from './field'
-import { homeowners, introductions } from './homeowners'
 import { invoices } from './invoices'
 import { jobs } from './jobs'
 import { marketplace } from './marketplace'
@@ -28,10 +27,8 @@ const AREAS: ((connection: Connection, password: string) => Promise<void>)[] = [
   settings,
   customers,
   catalogue,
-  homeowners,
   jobs,
   invoices,
-  introductions,
   estimates,
   books,
   fieldWork,

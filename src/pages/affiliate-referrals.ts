@@ -1,4 +1,0 @@
-import '../styles/partners.css'
-import { initAffiliatePage } from '../partners'
-
-initAffiliatePage({ page: 'referrals' })
