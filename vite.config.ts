@@ -34,7 +34,13 @@ export default defineConfig({
           // From the smallest pages to the largest, so that none loads what only larger ones need.
           groups: sharedFiles(entries, {
             customers: (needs) => needs('share'),
-            guests: (needs) => needs('quote') || needs('request') || needs('estimate') || needs('co'),
+            guests: (needs) =>
+              needs('quote') ||
+              needs('request') ||
+              needs('estimate') ||
+              needs('co') ||
+              (needs('affiliate') && (needs('index') || needs('dashboard'))),
+            partners: (needs) => needs('affiliate'),
             door: (needs) => needs('index') || (needs('website') && needs('dashboard')),
             staff: (needs) => needs('worker-login') || needs('reset') || needs('missing'),
             consoles: (needs) => needs('dashboard') && needs('worker'),

@@ -44,7 +44,7 @@ test('whoever is led to a console that isn’t there yet can sign in with anothe
   await page.getByRole('link', { name: 'Go to Wrenfold' }).click()
   await page.getByLabel('Email').waitFor()
   // A partner may have a business as well.
-  const partner = await openPage(backend, 'affiliate.html', { as: 'affiliate', expectedErrors: /status of 404/ })
+  const partner = await openPage(backend, 'affiliateagent.html', { as: 'affiliate', expectedErrors: /status of 404/ })
   await partner.getByText('You are signed in as affiliate@demo.test').waitFor()
   await partner.getByRole('link', { name: 'Go to Wrenfold' }).click()
   await partner.waitForURL('**/app/dashboard.html#view-overview')

@@ -33,7 +33,7 @@ begin
   end loop;
   for old in
     select format('drop view %s cascade', oid::regclass) as command from pg_class
-    where relkind = 'v' and relnamespace = 'public'::regnamespace
+    where relkind = 'v' and relnamespace::regnamespace::text in ('public', 'wf')
     union all
     select format('drop function %s', oid::regprocedure) from pg_proc
     where pronamespace::regnamespace::text in ('public', 'wf')

@@ -8,6 +8,8 @@ const PAGES: Record<string, string> = {
   '/delete-account': 'Delete account & data',
   '/faq': 'Questions and answers',
   '/download': 'Wrenfold on your phone',
+  '/affiliate-join': 'Become a partner',
+  '/partner-kit': 'The partners’ sales kit',
 }
 
 /** The pages of the public website that the application links to. They lie outside, at `SITE_URL`. */

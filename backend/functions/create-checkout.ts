@@ -39,9 +39,11 @@ async function begin(context: Context, cards: Cards, token: string): Promise<str
   if (settled) throw new Failure('this invoice is already paid', { settled: true })
   if (!account) throw new Failure('this business doesn’t take cards here')
   const page = `${customerBase(context)}/app/share.html?t=${encodeURIComponent(token)}`
+  const fee = await feeOf(context, id, balance)
   const charge = {
     account,
     amount: balance,
+    fee,
     currency,
     business: business || 'the business',
     purpose: ['Invoice', number].filter(Boolean).join(' '),
@@ -52,13 +54,25 @@ async function begin(context: Context, cards: Cards, token: string): Promise<str
     console.error(`The card provider opened no payment: ${error.message}`)
     throw new Failure('the card provider doesn’t take this payment right now')
   })
+  // Another invoice of the same job may have taken the fee meanwhile.
   const { rows } = await context.database.query(
-    'insert into card_checkouts (id, invoice_id, account) values ($1, $2, $3) on conflict do nothing returning id',
-    [checkout.id, id, account],
+    `insert into card_checkouts (id, invoice_id, account, introduction, connection_fee, reward)
+     select $1, $2, $3, introduction, fee, reward from wf.fee_of_payment($2, $4) where fee = $5
+     on conflict do nothing returning id`,
+    [checkout.id, id, account, balance, fee],
   )
   if (rows.length > 0) return checkout.url
   await cards.end({ id: checkout.id, account })
   return null
+}
+
+/** What it costs the business that a homeowner brought it the job. */
+async function feeOf({ database }: Context, invoice: string, payment: number): Promise<number> {
+  const { rows } = await database.query<{ fee: number }>('select fee::float from wf.fee_of_payment($1, $2)', [
+    invoice,
+    payment,
+  ])
+  return rows[0]!.fee
 }
 
 async function owedFor({ database }: Context, token: string): Promise<Owed> {

@@ -3,7 +3,7 @@ import type { Context } from '../context'
 import { cardsOf } from '../providers/cards'
 import { readSecrets } from '../providers/secrets'
 import { stripeClient } from '../providers/stripe'
-import { fromUnits } from '../providers/units'
+import { fromUnits, toUnits } from '../providers/units'
 import { settleCheckout } from './confirm-checkout'
 import type { ServerFunction } from './function'
 import { noteAccount } from './stripe-connect'
@@ -113,4 +113,25 @@ async function takeBack(
     sum(charges.data.map(({ amount_refunded }) => amount_refunded)),
     sum(disputes.data.filter(({ status }) => !NOT_TAKEN.includes(status)).map(({ amount }) => amount)),
   ])
+  const fee = charges.data.find(({ application_fee }) => application_fee)?.application_fee
+  if (fee) await giveFeeBack(context, stripe, session, typeof fee === 'string' ? fee : fee.id)
+}
+
+/** As much of the platform's fee as went back of the payment. Stripe knows how much already has. */
+async function giveFeeBack(
+  { database }: Context,
+  stripe: Stripe,
+  { id, currency }: Stripe.Checkout.Session,
+  fee: string,
+): Promise<void> {
+  const { rows } = await database.query<{ due: number }>(
+    'select round(connection_fee * gone_back, 2)::float as due from card_checkouts where id = $1',
+    [id],
+  )
+  const due = toUnits(rows[0]?.due ?? 0, currency ?? 'usd')
+  const { amount_refunded: returned } = await stripe.applicationFees.retrieve(fee)
+  if (due <= returned) return
+  // Two events about the same refund give it back once.
+  const once = { idempotencyKey: `${fee} ${returned} ${due}` }
+  await stripe.applicationFees.createRefund(fee, { amount: due - returned }, once)
 }

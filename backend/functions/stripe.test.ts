@@ -14,6 +14,8 @@ async function stripe() {
   const state = {
     session: {} as Record<string, any>,
     refunded: 0,
+    /** Of what the platform kept. */
+    givenBack: 0,
     disputes: [] as { amount: number; status: string }[],
     account: { id: 'acct_new', charges_enabled: false, details_submitted: false },
     down: false,
@@ -41,7 +43,13 @@ async function stripe() {
     }
     if (asked === 'GET /v1/checkout/sessions') return list([state.session])
     if (asked === 'GET /v1/checkout/sessions/cs_live_1') return [200, state.session]
-    if (asked === 'GET /v1/charges') return list([{ id: 'ch_1', amount_refunded: state.refunded }])
+    if (asked === 'GET /v1/charges')
+      return list([{ id: 'ch_1', amount_refunded: state.refunded, application_fee: 'fee_1' }])
+    if (asked === 'GET /v1/application_fees/fee_1') return [200, { id: 'fee_1', amount_refunded: state.givenBack }]
+    if (asked === 'POST /v1/application_fees/fee_1/refunds') {
+      state.givenBack += Number(new URLSearchParams(body).get('amount'))
+      return [200, { id: 'fr_1' }]
+    }
     if (asked === 'GET /v1/disputes') return list(state.disputes)
     if (asked === 'POST /v1/accounts' || asked === 'GET /v1/accounts/acct_new') return [200, state.account]
     if (asked === 'POST /v1/account_links') return [200, { url: 'https://connect.stripe.example/questions' }]
@@ -147,6 +155,22 @@ test('refunds and disputes are noted on the invoice, in whatever order Stripe te
       [firm],
     ),
   ).toHaveLength(2)
+})
+
+test('the fee for a homeowner’s introduction is kept of the payment, and goes back with it', async () => {
+  const { state, service, backend, tell } = await stripe()
+  await backend.client().functions.invoke('create-checkout', { body: { token }, headers: AFAR })
+  expect(new URLSearchParams(service.asked[0]!.body).get('payment_intent_data[application_fee_amount]')).toBe('2500')
+  Object.assign(state.session, { status: 'complete', payment_status: 'paid' })
+  await tell('checkout.session.completed', { id: 'cs_live_1' })
+  expect(state.givenBack).toBe(0)
+  state.refunded = state.session.amount_total / 2
+  await tell('charge.refunded', { payment_intent: 'pi_1' })
+  await tell('refund.updated', { payment_intent: 'pi_1' })
+  expect(state.givenBack).toBe(1250)
+  state.refunded *= 2
+  await tell('charge.refunded', { payment_intent: 'pi_1' })
+  expect(state.givenBack).toBe(2500)
 })
 
 test('a business connects its own account, and nobody somebody else’s', async () => {

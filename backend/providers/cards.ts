@@ -8,6 +8,8 @@ export interface Charge {
   /** The business's account with the provider, which the money goes to. */
   account: string
   amount: number
+  /** What the platform keeps of it. */
+  fee: number
   currency: string
   business: string
   purpose: string

@@ -35,7 +35,7 @@ export function stripeCards(context: Context, key: string): Cards {
   return {
     knows: (account) => !account.startsWith(TRIAL_ACCOUNT),
     read,
-    async open({ account, amount, currency, purpose, paidAddress, cancelAddress }) {
+    async open({ account, amount, fee, currency, purpose, paidAddress, cancelAddress }) {
       const product = { currency, unit_amount: toUnits(amount, currency), product_data: { name: purpose } }
       const { id, url } = await sessions.create(
         {
@@ -43,6 +43,7 @@ export function stripeCards(context: Context, key: string): Cards {
           // What settles days later would leave the invoice open to a second payment.
           allowed_payment_method_types: ['card'],
           line_items: [{ quantity: 1, price_data: product }],
+          ...(fee > 0 && { payment_intent_data: { application_fee_amount: toUnits(fee, currency) } }),
           success_url: paidAddress('{CHECKOUT_SESSION_ID}'),
           cancel_url: cancelAddress,
         },

@@ -68,23 +68,31 @@ language sql stable security definer set search_path = public as $$
   order by service + 1.5 * trade desc, service > 0 or rest desc, place limit 1
 $$;
 
--- The customer that somebody who asked for work is: known by their address, or by name alone, else made now.
+-- The customer that somebody who asks for work is already: known by their address, or by name alone.
+create or replace function wf.known_customer(business uuid, name text, email text) returns uuid
+language plpgsql stable security definer set search_path = public as $$
+begin
+  return (
+    select c.id from customers c
+    where c.owner = business
+      and (lower(c.email) = lower(known_customer.email) or lower(c.name) = lower(known_customer.name) and coalesce(c.email, '') = '')
+    order by lower(c.email) = lower(known_customer.email) desc nulls last, c.created_at limit 1);
+end $$;
+
+-- The same, or a new customer.
 create or replace function wf.customer_for(business uuid, name text, email text, phone text, address text, out id uuid, out is_new boolean)
 language plpgsql security definer set search_path = public as $$
 begin
   -- One at a time a business, so that two who press at the same moment make one customer.
   perform pg_advisory_xact_lock(hashtextextended('customers of ' || business, 0));
-  select c.id into id from customers c
-  where c.owner = business
-    and (lower(c.email) = lower(customer_for.email) or lower(c.name) = lower(customer_for.name) and coalesce(c.email, '') = '')
-  order by lower(c.email) = lower(customer_for.email) desc nulls last, c.created_at limit 1;
+  id := wf.known_customer(business, name, email);
   is_new := id is null;
   if is_new then
     insert into customers as c (owner, name, email, phone, address)
     values (business, coalesce(nullif(name, ''), nullif(email, ''), 'New customer'), email, phone, address) returning c.id into id;
   end if;
 end $$;
-revoke execute on function wf.customer_for from public, anon, authenticated;
+revoke execute on function wf.known_customer, wf.customer_for from public, anon, authenticated;
 
 -- Whoever sent a request becomes a customer, however often it is asked for. Answers whether they are a new one.
 create or replace function add_lead_as_customer(p_request uuid) returns boolean

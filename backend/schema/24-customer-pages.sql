@@ -63,6 +63,7 @@ create table if not exists card_checkouts (
   payment_id uuid,
   created_at timestamptz not null default now()
 );
+alter table card_checkouts add column if not exists received numeric;
 create index if not exists card_checkouts_invoice on card_checkouts (invoice_id);
 -- Two who press "Pay" at the same moment must not both be charged.
 create unique index if not exists card_checkouts_open on card_checkouts (invoice_id) where payment_id is null;
@@ -86,9 +87,11 @@ language plpgsql security definer set search_path = public as $$
 declare
   begun card_checkouts;
 begin
-  update card_checkouts set payment_id = gen_random_uuid() where id = checkout and payment_id is null returning * into begun;
+  update card_checkouts c set payment_id = gen_random_uuid(), received = record_card_payment.received
+  where id = checkout and payment_id is null returning * into begun;
   if not found then return; end if;
   perform wf.record_payment(begun.invoice_id, received, 'Credit card', payment => begun.payment_id, note => 'Paid online');
+  perform wf.follow_introduction(begun.introduction);
 end $$;
 
 revoke execute on function wf.record_payment, wf.issue_receipt, wf.record_card_payment from public, anon, authenticated;

@@ -99,17 +99,18 @@ create table if not exists affiliate_referrals (
   id uuid primary key default gen_random_uuid(),
   affiliate_id uuid not null references affiliate_profiles,
   subject_type text not null check (subject_type in ('client', 'agency')),
-  subject_id uuid not null references private.profiles on delete cascade,
+  subject_id uuid not null,
   code text,
   source text,
   winback_status text not null default 'open' check (winback_status in ('open', 'contacted', 'recovered', 'lost')),
   winback_note text,
-  churned_at timestamptz,
   churn_reason text,
   created_at timestamptz not null default now(),
   unique (subject_type, subject_id)
 );
 create index if not exists affiliate_referrals_partner on affiliate_referrals (affiliate_id, created_at desc);
+-- Whoever is deleted has paid all the same. When they left follows from what they paid.
+alter table affiliate_referrals drop constraint if exists affiliate_referrals_subject_id_fkey, drop column if exists churned_at;
 alter table affiliate_referrals enable row level security;
 revoke all on affiliate_referrals from anon, authenticated;
 
@@ -137,6 +138,8 @@ create table if not exists affiliate_commissions (
   payout_id uuid references affiliate_payouts,
   created_at timestamptz not null default now()
 );
+-- The subscription payment that it is for. One may earn a partner several, each from its own source.
+alter table affiliate_commissions add column if not exists payment text;
 create index if not exists affiliate_commissions_partner on affiliate_commissions (affiliate_id, period);
 create index if not exists affiliate_commissions_payout on affiliate_commissions (payout_id);
 alter table affiliate_commissions enable row level security;

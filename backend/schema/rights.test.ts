@@ -22,6 +22,8 @@ const OPEN_PROCEDURES = [
   /^(co_sign|customer_account_public|estimate_(choose|respond)|shared_doc_viewed|submit_\w+_request|log_\w+)$/,
   // whose account it is
   /^(my_alias|save_push_subscription|set_my_churn_reason|business_setup_\w+|attach_\w*referral)$/,
+  // a partner's own record
+  /^set_(winback|my_payout_method)$/,
   // everybody in a business talks to everybody
   /^chat_/,
   // the rights of the table, which are asked above

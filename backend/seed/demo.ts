@@ -8,6 +8,7 @@ import { crew } from './crew'
 import { customers } from './customers'
 import { estimates } from './estimates'
 import { fieldWork } from './field'
+import { homeowners, introductions } from './homeowners'
 import { invoices } from './invoices'
 import { jobs } from './jobs'
 import { marketplace } from './marketplace'
@@ -27,8 +28,10 @@ const AREAS: ((connection: Connection, password: string) => Promise<void>)[] = [
   settings,
   customers,
   catalogue,
+  homeowners,
   jobs,
   invoices,
+  introductions,
   estimates,
   books,
   fieldWork,

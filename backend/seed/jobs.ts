@@ -38,13 +38,13 @@ export const VISITS = table(`
 `)
 
 const REQUESTS = table(`
-  name             | email                        | phone          | address                     | days | service                      | status    | prefers         | message
-  Tyler Osgood     | tyler.osgood@example.com     | (403) 555-0171 | 1834 Bowness Road NW        | 0    | Hot water tank replacement   | new       | 1 · Morning     | The tank is from 2009 and the floor around it is damp this morning. It still heats.
-  Mei-Ling Chow    | meiling.chow@example.com     | (587) 555-0172 | 52 Sage Hill Way NW         | 1    | Bathroom rough-in            | new       | 4 · Afternoon   | Finishing the basement, want a three-piece bathroom. The drain is roughed in under the slab.
-  Gerald Novak     | gerald.novak@example.com     | (403) 555-0173 | 3015 Canmore Road NW        | 3    | Gas line for a barbecue      | contacted | -1              | About 25 feet from the meter to the deck.
-  Amanda Reyes     | accounts@beltlinelofts.example | (825) 555-0174 | 1122 15 Avenue SW         | 6    | Annual backflow testing      | quoted    |                 | Eleven devices, last year's reports attached to my e-mail.
-  Celeste Moreau   | celeste.moreau@example.com   | (825) 555-0126 | 715 Edmonton Trail NE       | 9    | Gas line for a cooktop       | quoted    |                 | Switching from electric. Cabinet maker comes at the end of the month.
-  Brad Siemens     | brad.siemens@example.com     | (403) 555-0176 | 14 Drake Landing, Okotoks   | 21   | Water softener               | closed    |                 | Looking for a price only.
+  name             | email                        | phone          | address                     | days | service                      | status    | homeowner_code | prefers         | message
+  Tyler Osgood     | tyler.osgood@example.com     | (403) 555-0171 | 1834 Bowness Road NW        | 0    | Hot water tank replacement   | new       |                | 1 · Morning     | The tank is from 2009 and the floor around it is damp this morning. It still heats.
+  Mei-Ling Chow    | meiling.chow@example.com     | (587) 555-0172 | 52 Sage Hill Way NW         | 1    | Bathroom rough-in            | new       | HM204417       | 4 · Afternoon   | Finishing the basement, want a three-piece bathroom. The drain is roughed in under the slab.
+  Gerald Novak     | gerald.novak@example.com     | (403) 555-0173 | 3015 Canmore Road NW        | 3    | Gas line for a barbecue      | contacted |                | -1              | About 25 feet from the meter to the deck.
+  Amanda Reyes     | accounts@beltlinelofts.example | (825) 555-0174 | 1122 15 Avenue SW         | 6    | Annual backflow testing      | quoted    |                |                 | Eleven devices, last year's reports attached to my e-mail.
+  Celeste Moreau   | celeste.moreau@example.com   | (825) 555-0126 | 715 Edmonton Trail NE       | 9    | Gas line for a cooktop       | quoted    |                |                 | Switching from electric. Cabinet maker comes at the end of the month.
+  Brad Siemens     | brad.siemens@example.com     | (403) 555-0176 | 14 Drake Landing, Okotoks   | 21   | Water softener               | closed    |                |                 | Looking for a price only.
 `)
 
 export const jobNamed = (name: string) => idOf(`job ${name}`)

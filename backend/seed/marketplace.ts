@@ -111,7 +111,7 @@ export async function marketplace(connection: Connection): Promise<void> {
     { client_id: firm, last_gap: 'this_month', gap_frequency: 'monthly', gap_cost: 'delayed_job', trade: 'Gasfitter' },
     { client_id: otherFirm, last_gap: 'last_3_months', gap_frequency: 'seasonal', gap_cost: 'overtime' },
   ])
-  await homeownerReferrals(connection)
+  await homeFiles(connection)
 }
 
 interface Service {
@@ -151,57 +151,8 @@ const said = (title: string, sender: string, body: string, days: number, hour: n
   created_at: at(-days, hour),
 })
 
-/** Homeowners who recommend the firm, and what one of their introductions became. */
-async function homeownerReferrals(connection: Connection): Promise<void> {
-  await insert(connection, 'connection_fee_schedules', [
-    { version: 1, tiers: [{ min: 0, max: null, fee: 0, reward: 0 }], note: 'Nothing is charged yet' },
-  ])
-  await insert(connection, 'homeowner_connection_acceptances', [
-    {
-      client_id: firm,
-      accepted_by: firm,
-      accepted_at: at(-60, 12),
-      terms_version: 'v0-draft',
-      fee_schedule_version: 1,
-    },
-  ])
-  await insert(connection, 'homeowner_referrers', [
-    { id: idOf('referrer'), code: 'HM204417', name: 'Elise Tremayne', email: 'elise.tremayne@example.com' },
-  ])
-  await insert(connection, 'homeowner_referrals', [
-    {
-      referrer_id: idOf('referrer'),
-      contractor_name: 'Bow & Elbow',
-      contractor_email: 'office@bowandelbow.example',
-      logged_at: at(-16, 20),
-      linked_client_id: firm,
-      linked_at: at(-16, 20),
-    },
-  ])
-  await insert(connection, 'homeowner_link_opens', [
-    { code: 'HM204417', created_at: at(-15, 9) },
-    { code: 'HM204417', created_at: at(-3, 21) },
-  ])
-  await insert(connection, 'acquisition_ledger', [
-    {
-      id: idOf('introduction'),
-      channel: 'homeowner',
-      client_id: firm,
-      referrer_id: idOf('referrer'),
-      source_code: 'HM204417',
-      trade: 'plumbing',
-      service: 'Furnace tune-up',
-      status: 'attributed',
-      new_customer: true,
-      consented: true,
-      revenue_attributed: 0,
-      fee_accrued: 0,
-      reward_accrued: 0,
-      fee_schedule_version: 1,
-      attributed_at: at(-14, 13),
-      expires_at: at(76, 13),
-    },
-  ])
+/** A customer who keeps a file of their home. */
+async function homeFiles(connection: Connection): Promise<void> {
   await insert(connection, 'home_links', [
     {
       client_id: firm,

@@ -66,6 +66,7 @@ export interface Database {
         amount: number
         created_at: string
         id: string
+        payment: string | null
         payout_id: string | null
         period: string
         source: string
@@ -114,12 +115,12 @@ export interface Database {
         payout_method: string | null
         payout_note: string | null
         sponsor_id: string | null
+        suspended: string
         user_id: string
       }>
       affiliate_referrals: Table<{
         affiliate_id: string
         churn_reason: string | null
-        churned_at: string | null
         code: string | null
         created_at: string
         id: string
@@ -275,12 +276,17 @@ export interface Database {
       }>
       card_checkouts: Table<{
         account: string
+        connection_fee: number
         created_at: string
         disputed: number
+        gone_back: number
         id: string
+        introduction: string | null
         invoice_id: string
         payment_id: string | null
+        received: number | null
         refunded: number
+        reward: number
       }>
       change_orders: Table<{
         amount: number | null
@@ -783,12 +789,11 @@ export interface Database {
       }>
       homeowner_rewards: Table<{
         amount: number
-        available_at: string | null
+        available_at: string
         id: string
         ledger_id: string
         payout_id: string | null
         referrer_id: string
-        status: string
       }>
       incidents: Table<{
         category: string | null
@@ -810,6 +815,7 @@ export interface Database {
       invoice_payments: Table<{
         amount: number
         balance_after: number | null
+        connection_fee: number | null
         created_at: string
         id: string
         invoice_amount: number | null
@@ -1587,6 +1593,18 @@ export interface Database {
         status: string
         title: string
       }>
+      subscription_events: Table<{
+        amount: number | null
+        at: string
+        client_id: string
+        id: string
+        kind: string
+        payment: string | null
+        plan: string | null
+        settled: boolean
+        subscription: string | null
+        until: string | null
+      }>
       subscriptions: Table<{
         churn_reason: string | null
         status: string
@@ -1825,14 +1843,19 @@ export interface Database {
     }
     Views: { [name: string]: never }
     Functions: {
+      accept_homeowner_connections: { Args: { p_metadata: Json | null }; Returns: undefined }
       add_lead_as_customer: { Args: { p_request: string | null }; Returns: boolean | null }
       add_trade_service: { Args: { p_trade: string | null; p_label: string | null }; Returns: Json }
       add_visit_tasks: { Args: { p_business: string | null }; Returns: number | null }
       admin_cron_health: { Args: Record<PropertyKey, never>; Returns: ({ jobname: string | null; schedule: string | null; active: boolean | null; last_start: string | null; last_status: string | null; last_msg: string | null })[] }
-      admin_decide_vertical_change: { Args: { p_id: string | null; p_approve: boolean | null; p_note?: string | null }; Returns: undefined }
-      admin_list_vertical_requests: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_homeowner_referral_counts: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_list_acquisition_ledger: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_list_homeowner_balances: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_list_homeowner_referrals: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_mark_homeowner_paid: { Args: { p_referrer: string | null; p_method: string | null; p_reference: string | null; p_force: boolean | null; p_amount?: number | null }; Returns: number | null }
       admin_platform_kpis: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_set_client_vertical: { Args: { p_client: string | null; p_pack: string | null }; Returns: undefined }
+      admin_set_connection_fee_schedule: { Args: { p_enabled: boolean | null; p_tiers: Json | null; p_fee_cap: number | null; p_window_days: number | null; p_cooling_days: number | null; p_cashout_min: number | null; p_terms_version: string | null; p_note: string | null }; Returns: number | null }
       admin_start: { Args: Record<PropertyKey, never>; Returns: Json }
       allocate_estimate_no: { Args: { p_owner: string | null }; Returns: Json }
       allocate_invoice_no: { Args: { p_owner: string | null }; Returns: Json }
@@ -1841,7 +1864,6 @@ export interface Database {
       attach_client_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       attach_homeowner_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       attach_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
-      awaits_confirmation: { Args: { p_email: string | null }; Returns: boolean | null }
       batch_decide_cost_requests: { Args: { p_ids: string[] | null; p_approve: boolean | null }; Returns: undefined }
       bill_callback: { Args: { p_callback: string | null; p_invoice: string | null; p_line: string | null; p_amount: number | null; p_customer?: string | null }; Returns: string | null }
       bill_change_order: { Args: { p_change_order: string | null; p_invoice: string | null }; Returns: Json }
@@ -1872,6 +1894,7 @@ export interface Database {
       co_public: { Args: { tok: string | null }; Returns: Json }
       co_sign: { Args: { tok: string | null; p_name: string | null }; Returns: Json }
       confirm_direct_line: { Args: { p_line: string | null; p_qty: number | null; p_unit_cost?: number | null }; Returns: undefined }
+      connection_fee_schedule: { Args: Record<PropertyKey, never>; Returns: Json }
       console_start: { Args: { p_today: string | null }; Returns: Json }
       convert_estimate: { Args: { p_estimate: string | null; p_option: number | null; p_invoice: string | null }; Returns: Json }
       convert_workorder_to_invoice: { Args: { p_wo_id: string | null; p_owner: string | null; p_customer: string | null; p_customer_id: string | null; p_subject: string | null; p_job_id: string | null; p_inv_items: Json | null; p_subtotal: number | null; p_wo_lines: Json | null; p_status: string | null; p_decided_by: string | null; p_version?: number | null; p_invoice?: string | null }; Returns: Json }
@@ -1888,10 +1911,8 @@ export interface Database {
       decide_cost_request: { Args: { p_id: string | null; p_approve: boolean | null }; Returns: undefined }
       delete_global_sku: { Args: { p_id: string | null }; Returns: undefined }
       delivery_proof: { Args: { p_id: string | null }; Returns: Json }
-      demo_seed_expenses: { Args: Record<PropertyKey, never>; Returns: Json }
       draw_progress: { Args: { p_job: string | null; p_invoice: string | null; p_issued_on: string | null; p_customer_name: string | null; p_customer: string | null }; Returns: Json }
       driver_my_deliveries: { Args: Record<PropertyKey, never>; Returns: Json }
-      drop_demo_tenant: { Args: Record<PropertyKey, never>; Returns: undefined }
       due_recurring: { Args: { p_owner: string | null; p_today: string | null }; Returns: (Tables['recurring_invoices']['Row'])[] }
       employer_add_managed_worker: { Args: { p_full_name: string | null; p_pay_rate: number | null; p_pay_type: string | null; p_trade: string | null; p_level: string | null; p_employer: string | null; p_id?: string | null }; Returns: string | null }
       employer_set_worker_details: { Args: { p_worker: string | null; p: Json | null }; Returns: undefined }
@@ -1902,6 +1923,11 @@ export interface Database {
       estimate_respond: { Args: { tok: string | null; action: string | null; p_name?: string | null; p_signature?: string | null; p_version?: string | null }; Returns: boolean | null }
       estimate_to_work_order: { Args: { p_estimate: string | null; p_option: number | null; p_order: string | null; p_job?: string | null }; Returns: undefined }
       expense_vendors: { Args: { p_owner: string | null }; Returns: Json }
+      homeowner_connection_sums: { Args: { p_client: string | null }; Returns: Json }
+      homeowner_connections_acceptance: { Args: { p_client: string | null }; Returns: Json }
+      homeowner_names_business: { Args: { p_code: string | null; p_name: string | null; p_email: string | null; p_note?: string | null }; Returns: undefined }
+      homeowner_takes_code: { Args: { p_name: string | null; p_email: string | null }; Returns: string | null }
+      homeowner_wants_payouts: { Args: { p_code: string | null; p_method: string | null; p_email: string | null }; Returns: undefined }
       hours_worked: { Args: { p_employer: string | null; p_since: string | null }; Returns: number | null }
       inventory_valuation: { Args: Record<PropertyKey, never>; Returns: Json }
       invitation_to: { Args: { p_id: string | null }; Returns: Json }
@@ -1930,14 +1956,11 @@ export interface Database {
       list_global_skus: { Args: Record<PropertyKey, never>; Returns: Json }
       list_invoices: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_items: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
-      list_operators: { Args: Record<PropertyKey, never>; Returns: Json }
       list_paid_time: { Args: { p_employer: string | null }; Returns: Json }
       list_platform_accounts: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_projects: { Args: { p_employer: string | null }; Returns: Json }
-      list_promotable: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_receipts: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_received: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
-      list_reviews: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_time_entries: { Args: { p_employer: string | null; p_from?: string | null; p_until?: string | null; p_worker?: string | null }; Returns: Json }
       list_unreviewed_movements: { Args: Record<PropertyKey, never>; Returns: Json }
       list_worker_payments: { Args: { p_employer: string | null }; Returns: Json }
@@ -1959,6 +1982,14 @@ export interface Database {
       mileage_owing: { Args: Record<PropertyKey, never>; Returns: ({ worker: string | null; name: string | null; km: number | null; amount: number | null })[] }
       month_load: { Args: { p_business: string | null; p_from: string | null; p_to: string | null }; Returns: Json }
       move_equipment: { Args: { p_id: string | null; p_was: string | null; p_status: string | null; p_action: string | null; p_worker?: string | null; p_job?: string | null; p_note?: string | null; p_next_service?: string | null; p_held_by?: string | null }; Returns: undefined }
+      my_affiliate_agreement_status: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_affiliate_clicks: { Args: { p_days?: number | null }; Returns: Json }
+      my_affiliate_dashboard: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_affiliate_funnel: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_affiliate_kyc_reason: { Args: Record<PropertyKey, never>; Returns: string | null }
+      my_affiliate_network: { Args: Record<PropertyKey, never>; Returns: ({ network_active_clients: number | null; crew_active_clients: number | null; producing_recruits: number | null })[] }
+      my_affiliate_referrals: { Args: Record<PropertyKey, never>; Returns: ({ name: string | null; type: string | null; plan: string | null; status: string | null; is_active: boolean | null; churned_at: string | null; churn_reason: string | null; winback_status: string | null; subject_id: string | null; monthly_commission: number | null })[] }
+      my_affiliate_team: { Args: Record<PropertyKey, never>; Returns: ({ code: string | null; level: number | null; joined: string | null; kyc_status: string | null; active: boolean | null; producing: boolean | null; active_clients: number | null; earned_month: number | null; earned_lifetime: number | null })[] }
       my_agency_clients: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null; owner_name: string | null; onboarding_status: string | null; client_active: boolean | null; outstanding: number | null; open_clockins: number | null; open_material: number | null; pending_workorders: number | null; uncat_expenses: number | null })[] }
       my_agency_role: { Args: Record<PropertyKey, never>; Returns: string | null }
       my_agent_promotion: { Args: Record<PropertyKey, never>; Returns: Json }
@@ -1966,6 +1997,7 @@ export interface Database {
       my_employer_referral: { Args: Record<PropertyKey, never>; Returns: Json }
       my_employer_settings: { Args: Record<PropertyKey, never>; Returns: Json }
       my_owner_accounts: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null })[] }
+      my_payout_info: { Args: Record<PropertyKey, never>; Returns: Json }
       my_service_schedules: { Args: Record<PropertyKey, never>; Returns: ({ id: string; employer: string | null; worker: string | null; customer_name: string | null; address: string | null; lat: number | null; lng: number | null; title: string | null; notes: string | null; frequency: string | null; weekday: number | null; day_of_month: number | null; start_date: string | null; active: boolean | null; open_since: string | null })[] }
       my_time_entries: { Args: { p_since?: string | null }; Returns: Json }
       my_trade_services: { Args: { p_trade: string | null }; Returns: Json }
@@ -2002,7 +2034,6 @@ export interface Database {
       repeat_task: { Args: { p_task: string | null; p_due: string | null }; Returns: string | null }
       replace_po_lines: { Args: { p_po: string | null; p_lines: Json | null }; Returns: undefined }
       request_receipt_cost: { Args: { p_job: string | null; p_amount: number | null; p_vendor?: string | null; p_note?: string | null; p_receipt?: string | null; p_id?: string | null }; Returns: undefined }
-      request_vertical_change: { Args: { p_client: string | null; p_pack: string | null }; Returns: string | null }
       resolve_warehouse_shift: { Args: { p_id: string | null; p_action: string | null; p_person?: string | null; p_note?: string | null }; Returns: undefined }
       review_stock_movements: { Args: { p_ids: string[] | null; p_note?: string | null }; Returns: undefined }
       sales_and_expenses: { Args: { p_business: string | null; p_today: string | null }; Returns: Json }
@@ -2011,14 +2042,15 @@ export interface Database {
       save_push_subscription: { Args: { p_endpoint: string | null; p_p256dh: string | null; p_auth: string | null; p_ua: string | null }; Returns: undefined }
       schedule_between: { Args: { p_business: string | null; p_from: string | null; p_to: string | null }; Returns: Json }
       search_platform: { Args: { p_text: string | null; p_today: string | null }; Returns: Json }
-      seed_demo_tenant: { Args: Record<PropertyKey, never>; Returns: Json }
       service_request_status: { Args: { req: string | null }; Returns: Json }
       set_account_review: { Args: { p_client: string | null; p_status: string | null }; Returns: undefined }
       set_delivery_item: { Args: { p_item: string | null; p_picked?: boolean | null; p_packed?: boolean | null }; Returns: boolean | null }
       set_delivery_status: { Args: { p_id: string | null; p_status: string | null }; Returns: undefined }
       set_line_fulfilment: { Args: { p_line: string | null; p_fulfilment: string | null }; Returns: undefined }
       set_my_churn_reason: { Args: { p_reason: string | null }; Returns: undefined }
+      set_my_payout_method: { Args: { p_method: string | null; p_email?: string | null; p_note?: string | null }; Returns: undefined }
       set_pick_count: { Args: { p_item: string | null; p_count: number | null }; Returns: boolean | null }
+      set_winback: { Args: { p_subject_type: string | null; p_subject_id: string | null; p_status: string | null; p_note?: string | null }; Returns: undefined }
       settle_left_visits: { Args: { p_business: string | null }; Returns: undefined }
       shared_doc_public: { Args: { tok: string | null }; Returns: Json }
       shared_doc_viewed: { Args: { tok: string | null }; Returns: undefined }
@@ -2042,6 +2074,7 @@ export interface Database {
       wh_materials: { Args: Record<PropertyKey, never>; Returns: Json }
       wh_my_locations: { Args: Record<PropertyKey, never>; Returns: Json }
       wh_scan_move: { Args: { p_material: string | null; p_location: string | null; p_delta: number | null; p_kind: string | null; p_job?: string | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
+      withdraw_homeowner_connections: { Args: Record<PropertyKey, never>; Returns: undefined }
       worker_ack_schedule: { Args: { p_job: string | null }; Returns: undefined }
       worker_add_missed_shift: { Args: { p_clock_in: string | null; p_clock_out: string | null; p_reason: string | null; p_job?: string | null; p_cost?: string | null }; Returns: string | null }
       worker_attest_period: { Args: { p_from: string | null; p_to: string | null; p_sig: string | null; p_zone?: string | null }; Returns: number | null }

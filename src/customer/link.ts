@@ -1,6 +1,6 @@
 import { draw, html } from '../core/html'
 import { $ } from '../core/page'
-import { type Answer, type CustomerClient, connect } from './backend'
+import { type Answer, connect, type PlainClient } from '../core/plain-client'
 
 /** What a page says while it can't show what its link stands for. */
 export interface LinkTexts {
@@ -17,9 +17,9 @@ export const link = new URLSearchParams(window.location.search)
 /** Reads what the link stands for. Without a token, a connection or an answer the page says so, and null comes back. */
 export async function openLink<Found>(
   texts: LinkTexts,
-  read: (client: CustomerClient, token: string) => Promise<Answer<unknown>>,
+  read: (client: PlainClient, token: string) => Promise<Answer<unknown>>,
   parameter = 't',
-): Promise<{ client: CustomerClient; token: string; found: Found } | null> {
+): Promise<{ client: PlainClient; token: string; found: Found } | null> {
   const token = link.get(parameter)
   if (!token) return showNotice(texts.invalid)
   const client = connect(window.WRENFOLD_CONFIG ?? {})

@@ -41,6 +41,12 @@ const crew: Opening = {
   stands: () => /\d/.test(document.querySelector('#content:not([hidden]) #week-hours')?.textContent ?? ''),
 }
 
+const partner: Opening = {
+  name: 'affiliate.html',
+  as: 'affiliate',
+  stands: () => /\d/.test(document.querySelector('#dash-body:not([hidden]) #s-month')?.textContent ?? ''),
+}
+
 /** How long people on the road wait for a page that their phone has never loaded, by the page's own clock. */
 export default async function start(compare: Compare): Promise<void> {
   const pages = await mkdtemp(join(tmpdir(), 'wrenfold-bench-'))
@@ -82,7 +88,12 @@ export default async function start(compare: Compare): Promise<void> {
     floor: timed(empty),
     measured: timed(crew),
   })
+  await compare('a partner’s page until its figures stand, against an empty page', 3, {
+    floor: timed(empty),
+    measured: timed(partner),
+  })
   for (const [where, opening, device] of [
+    ['a partner’s page', partner, PHONE],
     ['the console on a desk', office, {}],
     ['the console on a phone', office, PHONE],
     ['the crew’s app', crew, PHONE],

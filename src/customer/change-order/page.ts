@@ -2,8 +2,8 @@ import { setCurrency } from '../../business/locale/currency-sign'
 import { invMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { say } from '../../core/page'
+import type { PlainClient } from '../../core/plain-client'
 import { ask } from '../ask'
-import type { CustomerClient } from '../backend'
 import { footer } from '../company'
 import { content, openLink } from '../link'
 
@@ -33,7 +33,7 @@ export async function openChangeOrder(): Promise<void> {
   show(opened.found, opened.client, opened.token)
 }
 
-function show(order: ChangeOrder, client: CustomerClient, token: string): void {
+function show(order: ChangeOrder, client: PlainClient, token: string): void {
   draw(content, orderView(order))
   const form = content.querySelector('form')
   form?.addEventListener('submit', (event) => {

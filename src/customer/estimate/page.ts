@@ -4,8 +4,8 @@ import { isSame } from '../../core/changes'
 import { invMoney } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
+import type { Answer, PlainClient } from '../../core/plain-client'
 import { ask } from '../ask'
-import type { Answer, CustomerClient } from '../backend'
 import { hideBrokenImages, wear } from '../company'
 import { content, openLink } from '../link'
 import { estimateView, type SharedEstimate } from './offer'
@@ -79,7 +79,7 @@ export async function openEstimate(): Promise<void> {
 }
 
 /** They come by addresses that are good for an hour. */
-async function showPhotos(client: CustomerClient, token: string): Promise<void> {
+async function showPhotos(client: PlainClient, token: string): Promise<void> {
   const list = $('photos')
   if (!list) return
   const { data } = await client.invoke<{ photos?: string[] }>('estimate-photos', { token })

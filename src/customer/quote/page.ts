@@ -1,7 +1,7 @@
 import { busy } from '../../core/busy'
 import { draw, html, type Markup } from '../../core/html'
 import { say } from '../../core/page'
-import type { CustomerClient } from '../backend'
+import type { PlainClient } from '../../core/plain-client'
 import { type Company, footer, hideBrokenImages, wear } from '../company'
 import { content, link, openLink } from '../link'
 import { formHead, thanks, timeFields } from '../wishes'
@@ -27,12 +27,7 @@ export async function openQuoteForm(): Promise<void> {
   })
 }
 
-async function sendRequest(
-  client: CustomerClient,
-  tok: string,
-  form: HTMLFormElement,
-  company: Company,
-): Promise<void> {
+async function sendRequest(client: PlainClient, tok: string, form: HTMLFormElement, company: Company): Promise<void> {
   const line = form.querySelector('.msg')
   say(line)
   const request = requestOf(Object.fromEntries(new FormData(form)) as unknown as Wishes, link.get('hm'))

@@ -2,8 +2,8 @@ import { busy } from '../../core/busy'
 import { draw, html, type Markup } from '../../core/html'
 import { say } from '../../core/page'
 import { asJpeg } from '../../core/picture'
+import type { PlainClient } from '../../core/plain-client'
 import { wireCameras } from '../../core/shims'
-import type { CustomerClient } from '../backend'
 import { type Company, footer, hideBrokenImages, wear } from '../company'
 import { content, link, openLink } from '../link'
 import { formHead, thanks, timeFields } from '../wishes'
@@ -59,7 +59,7 @@ function followPhoto(form: HTMLFormElement): () => Promise<string> {
 }
 
 async function sendRequest(
-  client: CustomerClient,
+  client: PlainClient,
   tok: string,
   form: HTMLFormElement,
   photo: string,

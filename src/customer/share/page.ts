@@ -1,6 +1,6 @@
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
-import type { CustomerClient } from '../backend'
+import type { PlainClient } from '../../core/plain-client'
 import { type Company, hideBrokenImages, wear } from '../company'
 import { content, link, openLink, showNotice } from '../link'
 import { invoiceView, receiptView, type SharedInvoice, type SharedReceipt } from './document'
@@ -43,7 +43,7 @@ async function showDocument(): Promise<void> {
 }
 
 /** They come by addresses that are good for an hour. */
-async function showFiles(client: CustomerClient, token: string): Promise<void> {
+async function showFiles(client: PlainClient, token: string): Promise<void> {
   const place = $('files')
   if (!place) return
   const { data } = await client.invoke<{ files?: { name: string; address: string }[] }>('invoice-files', { token })

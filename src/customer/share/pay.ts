@@ -1,6 +1,6 @@
 import { leaveFor, say } from '../../core/page'
+import type { PlainClient } from '../../core/plain-client'
 import { webAddress } from '../../core/web-address'
-import type { CustomerClient } from '../backend'
 import { link } from '../link'
 import type { SharedInvoice } from './document'
 
@@ -12,7 +12,7 @@ interface Checkout {
 }
 
 /** After a payment the invoice must not be read before the money stands on it. Whatever comes of it, the invoice is shown. */
-export async function confirmPayment(client: CustomerClient, token: string): Promise<void> {
+export async function confirmPayment(client: PlainClient, token: string): Promise<void> {
   const session_id = link.get('session_id')
   if (link.get('paid') !== '1' || !session_id) return
   await client.invoke('confirm-checkout', { token, session_id })
@@ -20,7 +20,7 @@ export async function confirmPayment(client: CustomerClient, token: string): Pro
 
 /** Leaves for the payment page: the card provider's, else the one that the business keeps itself. */
 export async function pay(
-  client: CustomerClient,
+  client: PlainClient,
   token: string,
   invoice: SharedInvoice,
   showAgain: () => void,

@@ -1,5 +1,5 @@
-import type { Configuration } from '../core/client'
-import type { Database } from '../core/tables'
+import type { Configuration } from './client'
+import type { Database } from './tables'
 
 type Procedures = Database['public']['Functions']
 
@@ -10,8 +10,8 @@ export interface Answer<Data> {
   status: number
 }
 
-/** The little that customers' pages ask of the backend; its whole client is eight times as much to load. */
-export interface CustomerClient {
+/** The little that small pages ask of the backend; its whole client is eight times as much to load. */
+export interface PlainClient {
   rpc<Name extends keyof Procedures>(
     name: Name,
     args: Procedures[Name]['Args'],
@@ -20,10 +20,14 @@ export interface CustomerClient {
   invoke<Data>(name: string, body: object): Promise<Answer<Data>>
 }
 
-/** Somebody of the office may be signed in on the same device: their session is neither used nor touched. */
-export function connect({ SUPABASE_URL: url, SUPABASE_ANON_KEY: key }: Configuration): CustomerClient | null {
+/**
+ * Without a person's token it asks as a stranger. Somebody of the office may be signed in on the same device: their session is
+ * neither used nor touched.
+ */
+export function connect(configuration: Configuration, person?: string): PlainClient | null {
+  const { SUPABASE_URL: url, SUPABASE_ANON_KEY: key } = configuration
   if (!url || !key) return null
-  const headers = { apikey: key, authorization: `Bearer ${key}`, 'content-type': 'application/json' }
+  const headers = { apikey: key, authorization: `Bearer ${person ?? key}`, 'content-type': 'application/json' }
   const post = async (path: string, given: object): Promise<Answer<any>> => {
     try {
       const response = await fetch(`${url}${path}`, { method: 'POST', headers, body: JSON.stringify(given) })

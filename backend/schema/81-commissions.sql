@@ -1,0 +1,164 @@
+-- What partners earn. Businesses pay for their subscription through the platform's own card account, which tells of it
+-- (backend/functions/subscription-events.ts); every commission follows from what it told, and is worked out here alone.
+
+-- Each subscription, payment and refund once, whenever its news came and however often. Amounts are without sales tax.
+create table if not exists subscription_events (
+  kind text not null check (kind in ('started', 'paid', 'refunded', 'ended')),
+  id text not null,
+  subscription text,
+  client_id uuid not null,
+  payment text,
+  plan text,
+  amount numeric,
+  at timestamptz not null,
+  until timestamptz,
+  settled boolean not null default false,
+  primary key (kind, id),
+  check (kind = 'refunded' or subscription is not null),
+  check (case kind when 'paid' then amount is not null and until is not null when 'refunded' then amount is not null and payment is not null else true end)
+);
+create index if not exists subscription_events_business on subscription_events (client_id, at);
+create index if not exists subscription_events_new on subscription_events (at) where not settled;
+alter table subscription_events enable row level security;
+revoke all on subscription_events from anon, authenticated;
+
+-- When a partner was suspended: what was paid then earns them nothing, also when it is worked out later.
+alter table affiliate_profiles add column if not exists suspended tstzmultirange not null default '{}';
+create or replace function wf.note_suspension() returns trigger language plpgsql as $$
+begin
+  new.suspended := case when new.is_active then old.suspended - tstzmultirange(tstzrange(now(), null))
+    else old.suspended + tstzmultirange(tstzrange(now(), null)) end;
+  return new;
+end $$;
+create or replace trigger note_suspension before update of is_active on affiliate_profiles for each row
+  when (old.is_active <> new.is_active) execute function wf.note_suspension();
+
+-- The ladder: with so many paying businesses in their fleet, partners earn so many percent of what their own ones pay.
+-- Other terms need a day from which they hold, or what was earned before would be worked out anew by them.
+create or replace function wf.commission_ladder() returns table (clients int, percent int, rank text) language sql immutable as $$
+  values (0, 10, 'Deckhand'), (3, 20, 'Navigator'), (6, 30, 'Captain'), (10, 40, 'Admiral'), (25, 40, 'Commodore'), (50, 40, 'Fleet Admiral')
+$$;
+create or replace function wf.commission_rung(paying bigint) returns table (percent int, rank text) language sql immutable as $$
+  select percent, rank from wf.commission_ladder() where clients <= coalesce(paying, 0) order by clients desc limit 1
+$$;
+-- So many recruits with a client open the shares of what their clients pay; so many own clients make a Senior Partner.
+create or replace function wf.override_min() returns int language sql immutable as 'select 1';
+create or replace function wf.senior_min() returns int language sql immutable as 'select 10';
+
+-- The month that something belongs to, where the platform is run.
+create or replace function wf.platform_month(at timestamptz) returns date language sql stable as $$
+  select date_trunc('month', at at time zone 'America/Vancouver')::date
+$$;
+
+-- What was paid, how much of it is left after refunds, and how long it made the business a paying one. The next payment may
+-- take a week to come in.
+create or replace view wf.subscription_payments as
+select p.id, p.client_id, p.plan, p.at, p.until, p.amount, p.amount - coalesce(r.amount, 0) as kept,
+  tstzrange(p.at, greatest(p.at, least(p.until + interval '7 days', e.at, case when r.amount >= p.amount then r.at end))) as during
+from subscription_events p
+left join subscription_events e on e.kind = 'ended' and e.id = p.subscription
+left join (select payment, sum(amount) as amount, max(at) as at from subscription_events where kind = 'refunded' group by payment) r
+  on r.payment = p.id
+where p.kind = 'paid';
+
+-- How each business stands with the platform by now, and what a month of its plan costs it.
+create or replace view wf.subscribers as
+select s.client_id, s.plan, p.price, p.first_at, case when not p.paying then p.left_at end as left_at,
+  case when p.paying then 'active' when s.ended then 'canceled' when s.trial_until > now() then 'trialing' else 'past_due' end as status
+from (
+  select client_id, bool_and(ended) as ended, max(trial_until) as trial_until, (array_agg(plan order by begun desc))[1] as plan from (
+    select client_id, bool_or(kind = 'ended') as ended, max(until) filter (where kind = 'started') as trial_until, max(at) as begun,
+      max(plan) as plan
+    from subscription_events where subscription is not null group by client_id, subscription) each
+  group by client_id) s
+left join (
+  select client_id, bool_or(during @> now()) as paying, max(upper(during)) as left_at, min(at) as first_at,
+    (array_agg(amount / greatest(1, round(extract(epoch from until - at) / 2629746)) order by at desc))[1] as price
+  from wf.subscription_payments group by client_id) p on p.client_id = s.client_id;
+
+-- Who brought a business: one partner, though it may have come as a firm, too.
+create or replace view wf.brought as
+select distinct on (subject_id) subject_id, subject_type, affiliate_id, created_at from affiliate_referrals order by subject_id, created_at;
+
+-- A partner's fleet: themselves at level 0, and whom they recruited, three levels down.
+create or replace view wf.fleet as
+with recursive fleet as (
+  select user_id as partner, user_id as member, 0 as level from affiliate_profiles
+  union all
+  select partner, user_id, level + 1 from fleet join affiliate_profiles on sponsor_id = member where level < 3)
+select * from fleet;
+
+-- All that the payments since the beginning of a month earn. The share on own clients goes by how many businesses of the
+-- fleet were paying at that moment, so what a partner has seen doesn't change when others leave.
+create or replace function wf.commissions_due(since date) returns table (
+  affiliate_id uuid, period date, source text, subject_type text, subject_id uuid, payment text, amount numeric)
+language sql stable as $$
+  with paid as materialized (
+    select * from wf.subscription_payments where wf.platform_month(greatest(at, upper(during))) >= since),
+  shares as materialized (
+    select p.id, p.client_id, p.at, p.kept, b.subject_type, b.affiliate_id as bringer, f.partner, f.level
+    from paid p join wf.brought b on b.subject_id = p.client_id and b.created_at <= p.at
+    join wf.fleet f on f.member = b.affiliate_id and f.level < 3
+    join affiliate_profiles a on a.user_id = f.partner and not a.suspended @> p.at
+    where p.kept > 0 and wf.platform_month(p.at) >= since),
+  paying as (
+    select s.partner, s.at, count(distinct p.client_id) filter (where f.level = 0) as own, count(distinct p.client_id) as fleet
+    from (select distinct partner, at from shares) s join wf.fleet f on f.partner = s.partner
+    join wf.brought b on b.affiliate_id = f.member join paid p on p.client_id = b.subject_id and p.during @> s.at
+    group by s.partner, s.at),
+  firsts as (
+    select distinct on (b.affiliate_id) p.id from wf.subscription_payments p join wf.brought b on b.subject_id = p.client_id and b.created_at <= p.at
+    where p.kept > 0 order by b.affiliate_id, p.at, p.id)
+  select s.partner, wf.platform_month(s.at), earned.source, s.subject_type, s.client_id, s.id, round(s.kept * earned.percent / 100, 2)
+  from shares s left join paying c on c.partner = s.partner and c.at = s.at
+  cross join lateral (values
+    ('L1', case s.level when 0 then (select percent from wf.commission_rung(c.fleet)) end),
+    ('L2', case s.level when 1 then 5 end),
+    ('L3', case s.level when 2 then 3 end),
+    -- With it, Senior Partners come to 10 and 5 percent of what their team's clients pay.
+    ('base', case when c.own >= wf.senior_min() then case s.level when 1 then 5 when 2 then 2 end end),
+    -- The first client that somebody's recruit lands
+    ('L0', case when s.level = 1 and s.id in (select id from firsts) then 20 end)) earned (source, percent)
+  where earned.percent is not null
+$$;
+
+-- Whoever writes commissions or pays them out goes through here first, one after the other.
+create or replace function wf.hold_commissions() returns void language sql as $$
+  select pg_advisory_xact_lock(hashtext('wf.commissions'))
+$$;
+
+-- Takes what is new into the ledger, from the first month that it changes. It may run at any time, twice or after a long while:
+-- what hasn't been paid out yet is written anew, and what has been stands, with the difference beside it. Answers whether there
+-- was anything.
+create or replace function wf.run_commissions() returns boolean
+language plpgsql security definer set search_path = public as $$
+declare
+  first date;
+begin
+  perform wf.hold_commissions();
+  select min(wf.platform_month(coalesce(p.at, e.at))) into first
+  from subscription_events e left join subscription_events p on p.kind = 'paid' and p.id = e.payment
+  where not e.settled;
+  if first is null then return false; end if;
+  delete from affiliate_commissions where period >= first and payout_id is null;
+  insert into affiliate_commissions (affiliate_id, period, source, subject_type, subject_id, payment, amount)
+  select affiliate_id, period, source, subject_type, subject_id, payment, sum(amount) from (
+    select * from wf.commissions_due(first)
+    union all
+    select affiliate_id, period, source, subject_type, subject_id, payment, -amount from affiliate_commissions where period >= first) each
+  group by affiliate_id, period, source, subject_type, subject_id, payment having sum(amount) <> 0;
+  update subscription_events set settled = true where not settled;
+  return true;
+end $$;
+
+-- Takes up how businesses stand for those who ask the table. Some of it changes only because time goes by.
+create or replace function wf.run_subscriptions() returns boolean
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into subscriptions as known (user_id, status)
+  select client_id, status from wf.subscribers join private.profiles p on p.id = client_id
+  on conflict (user_id) do update set status = excluded.status, updated_at = now() where known.status <> excluded.status;
+  return wf.run_commissions();
+end $$;
+
+revoke execute on function wf.hold_commissions, wf.run_commissions, wf.run_subscriptions from public, anon, authenticated;

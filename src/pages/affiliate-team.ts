@@ -1,0 +1,4 @@
+import '../styles/partners.css'
+import { initAffiliatePage } from '../partners'
+
+initAffiliatePage({ page: 'team' })

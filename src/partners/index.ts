@@ -1,0 +1,78 @@
+import { busy } from '../core/busy'
+import { draw, html } from '../core/html'
+import { publish } from '../core/namespace'
+import { $, say } from '../core/page'
+import { drawn } from '../core/pause'
+import { on, onLink } from '../shell/sign-in/fields'
+import { readDashboard } from './dashboard'
+import { affRenderQuest } from './overview/quest'
+import { affRender } from './render'
+
+declare module '../core/namespace' {
+  interface Namespace {
+    initAffiliatePage?: typeof initAffiliatePage
+  }
+}
+
+type View = 'overview' | 'referrals' | 'team' | 'earnings' | 'account'
+
+const root = document.documentElement
+
+/** Starts one of the partner pages. All hold the same views, and show one of them. */
+export async function initAffiliatePage({ page }: { page: View }): Promise<void> {
+  $(`view-${page}`)!.classList.add('active')
+  document.querySelector(`.pages [data-view="${page}"]`)!.setAttribute('aria-current', 'page')
+  for (const part of document.querySelectorAll<HTMLElement>('[data-google]')) {
+    part.hidden = !window.WRENFOLD_CONFIG?.GOOGLE_SIGN_IN
+  }
+  on('login-form', 'submit', (event) => {
+    event.preventDefault()
+    atDoor(({ signIn }) => signIn(load))
+  })
+  onLink('forgot', () => atDoor(({ askForReset }) => askForReset()))
+  on('google-btn', 'click', () => atDoor(({ withGoogle }) => withGoogle()))
+  on('read-again', 'click', () => busy($('read-again'), load))
+  // The page saw in what the device keeps whether somebody is signed in.
+  if (root.dataset.signedIn !== undefined) await load()
+  else await import('./sign-in')
+}
+
+/** The card in front answers at once; what asks the backend comes with its client, which is large. */
+function atDoor(act: (door: typeof import('./sign-in')) => Promise<void>): void {
+  import('./sign-in').then(act, () =>
+    say('msg', 'This page could not be loaded completely. Check your connection, then reload it.', 'err'),
+  )
+}
+
+async function load(): Promise<void> {
+  const dash = await readDashboard().catch(() => undefined)
+  if (dash === undefined && !(await import('./sign-in').then(({ isSignedIn }) => isSignedIn()))) {
+    delete root.dataset.signedIn
+    return
+  }
+  root.dataset.signedIn = ''
+  $('opening')!.hidden = dash !== undefined
+  $('notaff')!.hidden = dash !== null
+  $('dash-body')!.hidden = !dash
+  if (dash === undefined) offerAgain()
+  if (dash) {
+    $('unread')!.hidden = Boolean(dash.team && dash.referrals && dash.funnel && dash.clicks)
+    affRenderQuest(dash)
+    affRender(dash)
+  }
+  await drawn()
+  const { fillPanels } = await import('./panels')
+  if (dash) await fillPanels(dash)
+}
+
+function offerAgain(): void {
+  const line = $('opening')!
+  draw(
+    line,
+    html`Your dashboard couldn’t be read. Check your connection. <button type="button" class="btn quiet">Try again</button>`,
+  )
+  const again = line.querySelector('button')!
+  again.addEventListener('click', () => busy(again, load))
+}
+
+publish({ initAffiliatePage })

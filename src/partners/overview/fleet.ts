@@ -1,0 +1,49 @@
+import { recruitLink } from '../../business/partner-links'
+import { copyText } from '../../core/copy'
+import { $, say } from '../../core/page'
+import { pause } from '../../core/pause'
+import type { Dashboard } from '../dashboard'
+import { mayShare } from '../head'
+
+const TITLE = 'Join my Wrenfold team'
+const COPIED = 'Copied ✓ — paste it into a text, DM, or email.'
+
+/** How the partner's recruits do, and an invitation for the next one. */
+export function drawFleet(dash: Dashboard): void {
+  const recruits = dash.team?.length
+  $('fl-recruits')!.textContent = String(recruits ?? '—')
+  $('fl-landing')!.textContent = String(dash.producing_recruits)
+  $('fl-clients')!.textContent = String(dash.network_active_clients)
+  $('fl-nudge')!.textContent = recruits === undefined ? '' : nudge(recruits, dash.producing_recruits)
+  const message = `Hey — I partner with Wrenfold, the software that runs field-service & trades businesses (invoicing, crew time-clock, dispatch, bookkeeping). I earn a monthly commission for every business that subscribes — and you can too. Come on as a partner on my team: ${recruitLink(dash.code)}`
+  for (const button of $('fl-acts')!.querySelectorAll<HTMLButtonElement>('[data-send]')) {
+    const way = button.dataset.send as keyof typeof WAYS
+    button.hidden = way === 'share' && !('share' in navigator)
+    button.disabled = !mayShare(dash)
+    button.onclick = () => WAYS[way](message)
+  }
+}
+
+const WAYS = {
+  // Whoever closes the device's own sheet has changed their mind.
+  share: (text: string) => navigator.share({ title: TITLE, text }).catch(() => {}),
+  text: (text: string) => window.location.assign(`sms:?&body=${encodeURIComponent(text)}`),
+  mail: (text: string) =>
+    window.location.assign(`mailto:?subject=${encodeURIComponent(TITLE)}&body=${encodeURIComponent(text)}`),
+  async copy(text: string) {
+    const said = (await copyText(text)) ? COPIED : 'Press Ctrl+C to copy.'
+    say('fl-msg', said)
+    await pause(4000)
+    if ($('fl-msg')!.textContent === said) say('fl-msg')
+  },
+}
+
+function nudge(recruits: number, landing: number): string {
+  if (!recruits) {
+    return "You haven't recruited anyone yet — your first partner is the hardest and the most valuable. Send one invite today."
+  }
+  if (!landing)
+    return `You've recruited ${recruits} — now help one land their first client so your overrides switch on.`
+  const are = landing === 1 ? 'is' : 'are'
+  return `🔥 ${landing} of your ${recruits} partners ${are} landing clients. Recruit one more to widen your fleet.`
+}

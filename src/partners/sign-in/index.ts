@@ -1,0 +1,50 @@
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { $, say, untilGone } from '../../core/page'
+import { entered } from '../../shell/sign-in/fields'
+import { describe } from '../../shell/sign-in/form'
+
+// What the card in front of the partner pages asks the backend.
+
+/** A connection that dropped says nothing about it. */
+export async function isSignedIn(): Promise<boolean> {
+  const { data, error } = await supa.auth.getSession()
+  return data.session !== null || error?.name === 'AuthRetryableFetchError'
+}
+
+export async function signIn(enter: () => Promise<void>): Promise<void> {
+  const password = $<HTMLInputElement>('password')!
+  const button = $('login-form')!.querySelector('button')
+  await busy(
+    button,
+    async () => {
+      const { error } = await supa.auth.signInWithPassword({ email: entered('email'), password: password.value })
+      if (error) return say('msg', describe(error), 'err')
+      say('msg')
+      await enter()
+    },
+    'Signing in…',
+  )
+}
+
+/** Comes back to the page that it was started on. */
+export async function withGoogle(): Promise<void> {
+  await busy($('google-btn'), async () => {
+    const redirectTo = window.location.origin + window.location.pathname
+    const { error } = await supa.auth.signInWithOAuth({ provider: 'google', options: { redirectTo } })
+    if (error) say('msg', describe(error), 'err')
+    else await untilGone()
+  })
+}
+
+export async function askForReset(): Promise<void> {
+  const email = entered('email')
+  if (!email) return say('msg', 'Enter your email above first, then tap this.', 'err')
+  await busy($('forgot'), async () => {
+    say('msg', 'Sending reset link…')
+    const redirectTo = `${window.location.origin}/app/reset.html?role=affiliate`
+    const { error } = await supa.auth.resetPasswordForEmail(email, { redirectTo })
+    if (error) say('msg', describe(error), 'err')
+    else say('msg', `✓ Password-reset link sent to ${email} — set a new password from that email.`, 'ok')
+  })
+}

@@ -1,0 +1,9 @@
+import { html, type Markup } from '../core/html'
+
+export const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`
+
+/** A share of a whole for a bar, which never runs over. */
+export const filled = (part: number, whole: number) => `${Math.min(100, (100 * part) / whole)}%`
+
+/** The one row of a table that has none. */
+export const noRows = (columns: number, text: string): Markup => html`<tr><td colspan="${columns}">${text}</td></tr>`
