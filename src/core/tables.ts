@@ -1848,10 +1848,12 @@ export interface Database {
       add_trade_service: { Args: { p_trade: string | null; p_label: string | null }; Returns: Json }
       add_visit_tasks: { Args: { p_business: string | null }; Returns: number | null }
       admin_cron_health: { Args: Record<PropertyKey, never>; Returns: ({ jobname: string | null; schedule: string | null; active: boolean | null; last_start: string | null; last_status: string | null; last_msg: string | null })[] }
+      admin_decide_vertical_change: { Args: { p_id: string | null; p_approve: boolean | null; p_note?: string | null }; Returns: undefined }
       admin_homeowner_referral_counts: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_list_acquisition_ledger: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       admin_list_homeowner_balances: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       admin_list_homeowner_referrals: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_list_vertical_requests: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_mark_homeowner_paid: { Args: { p_referrer: string | null; p_method: string | null; p_reference: string | null; p_force: boolean | null; p_amount?: number | null }; Returns: number | null }
       admin_platform_kpis: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_set_client_vertical: { Args: { p_client: string | null; p_pack: string | null }; Returns: undefined }
@@ -1864,6 +1866,7 @@ export interface Database {
       attach_client_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       attach_homeowner_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       attach_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
+      awaits_confirmation: { Args: { p_email: string | null }; Returns: boolean | null }
       batch_decide_cost_requests: { Args: { p_ids: string[] | null; p_approve: boolean | null }; Returns: undefined }
       bill_callback: { Args: { p_callback: string | null; p_invoice: string | null; p_line: string | null; p_amount: number | null; p_customer?: string | null }; Returns: string | null }
       bill_change_order: { Args: { p_change_order: string | null; p_invoice: string | null }; Returns: Json }
@@ -1911,8 +1914,10 @@ export interface Database {
       decide_cost_request: { Args: { p_id: string | null; p_approve: boolean | null }; Returns: undefined }
       delete_global_sku: { Args: { p_id: string | null }; Returns: undefined }
       delivery_proof: { Args: { p_id: string | null }; Returns: Json }
+      demo_seed_expenses: { Args: Record<PropertyKey, never>; Returns: Json }
       draw_progress: { Args: { p_job: string | null; p_invoice: string | null; p_issued_on: string | null; p_customer_name: string | null; p_customer: string | null }; Returns: Json }
       driver_my_deliveries: { Args: Record<PropertyKey, never>; Returns: Json }
+      drop_demo_tenant: { Args: Record<PropertyKey, never>; Returns: undefined }
       due_recurring: { Args: { p_owner: string | null; p_today: string | null }; Returns: (Tables['recurring_invoices']['Row'])[] }
       employer_add_managed_worker: { Args: { p_full_name: string | null; p_pay_rate: number | null; p_pay_type: string | null; p_trade: string | null; p_level: string | null; p_employer: string | null; p_id?: string | null }; Returns: string | null }
       employer_set_worker_details: { Args: { p_worker: string | null; p: Json | null }; Returns: undefined }
@@ -1956,11 +1961,14 @@ export interface Database {
       list_global_skus: { Args: Record<PropertyKey, never>; Returns: Json }
       list_invoices: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_items: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      list_operators: { Args: Record<PropertyKey, never>; Returns: Json }
       list_paid_time: { Args: { p_employer: string | null }; Returns: Json }
       list_platform_accounts: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_projects: { Args: { p_employer: string | null }; Returns: Json }
+      list_promotable: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_receipts: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_received: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      list_reviews: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_time_entries: { Args: { p_employer: string | null; p_from?: string | null; p_until?: string | null; p_worker?: string | null }; Returns: Json }
       list_unreviewed_movements: { Args: Record<PropertyKey, never>; Returns: Json }
       list_worker_payments: { Args: { p_employer: string | null }; Returns: Json }
@@ -2034,6 +2042,7 @@ export interface Database {
       repeat_task: { Args: { p_task: string | null; p_due: string | null }; Returns: string | null }
       replace_po_lines: { Args: { p_po: string | null; p_lines: Json | null }; Returns: undefined }
       request_receipt_cost: { Args: { p_job: string | null; p_amount: number | null; p_vendor?: string | null; p_note?: string | null; p_receipt?: string | null; p_id?: string | null }; Returns: undefined }
+      request_vertical_change: { Args: { p_client: string | null; p_pack: string | null }; Returns: string | null }
       resolve_warehouse_shift: { Args: { p_id: string | null; p_action: string | null; p_person?: string | null; p_note?: string | null }; Returns: undefined }
       review_stock_movements: { Args: { p_ids: string[] | null; p_note?: string | null }; Returns: undefined }
       sales_and_expenses: { Args: { p_business: string | null; p_today: string | null }; Returns: Json }
@@ -2042,6 +2051,7 @@ export interface Database {
       save_push_subscription: { Args: { p_endpoint: string | null; p_p256dh: string | null; p_auth: string | null; p_ua: string | null }; Returns: undefined }
       schedule_between: { Args: { p_business: string | null; p_from: string | null; p_to: string | null }; Returns: Json }
       search_platform: { Args: { p_text: string | null; p_today: string | null }; Returns: Json }
+      seed_demo_tenant: { Args: Record<PropertyKey, never>; Returns: Json }
       service_request_status: { Args: { req: string | null }; Returns: Json }
       set_account_review: { Args: { p_client: string | null; p_status: string | null }; Returns: undefined }
       set_delivery_item: { Args: { p_item: string | null; p_picked?: boolean | null; p_packed?: boolean | null }; Returns: boolean | null }
