@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Context } from './context'
 import type { Database } from './database'
 import { loneWorkers } from './lone-workers'
+import { jobMails } from './marketplace-mails'
 import { asEssential } from './room'
 
 /** What the backend does by itself, again and again. */
@@ -15,7 +16,7 @@ export interface Work {
   run(context: Context): Promise<unknown>
 }
 
-const WORK: Work[] = [loneWorkers]
+const WORK: Work[] = [loneWorkers, jobMails]
 
 /** Begins with all of it. Answers how to stop. */
 export function startWork(context: Context): () => Promise<void> {

@@ -112,7 +112,6 @@ declare
   me uuid := wf.owned_business();
   given jsonb := (select jsonb_object_agg(key, nullif(trim(value), '')) from jsonb_each_text(p));
   market jsonb := case when p @> '{"marketplace": {"opt_in": true, "accept_terms": true}}' then p -> 'marketplace' end;
-  fees marketplace_fee_schedules;
 begin
   if me is null then raise exception 'Only its owner can set up a business.' using errcode = '42501'; end if;
 
@@ -153,10 +152,5 @@ begin
   delete from marketplace_services where client_id = me;
   insert into marketplace_services (client_id, service_id)
   select me, id from trade_services where client_id is null and market -> 'service_ids' ? id::text;
-  select * into fees from marketplace_fee_schedules order by version desc limit 1;
-  update marketplace_acceptances set withdrawn_at = now()
-  where client_id = me and withdrawn_at is null and (terms_version, fee_schedule_version) <> (fees.terms_version, fees.version);
-  insert into marketplace_acceptances (client_id, accepted_by, terms_version, fee_schedule_version)
-  values (me, me, fees.terms_version, fees.version)
-  on conflict (client_id) where withdrawn_at is null do nothing;
+  perform wf.accept_marketplace_terms(me, me, null);
 end $$;
