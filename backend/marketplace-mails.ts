@@ -56,7 +56,8 @@ const boardOf = (origin: string, business: string | null, record: string | null)
   `${origin}/app/dashboard.html?as=${business}#view-mkt-jobs/${record}`
 
 /** On the homeowners' own site; without one, on the page that stands in for it. */
-const jobOf = ({ payload, job_id }: JobMail, origin: string) => payload.link ?? `${origin}/homeowner/${job_id ?? payload.job}`
+const jobOf = ({ payload, job_id }: JobMail, origin: string) =>
+  payload.link ?? `${origin}/homeowner/${job_id ?? payload.job}`
 
 /** Writes the mails about homeowners' jobs as they come up. */
 export const jobMails: Work = {

@@ -34,6 +34,11 @@ language sql stable security definer set search_path = public as $$
   where s.client_id = business and wf.takes_interest(j) and wf.suits(j, s)
 $$;
 
+-- Notes which jobs a business is shown since it changed its wishes.
+create or replace function wf.match_jobs(business uuid) returns void language sql security definer set search_path = public as $$
+  insert into marketplace_job_matches (job_id, client_id) select id, business from wf.jobs_for(business) on conflict do nothing
+$$;
+
 create or replace function wf.marketplace_terms(business uuid) returns marketplace_acceptances
 language sql stable security definer set search_path = public as $$
   select a from marketplace_acceptances a where client_id = business and withdrawn_at is null
@@ -98,6 +103,7 @@ begin
     nullif(left(trim(p_country), 80), ''), nullif(left(trim(p_region), 80), ''), nullif(left(trim(p_city), 80), ''))
   on conflict (client_id) do update set marketplace_trades = excluded.marketplace_trades, marketplace_country = excluded.marketplace_country,
     marketplace_region = excluded.marketplace_region, marketplace_city = excluded.marketplace_city;
+  perform wf.match_jobs(wf.acting_business());
 end $$;
 
 create or replace function my_marketplace_services() returns table (service_id uuid)
@@ -116,6 +122,7 @@ begin
   end if;
   delete from marketplace_services where client_id = business and service_id <> all (coalesce(p_service_ids, '{}'));
   insert into marketplace_services select business, ticked from unnest(p_service_ids) ticked on conflict do nothing;
+  perform wf.match_jobs(business);
 end $$;
 
 -- A list of places as people type it: each once, in their order.
@@ -130,6 +137,7 @@ begin
   perform wf.require(wf.acting_business(), 'manage');
   insert into client_settings as kept (client_id, marketplace_cities) values (wf.acting_business(), wf.places_in(p_cities))
   on conflict (client_id) do update set marketplace_cities = excluded.marketplace_cities;
+  perform wf.match_jobs(wf.acting_business());
 end $$;
 
 create or replace function marketplace_email_jobs_setting() returns boolean
@@ -183,7 +191,7 @@ $$;
 
 -- The jobs that a business may answer, the newest 200, or the one that is asked for. A homeowner's choice keeps a job in sight.
 create or replace function marketplace_open_jobs(p_job uuid default null) returns jsonb
-language plpgsql security definer set search_path = public as $$
+language plpgsql stable security definer set search_path = public as $$
 declare
   business uuid := wf.acting_business();
   fees marketplace_fee_schedules;
@@ -195,9 +203,6 @@ begin
   if p_job is not null and listed = '{}' then
     listed := array(select job_id from marketplace_connections c join marketplace_jobs j on j.id = job_id
       where c.client_id = business and job_id = p_job and j.status in ('open', 'connected'));
-  end if;
-  if wf.may(business, 'work') then
-    insert into marketplace_job_matches (job_id, client_id) select id, business from unnest(listed) id on conflict do nothing;
   end if;
   return jsonb_build_object('accepted', (wf.marketplace_terms(business)).id is not null, 'bands', fees.bands,
     'schedule_version', fees.version, 'schedule_enabled', fees.enabled, 'total', cardinality(listed),
@@ -223,7 +228,9 @@ create or replace function marketplace_job_viewed(p_job uuid) returns void
 language plpgsql security definer set search_path = public as $$
 begin
   perform wf.require(wf.acting_business(), 'work');
-  update marketplace_job_matches set opened_at = now() where job_id = p_job and client_id = wf.acting_business() and opened_at is null;
+  insert into marketplace_job_matches as shown (job_id, client_id, opened_at) select id, wf.acting_business(), now()
+  from wf.jobs_for(wf.acting_business()) where id = p_job
+  on conflict (job_id, client_id) do update set opened_at = coalesce(shown.opened_at, now());
 end $$;
 
 -- A business raises its hand. The homeowner hears of it once, however often it changes what it said.
@@ -405,5 +412,5 @@ begin
   on conflict do nothing;
 end $$;
 
-revoke execute on function wf.suits, wf.takes_interest, wf.jobs_for, wf.marketplace_terms, wf.connection_fee, wf.accept_marketplace_terms,
+revoke execute on function wf.suits, wf.takes_interest, wf.jobs_for, wf.match_jobs, wf.marketplace_terms, wf.connection_fee, wf.accept_marketplace_terms,
   wf.told_of, wf.chosen_before, wf.own_connection, wf.close_connection, wf.enter_connection from public, anon, authenticated;

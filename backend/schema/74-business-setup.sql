@@ -153,4 +153,5 @@ begin
   insert into marketplace_services (client_id, service_id)
   select me, id from trade_services where client_id is null and market -> 'service_ids' ? id::text;
   perform wf.accept_marketplace_terms(me, me, null);
+  perform wf.match_jobs(me);
 end $$;

@@ -93,7 +93,10 @@ test('a project starts at the first stage without a date, for the customer the b
 })
 
 test('a homeowner who chose the business becomes a customer once the contact is unlocked', async () => {
-  const connection = idOf('connection Gas line to the garage heater')
+  const [met] = await backend.sql('select id from marketplace_connections where job_id = $1', [
+    idOf('post Gas line to the garage heater'),
+  ])
+  const connection = met!.id
   const open = () =>
     backend.client('owner').rpc('open_lead_as_job', { p_source: 'marketplace', p_id: connection, p: details })
   await backend.sql('update marketplace_connections set unlocked = false where id = $1', [connection])

@@ -51,7 +51,13 @@ export async function homeownerJobs(connection: Connection): Promise<void> {
     const id = idOf(`post ${title}`)
     const person = { name: homeowner, email: mailOf(homeowner!), phone: phoneOf(homeowner!), verified: true }
     const kind = { trade_key: trade, service_id: services.find(({ name }) => name === `${trade} ${service}`)!.id }
-    const place = { city: 'Calgary', region: 'Alberta', country: 'Canada', address: '31 Parkside Lane SW', postal: 'T3C 2A4' }
+    const place = {
+      city: 'Calgary',
+      region: 'Alberta',
+      country: 'Canada',
+      address: '31 Parkside Lane SW',
+      postal: 'T3C 2A4',
+    }
     const job = { id, title, ...kind, ...place, budget_band: band, timing, details, homeowner: person }
     await call('homeowner_posts_job', JSON.stringify(job))
 
@@ -59,7 +65,12 @@ export async function homeownerJobs(connection: Connection): Promise<void> {
     if (stage) await call('marketplace_job_viewed', id)
     if (stage && stage !== 'opened') {
       const estimate = band === 'large' ? [5200, 7400] : [400, 900]
-      await call('marketplace_show_interest', id, 'We are ten minutes away and could look at it this week.', ...estimate)
+      await call(
+        'marketplace_show_interest',
+        id,
+        'We are ten minutes away and could look at it this week.',
+        ...estimate,
+      )
     }
     if (stage === 'connected' || stage === 'hired') {
       const met = await call('homeowner_chooses', id, firm)

@@ -23,6 +23,7 @@ laterAreas([
   () => import('../service'),
   () => import('../crew/tasks/office'),
   () => import('../warehouse/office'),
+  () => import('../marketplace'),
   () => import('../comms'),
   () => import('../shell/account'),
   () => import('../shell/help'),

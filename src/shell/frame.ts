@@ -81,6 +81,8 @@ function nameInAddress(view: string): void {
   try {
     // Replaced, not assigned: that would be a step back in the history and an event that shows the view again.
     window.history.replaceState(null, '', `#${view}`)
+    // For views that show a record while the address names it.
+    window.dispatchEvent(new Event('wrenfold:address'))
   } catch {
     window.location.hash = view
   }

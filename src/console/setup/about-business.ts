@@ -1,6 +1,7 @@
 import { html, type Markup } from '../../core/html'
+import { tags } from '../../core/tags'
 import { CREDENTIALS, type Credential } from './answers'
-import { placeTags, tags } from './places'
+import { placeTags } from './places'
 import { foundTrades, labelOf, type Setup, tradeLabel, wordsOf } from './setup'
 
 const SHOWN_TRADES = 60

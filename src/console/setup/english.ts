@@ -1,3 +1,5 @@
+import { MARKETPLACE_TERMS } from '../../business/marketplace-terms'
+
 /** What the setup of a business says in English. French has the same. */
 export const english = {
   title: 'Set up your business',
@@ -66,16 +68,7 @@ export const english = {
     `${services} ${services === 1 ? 'type' : 'types'} of work · ${cities} ${cities === 1 ? 'service area' : 'service areas'}`,
   terms: 'I accept the ',
   termsLink: 'Wrenfold Marketplace terms',
-  termsBody: [
-    'The marketplace does one thing: it connects your business with homeowners who asked for work to be done.',
-    'You price the job, do the work and stand behind it. Wrenfold is no party to your contract with the homeowner, and guarantees neither the job, nor the homeowner, nor that you will be chosen.',
-    'Wrenfold does not vet, certify or approve your business, and nothing that it shows a homeowner says otherwise.',
-    'There is no connection fee today: the fee schedule stands at zero and is switched off. Any fee that comes later is announced with its amount before it can apply, and you must accept it first.',
-    'You choose the work you take and the places you travel to. Only what you have declared is matched, and an empty list means no matches, never all of them.',
-    'You can withdraw at any time in Settings. Homeowners can then no longer choose your business; connections already made stay on record.',
-    'What you keep in your books stays yours: your jobs, hours, costs, customers and margins are never published, nor shown to another contractor.',
-    'We record the version of these terms and the date on which you accept them.',
-  ],
+  termsBody: MARKETPLACE_TERMS.en,
   termsOpen: 'Read them first — the box unlocks once you do.',
   needTerms:
     'Read the terms and tick the box, or go back and answer no thanks. Nothing marketplace-related is saved until you accept.',

@@ -1,3 +1,4 @@
+import { MARKETPLACE_TERMS } from '../../business/marketplace-terms'
 import type { Words } from './english'
 
 export const french: Words = {
@@ -69,16 +70,7 @@ export const french: Words = {
     `${services} ${services === 1 ? 'type' : 'types'} de travaux · ${cities} ${cities === 1 ? 'secteur' : 'secteurs'}`,
   terms: "J'accepte les ",
   termsLink: 'conditions du marché Wrenfold',
-  termsBody: [
-    'Le marché fait une seule chose : il met votre entreprise en relation avec des propriétaires qui ont demandé des travaux.',
-    "Vous fixez le prix, faites les travaux et en répondez. Wrenfold n'est pas partie à votre contrat avec le propriétaire et ne garantit ni les travaux, ni le propriétaire, ni que vous serez choisi.",
-    "Wrenfold n'évalue, ne certifie et n'approuve pas votre entreprise, et rien de ce qui est montré à un propriétaire ne dit le contraire.",
-    "Il n'y a aujourd'hui aucuns frais de mise en relation : le barème est à zéro et désactivé. Tous frais futurs seront annoncés avec leur montant avant de pouvoir s'appliquer, et vous devrez d'abord les accepter.",
-    'Vous choisissez les travaux que vous prenez et les endroits où vous vous déplacez. Seul ce que vous avez déclaré est jumelé, et une liste vide signifie aucune demande, jamais toutes.',
-    'Vous pouvez vous retirer à tout moment dans les réglages. Les mises en relation déjà faites restent au dossier.',
-    'Ce que vous tenez dans vos livres reste à vous : vos chantiers, heures, coûts, clients et marges ne sont jamais publiés ni montrés à un autre entrepreneur.',
-    'Nous consignons la version de ces conditions et la date à laquelle vous les acceptez.',
-  ],
+  termsBody: MARKETPLACE_TERMS.fr,
   termsOpen: "Lisez-les d'abord — la case se déverrouille ensuite.",
   needTerms:
     "Lisez les conditions et cochez la case, ou revenez et répondez non merci. Rien du marché n'est enregistré avant votre acceptation.",

@@ -1,5 +1,6 @@
-import { html, type Markup } from '../../core/html'
+import type { Markup } from '../../core/html'
 import { suggestWherever } from '../../core/suggestions'
+import { tags } from '../../core/tags'
 import { type Setup, wordsOf } from './setup'
 
 const SUGGESTED = [
@@ -22,14 +23,6 @@ const SUGGESTED = [
 
 /** Lists of places that grow by typing. */
 export type PlaceList = 'service_areas' | 'jobCities'
-
-/** What was added, each with a way to take it off again. */
-export function tags(entries: { label: string; value: string }[], remove: string, action: string): Markup {
-  return html`<ul class="tags">${entries.map(
-    ({ label, value }) =>
-      html`<li>${label}<button type="button" data-do="${action}" data-value="${value}" aria-label="${remove} ${label}"><i data-ic=close></i></button></li>`,
-  )}</ul>`
-}
 
 export function placeTags(setup: Setup, list: PlaceList): Markup {
   const entries = setup.answers[list].map((place) => ({ label: place, value: place }))

@@ -1,0 +1,164 @@
+import { beforeAll, expect, test } from 'vitest'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { writeJobMails } from '../marketplace-mails'
+import { lookAfter } from '../providers/delivery'
+import { firm, idOf, otherFirm } from '../seed/world'
+
+let backend: TestBackend
+let leak: string
+beforeAll(async () => {
+  backend = await startBackend()
+  leak = (await backend.sql(`select id from trade_services where trade_key = 'plumbing' and key = 'leak'`))[0]!.id
+  return () => backend.close()
+})
+
+/** As the homeowners' site calls, with the service key. */
+async function event(name: string, details: object): Promise<any> {
+  const { url, context } = backend
+  const headers = {
+    apikey: context.keys.service,
+    authorization: `Bearer ${context.keys.service}`,
+    'content-type': 'application/json',
+  }
+  const answer = await fetch(`${url}/rest/v1/rpc/${name}`, { method: 'POST', headers, body: JSON.stringify(details) })
+  const said = await answer.json().catch(() => null)
+  if (!answer.ok) throw new Error(said.message)
+  return said
+}
+
+const homeowner = { name: 'Vera Lindqvist', email: 'Vera@lindqvist.example', phone: '403 555 0177' }
+const job = {
+  title: 'Pipe under the sink leaks',
+  trade_key: 'plumbing',
+  city: 'Calgary',
+  region: 'Alberta',
+  country: 'Canada',
+  budget_band: 'small',
+  address: '8 Birch Row',
+  homeowner,
+}
+let posts = 0
+const post = (change: object = {}) =>
+  event('homeowner_posts_job', { p: { ...job, id: idOf(`job ${++posts}`), service_id: leak, ...change } })
+const board = async (who: 'owner' | 'other' = 'owner') =>
+  (await backend.client(who).rpc('marketplace_open_jobs')).data as any
+const interest = (p_job: string, more = {}) =>
+  backend
+    .client('owner')
+    .rpc('marketplace_show_interest', { p_job, p_message: null, p_quote_low: null, p_quote_high: null, ...more })
+const publishFee = (fee: number) =>
+  backend.sql(
+    `insert into marketplace_fee_schedules (version, enabled, bands)
+     select max(version) + 1, true, jsonb_build_array(jsonb_build_object('key', 'small', 'label', 'Small', 'fee', $1::numeric)) from marketplace_fee_schedules`,
+    [fee],
+  )
+
+test.each([
+  ['the same town, written otherwise', { city: 'CALGARY ' }, true],
+  ['another town', { city: 'Lethbridge' }, false],
+  ['a town of that name elsewhere', { region: 'Ontario' }, false],
+  ['an abbreviated province', { region: 'AB' }, true],
+  ['no kind of work named', { service_id: null }, true],
+  ['a trade that the business doesn’t want', { trade_key: 'roofing', service_id: null }, false],
+])('%s: the job is on the board %s', async (_case, change, shown) => {
+  const id = await post(change)
+  expect((await board()).jobs.some((one: any) => one.id === id)).toBe(shown)
+})
+
+test('a kind of work that nobody ticked reaches nobody, and empty lists never mean everything', async () => {
+  const { data: ticked } = await backend.client('owner').rpc('my_marketplace_services')
+  const all = ticked!.map(({ service_id }) => service_id!)
+  const save = (p_service_ids: string[]) => backend.client('owner').rpc('set_marketplace_services', { p_service_ids })
+  const id = await post()
+  const isShown = async () => (await board()).jobs.some((one: any) => one.id === id)
+  await save(all.filter((service) => service !== leak))
+  expect(await isShown()).toBe(false)
+  await save([])
+  expect((await board()).jobs).toEqual([])
+  await save(all)
+  expect(await isShown()).toBe(true)
+})
+
+test('a homeowner’s contact stays in the database until the fee is settled, by the price list that was agreed to', async () => {
+  const owner = backend.client('owner')
+  const free = await post()
+  await interest(free)
+  await publishFee(40)
+  // Published since: it can't apply yet.
+  const first = await event('homeowner_chooses', { p_job: free, p_business: firm })
+  await owner.rpc('accept_marketplace_terms', { p_metadata: {} })
+  const paid = await post()
+  await interest(paid)
+  const second = await event('homeowner_chooses', { p_job: paid, p_business: firm })
+  await publishFee(90)
+  const { data } = (await owner.rpc('my_marketplace_connections')) as any
+  const seen = (id: string) => data.find((one: any) => one.id === id)
+  expect(seen(first)).toMatchObject({
+    unlocked: true,
+    fee_amount: 0,
+    fee_status: 'waived',
+    homeowner_phone: homeowner.phone,
+  })
+  expect(seen(second)).toMatchObject({ unlocked: false, fee_amount: 40, fee_status: 'due', repeat_with_you: 1 })
+  expect(JSON.stringify([seen(second), await board()])).not.toMatch(/Vera|lindqvist|0177|Birch/)
+
+  // They can talk all the same, and a message that was sent twice is one.
+  const words = { p_connection: second, p_body: 'When can you come?', p_id: idOf('words') }
+  for (const _ of [1, 2]) await event('homeowner_writes', words)
+  expect((await owner.rpc('marketplace_thread', { p_connection: second })).data).toMatchObject([
+    { sender: 'homeowner', body: words.p_body },
+  ])
+  expect((await backend.client('other').rpc('marketplace_thread', { p_connection: second })).error).not.toBeNull()
+  expect(
+    (await backend.client('other').rpc('marketplace_send', { p_connection: second, p_body: 'Hello' })).error,
+  ).not.toBeNull()
+})
+
+test('only a business that agreed and still offers can be chosen, once', async () => {
+  const id = await post()
+  const choose = () => event('homeowner_chooses', { p_job: id, p_business: firm })
+  await expect(choose()).rejects.toThrow('no longer offers')
+  expect((await interest(id, { p_quote_low: 900, p_quote_high: 400 })).error?.message).toContain('lower to the higher')
+  await interest(id, { p_quote_low: 400 })
+  await backend.client('owner').rpc('withdraw_marketplace_terms')
+  await expect(choose()).rejects.toThrow('no longer offers')
+  expect((await interest(id)).error?.message).toContain('Accept the marketplace terms first')
+  await backend.client('owner').rpc('accept_marketplace_terms', { p_metadata: {} })
+  const [one, other] = await Promise.all([choose(), choose()])
+  expect(one).toBe(other)
+  expect((await backend.client('owner').rpc('marketplace_withdraw_interest', { p_job: id })).error).not.toBeNull()
+  for (const _ of [1, 2]) await event('homeowner_hires', { p_connection: one })
+  const lost = await backend
+    .client('owner')
+    .rpc('marketplace_set_outcome', { p_connection: one, p_outcome: 'lost', p_note: null })
+  expect(lost.error?.message).toContain('This job is hired')
+  const ledger = await backend.sql('select channel, client_id, status from acquisition_ledger where id = $1', [one])
+  expect(ledger).toEqual([{ channel: 'marketplace', client_id: firm, status: 'hired' }])
+})
+
+test('a job runs out, and nobody without the service key tells of homeowners', async () => {
+  const id = await post()
+  await backend.sql(`update marketplace_jobs set expires_at = now() where id = $1`, [id])
+  expect((await board()).jobs.some((one: any) => one.id === id)).toBe(false)
+  expect((await interest(id)).error?.message).toContain('no longer open')
+  for (const caller of [backend.client(), backend.client('owner'), backend.client('boss')]) {
+    expect((await caller.rpc('homeowner_chooses', { p_job: id, p_business: otherFirm })).error?.code).toBe('42501')
+  }
+})
+
+test('a business gets at most ten mails a day about jobs, each once and without the homeowner', async () => {
+  await backend.sql('delete from marketplace_outbox')
+  for (let at = 0; at < 12; at++) await post()
+  const id = idOf(`job ${posts}`)
+  await post({ id })
+  for (const _ of [1, 2]) {
+    await writeJobMails(backend.context)
+    await lookAfter(backend.context)
+  }
+  const mails = await backend.sql(`select recipient, body from local.outbox where subject = $1`, [
+    `New homeowner job: ${job.title}`,
+  ])
+  expect(mails).toHaveLength(10)
+  expect(JSON.stringify(mails)).not.toMatch(/Vera|lindqvist|0177|Birch/)
+  expect(await backend.sql('select distinct status from marketplace_outbox')).toEqual([{ status: 'sent' }])
+})

@@ -1,0 +1,4 @@
+import './board/board'
+import './settings/home-file'
+import './settings/profile'
+import './settings/wishes'

@@ -1,0 +1,122 @@
+import { supa } from '../../core/client'
+import { explain } from '../../core/failure'
+import { alsoHalfDone } from '../../core/half-done'
+import { draw, html, type Markup } from '../../core/html'
+import { $, say } from '../../core/page'
+import { asJpeg, UNREADABLE } from '../../core/picture'
+import { tags } from '../../core/tags'
+import { view } from '../../core/view'
+import { keepsSettings } from './rights'
+
+const PAPERS = { licence: 'Licence number', insurance: 'Insurance', wcb: 'WCB number' }
+type Kind = keyof typeof PAPERS
+const KINDS = Object.keys(PAPERS) as Kind[]
+
+interface Profile {
+  service_areas: string[] | null
+  credentials: { kind: Kind; number: string | null; has_photo: boolean; verified_status: string | null }[]
+}
+
+/** What somebody has changed and not saved. */
+let areas: string[] | undefined
+const photos = new Map<Kind, string>()
+
+/** Where a business works, and the papers that it holds. */
+const profile = view<Profile>({
+  id: 'biz-profile-panel',
+  unread: 'Your towns and papers could not be loaded, so they can’t be changed now.',
+  async read() {
+    const { data } = await supa.rpc('my_business_profile').throwOnError()
+    return data
+  },
+  draw: show,
+  respond: {
+    area: (_id, stored, field) => add((field as HTMLInputElement).value, stored),
+    dropArea(_id, stored, { dataset }) {
+      areas = areasOf(stored).filter((name) => name !== dataset.value)
+      show(stored)
+    },
+    photo: (_id, stored, field) => take(field as HTMLInputElement, stored),
+    saveProfile: (_id, stored) => save(stored),
+  },
+  wire(element) {
+    element.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter' || (event.target as Element).id !== 'biz-area-add' || !profile.data) return
+      event.preventDefault()
+      add((event.target as HTMLInputElement).value, profile.data)
+      $('biz-area-add')!.focus()
+    })
+  },
+})
+alsoHalfDone(() => Boolean(areas) || photos.size > 0)
+
+const areasOf = ({ service_areas }: Profile) => areas ?? service_areas ?? []
+const numberField = (kind: Kind) => $<HTMLInputElement>(`biz-${kind}`)
+
+function show(stored: Profile): void {
+  const listed = areasOf(stored)
+  const entries = listed.map((name) => ({ label: name, value: name }))
+  draw(
+    $('biz-areas'),
+    fields(html`<div class="field"><label for="biz-area-add">Towns and cities you work in</label>
+      ${entries.length ? tags(entries, 'Remove', 'dropArea') : html`<p class="note">None added yet.</p>`}
+      <input id="biz-area-add" data-do="area" placeholder="Okotoks" autocomplete="off" enterkeyhint="done"></div>`),
+  )
+  draw($('biz-papers'), fields(html`${KINDS.map((kind) => paper(stored, kind))}`))
+  $('biz-save')!.hidden = !keepsSettings()
+}
+
+function paper({ credentials }: Profile, kind: Kind): Markup {
+  const held = credentials.find((one) => one.kind === kind)
+  const stored = held?.number ?? ''
+  const typed = numberField(kind)
+  const number = typed && typed.value !== typed.defaultValue ? typed.value : stored
+  const isPhotographed = photos.has(kind) || held?.has_photo
+  return html`<div class="field"><label for="biz-${kind}">${PAPERS[kind]}</label>
+    <input id="biz-${kind}" value="${number}" maxlength="80" autocomplete="off">
+    <div class="acts">${isPhotographed ? html`<span class="pill paid">Photo on file</span>` : html`<small class="muted">No photo</small>`}
+      <small class="muted">${held?.verified_status || 'not checked'}</small>
+      <label class="mini"><i data-ic=camera></i>Add or replace photo<span class="sr"> (${PAPERS[kind]})</span>
+        <input type="file" class="sr" accept="image/*" capture="environment" data-do="photo" data-kind="${kind}"></label></div></div>`
+}
+
+const fields = (content: Markup) => html`<fieldset${!keepsSettings() && html` disabled`}>${content}</fieldset>`
+
+/** Two names that differ in capitals, blanks and signs alone are one place. */
+const keyOf = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, '')
+
+function add(text: string, stored: Profile): void {
+  const name = text.trim()
+  const listed = areasOf(stored)
+  if (!keyOf(name) || listed.some((other) => keyOf(other) === keyOf(name))) return
+  areas = [...listed, name.slice(0, 80)]
+  show(stored)
+}
+
+async function take({ files, dataset }: HTMLInputElement, stored: Profile): Promise<void> {
+  if (!files?.[0]) return
+  const picture = await asJpeg(files[0], 1400, 0.75).catch(() => null)
+  if (!picture) return say('biz-msg', UNREADABLE, 'err')
+  photos.set(dataset.kind as Kind, picture)
+  show(stored)
+}
+
+async function save(stored: Profile): Promise<void> {
+  say('biz-msg', 'Saving…')
+  const { error } = await supa.rpc('set_business_areas', { p_areas: areasOf(stored) })
+  if (error) return say('biz-msg', `Not saved: ${explain(error.message)}`, 'err')
+  for (const kind of KINDS) {
+    const number = numberField(kind)!.value
+    const photo = photos.get(kind) ?? null
+    const held = stored.credentials.find((one) => one.kind === kind)
+    if (!number.trim() && !photo && !held) continue
+    const paper = { p_kind: kind, p_number: number.trim() || null, p_photo: photo, p_note: null }
+    const { error } = await supa.rpc('save_business_credential', paper)
+    if (error) return say('biz-msg', `Areas saved, but ${kind} was not: ${explain(error.message)}`, 'err')
+  }
+  areas = undefined
+  photos.clear()
+  for (const kind of KINDS) numberField(kind)!.defaultValue = numberField(kind)!.value
+  await profile.load()
+  say('biz-msg', 'Saved ✓', 'ok')
+}
