@@ -1065,6 +1065,7 @@ export interface Database {
         id: string
         issue_other: string | null
         issues: Json | null
+        link: string | null
         photos: string[] | null
         postal: string | null
         preferred_date: string | null
@@ -1084,10 +1085,13 @@ export interface Database {
       }>
       marketplace_outbox: Table<{
         attempts: number
+        client_id: string | null
         created_at: string
         error: string | null
         event: string
         id: string
+        job_id: string | null
+        mail: number | null
         payload: Json | null
         status: string
         to_email: string
@@ -1332,6 +1336,7 @@ export interface Database {
         created_at: string
         customer_name: string
         email: string
+        from_home_file: boolean
         homeowner_code: string | null
         id: string
         message: string | null
@@ -1844,6 +1849,7 @@ export interface Database {
     Views: { [name: string]: never }
     Functions: {
       accept_homeowner_connections: { Args: { p_metadata: Json | null }; Returns: undefined }
+      accept_marketplace_terms: { Args: { p_metadata: Json | null }; Returns: undefined }
       add_lead_as_customer: { Args: { p_request: string | null }; Returns: boolean | null }
       add_trade_service: { Args: { p_trade: string | null; p_label: string | null }; Returns: Json }
       add_visit_tasks: { Args: { p_business: string | null }; Returns: number | null }
@@ -1928,11 +1934,19 @@ export interface Database {
       estimate_respond: { Args: { tok: string | null; action: string | null; p_name?: string | null; p_signature?: string | null; p_version?: string | null }; Returns: boolean | null }
       estimate_to_work_order: { Args: { p_estimate: string | null; p_option: number | null; p_order: string | null; p_job?: string | null }; Returns: undefined }
       expense_vendors: { Args: { p_owner: string | null }; Returns: Json }
+      home_share_status: { Args: Record<PropertyKey, never>; Returns: Json }
+      homeowner_asks_business: { Args: { p_email: string | null; p_business: string | null; p_service: string | null; p_message: string | null; p_id?: string | null }; Returns: undefined }
+      homeowner_chooses: { Args: { p_job: string | null; p_business: string | null }; Returns: string | null }
       homeowner_connection_sums: { Args: { p_client: string | null }; Returns: Json }
       homeowner_connections_acceptance: { Args: { p_client: string | null }; Returns: Json }
+      homeowner_hires: { Args: { p_connection: string | null }; Returns: undefined }
+      homeowner_links_home: { Args: { p_email: string | null; p_business: string | null }; Returns: boolean | null }
+      homeowner_lost_link: { Args: { p_email: string | null }; Returns: undefined }
       homeowner_names_business: { Args: { p_code: string | null; p_name: string | null; p_email: string | null; p_note?: string | null }; Returns: undefined }
+      homeowner_posts_job: { Args: { p: Json | null }; Returns: string | null }
       homeowner_takes_code: { Args: { p_name: string | null; p_email: string | null }; Returns: string | null }
       homeowner_wants_payouts: { Args: { p_code: string | null; p_method: string | null; p_email: string | null }; Returns: undefined }
+      homeowner_writes: { Args: { p_connection: string | null; p_body: string | null; p_id?: string | null }; Returns: undefined }
       hours_worked: { Args: { p_employer: string | null; p_since: string | null }; Returns: number | null }
       inventory_valuation: { Args: Record<PropertyKey, never>; Returns: Json }
       invitation_to: { Args: { p_id: string | null }; Returns: Json }
@@ -1986,6 +2000,15 @@ export interface Database {
       mark_mileage_reimbursed: { Args: { p_worker: string | null; p_upto?: string | null; p_amount?: number | null }; Returns: Json }
       mark_receipts_reimbursed: { Args: { p_worker: string | null; p_amount: number | null }; Returns: Json }
       marketplace_acceptance: { Args: { p_client: string | null }; Returns: Json }
+      marketplace_email_jobs_setting: { Args: Record<PropertyKey, never>; Returns: boolean | null }
+      marketplace_fee_schedule: { Args: Record<PropertyKey, never>; Returns: Json }
+      marketplace_job_viewed: { Args: { p_job: string | null }; Returns: undefined }
+      marketplace_open_jobs: { Args: { p_job?: string | null }; Returns: Json }
+      marketplace_send: { Args: { p_connection: string | null; p_body: string | null; p_id?: string | null }; Returns: undefined }
+      marketplace_set_outcome: { Args: { p_connection: string | null; p_outcome: string | null; p_note: string | null }; Returns: undefined }
+      marketplace_show_interest: { Args: { p_job: string | null; p_message: string | null; p_quote_low: number | null; p_quote_high: number | null }; Returns: undefined }
+      marketplace_thread: { Args: { p_connection: string | null }; Returns: Json }
+      marketplace_withdraw_interest: { Args: { p_job: string | null }; Returns: undefined }
       merge_worker: { Args: { p_from: string | null; p_to: string | null }; Returns: Json }
       mileage_owing: { Args: Record<PropertyKey, never>; Returns: ({ worker: string | null; name: string | null; km: number | null; amount: number | null })[] }
       month_load: { Args: { p_business: string | null; p_from: string | null; p_to: string | null }; Returns: Json }
@@ -2002,8 +2025,12 @@ export interface Database {
       my_agency_role: { Args: Record<PropertyKey, never>; Returns: string | null }
       my_agent_promotion: { Args: Record<PropertyKey, never>; Returns: Json }
       my_alias: { Args: Record<PropertyKey, never>; Returns: string | null }
+      my_business_profile: { Args: Record<PropertyKey, never>; Returns: Json }
       my_employer_referral: { Args: Record<PropertyKey, never>; Returns: Json }
       my_employer_settings: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_marketplace_connections: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_marketplace_readiness: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_marketplace_services: { Args: Record<PropertyKey, never>; Returns: ({ service_id: string | null })[] }
       my_owner_accounts: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null })[] }
       my_payout_info: { Args: Record<PropertyKey, never>; Returns: Json }
       my_service_schedules: { Args: Record<PropertyKey, never>; Returns: ({ id: string; employer: string | null; worker: string | null; customer_name: string | null; address: string | null; lat: number | null; lng: number | null; title: string | null; notes: string | null; frequency: string | null; weekday: number | null; day_of_month: number | null; start_date: string | null; active: boolean | null; open_since: string | null })[] }
@@ -2020,6 +2047,7 @@ export interface Database {
       open_work: { Args: { p_business: string | null; p_parts: string[] | null; p_today: string | null }; Returns: Json }
       order_lines: { Args: { p_po: string | null }; Returns: Json }
       order_purchase: { Args: { p_po: string | null; p_items?: Json | null; p_vendor?: string | null; p_version?: number | null }; Returns: Json }
+      page_seen: { Args: { p_page: string | null; p_visitor: string | null }; Returns: undefined }
       payroll_warehouse_sessions: { Args: { p_employer: string | null }; Returns: Json }
       pending_estimates: { Args: { p_owner: string | null; p_today: string | null }; Returns: Json }
       people_of: { Args: { p_business: string | null }; Returns: ({ id: string; full_name: string | null; business: string | null; role: string | null; active: boolean | null; reached_by: string | null })[] }
@@ -2054,9 +2082,15 @@ export interface Database {
       seed_demo_tenant: { Args: Record<PropertyKey, never>; Returns: Json }
       service_request_status: { Args: { req: string | null }; Returns: Json }
       set_account_review: { Args: { p_client: string | null; p_status: string | null }; Returns: undefined }
+      set_business_areas: { Args: { p_areas: string[] | null }; Returns: undefined }
       set_delivery_item: { Args: { p_item: string | null; p_picked?: boolean | null; p_packed?: boolean | null }; Returns: boolean | null }
       set_delivery_status: { Args: { p_id: string | null; p_status: string | null }; Returns: undefined }
+      set_home_share: { Args: { p_enabled: boolean | null }; Returns: undefined }
       set_line_fulfilment: { Args: { p_line: string | null; p_fulfilment: string | null }; Returns: undefined }
+      set_marketplace_cities: { Args: { p_cities: string[] | null }; Returns: undefined }
+      set_marketplace_email_jobs: { Args: { p_on: boolean | null }; Returns: undefined }
+      set_marketplace_profile: { Args: { p_trades: string[] | null; p_country: string | null; p_region: string | null; p_city: string | null }; Returns: undefined }
+      set_marketplace_services: { Args: { p_service_ids: string[] | null }; Returns: undefined }
       set_my_churn_reason: { Args: { p_reason: string | null }; Returns: undefined }
       set_my_payout_method: { Args: { p_method: string | null; p_email?: string | null; p_note?: string | null }; Returns: undefined }
       set_pick_count: { Args: { p_item: string | null; p_count: number | null }; Returns: boolean | null }
@@ -2085,6 +2119,7 @@ export interface Database {
       wh_my_locations: { Args: Record<PropertyKey, never>; Returns: Json }
       wh_scan_move: { Args: { p_material: string | null; p_location: string | null; p_delta: number | null; p_kind: string | null; p_job?: string | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
       withdraw_homeowner_connections: { Args: Record<PropertyKey, never>; Returns: undefined }
+      withdraw_marketplace_terms: { Args: Record<PropertyKey, never>; Returns: undefined }
       worker_ack_schedule: { Args: { p_job: string | null }; Returns: undefined }
       worker_add_missed_shift: { Args: { p_clock_in: string | null; p_clock_out: string | null; p_reason: string | null; p_job?: string | null; p_cost?: string | null }; Returns: string | null }
       worker_attest_period: { Args: { p_from: string | null; p_to: string | null; p_sig: string | null; p_zone?: string | null }; Returns: number | null }
