@@ -169,15 +169,17 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_super_admin();
   return (
-    select jsonb_build_object('scan_miss_7d', count(*), 'scan_miss_24h', count(*) filter (where created_at > now() - interval '24 hours'))
-    from scan_log where not matched and created_at > now() - interval '7 days') || (
+    with misses as (
+      select barcode, created_at from scan_log
+      where not matched and created_at > now() - interval '30 days' and not exists (select from global_skus k where k.barcode = trim(scan_log.barcode)))
+    select jsonb_build_object(
+      'scan_miss_24h', count(*) filter (where created_at > now() - interval '24 hours'),
+      'scan_miss_7d', count(*) filter (where created_at > now() - interval '7 days'),
+      'recent_misses', (select coalesce(jsonb_agg(m), '[]') from (
+        select barcode, count(*) as count, max(created_at) as last from misses group by barcode order by last desc limit 50) m))
+    from misses) || (
     select jsonb_build_object('webhook_24h', count(*), 'webhook_fail_24h', count(*) filter (where status is distinct from 'received'))
     from webhook_events where created_at > now() - interval '24 hours') || jsonb_build_object(
-    'recent_misses', (select coalesce(jsonb_agg(m), '[]') from (
-      select barcode, count(*) as count, max(created_at) as last
-      from (select barcode, created_at from scan_log where not matched order by created_at desc limit 5000) latest
-      where not exists (select from global_skus k where k.barcode = latest.barcode)
-      group by barcode order by last desc limit 50) m),
     'recent_webhook', (select coalesce(jsonb_agg(e), '[]') from (
       select created_at as at, type, status, detail from webhook_events order by created_at desc limit 50) e));
 end $$;

@@ -50,9 +50,9 @@ export const accounts = table<Account>({
       text: ({ industry_pack }) => industry_pack && workTypeName(industry_pack),
       cell: workTypeCell,
     },
-    { head: 'Invoiced', text: ({ invoices }) => money(invoices.billed), as: 'num' },
-    { head: 'Outstanding', text: ({ invoices }) => money(invoices.outstanding), as: 'num' },
-    { head: 'Workers', text: ({ workers }) => String(workers), as: 'num' },
+    { head: 'Invoiced', text: ({ invoices }) => money(invoices.billed), as: 'num ac-third' },
+    { head: 'Outstanding', text: ({ invoices }) => money(invoices.outstanding), as: 'num ac-third' },
+    { head: 'Workers', text: ({ workers }) => String(workers), as: 'num ac-third' },
     { head: 'Status', text: ({ active, review }) => `${active ? 'active' : 'suspended'}, ${review}`, cell: statusCell },
     { head: '', cell: actionsCell },
   ],
@@ -91,7 +91,7 @@ function workTypeCell({ industry_pack, owner_name }: Account): Markup {
 }
 
 function statusCell({ active, review }: Account): Markup {
-  return html`<span class="pill ${active ? 'paid' : 'unpaid'}">${active ? 'active' : 'suspended'}</span> ${REVIEWS[review]}`
+  return html`<div><span class="pill ${active ? 'paid' : 'unpaid'}">${active ? 'active' : 'suspended'}</span> ${REVIEWS[review]}</div>`
 }
 
 function actionsCell({ id, active, review }: Account): Markup {

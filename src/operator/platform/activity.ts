@@ -36,9 +36,9 @@ export const activity = view<Deed[]>({
         ({ created_at, client, actor_name, actor_role, module, description }) => html`<tr>
         <td class="date" data-label="When">${fmtDate(created_at)} ${fmtTime(created_at)}</td>
         <td data-label="Client" data-no-tr>${client ?? '—'}</td>
-        <td data-label="Who"><span data-no-tr>${actor_name || '—'}</span>${actor_role && html` <span class="pill plain">${actor_role}</span>`}</td>
+        <td data-label="Who"><div><span data-no-tr>${actor_name || '—'}</span>${actor_role && html` <span class="pill plain">${actor_role}</span>`}</div></td>
         <td data-label="Module"><span class="pill plain module" data-module="${module}">${module}</span></td>
-        <td class="ac-title">${description}</td></tr>`,
+        <td data-label="Activity" data-no-tr>${description}</td></tr>`,
       )}${deeds.length === 0 && html`<tr data-nohit><td colspan="5">No activity recorded yet.</td></tr>`}`,
     )
   },

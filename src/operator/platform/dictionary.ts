@@ -24,9 +24,10 @@ const list = heldTable<Sku>({
       head: 'Barcode',
       text: ({ barcode }) => barcode,
       cell: ({ barcode }) => html`<code>${barcode}</code>`,
+      as: 'ac-title',
       sort: 'barcode',
     },
-    { head: 'Part', text: ({ name }) => name, cell: ({ name }) => html`<b>${name}</b>`, as: 'ac-title', sort: 'name' },
+    { head: 'Part', text: ({ name }) => name, cell: ({ name }) => html`<b>${name}</b>`, sort: 'name' },
     { head: 'Category', text: ({ category }) => category, sort: 'category' },
     {
       head: '',

@@ -49,7 +49,7 @@ export const health = view<Health>({
       $('ed-webhook'),
       html`${all.recent_webhook.map(
         ({ at, type, status, detail }) => html`<tr>
-        <td class="date" data-label="When">${at ? `${fmtDate(at)} ${fmtTime(at)}` : '—'}</td><td class="ac-title">${type || '—'}</td>
+        <td class="date ac-title">${at ? `${fmtDate(at)} ${fmtTime(at)}` : '—'}</td><td data-label="Event">${type || '—'}</td>
         <td data-label="Status"><span class="pill ${isGood(status) ? 'paid' : 'overdue'}">${status || 'error'}</span></td>
         <td class="muted long" data-label="Detail">${detail}</td></tr>`,
       )}${all.recent_webhook.length === 0 && html`<tr data-nohit><td colspan="4">No webhook events yet — activates after you redeploy the stripe-webhook function.</td></tr>`}`,

@@ -126,7 +126,7 @@ function machinery({ as_of, webhooks, push_configured }: Figures, work: Work[] |
     } <span class="pill ${isPushing ? 'paid' : 'unpaid'}">${isPushing ? 'push configured' : 'push NOT configured'}</span></p>
     ${
       work?.length
-        ? html`<table><thead><tr><th>Cron job</th><th>Schedule</th><th>Last run</th><th>Status</th></tr></thead>
+        ? html`<table class="ac"><thead><tr><th>Cron job</th><th>Schedule</th><th>Last run</th><th>Status</th></tr></thead>
           <tbody>${work.map((job) => workRow(job, now))}</tbody></table>`
         : html`<p class="note">${work ? 'No pg_cron jobs visible (pg_cron not enabled).' : 'The scheduled work could not be read.'}</p>`
     }
@@ -138,10 +138,10 @@ function workRow({ jobname, schedule, active, last_start, last_status, last_msg 
   const isFrequent = /\*\/\d|^\d+ \*|\* \* \*/.test(schedule)
   const isStale = isFrequent && now - Date.parse(last_start ?? '') > 2 * DAY
   return html`<tr>
-    <td><b>${jobname}</b>${!active && html` <span class="pill draft">inactive</span>`}</td>
-    <td><code>${schedule}</code></td>
-    <td title="${last_start}">${ago(last_start, now)}</td>
-    <td>${
+    <td class="ac-title"><b>${jobname}</b>${!active && html` <span class="pill draft">inactive</span>`}</td>
+    <td data-label="Schedule"><code>${schedule}</code></td>
+    <td data-label="Last run" title="${last_start}">${ago(last_start, now)}</td>
+    <td data-label="Status">${
       last_start
         ? html`<span class="pill ${isFailing ? 'unpaid' : isStale ? 'overdue' : 'paid'}">${last_status || '—'}</span>${isFailing && html`<small>${last_msg}</small>`}`
         : html`<span class="pill draft">never</span>`
