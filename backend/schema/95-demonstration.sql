@@ -49,15 +49,15 @@ begin
     price, hours, today - began, today + ends, 'plumbing'
   from (values
     ('Riser replacement, north tower', 'Harbourview Apartments', '2200 Jasper Avenue', 'Dana Kowalski', 3, 60, 58400, 420, 34, 26),
-    ('Basement bathroom', 'Rosalind Okoro', '47 Windermere Crescent', 'Marcus Bell', 4, 80, 21800, 160, 31, 9),
-    ('Boiler and gas line', 'Copper Kettle Bakery', '10415 Whyte Avenue', 'Aiko Tanaka', 2, 25, 33600, 190, 31, 40)
+    ('Basement bathroom', 'Rosalind Okoro', '47 Windermere Crescent', 'Marcus Bell', 4, 80, 21800, 240, 31, 9),
+    ('Boiler and gas line', 'Copper Kettle Bakery', '10415 Whyte Avenue', 'Aiko Tanaka', 2, 25, 33600, 360, 31, 40)
   ) job (name, customer, street, lead, phase, progress, price, hours, began, ends);
 
-  -- A month of days from seven to half past three. What is older than a week has been approved.
+  -- A month of days from seven to half past three or a little longer. What is older than a week has been approved.
   insert into time_entries (id, employer, worker, job_id, cost_category, clock_in, clock_out, breaks, breaks_taken, injured, hours_accurate,
     approved, approved_at)
   select wf.demo_id(concat_ws(' ', 'shift', name, today - day)), demo, wf.demo_id(name), wf.demo_id(job), kind,
-    start, start + interval '8 hours 30 minutes',
+    start, start + interval '8 hours 30 minutes' + (late + extract(day from day)::int) % 4 * interval '15 minutes',
     jsonb_build_array(jsonb_build_object('id', wf.demo_id(concat_ws(' ', 'break', name, today - day)), 'start_time', noon,
       'end_time', noon + interval '30 minutes')), true, false, true, day < today - 7, case when day < today - 7 then start + interval '7 days' end
   from (values
@@ -87,17 +87,17 @@ begin
     'customer_id', wf.demo_id(customer), 'job_id', wf.demo_id(job), 'subject', subject, 'status', status, 'issued_on', today - days,
     'sent_at', case when status <> 'draft' then now() - days * interval '1 day' end, 'line_items', lines)))
   from (values
-    ('Basement bathroom', 'Rosalind Okoro', 'Bathroom rough-in', 'unpaid', 27, '[
-      {"item": "Labour, journeyman plumber", "qty": 38, "rate": 128}, {"item": "Piping and fittings", "qty": 1, "rate": 1460}]'::jsonb),
-    ('Riser replacement, north tower', 'Harbourview Apartments', 'Risers, floors 1 to 4', 'unpaid', 24, '[
-      {"item": "Riser replacement, per floor", "qty": 4, "rate": 3650}]'),
+    ('Riser replacement, north tower', 'Harbourview Apartments', 'Risers, floors 1 to 4', 'unpaid', 27, '[
+      {"item": "Riser replacement, per floor", "qty": 4, "rate": 3650}]'::jsonb),
+    ('Basement bathroom', 'Rosalind Okoro', 'Bathroom rough-in', 'unpaid', 24, '[
+      {"item": "Labour, journeyman plumber", "qty": 38, "rate": 128}, {"item": "Piping and fittings", "qty": 1, "rate": 1460}]'),
     (null, 'Copper Kettle Bakery', 'Call-out: no hot water', 'unpaid', 12, '[
       {"item": "Call-out, first hour", "qty": 1, "rate": 165}, {"item": "Thermocouple", "qty": 1, "rate": 48}]'),
     ('Boiler and gas line', 'Copper Kettle Bakery', 'Boiler, first draw', 'draft', 0, '[
       {"item": "Condensing boiler, delivered", "qty": 1, "rate": 8900}]')
   ) invoice (job, customer, subject, status, days, lines);
   perform wf.record_payment(id, amount, method, issued_on + later, null, wf.demo_id('payment of ' || subject))
-  from invoices join (values ('Bathroom rough-in', 'E-transfer', 9), ('Call-out: no hot water', 'Credit card', 0)) paid (subject, method, later)
+  from invoices join (values ('Risers, floors 1 to 4', 'E-transfer', 9), ('Call-out: no hot water', 'Credit card', 0)) paid (subject, method, later)
     using (subject) where owner = demo;
   perform wf.bill(i, 'draw', job_id, wf.net_of(i)) from invoices i where owner = demo and job_id is not null;
 end $$;
