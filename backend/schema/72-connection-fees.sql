@@ -64,7 +64,7 @@ begin
   end if;
   select * into prices from connection_fee_schedules order by version desc limit 1;
   if p_metadata ->> 'schedule' <> prices.version::text then
-    raise exception 'Other fees were published meanwhile. Reload the page and read them first.';
+    raise exception 'Other fees were published meanwhile. Read them before you accept.';
   end if;
   update homeowner_connection_acceptances set withdrawn_at = now()
   where client_id = business and withdrawn_at is null and (terms_version, fee_schedule_version) <> (prices.terms_version, prices.version);

@@ -1,4 +1,5 @@
 import './board/board'
+import './connection-fees/panel'
 import './settings/home-file'
 import './settings/profile'
 import './settings/wishes'

@@ -64,7 +64,7 @@ function actionsCell(): Markup {
 
 function referred({ homeowner_code: code }: QuoteRequest): Markup | null {
   if (!code) return null
-  const fee = `Sent by a homeowner referrer (code ${code}). A connection fee applies only if this job is later paid online through Wrenfold, at the published amounts — $0 today.`
+  const fee = `Sent by a homeowner referrer (code ${code}). A connection fee applies only if this job is later paid online through Wrenfold, at the published amounts.`
   return html` <span class="referred" title="${fee}">homeowner referral</span>`
 }
 

@@ -52,14 +52,14 @@ export function showPayments(shown: Invoice, onChange: () => unknown): Promise<v
 }
 
 function line(payment: Payment, names: Map<string, string>): Markup {
-  const { id, amount, method, paid_on, created_at, recorded_by, note } = payment
+  const { id, amount, method, paid_on, created_at, recorded_by, note, connection_fee: fee } = payment
   // What went back to the customer is the card provider's to correct.
   if (amount < 0) {
     return html`<li><div>${fmtDate(paid_on || created_at)}${note && ` · ${note}`}</div><b class="num">−${invMoney(-amount)}</b></li>`
   }
   const recorder = names.get(recorded_by ?? '')
   return html`<li data-id="${id}"><div>${fmtDate(paid_on || created_at)}${method && ` · ${method}`}
-      ${recorder && html`<small>${pictured(`🧾 ${recorder}`)}</small>`}</div>
+      ${recorder && html`<small>${pictured(`🧾 ${recorder}`)}</small>`}${fee && html`<small>Connection fee ${invMoney(fee)}</small>`}</div>
     <b class="num">${invMoney(amount)}</b>
     <span class="acts">
       <button type="button" class="mini" data-do="correct" title="Correct this payment"><i data-ic=edit></i>Edit</button>

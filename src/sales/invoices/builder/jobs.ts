@@ -1,3 +1,4 @@
+import { isFree, readConnectionFees } from '../../../business/connection-fees'
 import { jobs } from '../../../business/jobs/jobs'
 import { $ } from '../../../core/page'
 import { textIn } from '../../fields'
@@ -13,11 +14,12 @@ export async function fillJobs(): Promise<void> {
 export async function tellReferral(): Promise<void> {
   const id = textIn('ib-job')
   const [job] = await jobs.byId([id], ['homeowner_code']).catch(() => [])
-  if (id !== textIn('ib-job')) return
   const code = job?.homeowner_code
+  const free = code && (await readConnectionFees().then(isFree, () => false))
+  if (id !== textIn('ib-job')) return
   const note = $('ib-job-hoc')!
   note.hidden = !code
   note.textContent = code
-    ? `Homeowner-referred job (code ${code}). If this invoice is paid online through Wrenfold, a connection fee applies at the published amounts — $0 today — and is itemised on your payment record. No fee for offline payments.`
+    ? `Homeowner-referred job (code ${code}). If this invoice is paid online through Wrenfold, a connection fee applies at the published amounts${free ? ' — $0 today —' : ''} and is itemised on your payment record. No fee for offline payments.`
     : ''
 }
