@@ -31,7 +31,7 @@ interface Account {
 const REVIEWS = {
   pending: html`<span class="pill draft">🔎 needs review</span>`,
   flagged: html`<span class="pill overdue">⚑ flagged</span>`,
-  approved: html`<span class="pill paid past">reviewed ✓</span>`,
+  approved: html`<span class="pill paid" style="--bg:none">reviewed ✓</span>`,
 }
 
 /** Every business, with the decisions that its account may need. */
@@ -49,10 +49,11 @@ export const accounts = table<Account>({
       head: 'Work type',
       text: ({ industry_pack }) => industry_pack && workTypeName(industry_pack),
       cell: workTypeCell,
+      as: 'ac-off',
     },
     { head: 'Invoiced', text: ({ invoices }) => money(invoices.billed), as: 'num ac-third' },
     { head: 'Outstanding', text: ({ invoices }) => money(invoices.outstanding), as: 'num ac-third' },
-    { head: 'Workers', text: ({ workers }) => String(workers), as: 'num ac-third' },
+    { head: 'Workers', text: ({ workers }) => String(workers), as: 'num ac-off' },
     { head: 'Status', text: ({ active, review }) => `${active ? 'active' : 'suspended'}, ${review}`, cell: statusCell },
     { head: '', cell: actionsCell },
   ],
