@@ -3,6 +3,7 @@ import type { Context } from './context'
 import type { Database } from './database'
 import { loneWorkers } from './lone-workers'
 import { jobMails } from './marketplace-mails'
+import { ownerDigest } from './owner-digest'
 import { asEssential } from './room'
 
 /** What the backend does by itself, again and again. */
@@ -16,7 +17,7 @@ export interface Work {
   run(context: Context): Promise<unknown>
 }
 
-const WORK: Work[] = [loneWorkers, jobMails]
+const WORK: Work[] = [loneWorkers, jobMails, ownerDigest]
 
 /** Begins with all of it. Answers how to stop. */
 export function startWork(context: Context): () => Promise<void> {

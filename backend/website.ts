@@ -3,6 +3,7 @@ import { brand, localPage } from './providers/page'
 
 const PAGES: Record<string, string> = {
   '/': 'Wrenfold',
+  '/start': 'Try Wrenfold',
   '/terms': 'Terms of Service',
   '/privacy': 'Privacy Policy',
   '/delete-account': 'Delete account & data',
@@ -17,7 +18,7 @@ export function website({ pathname, search }: URL, site?: string): Response | nu
   const title = Object.hasOwn(PAGES, pathname) && PAGES[pathname]
   if (!title) return null
   if (site) return leadTo(new URL(pathname + search, site).href)
-  if (pathname === '/') return leadTo(`/app/${search}`)
+  if (pathname === '/' || pathname === '/start') return leadTo(`/app/${search}`)
   return localPage(
     title,
     html`<main class="door">${brand}

@@ -80,6 +80,15 @@ left join (
 create or replace view wf.brought as
 select distinct on (subject_id) subject_id, subject_type, affiliate_id, created_at from affiliate_referrals order by subject_id, created_at;
 
+-- How far each business came: a job planned, one that the crew clocked in on, the subscription paid for, running, and kept so long.
+create or replace view wf.progress as
+select p.id as client_id, exists (select from private.jobs where employer = p.id) as activated,
+  exists (select from time_entries where employer = p.id and job_id is not null) as worked,
+  s.first_at is not null as paid, coalesce(s.status = 'active', false) as paying,
+  coalesce(s.status = 'active' and s.first_at < now() - interval '30 days', false) as retained_30,
+  coalesce(s.status = 'active' and s.first_at < now() - interval '90 days', false) as retained_90
+from private.profiles p left join wf.subscribers s on s.client_id = p.id;
+
 -- A partner's fleet: themselves at level 0, and whom they recruited, three levels down.
 create or replace view wf.fleet as
 with recursive fleet as (

@@ -85,12 +85,9 @@ end $$;
 
 -- How far the businesses of each partner got.
 create or replace view wf.partner_funnel as
-select r.affiliate_id as partner, count(*) as signups,
-  count(*) filter (where exists (select from private.jobs where employer = r.subject_id)) as activated,
-  count(s.first_at) as first_payment, count(*) filter (where s.status = 'active') as paying,
-  count(*) filter (where s.status = 'active' and s.first_at < now() - interval '30 days') as retained_30,
-  count(*) filter (where s.status = 'active' and s.first_at < now() - interval '90 days') as retained_90
-from affiliate_referrals r left join wf.subscribers s on s.client_id = r.subject_id group by r.affiliate_id;
+select affiliate_id as partner, count(*) as signups, count(*) filter (where activated) as activated, count(*) filter (where paid) as first_payment,
+  count(*) filter (where paying) as paying, count(*) filter (where retained_30) as retained_30, count(*) filter (where retained_90) as retained_90
+from affiliate_referrals join wf.progress on client_id = subject_id group by affiliate_id;
 
 create or replace function my_affiliate_funnel() returns jsonb language sql stable security definer set search_path = public as $$
   select coalesce((select to_jsonb(f) - 'partner' from wf.partner_funnel f where partner = a.user_id),

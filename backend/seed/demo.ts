@@ -8,6 +8,7 @@ import { crew } from './crew'
 import { customers } from './customers'
 import { estimates } from './estimates'
 import { fieldWork } from './field'
+import { growth } from './growth'
 import { homeowners, introductions } from './homeowners'
 import { invoices } from './invoices'
 import { jobs } from './jobs'
@@ -43,6 +44,7 @@ const AREAS: ((connection: Connection, password: string) => Promise<void>)[] = [
   marketplace,
   neighbours,
   partners,
+  growth,
   operator,
 ]
 

@@ -1,6 +1,6 @@
 import type { Connection } from '../database'
 import { insert, table } from './insert'
-import { ago, at, type Demo, day, dice, firm, idOf, logins } from './world'
+import { ago, at, type Demo, day, dice, firm, idOf, logins, secondFirm } from './world'
 
 const TRAIL = table(`
   by         | action          | type     | record                    | label                                    | days
@@ -66,7 +66,11 @@ export async function operator(connection: Connection): Promise<void> {
   )
   await insert(connection, 'reviews', REVIEWS)
   await insert(connection, 'cohort_targets', COHORT)
-  await insert(connection, 'growth_excluded_tenants', [{ client_id: firm, reason: 'demonstration business' }])
+  await insert(
+    connection,
+    'growth_excluded_tenants',
+    [firm, secondFirm].map((client_id) => ({ client_id, reason: 'demonstration business' })),
+  )
   await insert(connection, 'global_skus', [
     { barcode: '775599000112', name: 'Dielectric union, 3/4 in', category: 'Fittings' },
     { barcode: '775599000129', name: 'Vacuum breaker, 1/2 in', category: 'Valves' },
@@ -120,14 +124,18 @@ const REVIEWS = table(`
 }))
 
 const COHORT = table(`
-  name           | business               | trade      | city       | email                          | status | contacted | demo | note
-  Ana Ferreira   | Chinook Spark Electric | Electrical | Calgary    | electric@chinooksparkelectric.example | won | 230 | 224  | Came through Rhys
-  Luc Tessier    | Tessier Drywall        | Drywall    | Red Deer   | luc@tessierdrywall.example     | open   | 12        | 5    | Wants the phone app first
-  Dee Hollings   | Hollings Appliance     | Appliance  | Okotoks    | dee@hollings.example           | parked | 40        |      | After the busy season
-`).map(({ contacted, demo, ...target }) => ({
+  name           | business               | trade      | city      | email                                  | source          | status | contacted | demo | note
+  Ana Ferreira   | Chinook Spark Electric | Electrical | Calgary   | electric@chinooksparkelectric.example  | Rhys Delaney    | won    | 230       | 224  | Came through Rhys
+  Wes Arsenault  | Cedar & Stone Decks    | Decks      | Okotoks   | decks@cedarstonedecks.example          | Supplier night  | won    | 290       | 281  |
+  Deepa Iyer     | Level Best Flooring    | Flooring   | Calgary   | flooring@levelbestflooring.example     |                 | open   | 170       | 160  |
+  Nils Aaberg    | Clearview Window Works | Windows    | Calgary   | windows@clearviewwindowworks.example   | Trade show      | open   | 195       | 190  | Went quiet after the summer
+  Luc Tessier    | Tessier Drywall        | Drywall    | Red Deer  | drywall@tessierdrywall.example         | Deepa           | open   | 12        | 5    | Wants the phone app first
+  Gus Halloran   | Halloran Plumbing      | Plumbing   | Airdrie   | gus@halloranplumbing.example           | Old colleague   | open   |           |      |
+  Dee Hollings   | Hollings Appliance     | Appliance  | Okotoks   | dee@hollings.example                   | Customer        | parked | 40        |      | After the busy season
+`).map(({ contacted, demo, ...target }, index) => ({
   ...target,
   region: 'Alberta',
-  source: 'Referral',
-  contacted_at: day(-Number(contacted)),
+  contacted_at: contacted && day(-Number(contacted)),
   demo_at: demo && day(-Number(demo)),
+  created_at: at(-300, 9, index),
 }))

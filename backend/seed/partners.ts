@@ -22,7 +22,7 @@ export async function partners(connection: Connection): Promise<void> {
       business,
       email: `${key}@${business!.toLowerCase().replace(/\W/g, '')}.example`,
       review_status: key === 'roofing' ? 'pending' : 'approved',
-      created_at: firstOfMonth(-Number(months)),
+      created_at: `${firstOfMonth(-Number(months))}T18:00Z`,
     })),
     { id: idOf('recruit'), role: 'affiliate', full_name: 'Tessa Brandt', email: 'tessa.brandt@example.com' },
   ])
@@ -49,7 +49,7 @@ export async function partners(connection: Connection): Promise<void> {
       referrer_client_id: firm,
       referred_client_id: idOf(key!),
       code: 'BOWELBOW',
-      created_at: firstOfMonth(-Number(months)),
+      created_at: `${firstOfMonth(-Number(months))}T18:00Z`,
       credited_at: firstOfMonth(1 - Number(months)),
     })),
   )
@@ -89,7 +89,7 @@ async function affiliates(connection: Connection): Promise<void> {
       subject_id: idOf(key!),
       code: CODE,
       source: 'app-signin',
-      created_at: firstOfMonth(-Number(months)),
+      created_at: `${firstOfMonth(-Number(months))}T18:00Z`,
     })),
   )
   // A tenth of the subscriptions, a fifth once three businesses pay.

@@ -47,7 +47,13 @@ export async function people(connection: Connection, password: string): Promise<
       email: `${person.full_name.toLowerCase().replace(' ', '.')}@example.com`,
       ...details(name),
     })),
-    { id: secondFirm, role: 'client', full_name: logins.owner.full_name, business: 'Elbow Valley Tool Rental' },
+    {
+      id: secondFirm,
+      role: 'client',
+      full_name: logins.owner.full_name,
+      business: 'Elbow Valley Tool Rental',
+      created_at: day(-400),
+    },
   ])
   await insert(connection, 'owner_accounts', [{ owner_user: firm, client_id: secondFirm }])
   await insert(

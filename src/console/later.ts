@@ -1,6 +1,7 @@
 /** What the console's first view does without. */
 import './company/profile'
 import './documents/documents'
+import './home/labour-gaps'
 import './intake/inbox'
 import './leads/open-as-job'
 import './settings/hub'

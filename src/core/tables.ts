@@ -416,6 +416,7 @@ export interface Database {
       cohort_targets: Table<{
         business: string | null
         city: string | null
+        client_id: string | null
         contacted_at: string | null
         created_at: string
         demo_at: string | null
@@ -1853,17 +1854,26 @@ export interface Database {
       add_lead_as_customer: { Args: { p_request: string | null }; Returns: boolean | null }
       add_trade_service: { Args: { p_trade: string | null; p_label: string | null }; Returns: Json }
       add_visit_tasks: { Args: { p_business: string | null }; Returns: number | null }
+      admin_acquisition_overview: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_affiliate_funnel: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_cohort_board: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_cohort_upsert: { Args: { p: Json | null }; Returns: string | null }
       admin_cron_health: { Args: Record<PropertyKey, never>; Returns: ({ jobname: string | null; schedule: string | null; active: boolean | null; last_start: string | null; last_status: string | null; last_msg: string | null })[] }
       admin_decide_vertical_change: { Args: { p_id: string | null; p_approve: boolean | null; p_note?: string | null }; Returns: undefined }
+      admin_growth_metrics: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_homeowner_referral_counts: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_list_acquisition_ledger: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       admin_list_homeowner_balances: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       admin_list_homeowner_referrals: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_list_labour_signals: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_list_vertical_requests: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_mark_homeowner_paid: { Args: { p_referrer: string | null; p_method: string | null; p_reference: string | null; p_force: boolean | null; p_amount?: number | null }; Returns: number | null }
       admin_platform_kpis: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_production_target: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_send_owner_digest: { Args: Record<PropertyKey, never>; Returns: number | null }
       admin_set_client_vertical: { Args: { p_client: string | null; p_pack: string | null }; Returns: undefined }
       admin_set_connection_fee_schedule: { Args: { p_enabled: boolean | null; p_tiers: Json | null; p_fee_cap: number | null; p_window_days: number | null; p_cooling_days: number | null; p_cashout_min: number | null; p_terms_version: string | null; p_note: string | null }; Returns: number | null }
+      admin_set_growth_exclusion: { Args: { p_client: string | null; p_excluded: boolean | null; p_reason?: string | null }; Returns: undefined }
       admin_start: { Args: Record<PropertyKey, never>; Returns: Json }
       allocate_estimate_no: { Args: { p_owner: string | null }; Returns: Json }
       allocate_invoice_no: { Args: { p_owner: string | null }; Returns: Json }

@@ -1,1 +1,140 @@
-export function startCohort(): void {}
+import { logAdmin } from '../../business/audit'
+import { supa } from '../../core/client'
+import { explain } from '../../core/failure'
+import { money, today10 } from '../../core/format'
+import { draw, html, type Markup } from '../../core/html'
+import { $, say } from '../../core/page'
+import { view } from '../../core/view'
+import { lazyView } from '../../core/views'
+import { production, tile } from './production'
+import { activeAfter30, isCounted, retainedAfter90, STAGES, type Target } from './stages'
+import { enter, invite, save } from './target'
+
+let failure = ''
+
+const board = view<Target[]>({
+  id: 'view-cohort',
+  ofRecord: true,
+  unread: 'The board could not be loaded.',
+  async read() {
+    if (production.data) void production.load()
+    const { data, error } = await supa.rpc('admin_cohort_board')
+    failure = explain(error?.message ?? '')
+    if (error) throw new Error(failure)
+    return (data as unknown as { targets: Target[] }).targets
+  },
+  draw(targets) {
+    const counted = targets.filter(isCounted)
+    const others = targets.length - counted.length
+    const stages = STAGES.map(({ label, reached }) => tile(label, counted.filter(reached).length))
+    draw(
+      $('cb-tiles'),
+      html`${tile('Targets', `${counted.length} / 10`, others && `${others} excluded or lost`)}${stages}`,
+    )
+    draw($('cb-rows'), targets.length ? html`${targets.map(row)}` : note('No names yet. Add the first contractor.'))
+  },
+  blank: () => draw($('cb-rows'), note(`Couldn't load: ${failure}`)),
+  wire() {
+    $('cb-add')!.addEventListener('click', async () => {
+      if (await enter()) await board.load()
+    })
+  },
+  respond: {
+    edit: (id, targets) => enter(find(targets, id)),
+    invite: (id, targets) => invite(find(targets, id)),
+    contacted_at: (id, targets) => stamp(find(targets, id), 'contacted_at'),
+    demo_at: (id, targets) => stamp(find(targets, id), 'demo_at'),
+    digest: send,
+  },
+})
+
+/** The first ten contractors, from a name on a list to one who stays. */
+export function startCohort(): void {
+  // The menu says how many there are, whichever view opens first.
+  void production.open('')
+  lazyView('cb-rows', () => board.open(''))
+}
+
+const find = (targets: Target[], id: string) => targets.find((target) => target.id === id)!
+
+async function stamp({ id, name }: Target, stage: 'contacted_at' | 'demo_at'): Promise<boolean> {
+  const { error } = await save({ id, name, [stage]: today10() })
+  if (error) say('cb-msg', explain(error.message), 'err')
+  else void logAdmin('cohort_stage', 'cohort_target', id, stage)
+  return !error
+}
+
+async function send(): Promise<void> {
+  const { data, error } = await supa.rpc('admin_send_owner_digest')
+  if (error) return say('cb-msg', explain(error.message), 'err')
+  void logAdmin('owner_digest_sent', 'cohort_board', null, String(data))
+  const inboxes = `${data} super-admin inbox${data === 1 ? '' : 'es'}`
+  say('cb-msg', `Digest queued for ${inboxes}. It also goes out every Monday 06:00 Pacific.`, 'ok')
+}
+
+const note = (text: string) => html`<tr data-nohit><td colspan="13">${text}</td></tr>`
+
+const STATUS: Record<string, string> = { won: 'paid', lost: 'overdue' }
+
+function row(target: Target, place: number): Markup {
+  const { id, status, excluded, source, stripe_connected, jobs, paid_total } = target
+  return html`<tr data-id="${id}">
+    <td>${place + 1}</td>
+    <td class="ac-title long">${who(target)}</td>
+    <td data-label="Source">${source ? html`<b data-no-tr>${source}</b>` : html`<span class="muted">direct</span>`}</td>
+    <td class="date ac-third" data-label="Contacted">${typed(target.contacted_at, 'contacted_at')}</td>
+    <td class="date ac-third" data-label="Demo">${typed(target.demo_at, 'demo_at')}</td>
+    <td class="date ac-third" data-label="Account">${day(target.account_at)}</td>
+    <td class="ac-third" data-label="Stripe">${stripe_connected ? html`<b>connected</b>` : '—'}</td>
+    <td class="date ac-third" data-label="First job">${day(target.first_job_at)}${jobs > 0 && html`<small>${jobs} ${jobs === 1 ? 'job' : 'jobs'}</small>`}</td>
+    <td class="date ac-third" data-label="First paid">${day(target.first_paid_at)}${Number(paid_total) !== 0 && html`<small>${money(paid_total)} paid</small>`}</td>
+    <td class="date ac-third" data-label="Active 30 d">${active(target)}</td>
+    <td class="ac-third" data-label="90 d">${retained(target)}</td>
+    <td><span class="pill ${STATUS[status] ?? 'draft'}">${status}</span>${excluded && html` <span class="pill overdue">excluded</span>`}</td>
+    <td class="ac-lead"><div class="acts"><button type="button" class="mini" data-do="invite">Invite text</button>
+      <button type="button" class="mini" data-do="edit">Edit</button></div></td></tr>`
+}
+
+function who({
+  name,
+  business,
+  trade,
+  city,
+  region,
+  email,
+  phone,
+  source,
+  client_id,
+  tenant_business,
+  note,
+}: Target): Markup {
+  const place = [trade, city, region].filter(Boolean).join(' · ')
+  const known = [place, email, phone, source && `via ${source}`].filter(Boolean).join(' · ')
+  const tie = client_id
+    ? html`<span class="pill paid">linked</span> <span data-no-tr>${tenant_business}</span>`
+    : html`<span class="pill draft">not signed up</span>`
+  return html`<div><b data-no-tr>${name}</b>${business && html` · <span data-no-tr>${business}</span>`}</div>
+    <small data-no-tr>${known}</small><div class="tie">${tie}</div>${note && html`<small data-no-tr>${note}</small>`}`
+}
+
+/** As it is entered, whatever the device's own way to write a day. */
+function day(moment: string | null): Markup {
+  if (!moment) return html`<span class="muted">—</span>`
+  const date = moment.length > 10 ? today10(new Date(moment)) : moment
+  return html`<b>${date.slice(0, 5)}<span>${date.slice(5)}</span></b>`
+}
+
+const typed = (date: string | null, stage: string) =>
+  date ? day(date) : html`<button type="button" class="mini" data-do="${stage}">Today</button>`
+
+function active(target: Target): Markup {
+  const stay = activeAfter30(target)
+  if (stay === 'active') return day(target.last_activity_at)
+  if (stay === 'lapsed') return html`<span class="pill overdue">lapsed</span>`
+  return html`<span class="muted">${stay ?? '—'}</span>`
+}
+
+function retained(target: Target): Markup {
+  const stay = retainedAfter90(target)
+  return stay === 'active' ? html`<b class="kept">retained</b>` : html`<span class="muted">${stay ?? '—'}</span>`
+}

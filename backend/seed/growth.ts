@@ -1,0 +1,156 @@
+import type { Connection } from '../database'
+import { invoiceLines, linesOf, totalsOf } from './documents'
+import { insert, table } from './insert'
+import { numbered } from './settings'
+import { at, day, dice, idOf } from './world'
+
+/**
+ * A year of other contractors. They began `since` months ago, do `pace` jobs in one, and some have `left` again. Those without an
+ * owner here are among the ones that partners brought.
+ */
+const CONTRACTORS = table(`
+  key      | business               | owner         | since | left | pace | worker         | price | work
+  gutters  | Eaves & Co. Gutters    | Stan Wiebe    | 11    |      | 3    | Colin Rusk     | 340   | Gutters cleaned; Downspout replaced; Eavestrough on a garage
+  painting | Ochre Lane Painting    | Renata Silva  | 10    | 7    | 2    | Tavi Moss      | 1150  | Two bedrooms painted; Fence stained
+  decks    | Cedar & Stone Decks    | Wes Arsenault | 9     |      | 2    | Ollie Penner   | 2400  | Deck boards replaced; Stairs and railing
+  electric |                        |               | 7     |      | 5    | Marco Teles    | 980   | Panel upgrade; Pot lights in a kitchen; Charger in a garage
+  windows  | Clearview Window Works | Nils Aaberg   | 6     | 5    | 2    | Jonah Frey     | 1850  | Two windows replaced; Patio door
+  flooring | Level Best Flooring    | Deepa Iyer    | 5     |      | 3    | Arun Iyer      | 2100  | Vinyl plank, main floor; Stairs carpeted
+  cleaning |                        |               | 4     |      | 6    | Lita Ramos     | 260   | Move-out cleaning; Office cleaned; Deep cleaning
+  framing  |                        |               | 3     |      | 2    | Dale Unger     | 5200  | Garage framed; Basement walls
+  roofing  |                        |               | 2     |      | 2    | Pete Kowalski  | 3300  | Shingles after the hail; Flashing repaired
+  drywall  | Tessier Drywall        | Luc Tessier   | 0     |      |      |                |       |
+`)
+
+const CUSTOMERS = ['Iris Novak', 'Paul Desrosiers', 'Hillcrest Property Group', 'Mei Tanaka', 'Oak & Ash Builders']
+
+export async function growth(connection: Connection): Promise<void> {
+  await insert(connection, 'private.profiles', CONTRACTORS.filter(({ owner }) => owner).map(owner))
+  await insert(connection, 'private.profiles', CONTRACTORS.filter(({ worker }) => worker).map(worker))
+  await insert(
+    connection,
+    'subscription_events',
+    CONTRACTORS.filter(({ owner, pace }) => owner && pace).flatMap(subscription),
+  )
+  await connection.query(TOUCHES)
+  const roll = dice(11)
+  const done = CONTRACTORS.flatMap((contractor) => jobsOf(contractor, roll))
+  for (const [name, rows] of [
+    ['jobs', done.map(({ job }) => job)],
+    ['time_entries', done.map(({ shift }) => shift)],
+    ['invoices', done.map(({ invoice }) => invoice)],
+    ['invoice_payments', done.flatMap(({ payments }) => payments)],
+  ] as const) {
+    await insert(connection, name, rows)
+  }
+}
+
+const owner = ({ key, business, owner: full_name, since }: (typeof CONTRACTORS)[number]) => ({
+  id: idOf(key!),
+  role: 'client',
+  full_name,
+  business,
+  email: `${key}@${business!.toLowerCase().replace(/\W/g, '')}.example`,
+  review_status: 'approved',
+  created_at: at(-1 - 30 * Number(since), 10),
+})
+
+const worker = ({ key, worker: full_name }: (typeof CONTRACTORS)[number]) => ({
+  id: idOf(`${key} worker`),
+  role: 'worker',
+  employer: idOf(key!),
+  managed: true,
+  full_name,
+})
+
+/** What they pay the platform, month by month. */
+function subscription({ key, since, left = '0' }: (typeof CONTRACTORS)[number]) {
+  const months = Array.from({ length: Number(since) - Number(left) }, (_, index) => 30 * (index - Number(since)))
+  const shared = { subscription: `sub_${key}`, client_id: idOf(key!), plan: 'crew', settled: true }
+  return [
+    { ...shared, kind: 'started', id: `sub_${key}`, at: at(months[0]!, 11), until: at(months[0]!, 11) },
+    ...months.map((begun) => ({
+      ...shared,
+      kind: 'paid',
+      id: `in_${key}_${begun}`,
+      amount: 79,
+      at: at(begun, 11),
+      until: at(begun + 30, 11),
+    })),
+    ...(left === '0' ? [] : [{ ...shared, kind: 'ended', id: `sub_${key}`, at: at(-30 * Number(left), 11) }]),
+  ]
+}
+
+/** Whoever brought a business stands in the ledger of all channels, too. */
+const TOUCHES = `insert into acquisition_ledger (id, client_id, channel, referrer_id, source_code, status, revenue_attributed, fee_accrued, reward_accrued, attributed_at)
+  select subject_id, subject_id, 'affiliate', affiliate_id, code, 'attributed', 0, 0, 0, created_at from affiliate_referrals
+  union all select referred_client_id, referred_client_id, 'client_referral', referrer_client_id, code, 'attributed', 0, 0, 0, created_at from client_referrals
+  on conflict do nothing`
+
+/** One after the other, up to a few days ago. Every sixth customer hasn't paid, and now and then nobody clocked in. */
+function jobsOf({ key, since, left = '0', pace, price, work }: (typeof CONTRACTORS)[number], roll: () => number) {
+  if (!pace) return []
+  const gap = 30 / Number(pace)
+  const count = Math.floor((30 * (Number(since) - Number(left)) - 8) / gap)
+  return Array.from({ length: count }, (_, index) => {
+    const begun = Math.round(3 - 30 * Number(since) + gap * index)
+    const employer = idOf(key!)
+    const names = work!.split('; ')
+    const job_id = idOf(`${key} job ${index}`)
+    const customer_name = CUSTOMERS[Math.floor(roll() * CUSTOMERS.length)]
+    const lines = linesOf(`${names[index % names.length]}=${Number(price) + 10 * Math.floor(roll() * 20)}`)
+    const { amount } = totalsOf(lines)
+    const paid = begun + 3 + Math.floor(roll() * 25)
+    const isPaid = roll() > 0.17 && paid < 0
+    const payment = { amount, paid_on: day(paid), method: 'E-transfer' }
+    const id = idOf(`${key} invoice ${index}`)
+    return {
+      job: {
+        id: job_id,
+        employer,
+        name: names[index % names.length],
+        customer_name,
+        lead_worker: idOf(`${key} worker`),
+        scheduled_date: day(begun + 1),
+        work_done_at: at(begun + 1, 15, 40),
+        created_at: at(begun, 9),
+      },
+      shift: {
+        employer,
+        worker: idOf(`${key} worker`),
+        job_id: index % 7 === 6 ? undefined : job_id,
+        clock_in: at(begun + 1, 8),
+        clock_out: at(begun + 1, 15, 45),
+        approved: true,
+      },
+      invoice: {
+        id,
+        owner: employer,
+        number: numbered('INV', index + 1),
+        customer_name,
+        subject: names[index % names.length],
+        job_id,
+        issued_on: day(begun + 2),
+        due_on: day(begun + 17),
+        line_items: invoiceLines(lines),
+        ...totalsOf(lines),
+        status: isPaid ? 'paid' : 'unpaid',
+        sent_at: at(begun + 2, 16),
+        created_at: at(begun + 2, 15, 50),
+        ...(isPaid && { amount_paid: amount, paid_on: payment.paid_on, payment_method: payment.method }),
+      },
+      payments: isPaid
+        ? [
+            {
+              ...payment,
+              invoice_id: id,
+              owner: employer,
+              invoice_amount: amount,
+              balance_after: 0,
+              created_at: at(paid, 17),
+            },
+          ]
+        : [],
+    }
+  })
+}

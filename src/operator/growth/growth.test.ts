@@ -1,0 +1,90 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { idOf, otherFirm } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { openPage } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+
+const metrics = async () => (await backend.client('boss').rpc('admin_growth_metrics')).data as any
+
+/** A job with so many hours on it, and what was paid for it: months ago and how much. */
+async function addJob(hours: number, ...payments: [months: number, amount: number][]) {
+  const [job] = await backend.sql(`insert into private.jobs (employer, name) values ($1, 'Patio') returning id`, [
+    otherFirm,
+  ])
+  if (hours) {
+    await backend.sql(
+      `insert into time_entries (employer, worker, job_id, clock_in, clock_out) values ($1, $2, $3, now() - interval '9 hours', now() - interval '1 hour')`,
+      [otherFirm, idOf('kyle'), job!.id],
+    )
+  }
+  for (const [months, amount] of payments) {
+    await backend.sql(
+      `insert into invoices (owner, job_id, status, amount, amount_paid, paid_on, issued_on)
+       select $1, $2, case when $4 > 0 then 'paid' else 'unpaid' end, 500, $4,
+         case when $4 > 0 then wf.platform_month(now()) - make_interval(months => $3) end, wf.platform_month(now()) - interval '11 months'`,
+      [otherFirm, job!.id, months, amount],
+    )
+  }
+}
+
+test('a job counts once, in the month of its first payment, when the crew was there and an invoice was paid', async () => {
+  const before = await metrics()
+  await addJob(8, [3, 100], [1, 200])
+  await addJob(0, [3, 1000])
+  await addJob(8, [3, 0])
+  await addJob(8, [12, 5000], [2, 30])
+  const after = await metrics()
+  const grown = (figure: string) =>
+    after.months.map((month: any, at: number) => Math.round(month[figure] - before.months[at][figure])).slice(-4)
+  expect(grown('jobs_verified')).toEqual([1, 0, 0, 0])
+  expect(grown('gmv')).toEqual([1100, 30, 200, 0])
+  expect(after.trailing12.gmv - before.trailing12.gmv).toBeCloseTo(1330)
+
+  await backend
+    .client('boss')
+    .rpc('admin_set_growth_exclusion', { p_client: otherFirm, p_excluded: true, p_reason: 'ours' })
+  const without = await metrics()
+  expect(without.trailing12.gmv_all).toBe(after.trailing12.gmv_all)
+  expect(without.trailing12.gmv).toBeLessThan(before.trailing12.gmv)
+  await backend
+    .client('boss')
+    .rpc('admin_set_growth_exclusion', { p_client: otherFirm, p_excluded: false, p_reason: null })
+})
+
+test('nobody is called gone before they could have stayed that long', async () => {
+  await backend.sql(`insert into private.profiles (role, business, created_at)
+    select 'client', 'Firm ' || days, now() - make_interval(days => days) from unnest('{1, 59}'::int[]) days`)
+  const { cohorts } = await metrics()
+  expect(cohorts.at(-1)).toMatchObject({ first_job: 0, active_30: null, active_60: null, active_90: null })
+  const [month] = await backend.sql(`select to_char(wf.platform_month(now() - interval '59 days'), 'YYYY-MM') as name`)
+  const cohort = cohorts.find((one: any) => one.signup_month === month!.name)
+  expect(cohort).toMatchObject({ active_30: expect.any(Number), active_60: null })
+})
+
+test('a test business is left out by hand and taken in again; what the owner holds has no button', async () => {
+  await backend.sql(`insert into private.profiles (id, role, business) values ($1, 'client', 'House Ltd')`, [
+    idOf('house'),
+  ])
+  await backend.sql(`insert into owner_accounts values ($1, $2)`, [idOf('boss'), idOf('house')])
+  const page = await openPage(backend, 'boss.html#view-growth', { as: 'boss' })
+  const row = page.locator(`#growth-tenants [data-id="${otherFirm}"]`)
+  await row.getByText('likely test').waitFor()
+  const tile = page.locator('#growth-tiles .tile', { hasText: 'Arms-length tenants' }).locator('b')
+  const counted = Number(await tile.textContent())
+  await row.getByText('Exclude').click()
+  await page.fill('#dlg-why', 'our own trial')
+  await page.click('.dlg-ok')
+  await row.getByText('excluded: our own trial').waitFor()
+  expect(Number(await tile.textContent())).toBe(counted - 1)
+  await row.getByText('Include').click()
+  await row.getByText('Exclude').waitFor()
+  const house = page.locator(`#growth-tenants [data-id="${idOf('house')}"]`)
+  expect(await house.innerText()).toContain('held by an owner login')
+  expect(await house.locator('button').count()).toBe(0)
+  await page.locator('#growth-channels', { hasText: 'Homeowner connection (Stage 2)' }).waitFor()
+  await expectAccessible(page)
+})
