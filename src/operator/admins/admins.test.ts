@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expectAccessible } from '../../../tests/accessibility'
 import { idOf, PASSWORD, startBackend, type TestBackend } from '../../../tests/backend'
 import { openPage } from '../../../tests/browser'
 
@@ -63,6 +64,7 @@ test('a business owner is promoted, and is a client again once removed', async (
   const page = await openAdmins()
   await page.getByText('Promote', { exact: true }).click()
   await page.getByText('Choose a client to promote.').waitFor()
+  await expectAccessible(page)
   await page.selectOption('#admin-add-select', { label: 'Ines Calder' })
   await page.getByText('Promote', { exact: true }).click()
   await page.getByText('Promoted to support admin ✓').waitFor()

@@ -54,7 +54,7 @@ function row({ id, created_at, client_name, from_pack, to_pack, requester_name }
     <td class="ac-title" data-no-tr><b>${client_name || 'Client'}</b></td>
     <td data-label="Change"><span>${packName(from_pack)} → <b>${packName(to_pack)}</b></span></td>
     <td data-label="By" data-no-tr>${requester_name || '—'}</td>
-    <td><div class="acts line"><button type="button" class="mini" data-do="approve">Approve</button>
+    <td><div class="acts"><button type="button" class="mini" data-do="approve">Approve</button>
       <button type="button" class="mini danger" data-do="reject">Reject</button></div></td></tr>`
 }
 

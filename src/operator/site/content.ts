@@ -33,7 +33,10 @@ const content = view<Text[]>({
     $<HTMLButtonElement>('cms-save')!.disabled = !texts.length
   },
   blank: () => $('cms-fields')!.replaceChildren(),
-  wire: () => $('cms-save')!.addEventListener('click', () => busy($('cms-save'), save)),
+  wire(element) {
+    $('cms-save')!.addEventListener('click', () => busy($('cms-save'), save))
+    element.addEventListener('input', () => say('cms-msg'))
+  },
 })
 
 /** The texts that the public website lets its owner change. */
@@ -43,7 +46,7 @@ export function startContent(): void {
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
-const fieldOf = (key: string) => $<Field>(`cms-${key}`)
+const fieldOf = (key: string) => $<Field>(`cms-text-${key}`)
 
 /** The known texts in their groups, and what else is stored after them. */
 function groupsOf(texts: Text[]): Group[] {
@@ -58,10 +61,10 @@ function groupPanel({ heading, texts }: Group): Markup {
     <header><h2>${heading}</h2></header>
     <div class="grid" style="--cols: 1">${texts.map(
       ([key, label, isLong]) =>
-        html`<div class="field"><label for="cms-${key}">${label}</label>${
+        html`<div class="field"><label for="cms-text-${key}">${label}</label>${
           isLong
-            ? html`<textarea id="cms-${key}" name="${key}" rows="3"></textarea>`
-            : html`<input id="cms-${key}" name="${key}" autocomplete="off">`
+            ? html`<textarea id="cms-text-${key}" name="${key}" rows="3"></textarea>`
+            : html`<input id="cms-text-${key}" name="${key}" autocomplete="off">`
         }</div>`,
     )}</div>
   </section>`

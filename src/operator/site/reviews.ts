@@ -76,7 +76,7 @@ function statusCell({ status, featured }: Review): Markup {
 function actionsCell({ status, featured }: Review): Markup {
   const action = (name: string, label: string) =>
     html`<button type="button" class="mini" data-do="${name}">${label}</button>`
-  return html`<div class="acts line">
+  return html`<div class="acts">
     ${status !== 'approved' && action('approve', 'Approve')}
     ${status === 'approved' && (featured ? action('unfeature', 'Unfeature') : action('feature', '★ Feature'))}
     ${status !== 'rejected' && action('reject', 'Reject')}

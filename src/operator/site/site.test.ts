@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import { openPage } from '../../../tests/browser'
 
@@ -36,6 +37,7 @@ test('a visitor’s review is on the website once it is approved, and first when
   ])
   await page.locator('#badge-reviews', { hasText: '1' }).waitFor()
   expect(await page.locator('#reviews-list b').allInnerTexts()).toEqual(['<b>Uma</b>', 'Otto', 'Ida'])
+  await expectAccessible(page)
 
   await review('Ida').getByText('Reject').click()
   await review('Ida').getByText('Rejected').waitFor()
