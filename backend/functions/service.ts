@@ -1,6 +1,7 @@
 import type { Service } from '../context'
 import { json, parseJson, readBody } from '../http'
 import { adminSetSecret } from './admin-set-secret'
+import { agencyEmail } from './agency-email'
 import { aiAssist, aiPolish, inventoryAi } from './ai-assist'
 import { confirmCheckout } from './confirm-checkout'
 import { createCheckout } from './create-checkout'
@@ -12,12 +13,14 @@ import { invoiceFiles } from './invoice-files'
 import { ownerAddBusiness } from './owner-add-business'
 import { sendEmail } from './send-email'
 import { sendSms } from './send-sms'
+import { spawnClient } from './spawn-client'
 import { stripeConnect } from './stripe-connect'
 import { stripeWebhook } from './stripe-webhook'
 import { textReports } from './text-reports'
 
 const FUNCTIONS: Record<string, ServerFunction> = {
   'admin-set-secret': adminSetSecret,
+  'agency-email': agencyEmail,
   'ai-assist': aiAssist,
   'ai-polish': aiPolish,
   'confirm-checkout': confirmCheckout,
@@ -30,6 +33,7 @@ const FUNCTIONS: Record<string, ServerFunction> = {
   'owner-add-business': ownerAddBusiness,
   'send-email': sendEmail,
   'send-sms': sendSms,
+  'spawn-client': spawnClient,
   'stripe-connect': stripeConnect,
   'stripe-webhook': stripeWebhook,
   'text-reports': textReports,

@@ -78,13 +78,14 @@ begin
   return query select client_id, everything from owner_accounts where owner_user = me.id
     union all select client_id, everything from agency_relationships where bookkeeper_id = me.id;
 
-  -- the people of an agent's firm: managers everywhere, the others where they were assigned
+  -- the people of an agent's firm, as long as that isn't suspended: managers everywhere, the others where they were assigned
   return query
     select r.client_id, case s.role
       when 'manager' then everything
       when 'bookkeeper' then '{read, work, books, money}'
       else '{read, books}' end
     from agency_staff s join agency_relationships r on r.bookkeeper_id = s.agency_user_id
+    join private.profiles firm on firm.id = s.agency_user_id and firm.active
     where s.user_id = me.id and s.status = 'active'
       and (s.role = 'manager' or exists (select from agency_staff_clients c where c.staff_id = s.id and c.client_id = r.client_id));
 

@@ -272,7 +272,8 @@ begin
     delete from staff_invites where employer = invited.employer and lower(trim(email)) = lower(new.email);
   else
     insert into private.profiles (id, role, email, full_name, business, country, review_status)
-    values (new.id, 'client', new.email, full_name, business, country, 'pending');
+    values (new.id, 'client', new.email, full_name, business, country,
+      case when not exists (select from agency_staff where lower(trim(email)) = lower(new.email)) then 'pending' end);
     insert into client_settings (client_id, business_name, country, province, currency)
     values (new.id, business, country, left(nullif(trim(given ->> 'province'), ''), 100), wf.currency_of(country))
     on conflict do nothing;
@@ -313,27 +314,3 @@ $$;
 create or replace function staff_can_approve_payroll(p_client uuid) returns boolean language sql stable as $$
   select wf.may(p_client, 'payroll')
 $$;
-
--- The clients the caller works for in an agent's firm, with what waits for the office.
-create or replace function my_agency_clients() returns table (
-  client_id uuid, business_name text, owner_name text, onboarding_status text, client_active boolean, outstanding numeric,
-  open_clockins bigint, open_material bigint, pending_workorders bigint, uncat_expenses bigint
-) language plpgsql stable security definer set search_path = public as $$
-begin
-  return query
-  select p.id, coalesce(nullif(p.business, ''), nullif(c.business_name, '')), p.full_name, r.onboarding_status, p.active is distinct from false,
-    (select coalesce(sum(i.amount - i.amount_paid), 0) from invoices i
-      where i.owner = p.id and i.status not in ('draft', 'paid', 'void', 'cancelled')),
-    (select count(*) from time_entries t where t.employer = p.id and t.clock_out is null and t.clock_in < now() - interval '16 hours'),
-    (select count(*) from purchase_orders o where o.employer = p.id and o.status = 'pending_office'),
-    (select count(*) from work_orders w where w.employer = p.id and w.status = 'pending_review'),
-    (select count(*) from expenses e where e.client_id = p.id and coalesce(trim(e.category), '') = '')
-  from agency_relationships r
-  join private.profiles p on p.id = r.client_id
-  left join client_settings c on c.client_id = p.id
-  where r.bookkeeper_id = wf.person() or exists (
-    select from agency_staff s
-    where s.user_id = wf.person() and s.status = 'active' and s.agency_user_id = r.bookkeeper_id and (s.role = 'manager' or exists (
-      select from agency_staff_clients a where a.staff_id = s.id and a.client_id = r.client_id)))
-  order by lower(coalesce(p.business, c.business_name, p.full_name)), p.id;
-end $$;

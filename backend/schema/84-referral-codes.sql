@@ -1,6 +1,30 @@
 -- Referral codes: who sent a business. Partners, businesses and homeowners share links that carry one; it is attached
 -- once, when the business is new.
 
+-- A code that nobody has yet. They all share one space, and those of homeowners begin with HM.
+create or replace function wf.new_referral_code() returns text language plpgsql security definer set search_path = public as $$
+declare
+  new_code text;
+begin
+  loop
+    new_code := chr(65 + floor(random() * 26)::int) || chr(65 + floor(random() * 26)::int) || lpad(floor(random() * 1000000)::text, 6, '0');
+    if new_code !~ '^HM' and not exists (select from client_settings where referral_code = new_code)
+      and not exists (select from affiliate_profiles where code = new_code)
+    then
+      return new_code;
+    end if;
+  end loop;
+end $$;
+
+-- Every business can refer others from its first day.
+create or replace function wf.give_referral_code() returns trigger language plpgsql as $$
+begin
+  new.referral_code := coalesce(new.referral_code, wf.new_referral_code());
+  return new;
+end $$;
+create or replace trigger referral_code before insert on client_settings for each row execute function wf.give_referral_code();
+update client_settings set referral_code = wf.new_referral_code() where referral_code is null;
+
 -- Visits through a link. Anybody may call these, so unknown codes and floods leave nothing behind.
 create or replace function log_referral_click(p_code text, p_path text default null, p_source text default null) returns void
 language sql security definer set search_path = public as $$
@@ -80,6 +104,32 @@ begin
   end if;
   perform wf.credit_referrer(own_business, 'homeowner_stage1', homeowner, p_code);
   return true;
+end $$;
+
+-- Whom the business has sent, and the code that it does so with. Only its owner takes part.
+create or replace function my_client_referrals() returns jsonb language plpgsql stable security definer set search_path = public as $$
+declare
+  own_business constant uuid := wf.acting_business();
+begin
+  if not wf.may(own_business, 'own') then return '{"ok": false}'; end if;
+  return (
+    select jsonb_build_object('ok', true, 'code', referral_code, 'allow_worker_referrals', coalesce(allow_worker_referrals, false),
+      'referrals', (select coalesce(jsonb_agg(r order by created_at desc), '[]') from (
+        select wf.account_name(p) as business, r.created_at, case when r.credited_at is not null then 'credited'
+          when exists (select from subscriptions where user_id = p.id and status = 'active') then 'active' else 'pending' end as status
+        from client_referrals r join private.profiles p on p.id = r.referred_client_id where r.referrer_client_id = own_business) r))
+    from client_settings where client_id = own_business);
+end $$;
+
+create or replace function my_referral_code() returns text language sql stable security definer set search_path = public as $$
+  select referral_code from client_settings where client_id = wf.acting_business() and wf.may(client_id, 'own')
+$$;
+
+create or replace function set_allow_worker_referrals(p_allow boolean) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.require(wf.acting_business(), 'own');
+  update client_settings set allow_worker_referrals = coalesce(p_allow, false) where client_id = wf.acting_business();
 end $$;
 
 -- The link that crew members may share for their employer, while the employer allows it.

@@ -24,6 +24,8 @@ const OPEN_PROCEDURES = [
   /^(my_alias|save_push_subscription|set_my_churn_reason|business_setup_\w+|attach_\w*referral)$/,
   // a partner's own record
   /^set_(winback|my_payout_method)$/,
+  // whose firm it is, as its own test does
+  /^(join_my_firm|set_client_onboarding)$/,
   // everybody in a business talks to everybody
   /^chat_/,
   // the rights of the table, which are asked above

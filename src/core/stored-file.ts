@@ -1,20 +1,27 @@
 import { supa } from './client'
+import { explain } from './failure'
 import { toast } from './toast'
 
 const ONE_HOUR = 3600
 
-/** Shows a stored file in a window of its own. Phones open one only in the moment of the tap. */
+type Bucket = 'documents' | 'project-docs' | 'agency-docs' | 'kyc-docs' | 'partner-uploads'
+
+/**
+ * Shows a stored file in a window of its own. Phones open one only in the moment of the tap. A `failure` that ends with a colon
+ * goes on with the reason.
+ */
 export async function openStored(
-  bucket: 'documents' | 'project-docs',
+  bucket: Bucket,
   path: string,
   failure = "Couldn't open the file.",
+  seconds = ONE_HOUR,
 ): Promise<void> {
   const viewer = window.open('', '_blank')
   if (!viewer) return toast('Allow pop-ups to see files.')
-  const { data } = await supa.storage.from(bucket).createSignedUrl(path, ONE_HOUR)
+  const { data, error } = await supa.storage.from(bucket).createSignedUrl(path, seconds)
   if (!data) {
     viewer.close()
-    return toast(failure)
+    return toast(failure.endsWith(':') ? `${failure} ${explain(error.message)}` : failure)
   }
   viewer.opener = null
   viewer.location.replace(data.signedUrl)

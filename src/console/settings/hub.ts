@@ -12,14 +12,13 @@ import { drawLists, loadDefaults, removeEntry, wireLists } from './lists'
 import { lock, showModules, unlock, wireModules } from './modules'
 import { numbering, offerChoices } from './numbering'
 import { connect, payLink, returned, showConnection } from './payments'
+import { mountReferAndSave } from './refer-and-save'
 import { mountReferredBy } from './referred-by'
 import { showSection, wireSections } from './sections'
 
 declare module '../../core/namespace' {
   interface Namespace {
     initSettingsHub?: typeof initSettingsHub
-    /** Shows a business the link by which it refers others. */
-    mountReferAndSave?: () => unknown
     /** Lets a business take part in homeowner connections. */
     mountHomeownerConnections?: (business: string, settings: Partial<SettingsRow>) => unknown
   }
@@ -64,7 +63,7 @@ const initSettingsHub = ({ id }: { id: string }) => hub.open(id)
 function show(business: string, element: HTMLElement): void {
   const settings = settingsOf(business)
   mountReferredBy(business, settings.referred_by_code ?? '')
-  run('mountReferAndSave')
+  void mountReferAndSave()
   run('mountHomeownerConnections', business, settings)
   localise(settings)
   offerIndustries(business)

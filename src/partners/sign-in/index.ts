@@ -37,12 +37,13 @@ export async function withGoogle(): Promise<void> {
   })
 }
 
-export async function askForReset(): Promise<void> {
+/** Mails a link to a new password. The page behind it leads back to whoever's sign-in this is. */
+export async function askForReset(page = '/app/reset.html?role=affiliate'): Promise<void> {
   const email = entered('email')
   if (!email) return say('msg', 'Enter your email above first, then tap this.', 'err')
   await busy($('forgot'), async () => {
     say('msg', 'Sending reset link…')
-    const redirectTo = `${window.location.origin}/app/reset.html?role=affiliate`
+    const redirectTo = window.location.origin + page
     const { error } = await supa.auth.resetPasswordForEmail(email, { redirectTo })
     if (error) say('msg', describe(error), 'err')
     else say('msg', `✓ Password-reset link sent to ${email} — set a new password from that email.`, 'ok')

@@ -14,13 +14,12 @@ export async function attachReferral(): Promise<void> {
   } catch {}
 }
 
-/** Answers which procedure took the code, or else what failed on the way. */
-export async function attachCode(code: string, source: string) {
-  let failure: string | undefined
+/** Answers which procedure took the code. Whoever types one hears what went wrong; at sign-in the next procedure may know it. */
+export async function attachCode(code: string, source: 'app-signin' | 'self-serve') {
   for (const taken of PROCEDURES) {
     const { data, error } = await supa.rpc(taken, { p_code: code, p_source: source })
     if (!error && data === true) return { taken }
-    failure ??= error?.message
+    if (error && taken === PROCEDURES[0] && source === 'self-serve') return { failure: error.message }
   }
-  return { failure }
+  return {}
 }

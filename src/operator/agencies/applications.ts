@@ -1,0 +1,122 @@
+import { logAdmin } from '../../business/audit'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { fmtDate } from '../../core/format'
+import { callFunction } from '../../core/functions'
+import { html, type Markup } from '../../core/html'
+import { stored } from '../../core/lists/portions'
+import { table } from '../../core/lists/table'
+import { setBadge } from '../../core/page'
+import { toast } from '../../core/toast'
+import { lazyView } from '../../core/views'
+import { showApplication } from './dossier'
+import { remind } from './remind'
+
+export interface Application {
+  id: string
+  created_at: string
+  firm_name: string
+  is_invited: boolean
+  contact_name: string | null
+  email: string
+  email_confirmed: boolean
+  phone: string | null
+  website: string | null
+  message: string | null
+  location: string
+  est_clients: number | null
+  status: 'pending' | 'reviewing' | 'approved' | 'rejected'
+  biz_doc_path: string | null
+  proof_doc_path: string | null
+  owner_id_path: string | null
+  owner_photo_path: string | null
+}
+
+const source = stored<Application>('admin_list_agency_applications')
+
+/** The firms that want to keep their clients' books here. */
+export const applications = table<Application>({
+  id: 'agency-apps',
+  ofRecord: true,
+  body: 'agency-apps-list',
+  called: 'applications',
+  source,
+  columns: [
+    { head: 'Applied', text: ({ created_at }) => fmtDate(created_at), as: 'date', sort: 'created_at' },
+    { head: 'Firm', text: ({ firm_name }) => firm_name, cell: firmCell, as: 'ac-title', sort: 'firm_name' },
+    { head: 'Contact', text: ({ email }) => email, cell: contactCell },
+    { head: 'Location', text: ({ location }) => location || '—' },
+    { head: 'Clients', text: ({ est_clients }) => est_clients ?? '—', as: 'num' },
+    { head: 'Status', text: ({ status }) => status },
+    { head: '', cell: actionsCell },
+  ],
+  search: 'Search applications…',
+  empty: 'No agency applications yet.',
+  changed: countWaiting,
+  respond: {
+    view: (id, { rows }) => showApplication(rows.find((row) => row.id === id)!),
+    reviewing: (id) => decide(id, 'reviewing'),
+    async reject(id) {
+      const question = { title: 'Reject this agency application?', okText: 'Reject', danger: true }
+      return (await openDialog(question)) !== null && decide(id, 'rejected')
+    },
+    approve,
+    remind: (id, { rows }, button) => remind('agency-email', rows.find((row) => row.id === id)!.email, button),
+  },
+})
+
+export function startApplications(): void {
+  void countWaiting()
+  lazyView('agency-apps-list', () => applications.open(''))
+}
+
+async function countWaiting(): Promise<void> {
+  const { counts } = await source('', { most: 0, counted: true })
+  setBadge('badge-agency', (counts?.pending ?? 0) + (counts?.reviewing ?? 0))
+}
+
+function firmCell({ firm_name, is_invited }: Application): Markup {
+  return html`<b data-no-tr>${firm_name}</b>${is_invited && html` <span class="pill sent">invited</span>`}`
+}
+
+function contactCell({ contact_name, email, email_confirmed }: Application): Markup {
+  const sign = email_confirmed ? '✓' : '•'
+  const words = email_confirmed ? 'Email confirmed' : 'Email not confirmed yet'
+  return html`<span data-no-tr>${contact_name || '—'}<br><small>${email} <span title="${words}" aria-label="${words}">${sign}</span></small></span>`
+}
+
+function actionsCell({ status }: Application): Markup {
+  if (status === 'rejected') return html`<span><span class="pill draft">Rejected</span></span>`
+  if (status === 'approved') {
+    return html`<div class="acts"><span class="pill paid">Approved ✓</span> <button type="button" class="mini" data-do="remind">✉ Remind KYC</button></div>`
+  }
+  return html`<div class="acts"><button type="button" class="mini" data-do="view">View</button>
+    <button type="button" class="mini" data-do="reviewing">Reviewing</button>
+    <button type="button" class="mini" data-do="approve">Approve</button>
+    <button type="button" class="mini danger" data-do="reject">Reject</button></div>`
+}
+
+async function decide(id: string, status: 'reviewing' | 'rejected'): Promise<boolean> {
+  const { error } = await supa.rpc('set_agency_status', { p_id: id, p_status: status })
+  if (error) {
+    toast(`Couldn't update: ${explain(error.message)}`)
+    return false
+  }
+  void logAdmin(`agency_${status}`, 'agency_application', id)
+  // The decision stands, whether or not the firm hears of it.
+  void callFunction('agency-email', { type: 'status', application_id: id, status })
+  return true
+}
+
+async function approve(id: string): Promise<boolean> {
+  const note = 'This creates their agent login account and emails them their sign-in details.'
+  if (!(await openDialog({ title: 'Approve this agency?', note, okText: 'Approve' }))) return false
+  const { answer, failure } = await callFunction('agency-email', { type: 'approve', application_id: id })
+  if (!answer?.ok) {
+    toast(`Approve failed: ${answer?.error || failure || 'unknown'}`)
+    return true
+  }
+  void logAdmin('agency_approved', 'agency_application', id)
+  return true
+}

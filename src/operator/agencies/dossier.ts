@@ -1,0 +1,51 @@
+import { supa } from '../../core/client'
+import { html, type Markup } from '../../core/html'
+import { toast } from '../../core/toast'
+import type { Application } from './applications'
+
+const PAPERS = [
+  ['Business registration', 'biz_doc_path'],
+  ['Proof of business', 'proof_doc_path'],
+  ['Owner ID', 'owner_id_path'],
+  ['Owner photo (KYC)', 'owner_photo_path'],
+] as const
+
+const FIVE_MINUTES = 300
+
+/** Shows all that a firm said of itself in a window of its own, with links to its papers. */
+export async function showApplication(firm: Application): Promise<void> {
+  // In the moment of the click: later a browser takes it for an advertisement.
+  const page = window.open('', '_blank', 'width=560,height=700')
+  if (!page) return toast('Please allow pop-ups to view the application documents.')
+  const papers = await Promise.all(PAPERS.map(async ([label, column]) => paper(label, await signed(firm[column]))))
+  page.document.write(dossier(firm, papers).text)
+  page.document.close()
+}
+
+async function signed(path: string | null): Promise<string | undefined> {
+  if (!path) return undefined
+  const { data } = await supa.storage.from('agency-docs').createSignedUrl(path, FIVE_MINUTES)
+  return data?.signedUrl
+}
+
+function paper(label: string, address?: string): Markup {
+  return address
+    ? html`<li><a href="${address}" target="_blank" rel="noopener">${label} ↗</a></li>`
+    : html`<li class="bad">${label}: missing</li>`
+}
+
+function dossier(firm: Application, papers: Markup[]): Markup {
+  const { firm_name, contact_name, email, email_confirmed, phone, location, est_clients, website, message } = firm
+  const isLink = /^https?:\/\//i.test(website ?? '')
+  return html`<!doctype html><html lang="en"><meta charset="utf-8"><title>${firm_name || 'Agency'}</title>
+<style>body{font:15px/1.5 system-ui;margin:2rem;color:#12232b}.bad{color:#b3261e}.text{white-space:pre-wrap}small{color:#51636b}</style>
+<h1>${firm_name || 'Agency'}</h1>
+<p><b>Contact:</b> ${contact_name || '—'} &lt;${email}&gt; ${email_confirmed ? '✓' : html`<span class="bad">(email unconfirmed)</span>`}</p>
+<p><b>Phone:</b> ${phone || '—'}</p>
+<p><b>Location:</b> ${location || '—'}</p>
+<p><b>Est. clients:</b> ${est_clients ?? '—'}</p>
+<p><b>Website:</b> ${isLink ? html`<a href="${website}" target="_blank" rel="noopener">${website}</a>` : website || '—'}</p>
+<p><b>Message:</b></p><p class="text">${message || '—'}</p>
+<h2>Verification documents</h2><ul>${papers}</ul>
+<small>Document links expire in 5 minutes.</small></html>`
+}

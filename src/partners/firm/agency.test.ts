@@ -1,0 +1,75 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { firm } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { idOf, startBackend, type TestBackend } from '../../../tests/backend'
+import { openPage, PHONE } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+
+/** Ben keeps the books of the demo's business for his firm, in one role after the other. */
+async function join(role: string): Promise<void> {
+  await backend.sql(`update agency_staff set user_id = $1, status = 'active', role = $2`, [idOf('other'), role])
+}
+
+test('the owner of a firm sees what waits at each client, and adds one whose owner is invited', async () => {
+  const page = await openPage(backend, 'agency.html', { as: 'agent' })
+  const client = page.locator(`#agc-list [data-id="${firm}"]`)
+  await client.waitFor()
+  await client.locator('select').selectOption('cleanup')
+  const stage = () => backend.sql('select onboarding_status from agency_relationships where client_id = $1', [firm])
+  await expect.poll(stage).toEqual([{ onboarding_status: 'cleanup' }])
+  await expectAccessible(page)
+
+  await page.getByRole('link', { name: 'Add client' }).click()
+  await page.fill('#agc-biz', 'Kananaskis Roofing')
+  await page.fill('#agc-email', 'Ida@Kananaskis.example')
+  await page.click('#agc-submit')
+  await page.getByText('✓ Kananaskis Roofing created').waitFor()
+  await page.getByRole('link', { name: 'Portfolio' }).click()
+  await page.locator('#agc-list tr', { hasText: 'Kananaskis Roofing' }).waitFor()
+})
+
+test('each role of a firm gets into the books that it was given, and a viewer changes nothing', async () => {
+  const ben = backend.client('other', { actFor: firm })
+  const reads = async (client: string) =>
+    (await ben.rpc('my_agency_clients')).data!.some(({ client_id }) => client_id === client)
+  const changes = async () => {
+    const { data } = await ben.from('customers').insert({ owner: firm, name: 'Ann' }).select('id')
+    return Boolean(data)
+  }
+  const electric = idOf('electric')
+  await backend.sql('delete from agency_staff_clients where client_id = $1', [electric])
+  for (const [role, sees, writes] of [
+    ['manager', true, true],
+    ['bookkeeper', false, true],
+    ['viewer', false, false],
+  ] as const) {
+    await join(role)
+    expect([role, await reads(firm), await reads(electric), await changes()]).toEqual([role, true, sees, writes])
+  }
+  const set = await ben.rpc('set_client_onboarding', { p_client: firm, p_status: 'setup' })
+  expect(set.data).toBe(false)
+  expect((await ben.rpc('my_agency_staff')).error?.message).toContain('This is for the owner')
+})
+
+test('somebody invited joins with the account that they have, and is out at once when removed', async () => {
+  await backend.sql(`update agency_staff set user_id = null, status = 'invited', email = 'other@demo.test'`)
+  const guest = await openPage(backend, 'agency.html', { as: 'other', ...PHONE, expectedErrors: /401|403/ })
+  await guest.locator(`#agc-list [data-id="${firm}"]`).waitFor()
+  expect(await guest.locator('#view-staff').count()).toBe(0)
+
+  const page = await openPage(backend, 'agency.html#view-staff', { as: 'agent' })
+  const member = page.locator('#ag-staff-list tr', { hasText: 'other@demo.test' }).first()
+  await member.getByText('Assign ▾').click()
+  await page.getByLabel('Bow & Elbow').uncheck()
+  await page.getByText('Save assignments').click()
+  await member.getByText('none').waitFor()
+  await member.getByText('Remove').click()
+  await backend.sql('insert into auth.sessions (user_id) values ($1)', [idOf('other')])
+  await page.click('.dlg-ok')
+  await page.getByText('No team members yet').waitFor()
+  expect((await backend.client('other').rpc('my_agency_clients')).data).toEqual([])
+  expect(await backend.sql('select from auth.sessions where user_id = $1', [idOf('other')])).toEqual([])
+})

@@ -1,0 +1,115 @@
+import { applyBranding } from '../../business/branding'
+import { supa } from '../../core/client'
+import { draw, html } from '../../core/html'
+import { portal } from '../../core/namespace'
+import { $ } from '../../core/page'
+import { lazyView } from '../../core/views'
+import { fetchLaterAreas, run } from '../../shell/areas'
+import type {} from '../../shell/frame'
+import { clearCode, storedCode } from '../../shell/referral/store'
+import { on, onLink } from '../../shell/sign-in/fields'
+import { leaveFor } from '../../shell/sign-in/go-home'
+import { askForReset, signIn } from '../sign-in'
+import { startAdding } from './add'
+import { startBranding } from './branding'
+import { startDirectory } from './directory'
+import { portfolio } from './portfolio'
+import { startStaff } from './staff'
+import { startVerification } from './verify'
+
+declare module '../../core/namespace' {
+  interface Portal {
+    initAgency?: typeof initAgency
+  }
+}
+
+/** What people of a firm are called after their name. */
+const TAGS = new Map([
+  ['owner', 'Agent'],
+  ['manager', 'Manager'],
+  ['viewer', 'Viewer'],
+])
+
+const FOR_OWNERS = ['staff', 'branding', 'add', 'verify']
+
+/** Opens the console of a bookkeeping firm for its owner and its people. */
+export async function initAgency(): Promise<void> {
+  if (!supa) return leaveFor('index')
+  void applyBranding()
+  const { data } = await supa.auth.getSession()
+  const user = data.session?.user
+  if (!user) return showSignIn()
+  void attachReferrer()
+  void run('_churnSurvey')
+  $('logout')!.addEventListener('click', async () => {
+    await supa.auth.signOut({ scope: 'local' })
+    leaveFor('index')
+  })
+
+  const [account, { data: profile }] = await Promise.all([
+    supa.from('agency_accounts').select('agent_type').eq('user_id', user.id).maybeSingle(),
+    supa.from('profiles').select('role, full_name, business, is_agency').eq('id', user.id).maybeSingle(),
+  ])
+  // Partners who became agents have a console of their own, with what they earn.
+  const isHere = window.location.pathname.includes('affiliateagent')
+  if (account.data?.agent_type === 'affiliate' && !isHere) return leaveFor('affiliateagent')
+
+  const role = profile && (await readRole())
+  if (!role) {
+    return draw(
+      $('loading'),
+      profile?.role === 'super_admin'
+        ? html`You're a super-admin — agencies are managed from the <a href="boss.html#view-agencies">Super-admin console → Agencies</a>.
+            <small>This is the agent's own console (for bookkeeping firms).</small>`
+        : html`This is the bookkeeping-agent console. <a href="dashboard.html">Go to your dashboard</a>`,
+    )
+  }
+  const isOwner = role === 'owner' || profile.role === 'super_admin'
+  if (!isOwner) for (const view of FOR_OWNERS) $(`view-${view}`)?.remove()
+  const name = profile.full_name || user.email || ''
+  $('who-name')!.textContent = `${profile.business || name} · ${TAGS.get(isOwner ? 'owner' : role) ?? 'Bookkeeper'}`
+  window.__auditActor = user.id
+  window.__auditActorName = name
+  window.__auditRole = profile.role || 'agency'
+
+  lazyView('agc-list', () => portfolio.open(''))
+  if (isOwner) {
+    startAdding()
+    startVerification(user.id)
+    void startDirectory()
+    startStaff()
+  }
+  void startBranding(isOwner)
+  $('loading')!.hidden = true
+  $('content')!.hidden = false
+  window.__setupMenu?.()
+  void fetchLaterAreas()
+}
+
+function showSignIn(): void {
+  $('login')!.hidden = false
+  $('console')!.hidden = true
+  on('login-form', 'submit', (event) => {
+    event.preventDefault()
+    void signIn(async () => window.location.reload())
+  })
+  onLink('forgot', () => askForReset('/app/reset.html'))
+}
+
+/** The person's place in a firm. Somebody who was signed in already when they were invited joins now. */
+async function readRole(): Promise<string | null> {
+  const { data } = await supa.rpc('my_agency_role')
+  if (data) return data
+  const { data: hasJoined } = await supa.rpc('join_my_firm')
+  return hasJoined ? ((await supa.rpc('my_agency_role')).data ?? null) : null
+}
+
+/** A partner may have sent the firm. A code that isn't taken stays for the next start, and nobody waits for it. */
+async function attachReferrer(): Promise<void> {
+  const code = storedCode()
+  if (!code) return
+  const { data } = await supa.rpc('attach_agency_referral', { p_code: code })
+  if (data === true) clearCode()
+}
+
+portal.initAgency = initAgency

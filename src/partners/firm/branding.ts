@@ -1,0 +1,67 @@
+import { platformBrand, showBrand } from '../../business/branding'
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { explain } from '../../core/failure'
+import { $, say } from '../../core/page'
+import { dataAddress, UNREADABLE } from '../../core/picture'
+import { setAccent } from '../../shell/accent'
+import { entered, on } from '../../shell/sign-in/fields'
+
+interface Brand {
+  name: string
+  logo: string
+  color: string
+}
+
+/** Puts the firm's brand over the platform's, for everybody who works there, and opens the form for its owner. */
+export async function startBranding(isOwner: boolean): Promise<void> {
+  const { data } = await supa.rpc('my_agency_brand')
+  const brand = data as Brand | null
+  if (brand) await apply(brand)
+  if (!isOwner) return
+  $('wl-gate')!.hidden = Boolean(brand)
+  $('wl-editor')!.hidden = !brand
+  if (!brand) return
+  $<HTMLInputElement>('wl-name')!.value = brand.name
+  if (brand.color) $<HTMLInputElement>('wl-color')!.value = brand.color
+  preview(brand.logo)
+  on('wl-logo', 'change', async ({ target }) => {
+    const file = (target as HTMLInputElement).files?.[0]
+    if (file) preview(await dataAddress(file))
+  })
+  $('wl-logo-preview')!.addEventListener('error', () => {
+    preview('')
+    say('wl-msg', UNREADABLE, 'err')
+  })
+  on('wl-form', 'submit', (event) => {
+    event.preventDefault()
+    void busy($('wl-save'), save)
+  })
+}
+
+async function apply({ name, logo, color }: Brand): Promise<void> {
+  await platformBrand()
+  showBrand(name, logo, null)
+  if (color) setAccent(color, false)
+}
+
+function preview(logo: string): void {
+  const image = $<HTMLImageElement>('wl-logo-preview')!
+  image.hidden = !logo
+  if (logo) image.src = logo
+}
+
+async function save(): Promise<void> {
+  const image = $<HTMLImageElement>('wl-logo-preview')!
+  const brand = { name: entered('wl-name'), logo: image.hidden ? '' : image.src, color: entered('wl-color') }
+  say('wl-msg', 'Saving…')
+  const { data, error } = await supa.rpc('set_agency_brand', {
+    p_name: brand.name,
+    p_logo: brand.logo,
+    p_color: brand.color,
+  })
+  const answer = data as { ok?: boolean; error?: string } | null
+  if (!answer?.ok) return say('wl-msg', answer?.error || (error && explain(error.message)) || "Couldn't save.", 'err')
+  say('wl-msg', 'Saved ✓ — your brand is live across the console.', 'ok')
+  await apply(brand)
+}

@@ -1,0 +1,59 @@
+import { busy } from '../../core/busy'
+import { supa } from '../../core/client'
+import { explain } from '../../core/failure'
+import { $, say } from '../../core/page'
+import { entered, on } from '../../shell/sign-in/fields'
+
+interface Profile {
+  opt_in: boolean
+  region: string | null
+  website: string | null
+  specialties: string | null
+  bio: string | null
+  verified: boolean
+}
+
+const FIELDS = {
+  region: 'ag-dir-region',
+  website: 'ag-dir-website',
+  specialties: 'ag-dir-spec',
+  bio: 'ag-dir-bio',
+} as const
+
+/** How the firm presents itself to businesses that look for a bookkeeper. */
+export async function startDirectory(): Promise<void> {
+  $('ag-dir')!.hidden = false
+  on('ag-dir-form', 'submit', (event) => {
+    event.preventDefault()
+    void busy($('ag-dir-form')!.querySelector('button'), save)
+  })
+  const { data, error } = await supa.rpc('my_directory_profile')
+  // Saving an empty form would take the firm out of the directory.
+  if (error)
+    return say(
+      'ag-dir-msg',
+      "Your directory profile could not be loaded, so it can't be changed now. Reload to try again.",
+      'err',
+    )
+  const profile = data as unknown as Profile
+  $<HTMLInputElement>('ag-dir-optin')!.checked = profile.opt_in
+  for (const [name, field] of Object.entries(FIELDS)) {
+    $<HTMLInputElement>(field)!.value = profile[name as keyof typeof FIELDS] ?? ''
+  }
+  $('ag-dir-form')!.querySelector('fieldset')!.disabled = false
+  if (!profile.verified)
+    say('ag-dir-msg', 'Set this up now — your firm appears publicly once your business is verified.')
+}
+
+async function save(): Promise<void> {
+  say('ag-dir-msg', 'Saving…')
+  const { error } = await supa.rpc('set_my_directory_profile', {
+    p_opt_in: $<HTMLInputElement>('ag-dir-optin')!.checked,
+    p_region: entered(FIELDS.region) || null,
+    p_website: entered(FIELDS.website) || null,
+    p_bio: entered(FIELDS.bio) || null,
+    p_specialties: entered(FIELDS.specialties) || null,
+  })
+  if (error) say('ag-dir-msg', `Couldn't save: ${explain(error.message)}`, 'err')
+  else say('ag-dir-msg', '✓ Saved — your public directory profile is updated.', 'ok')
+}

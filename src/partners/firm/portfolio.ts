@@ -1,0 +1,91 @@
+import { inCurrencyOf } from '../../business/locale/countries'
+import { supa } from '../../core/client'
+import { money } from '../../core/format'
+import { html, type Markup } from '../../core/html'
+import { heldTable } from '../../core/lists/held'
+import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
+import { view } from '../../core/view'
+import { type Client, nameOf, readClients, totalOwed } from './clients'
+
+type Row = Client & { id: string; name: string; waits: number }
+
+const STAGES = { setup: 'Setup', cleanup: 'Cleanup', live: 'Live' }
+
+/** What waits for the office, with its icon and the words that say it. */
+const EXCEPTIONS = [
+  ['open_clockins', 'clock', 'Crews not clocked out (16h+)'],
+  ['open_material', 'box', 'Open material orders'],
+  ['pending_workorders', 'edit', 'Field tickets awaiting office'],
+  ['uncat_expenses', 'receipt', 'Uncategorized receipts'],
+] as const
+
+const list = heldTable<Row>({
+  body: 'agc-list',
+  called: 'clients',
+  columns: [
+    { head: 'Business', text: ({ name }) => name, cell: nameCell, as: 'ac-title', sort: 'name' },
+    { head: 'Stage', text: ({ onboarding_status }) => onboarding_status, cell: stageCell },
+    { head: 'Needs attention', text: ({ waits }) => waits, cell: exceptionsCell, sort: 'waits' },
+    { head: 'Outstanding', text: owed, as: 'num', sort: 'outstanding' },
+    { head: '', cell: ({ id }) => html`<a class="mini" href="dashboard.html?as=${id}">Open ↗</a>` },
+  ],
+  search: 'Search clients…',
+  empty: 'No clients yet — add your first with “+ Add client”.',
+})
+
+/** The businesses whose books the firm keeps, and what waits in them today. */
+export const portfolio = view<Row[]>({
+  id: 'view-clients',
+  ofRecord: true,
+  unread: 'Your clients could not be loaded.',
+  async read() {
+    const clients = await readClients()
+    return clients.map((client) => ({
+      ...client,
+      id: client.client_id,
+      name: nameOf(client),
+      waits: EXCEPTIONS.reduce((sum, [kind]) => sum + client[kind], 0),
+    }))
+  },
+  draw(clients) {
+    $('agc-count')!.textContent = String(clients.length)
+    $('agc-attn')!.textContent = String(clients.filter(({ waits }) => waits > 0).length)
+    $('agc-out')!.textContent = totalOwed(clients)
+    list.show(clients)
+  },
+  respond: { stage: (id, clients, select) => changeStage(clients.find((client) => client.id === id)!, select) },
+})
+
+function nameCell({ name, business_name, owner_name }: Row): Markup {
+  return html`<b data-no-tr>${name}</b>${business_name && owner_name && html`<br><small data-no-tr>${owner_name}</small>`}`
+}
+
+function stageCell({ name, onboarding_status, client_active }: Row): Markup {
+  if (!client_active) return html`<span><span class="pill unpaid">suspended</span></span>`
+  return html`<select data-do="stage" aria-label="Stage of ${name}">${Object.entries(STAGES).map(
+    ([stage, label]) =>
+      html`<option value="${stage}"${stage === onboarding_status && html` selected`}>${label}</option>`,
+  )}</select>`
+}
+
+function exceptionsCell(client: Row): Markup {
+  if (client.waits === 0) return html`<span class="note">— clear</span>`
+  const waiting = EXCEPTIONS.filter(([kind]) => client[kind] > 0)
+  return html`<span class="pills">${waiting.map(([kind, icon, words]) => html`<span class="pill plain" title="${words}"><i data-ic="${icon}"></i><span class="sr">${words}: </span> ${client[kind]}</span>`)}</span>`
+}
+
+function owed({ currency, outstanding }: Row): string {
+  return inCurrencyOf({ currency }, () => money(outstanding))
+}
+
+async function changeStage(client: Row, control: HTMLElement): Promise<void> {
+  const select = control as HTMLSelectElement
+  const { data, error } = await supa.rpc('set_client_onboarding', { p_client: client.id, p_status: select.value })
+  if (!error && data) {
+    client.onboarding_status = select.value
+    return
+  }
+  select.value = client.onboarding_status
+  toast('Only the firm owner or a manager can change a client’s stage.')
+}
