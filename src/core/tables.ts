@@ -1856,13 +1856,18 @@ export interface Database {
       add_visit_tasks: { Args: { p_business: string | null }; Returns: number | null }
       admin_acquisition_overview: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_affiliate_funnel: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_agents: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_cohort_board: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_cohort_upsert: { Args: { p: Json | null }; Returns: string | null }
       admin_cron_health: { Args: Record<PropertyKey, never>; Returns: ({ jobname: string | null; schedule: string | null; active: boolean | null; last_start: string | null; last_status: string | null; last_msg: string | null })[] }
+      admin_decide_agent_promotion: { Args: { p_id: string | null; p_approve: boolean | null; p_note?: string | null }; Returns: undefined }
       admin_decide_vertical_change: { Args: { p_id: string | null; p_approve: boolean | null; p_note?: string | null }; Returns: undefined }
       admin_growth_metrics: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_homeowner_referral_counts: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_list_acquisition_ledger: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_list_agency_applications: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_list_agency_kyc: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_list_agent_promotions: { Args: Record<PropertyKey, never>; Returns: ({ id: string; created_at: string | null; affiliate_code: string | null; note: string | null; status: string | null })[] }
       admin_list_homeowner_balances: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       admin_list_homeowner_referrals: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       admin_list_labour_signals: { Args: Record<PropertyKey, never>; Returns: Json }
@@ -1870,6 +1875,7 @@ export interface Database {
       admin_mark_homeowner_paid: { Args: { p_referrer: string | null; p_method: string | null; p_reference: string | null; p_force: boolean | null; p_amount?: number | null }; Returns: number | null }
       admin_platform_kpis: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_production_target: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_remove_agent: { Args: { p_agent: string | null; p_unlink: boolean | null }; Returns: undefined }
       admin_send_owner_digest: { Args: Record<PropertyKey, never>; Returns: number | null }
       admin_set_client_vertical: { Args: { p_client: string | null; p_pack: string | null }; Returns: undefined }
       admin_set_connection_fee_schedule: { Args: { p_enabled: boolean | null; p_tiers: Json | null; p_fee_cap: number | null; p_window_days: number | null; p_cooling_days: number | null; p_cashout_min: number | null; p_terms_version: string | null; p_note: string | null }; Returns: number | null }
@@ -1879,6 +1885,7 @@ export interface Database {
       allocate_invoice_no: { Args: { p_owner: string | null }; Returns: Json }
       answer_incident: { Args: { p_incident: string | null; p_known: Json | null; p_change: Json | null }; Returns: Json }
       approve_time_entries: { Args: { p_ids: string[] | null }; Returns: number | null }
+      attach_agency_referral: { Args: { p_code: string | null }; Returns: boolean | null }
       attach_client_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       attach_homeowner_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       attach_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
@@ -1960,6 +1967,7 @@ export interface Database {
       hours_worked: { Args: { p_employer: string | null; p_since: string | null }; Returns: number | null }
       inventory_valuation: { Args: Record<PropertyKey, never>; Returns: Json }
       invitation_to: { Args: { p_id: string | null }; Returns: Json }
+      invite_agency_staff: { Args: { p_email: string | null; p_role: string | null }; Returns: Json }
       invoice_sums: { Args: { p_owner: string | null; p_today: string | null }; Returns: Json }
       issue_invoice_receipt: { Args: { p_invoice: string | null }; Returns: undefined }
       job_invoices: { Args: { p_jobs: string[] | null }; Returns: ({ job_id: string | null; id: string; number: string | null; amount: number | null; status: string | null })[] }
@@ -1969,9 +1977,11 @@ export interface Database {
       job_profits: { Args: { p_owner: string | null }; Returns: Json }
       job_progress: { Args: { tok: string | null }; Returns: Json }
       job_work: { Args: { p_employer: string | null; p_jobs?: string[] | null }; Returns: Json }
+      join_my_firm: { Args: Record<PropertyKey, never>; Returns: boolean | null }
       lead_add_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_remove_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_roster: { Args: Record<PropertyKey, never>; Returns: ({ id: string; full_name: string | null; trade: string | null; level: string | null })[] }
+      list_accounts: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_all_invoices: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_all_workers: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_clients: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
@@ -2031,11 +2041,15 @@ export interface Database {
       my_affiliate_network: { Args: Record<PropertyKey, never>; Returns: ({ network_active_clients: number | null; crew_active_clients: number | null; producing_recruits: number | null })[] }
       my_affiliate_referrals: { Args: Record<PropertyKey, never>; Returns: ({ name: string | null; type: string | null; plan: string | null; status: string | null; is_active: boolean | null; churned_at: string | null; churn_reason: string | null; winback_status: string | null; subject_id: string | null; monthly_commission: number | null })[] }
       my_affiliate_team: { Args: Record<PropertyKey, never>; Returns: ({ code: string | null; level: number | null; joined: string | null; kyc_status: string | null; active: boolean | null; producing: boolean | null; active_clients: number | null; earned_month: number | null; earned_lifetime: number | null })[] }
-      my_agency_clients: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null; owner_name: string | null; onboarding_status: string | null; client_active: boolean | null; outstanding: number | null; open_clockins: number | null; open_material: number | null; pending_workorders: number | null; uncat_expenses: number | null })[] }
+      my_agency_brand: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_agency_clients: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null; owner_name: string | null; onboarding_status: string | null; client_active: boolean | null; outstanding: number | null; currency: string | null; open_clockins: number | null; open_material: number | null; pending_workorders: number | null; uncat_expenses: number | null })[] }
       my_agency_role: { Args: Record<PropertyKey, never>; Returns: string | null }
+      my_agency_staff: { Args: Record<PropertyKey, never>; Returns: ({ id: string; email: string | null; role: string | null; client_ids: string[] | null; status: string | null })[] }
       my_agent_promotion: { Args: Record<PropertyKey, never>; Returns: Json }
       my_alias: { Args: Record<PropertyKey, never>; Returns: string | null }
       my_business_profile: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_client_referrals: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_directory_profile: { Args: Record<PropertyKey, never>; Returns: Json }
       my_employer_referral: { Args: Record<PropertyKey, never>; Returns: Json }
       my_employer_settings: { Args: Record<PropertyKey, never>; Returns: Json }
       my_marketplace_connections: { Args: Record<PropertyKey, never>; Returns: Json }
@@ -2043,6 +2057,7 @@ export interface Database {
       my_marketplace_services: { Args: Record<PropertyKey, never>; Returns: ({ service_id: string | null })[] }
       my_owner_accounts: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null })[] }
       my_payout_info: { Args: Record<PropertyKey, never>; Returns: Json }
+      my_referral_code: { Args: Record<PropertyKey, never>; Returns: string | null }
       my_service_schedules: { Args: Record<PropertyKey, never>; Returns: ({ id: string; employer: string | null; worker: string | null; customer_name: string | null; address: string | null; lat: number | null; lng: number | null; title: string | null; notes: string | null; frequency: string | null; weekday: number | null; day_of_month: number | null; start_date: string | null; active: boolean | null; open_since: string | null })[] }
       my_time_entries: { Args: { p_since?: string | null }; Returns: Json }
       my_trade_services: { Args: { p_trade: string | null }; Returns: Json }
@@ -2076,12 +2091,14 @@ export interface Database {
       record_invoice_payment: { Args: { p_invoice: string | null; p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null; p_before?: number | null }; Returns: undefined }
       referrer_brand: { Args: { p_user: string | null }; Returns: Json }
       refresh_po_status: { Args: { p_po: string | null }; Returns: string | null }
+      remove_agency_staff: { Args: { p_staff_id: string | null }; Returns: undefined }
       remove_invoice_payment: { Args: { p_payment: string | null }; Returns: undefined }
       repeat_task: { Args: { p_task: string | null; p_due: string | null }; Returns: string | null }
       replace_po_lines: { Args: { p_po: string | null; p_lines: Json | null }; Returns: undefined }
       request_receipt_cost: { Args: { p_job: string | null; p_amount: number | null; p_vendor?: string | null; p_note?: string | null; p_receipt?: string | null; p_id?: string | null }; Returns: undefined }
       request_vertical_change: { Args: { p_client: string | null; p_pack: string | null }; Returns: string | null }
       resolve_warehouse_shift: { Args: { p_id: string | null; p_action: string | null; p_person?: string | null; p_note?: string | null }; Returns: undefined }
+      review_agency_kyc: { Args: { p_agency_user: string | null; p_status: string | null; p_notes?: string | null }; Returns: undefined }
       review_stock_movements: { Args: { p_ids: string[] | null; p_note?: string | null }; Returns: undefined }
       sales_and_expenses: { Args: { p_business: string | null; p_today: string | null }; Returns: Json }
       save_business_credential: { Args: { p_kind: string | null; p_number: string | null; p_photo: string | null; p_note: string | null }; Returns: undefined }
@@ -2092,7 +2109,11 @@ export interface Database {
       seed_demo_tenant: { Args: Record<PropertyKey, never>; Returns: Json }
       service_request_status: { Args: { req: string | null }; Returns: Json }
       set_account_review: { Args: { p_client: string | null; p_status: string | null }; Returns: undefined }
+      set_agency_brand: { Args: { p_name: string | null; p_logo: string | null; p_color: string | null }; Returns: Json }
+      set_agency_status: { Args: { p_id: string | null; p_status: string | null }; Returns: undefined }
+      set_allow_worker_referrals: { Args: { p_allow: boolean | null }; Returns: undefined }
       set_business_areas: { Args: { p_areas: string[] | null }; Returns: undefined }
+      set_client_onboarding: { Args: { p_client: string | null; p_status: string | null }; Returns: boolean | null }
       set_delivery_item: { Args: { p_item: string | null; p_picked?: boolean | null; p_packed?: boolean | null }; Returns: boolean | null }
       set_delivery_status: { Args: { p_id: string | null; p_status: string | null }; Returns: undefined }
       set_home_share: { Args: { p_enabled: boolean | null }; Returns: undefined }
@@ -2102,8 +2123,10 @@ export interface Database {
       set_marketplace_profile: { Args: { p_trades: string[] | null; p_country: string | null; p_region: string | null; p_city: string | null }; Returns: undefined }
       set_marketplace_services: { Args: { p_service_ids: string[] | null }; Returns: undefined }
       set_my_churn_reason: { Args: { p_reason: string | null }; Returns: undefined }
+      set_my_directory_profile: { Args: { p_opt_in: boolean | null; p_region: string | null; p_website: string | null; p_bio: string | null; p_specialties: string | null }; Returns: undefined }
       set_my_payout_method: { Args: { p_method: string | null; p_email?: string | null; p_note?: string | null }; Returns: undefined }
       set_pick_count: { Args: { p_item: string | null; p_count: number | null }; Returns: boolean | null }
+      set_staff_clients: { Args: { p_staff_id: string | null; p_client_ids: string[] | null }; Returns: undefined }
       set_winback: { Args: { p_subject_type: string | null; p_subject_id: string | null; p_status: string | null; p_note?: string | null }; Returns: undefined }
       settle_left_visits: { Args: { p_business: string | null }; Returns: undefined }
       shared_doc_public: { Args: { tok: string | null }; Returns: Json }
@@ -2114,6 +2137,7 @@ export interface Database {
       stock_move: { Args: { p_material: string | null; p_location: string | null; p_delta: number | null; p_kind: string | null; p_job?: string | null; p_note?: string | null; p_unit_cost?: number | null; p_id?: string | null }; Returns: undefined }
       stock_return: { Args: { p_material: string | null; p_location: string | null; p_job: string | null; p_qty: number | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
       stock_transfer: { Args: { p_material: string | null; p_from: string | null; p_to: string | null; p_qty: number | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
+      submit_agency_kyc: { Args: { p_biz: string | null; p_proof: string | null; p_owner_id: string | null; p_owner_photo: string | null }; Returns: undefined }
       submit_quote_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       submit_service_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       suggest_classification: { Args: { p_text: string | null }; Returns: Json }
