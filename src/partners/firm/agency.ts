@@ -9,7 +9,8 @@ import type {} from '../../shell/frame'
 import { clearCode, storedCode } from '../../shell/referral/store'
 import { on, onLink } from '../../shell/sign-in/fields'
 import { leaveFor } from '../../shell/sign-in/go-home'
-import { askForReset, signIn } from '../sign-in'
+import { startHub } from '../hub/hub'
+import { askForReset, signIn, withGoogle } from '../sign-in'
 import { startAdding } from './add'
 import { startBranding } from './branding'
 import { startDirectory } from './directory'
@@ -73,6 +74,7 @@ export async function initAgency(): Promise<void> {
   window.__auditRole = profile.role || 'agency'
 
   lazyView('agc-list', () => portfolio.open(''))
+  startHub()
   if (isOwner) {
     startAdding()
     startVerification(user.id)
@@ -94,6 +96,10 @@ function showSignIn(): void {
     void signIn(async () => window.location.reload())
   })
   onLink('forgot', () => askForReset('/app/reset.html'))
+  for (const part of document.querySelectorAll<HTMLElement>('[data-google]')) {
+    part.hidden = !window.WRENFOLD_CONFIG?.GOOGLE_SIGN_IN
+  }
+  on('google-btn', 'click', withGoogle)
 }
 
 /** The person's place in a firm. Somebody who was signed in already when they were invited joins now. */

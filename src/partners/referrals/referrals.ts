@@ -5,15 +5,7 @@ import { $ } from '../../core/page'
 import { ask } from '../backend'
 import type { Referral } from '../dashboard'
 import { noRows } from '../texts'
-
-const STATES: Record<string, [style: string, text: string]> = {
-  active: ['paid', 'Active'],
-  past_due: ['unpaid', 'Past due'],
-  canceled: ['overdue', 'Canceled'],
-  cancelled: ['overdue', 'Canceled'],
-  trial: ['sent', 'Trial'],
-  trialing: ['sent', 'Trial'],
-}
+import { stateOf } from './state'
 
 const WINBACK = ['open', 'contacted', 'recovered', 'lost']
 
@@ -50,7 +42,7 @@ function hasLeft({ is_active, churned_at, status }: Referral): boolean {
 
 function row(referral: Referral) {
   const { is_active, churn_reason, status } = referral
-  const [style, text] = STATES[status?.toLowerCase() ?? ''] ?? ['draft', status || '—']
+  const [style, text] = stateOf(status)
   return html`<tr${!is_active && html` class="lapsed"`}>
     <td><b data-no-tr>${referral.name}</b>${!is_active && churn_reason && html`<small>Reason: ${churn_reason}</small>`}</td>
     <td class="kind">${referral.type}</td>

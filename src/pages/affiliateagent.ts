@@ -1,0 +1,14 @@
+import '../styles/index.css'
+import '../shell/app-shell'
+import '../business'
+import { initAgency } from '../partners/firm/agency'
+import { laterAreas } from '../shell/areas'
+
+laterAreas([
+  () => import('../core/device'),
+  () => import('../console/cancellation/survey'),
+  () => import('../comms'),
+  () => import('../shell/account'),
+])
+initAgency()
+import('../shell/i18n')
