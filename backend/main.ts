@@ -28,7 +28,10 @@ async function start(): Promise<void> {
   const lines = [...full, ...forOthers(settings, server.url), ...services, ...signIns]
   // The key in it opens what stands in for Google and the card provider, in the browser that follows it.
   const open = (address: string) => (server.context ? withKey(address, server.context.secret) : address)
-  const sent = server.context ? [`What was sent: ${open(`${server.context.origin}/outbox`)}`] : []
+  const { origin = '' } = server.context ?? {}
+  const sent = origin
+    ? [`What was sent: ${open(`${origin}/outbox`)}`, `Be a homeowner with a job: ${open(`${origin}/homeowner/`)}`]
+    : []
   console.log([`Wrenfold is ready: ${open(`${server.url}/app/`)}`, ...sent, ...lines].join('\n'))
 
   let closing = false

@@ -7,20 +7,20 @@ import { withKey } from './stand-ins'
 
 test('what asks for no password opens by the printed address alone, however a request looks', async () => {
   const { url, context } = await backendForTest({ WRENFOLD_STAND_INS: '' })
-  const paths = ['/outbox', '/auth/v1/authorize?provider=google', '/checkout/acct_1']
+  const paths = ['/outbox', '/homeowner/', '/auth/v1/authorize?provider=google', '/checkout/acct_1']
   const opens = async (cookie = '') => {
     const answers = await Promise.all(paths.map((path) => fetch(url + path, { headers: { cookie } })))
     return (await Promise.all(answers.map((answer) => answer.text()))).map(
       (text) => !text.includes('Is this your own server?'),
     )
   }
-  expect(await opens()).toEqual([false, false, false])
+  expect(await opens()).toEqual([false, false, false, false])
   const printed = withKey(`${url}/app/?lang=fr`, context.secret)
   const answer = await fetch(printed, { redirect: 'manual' })
   expect(answer.headers.get('location')).toBe('/app/?lang=fr')
   const cookie = answer.headers.get('set-cookie')!.split(';')[0]!
-  expect(await opens(`theme=dark; ${cookie}`)).toEqual([true, true, true])
-  expect(await opens(`${cookie.slice(0, -1)}~`)).toEqual([false, false, false])
+  expect(await opens(`theme=dark; ${cookie}`)).toEqual([true, true, true, true])
+  expect(await opens(`${cookie.slice(0, -1)}~`)).toEqual([false, false, false, false])
   expect((await fetch(`${url}/app/?stand-ins=guessed`, { redirect: 'manual' })).headers.get('set-cookie')).toBeNull()
 })
 

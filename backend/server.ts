@@ -15,6 +15,7 @@ import { configScript, contentPolicy, pageServer } from './pages'
 import { addresses } from './providers/addresses'
 import { checkoutPage } from './providers/cards-page'
 import { startSending } from './providers/delivery'
+import { homeownerPage } from './providers/homeowner-page'
 import { outbox } from './providers/outbox-page'
 import { makePushKeys, pushKeys } from './providers/push'
 import { isUnreachable } from './query/errors'
@@ -39,6 +40,7 @@ const SERVICES: Record<string, Service> = {
   '/functions/v1': functions,
   '/addresses': addresses,
   '/checkout': checkoutPage,
+  '/homeowner': homeownerPage,
 }
 
 /**

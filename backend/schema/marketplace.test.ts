@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startBackend, type TestBackend } from '../../tests/backend'
+import { homeowner } from '../../tests/homeowners'
 import { writeJobMails } from '../marketplace-mails'
 import { lookAfter } from '../providers/delivery'
 import { firm, idOf, otherFirm } from '../seed/world'
@@ -12,21 +13,7 @@ beforeAll(async () => {
   return () => backend.close()
 })
 
-/** As the homeowners' site calls, with the service key. */
-async function event(name: string, details: object): Promise<any> {
-  const { url, context } = backend
-  const headers = {
-    apikey: context.keys.service,
-    authorization: `Bearer ${context.keys.service}`,
-    'content-type': 'application/json',
-  }
-  const answer = await fetch(`${url}/rest/v1/rpc/${name}`, { method: 'POST', headers, body: JSON.stringify(details) })
-  const said = await answer.json().catch(() => null)
-  if (!answer.ok) throw new Error(said.message)
-  return said
-}
-
-const homeowner = { name: 'Vera Lindqvist', email: 'Vera@lindqvist.example', phone: '403 555 0177' }
+const person = { name: 'Vera Lindqvist', email: 'Vera@lindqvist.example', phone: '403 555 0177' }
 const job = {
   title: 'Pipe under the sink leaks',
   trade_key: 'plumbing',
@@ -35,11 +22,11 @@ const job = {
   country: 'Canada',
   budget_band: 'small',
   address: '8 Birch Row',
-  homeowner,
+  homeowner: person,
 }
 let posts = 0
 const post = (change: object = {}) =>
-  event('homeowner_posts_job', { p: { ...job, id: idOf(`job ${++posts}`), service_id: leak, ...change } })
+  homeowner(backend, 'posts_job', { p: { ...job, id: idOf(`job ${++posts}`), service_id: leak, ...change } })
 const board = async (who: 'owner' | 'other' = 'owner') =>
   (await backend.client(who).rpc('marketplace_open_jobs')).data as any
 const interest = (p_job: string, more = {}) =>
@@ -85,11 +72,11 @@ test('a homeowner’s contact stays in the database until the fee is settled, by
   await interest(free)
   await publishFee(40)
   // Published since: it can't apply yet.
-  const first = await event('homeowner_chooses', { p_job: free, p_business: firm })
+  const first = await homeowner(backend, 'chooses', { p_job: free, p_business: firm })
   await owner.rpc('accept_marketplace_terms', { p_metadata: {} })
   const paid = await post()
   await interest(paid)
-  const second = await event('homeowner_chooses', { p_job: paid, p_business: firm })
+  const second = await homeowner(backend, 'chooses', { p_job: paid, p_business: firm })
   await publishFee(90)
   const { data } = (await owner.rpc('my_marketplace_connections')) as any
   const seen = (id: string) => data.find((one: any) => one.id === id)
@@ -97,14 +84,14 @@ test('a homeowner’s contact stays in the database until the fee is settled, by
     unlocked: true,
     fee_amount: 0,
     fee_status: 'waived',
-    homeowner_phone: homeowner.phone,
+    homeowner_phone: person.phone,
   })
   expect(seen(second)).toMatchObject({ unlocked: false, fee_amount: 40, fee_status: 'due', repeat_with_you: 1 })
   expect(JSON.stringify([seen(second), await board()])).not.toMatch(/Vera|lindqvist|0177|Birch/)
 
   // They can talk all the same, and a message that was sent twice is one.
   const words = { p_connection: second, p_body: 'When can you come?', p_id: idOf('words') }
-  for (const _ of [1, 2]) await event('homeowner_writes', words)
+  for (const _ of [1, 2]) await homeowner(backend, 'writes', words)
   expect((await owner.rpc('marketplace_thread', { p_connection: second })).data).toMatchObject([
     { sender: 'homeowner', body: words.p_body },
   ])
@@ -116,7 +103,7 @@ test('a homeowner’s contact stays in the database until the fee is settled, by
 
 test('only a business that agreed and still offers can be chosen, once', async () => {
   const id = await post()
-  const choose = () => event('homeowner_chooses', { p_job: id, p_business: firm })
+  const choose = () => homeowner(backend, 'chooses', { p_job: id, p_business: firm })
   await expect(choose()).rejects.toThrow('no longer offers')
   expect((await interest(id, { p_quote_low: 900, p_quote_high: 400 })).error?.message).toContain('lower to the higher')
   await interest(id, { p_quote_low: 400 })
@@ -127,7 +114,7 @@ test('only a business that agreed and still offers can be chosen, once', async (
   const [one, other] = await Promise.all([choose(), choose()])
   expect(one).toBe(other)
   expect((await backend.client('owner').rpc('marketplace_withdraw_interest', { p_job: id })).error).not.toBeNull()
-  for (const _ of [1, 2]) await event('homeowner_hires', { p_connection: one })
+  for (const _ of [1, 2]) await homeowner(backend, 'hires', { p_connection: one })
   const lost = await backend
     .client('owner')
     .rpc('marketplace_set_outcome', { p_connection: one, p_outcome: 'lost', p_note: null })

@@ -31,7 +31,7 @@ const MOVE = `
     mailed as (update marketplace_outbox set created_at = $2::timestamptz, status = 'sent', attempts = 1 where job_id = $1),
     met as (update marketplace_connections set created_at = $2::timestamptz + interval '13 hours' where job_id = $1 returning id),
     entered as (update acquisition_ledger set attributed_at = $2::timestamptz + interval '13 hours' where id in (select id from met)),
-    known as (update marketplace_homeowners set verified_at = $2::timestamptz - interval '11 days' where id = (select homeowner_id from marketplace_jobs where id = $1))
+    known as (update marketplace_homeowners set (created_at, verified_at) = row($2::timestamptz - interval '11 days', $2::timestamptz - interval '11 days') where id = (select homeowner_id from marketplace_jobs where id = $1))
   update marketplace_messages m set created_at = $2::timestamptz + interval '22 hours' + (m.created_at - now()) * 1000
   where connection_id in (select id from met)`
 

@@ -70,10 +70,9 @@ const connectionOf = ({ connections }: Board, id: string) => connections.find((o
 
 async function read(): Promise<Board> {
   const route = routeNow()
-  const [open, connections, talk] = await Promise.all([
+  const [open, connections] = await Promise.all([
     supa.rpc('marketplace_open_jobs', {}).throwOnError(),
     supa.rpc('my_marketplace_connections').throwOnError(),
-    route.kind === 'connection' ? readTalk(route.id) : undefined,
   ])
   const { jobs, total, accepted, bands }: Board = open.data
   const stored: Board = {
@@ -84,8 +83,8 @@ async function read(): Promise<Board> {
     readiness: null,
     connections: connections.data,
     route,
-    talk,
   }
+  if (connectionOf(stored, route.id)) stored.talk = await readTalk(route.id)
   if (!jobs.length) stored.readiness = (await supa.rpc('my_marketplace_readiness').throwOnError()).data
   if (route.kind === 'job' && !jobOf(stored, route.id)) {
     stored.unlisted = (await supa.rpc('marketplace_open_jobs', { p_job: route.id }).throwOnError()).data.jobs[0]

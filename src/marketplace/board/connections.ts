@@ -35,7 +35,7 @@ export function connectionPage(one: Connection, bands: Band[], talk: Talk): Mark
   return html`<article class="posting" data-id="${one.id}">
     <a class="cat-back" href="${boardLink}"><i data-ic=back></i>Your connections</a>
     <div class="split">
-      <div><h3 data-no-tr>${(one.unlocked && one.homeowner_name) || 'Homeowner'}</h3>
+      <div><h2 data-no-tr>${(one.unlocked && one.homeowner_name) || 'Homeowner'}</h2>
         <ul class="events">${eventsOf(one).map(([text, at]) => html`<li>${text}${at && html`<small>${dayOf(at)}</small>`}</li>`)}</ul>
         ${thread(one.id, talk)}</div>
       <div>${contact(one)}${about(one, bands)}</div>
@@ -69,7 +69,7 @@ function eventsOf(one: Connection): [string, string?][] {
 function contact(one: Connection): Markup {
   const { unlocked, homeowner_name: name, homeowner_phone: phone, homeowner_email: email, address, postal } = one
   const locked = `Locked until the connection fee (${dollars(one.fee_amount)}) is settled. You can still message the homeowner below.`
-  return html`<section><h4>Contact details</h4>${
+  return html`<section><h3>Contact details</h3>${
     unlocked
       ? html`<p class="reach" data-no-tr><b>${name || '—'}</b>
         ${phone && html`<a href="tel:${phone.replace(/[^\d+]/g, '')}">${phone}</a>`}
@@ -83,7 +83,7 @@ const isOpen = ({ job_status }: Connection) => job_status === 'open' || job_stat
 
 function about(one: Connection, bands: Band[]): Markup {
   const issues = issuesOf(one)
-  return html`<section><h4>${one.title}</h4>
+  return html`<section><h3>${one.title}</h3>
     <p>${repeatBadge(one)} ${connectionPills(one)}</p>
     <p class="muted">${responsesOf(one)} to this job</p>
     ${issues && html`<p><b>What is wrong:</b> ${issues}</p>`}

@@ -1,0 +1,99 @@
+import { logAdmin } from '../../business/audit'
+import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { fmtDate } from '../../core/format'
+import { html } from '../../core/html'
+import { stored } from '../../core/lists/portions'
+import { table } from '../../core/lists/table'
+import { say } from '../../core/page'
+import { connections } from './connections'
+import { funnel } from './funnel'
+
+interface Posted {
+  id: string
+  created_at: string
+  expires_at: string | null
+  title: string
+  trade: string
+  band: string | null
+  city: string | null
+  region: string | null
+  country: string | null
+  homeowner: string | null
+  email: string | null
+  interests: number
+  connections: number
+  /** How it stands. */
+  state: string
+}
+
+const placeOf = ({ city, region, country }: Posted) => [city, region, country].filter(Boolean).join(', ')
+const isOpen = ({ state }: Posted) => state === 'open' || state === 'connected'
+
+/** Every job that a homeowner posted. */
+export const posted = table<Posted>({
+  id: 'mkt-posted',
+  ofRecord: true,
+  body: 'mkt-posted-list',
+  called: 'jobs',
+  source: stored('list_marketplace_jobs'),
+  columns: [
+    {
+      head: 'Posted',
+      text: ({ created_at }) => fmtDate(created_at),
+      cell: ({ created_at, expires_at }) => html`${fmtDate(created_at)}<small>until ${fmtDate(expires_at)}</small>`,
+      as: 'ac-lead date',
+      sort: 'created_at',
+    },
+    { head: 'Job', text: ({ title }) => title, as: 'ac-title' },
+    {
+      head: 'Trade · size',
+      text: ({ trade, band }) => [trade, band].filter(Boolean).join(' · '),
+      cell: ({ trade, band }) => html`${trade}<small>${band}</small>`,
+    },
+    { head: 'Where', text: placeOf },
+    {
+      head: 'Homeowner',
+      text: ({ homeowner, email }) => [homeowner, email].filter(Boolean).join(' · '),
+      cell: ({ homeowner, email }) => html`${homeowner || '—'}<small>${email}</small>`,
+    },
+    { head: 'Interest', text: ({ interests }) => String(interests), as: 'num' },
+    { head: 'Conn.', text: ({ connections }) => String(connections), as: 'num' },
+    {
+      head: 'Status',
+      text: ({ state }) => state,
+      cell: (job) =>
+        html`<span class="pill ${job.state === 'hired' ? 'paid' : isOpen(job) && 'draft'}">${job.state}</span>`,
+    },
+    {
+      head: '',
+      cell: (job) => (isOpen(job) ? html`<button type="button" class="mini" data-do="close">Close</button>` : html``),
+    },
+  ],
+  search: 'Search jobs — title, trade, town, homeowner…',
+  chips: [
+    { name: 'open', label: 'Open', states: ['open', 'connected'] },
+    { name: 'hired', label: 'Hired', states: ['hired'] },
+  ],
+  empty: 'No jobs posted yet.',
+  respond: { close },
+})
+
+async function close(id: string): Promise<boolean> {
+  const isSure = await openDialog({
+    title: 'Close this job',
+    note: "Pulls it from every contractor's board and marks open connections withdrawn. The homeowner keeps their link and can post again.",
+    okText: 'Close job',
+    danger: true,
+  })
+  if (!isSure) return false
+  const { error } = await supa.rpc('admin_close_marketplace_job', { p_job: id, p_reason: 'closed by Wrenfold' })
+  if (error) say('mkt-posted-msg', explain(error.message), 'err')
+  else {
+    say('mkt-posted-msg', 'Closed.', 'ok')
+    void logAdmin('marketplace_job_closed', 'marketplace_job', id)
+    for (const part of [funnel, connections]) void part.load()
+  }
+  return true
+}

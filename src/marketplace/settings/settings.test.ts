@@ -1,0 +1,91 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { firm, otherFirm } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { startBackend, type TestBackend } from '../../../tests/backend'
+import { type OpenOptions, openPage } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
+
+async function openWork(options: OpenOptions, query = ''): Promise<Page> {
+  const page = await openPage(backend, `dashboard.html${query}#view-settings`, options)
+  await showWork(page)
+  return page
+}
+async function showWork(page: Page): Promise<void> {
+  await page.locator('#pref-form fieldset:enabled').waitFor({ state: 'attached' })
+  await page.locator('#settings-nav').getByRole('link', { name: 'Homeowner work' }).click()
+}
+const pane = (page: Page, name: string) => page.locator('[data-tabs="hw"]').getByRole('button', { name }).click()
+
+test('a business says what it wants, agrees to the terms once it has read them, and sees what matches', async () => {
+  await backend.sql('delete from marketplace_acceptances where client_id = $1', [otherFirm])
+  const page = await openWork({ as: 'other' })
+  await pane(page, 'Trades you want')
+  // Those of its industry, until it says otherwise.
+  expect(await page.locator('#mkt-trades :checked').evaluateAll((all) => all.map(({ value }: any) => value))).toEqual([
+    'landscaping',
+  ])
+  await pane(page, 'Work you actually do')
+  await page.getByLabel('Lawn mowing').check()
+  await pane(page, 'Cities you cover')
+  await page.getByLabel('Cities and towns you work in').fill(' Red Deer, ,calgary')
+  await page.getByText('Not saved yet — press Save trades & area').waitFor()
+  await page.getByRole('button', { name: 'Save trades & area' }).click()
+  await page.getByText('accept the marketplace terms above and jobs in Red Deer, calgary start appearing').waitFor()
+  await pane(page, 'Fees, terms & status')
+  const accept = page.getByRole('button', { name: 'Accept marketplace connections' })
+  expect(await accept.isDisabled()).toBe(true)
+  await page.getByText('Read the marketplace terms').click()
+  await accept.click()
+  await page.getByText('All set — 1 of 5 open jobs match you right now.').waitFor()
+  await expectAccessible(page, '#s-homeowner')
+
+  // A new price list leaves the choice to go on, to agree or to leave.
+  await backend.sql(
+    `insert into marketplace_fee_schedules (version, enabled, bands) select 9, true, bands from marketplace_fee_schedules`,
+  )
+  await page.reload()
+  await showWork(page)
+  await page.getByText('The published fee schedule has changed to v9.').waitFor()
+  expect(await accept.isVisible()).toBe(true)
+  await page.getByRole('button', { name: 'Withdraw', exact: true }).click()
+  await page.getByText('homeowners can no longer choose you').waitFor()
+})
+
+test('what could not be read can’t be saved over', async () => {
+  const page = await openWork({ as: 'owner', expectedErrors: /503/ })
+  await page.route('**/rpc/my_*', (route) => route.fulfill({ status: 503, json: { message: 'Busy' } }))
+  await page.reload()
+  await showWork(page)
+  await page.getByText('Your towns and papers could not be loaded').waitFor()
+  expect(await page.locator('#biz-save').isVisible()).toBe(false)
+  await pane(page, 'Trades you want')
+  await page.getByText('What you told us about homeowner jobs could not be loaded').waitFor()
+  expect(await page.locator('#mkt-save').isVisible()).toBe(false)
+  await page.unroute('**/rpc/my_*')
+  await page.locator('#mkt-panel').getByRole('button', { name: 'Try again' }).click()
+  await page.getByLabel('Plumbing').waitFor()
+})
+
+test('towns and papers are corrected for the business that is open', async () => {
+  const page = await openWork({ as: 'agent' }, `?as=${firm}`)
+  const town = page.locator('#biz-area-add')
+  for (const name of ['Black Diamond', 'black-diamond', '…']) {
+    await town.fill(name)
+    await town.press('Enter')
+  }
+  await page.getByRole('button', { name: 'Remove Okotoks' }).click()
+  await pane(page, 'Licences & insurance')
+  await page.locator('#biz-insurance').fill('FM-9')
+  await page.locator('#biz-save').click()
+  await page.getByText('Saved ✓').waitFor()
+  const [kept] = await backend.sql(
+    `select service_areas, (select number from business_credentials where client_id = $1 and kind = 'insurance') as insurance
+     from client_settings where client_id = $1`,
+    [firm],
+  )
+  expect(kept).toEqual({ service_areas: ['Calgary', 'Airdrie', 'Cochrane', 'Black Diamond'], insurance: 'FM-9' })
+})
