@@ -1857,12 +1857,14 @@ export interface Database {
       admin_acquisition_overview: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_affiliate_funnel: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_agents: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_close_marketplace_job: { Args: { p_job: string | null; p_reason: string | null }; Returns: undefined }
       admin_cohort_board: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_cohort_upsert: { Args: { p: Json | null }; Returns: string | null }
       admin_cron_health: { Args: Record<PropertyKey, never>; Returns: ({ jobname: string | null; schedule: string | null; active: boolean | null; last_start: string | null; last_status: string | null; last_msg: string | null })[] }
       admin_decide_agent_promotion: { Args: { p_id: string | null; p_approve: boolean | null; p_note?: string | null }; Returns: undefined }
       admin_decide_vertical_change: { Args: { p_id: string | null; p_approve: boolean | null; p_note?: string | null }; Returns: undefined }
       admin_growth_metrics: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_home_overview: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_homeowner_referral_counts: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_list_acquisition_ledger: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       admin_list_agency_applications: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
@@ -1873,6 +1875,11 @@ export interface Database {
       admin_list_labour_signals: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_list_vertical_requests: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_mark_homeowner_paid: { Args: { p_referrer: string | null; p_method: string | null; p_reference: string | null; p_force: boolean | null; p_amount?: number | null }; Returns: number | null }
+      admin_mark_marketplace_fee_paid: { Args: { p_connection: string | null; p_reference: string | null }; Returns: undefined }
+      admin_marketplace_outbox: { Args: { p_limit: number | null }; Returns: Json }
+      admin_marketplace_outbox_redispatch: { Args: Record<PropertyKey, never>; Returns: number | null }
+      admin_marketplace_overview: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_marketplace_traffic: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_platform_kpis: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_production_target: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_remove_agent: { Args: { p_agent: string | null; p_unlink: boolean | null }; Returns: undefined }
@@ -1880,6 +1887,7 @@ export interface Database {
       admin_set_client_vertical: { Args: { p_client: string | null; p_pack: string | null }; Returns: undefined }
       admin_set_connection_fee_schedule: { Args: { p_enabled: boolean | null; p_tiers: Json | null; p_fee_cap: number | null; p_window_days: number | null; p_cooling_days: number | null; p_cashout_min: number | null; p_terms_version: string | null; p_note: string | null }; Returns: number | null }
       admin_set_growth_exclusion: { Args: { p_client: string | null; p_excluded: boolean | null; p_reason?: string | null }; Returns: undefined }
+      admin_set_marketplace_fee_schedule: { Args: { p_bands: Json | null; p_enabled: boolean | null; p_terms_version: string | null; p_note: string | null; p_currency: string | null }; Returns: number | null }
       admin_start: { Args: Record<PropertyKey, never>; Returns: Json }
       allocate_estimate_no: { Args: { p_owner: string | null }; Returns: Json }
       allocate_invoice_no: { Args: { p_owner: string | null }; Returns: Json }
@@ -1995,6 +2003,8 @@ export interface Database {
       list_global_skus: { Args: Record<PropertyKey, never>; Returns: Json }
       list_invoices: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_items: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      list_marketplace_connections: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      list_marketplace_jobs: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_operators: { Args: Record<PropertyKey, never>; Returns: Json }
       list_paid_time: { Args: { p_employer: string | null }; Returns: Json }
       list_platform_accounts: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
