@@ -22,7 +22,9 @@ const WORK: Work[] = [loneWorkers, jobMails, ownerDigest]
 /** Begins with all of it. Answers how to stop. */
 export function startWork(context: Context): () => Promise<void> {
   const stop = new AbortController()
+  const listed = list(context.database).catch(console.error)
   const working = WORK.map(async (work) => {
+    await listed
     while (!stop.signal.aborted) {
       await runOnce(context, work).catch((error) => stop.signal.aborted || console.error(error))
       await wait(work.every, undefined, { signal: stop.signal, ref: false }).catch(() => {})
@@ -34,7 +36,16 @@ export function startWork(context: Context): () => Promise<void> {
   }
 }
 
-/** Keeps how it went, for the platform's owner to see. */
+/** Names all of it for the platform's owner, also what has never run. What only an older release did would seem to have stopped. */
+async function list(database: Database): Promise<void> {
+  await database.query(
+    `with gone as (delete from wf.repeated_work where name <> all ($1))
+     insert into wf.repeated_work (name, schedule) select * from unnest($1::text[], $2::text[])
+     on conflict (name) do update set schedule = excluded.schedule`,
+    [WORK.map(({ name }) => name), WORK.map(({ schedule }) => schedule)],
+  )
+}
+
 async function runOnce(context: Context, work: Work): Promise<void> {
   const begun = new Date()
   try {
@@ -45,8 +56,8 @@ async function runOnce(context: Context, work: Work): Promise<void> {
   }
 }
 
-async function note(database: Database, { name, schedule }: Work, begun: Date, failure: string | null): Promise<void> {
-  const kept = `insert into wf.scheduled_work values ($1, $2, $3, $4)
-    on conflict (name) do update set schedule = excluded.schedule, last_start = excluded.last_start, failure = excluded.failure`
-  await asEssential(() => database.query(kept, [name, schedule, begun, failure]))
+/** Keeps how it went. */
+async function note(database: Database, { name }: Work, begun: Date, failure: string | null): Promise<void> {
+  const kept = 'update wf.repeated_work set last_start = $2, failure = $3 where name = $1'
+  await asEssential(() => database.query(kept, [name, begun, failure]))
 }

@@ -1,10 +1,10 @@
 -- How the platform as a whole is doing, for its owner.
 
 -- The work that this backend does by itself, and how it went the last time (backend/scheduled-work.ts).
-create table if not exists wf.scheduled_work (
+create table if not exists wf.repeated_work (
   name text primary key,
   schedule text not null,
-  last_start timestamptz not null,
+  last_start timestamptz,
   failure text
 );
 
@@ -15,7 +15,7 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_super_admin();
   return query select w.name, w.schedule, true, w.last_start, case when w.failure is null then 'succeeded' else 'failed' end, w.failure
-    from wf.scheduled_work w order by w.name;
+    from wf.repeated_work w order by w.name;
   if to_regclass('cron.job') is null then return; end if;
   return query execute $runs$
     select j.jobname::text, j.schedule::text, j.active, r.start_time, r.status::text, r.return_message::text
@@ -24,27 +24,8 @@ begin
     order by 1 $runs$;
 end $$;
 
--- What came in from the services outside, by service.
+-- How many there are of whom, what waits for a decision, and what came in from each service outside.
 create index if not exists webhook_events_source on webhook_events (source, created_at desc);
-create or replace function wf.platform_webhooks(business uuid, today date) returns jsonb language sql stable as $$
-  select coalesce(jsonb_agg(s order by source), '[]') from (
-    select source, max(created_at) as last_at, count(*) filter (where created_at > now() - interval '7 days') as n7
-    from webhook_events group by source) s
-$$;
-
--- What waits for a decision of the platform's owner.
-create or replace function wf.platform_waiting(business uuid, today date) returns jsonb language sql stable as $$
-  select jsonb_build_object(
-    'applications', (select count(*) from affiliate_applications where coalesce(status, '') in ('', 'new', 'pending')),
-    'partner_checks', (select count(*) from affiliate_profiles where kyc_status = 'submitted'),
-    'agency_checks', (select count(*) from agency_accounts where kyc_status = 'submitted'),
-    'agency_applications', (select count(*) from agency_applications where status = 'pending'),
-    'industry_changes', (select count(*) from vertical_change_requests where status = 'pending'),
-    'promotions', (select count(*) from agent_promotion_requests where status = 'pending'),
-    'reviews', (select count(*) from reviews where coalesce(status, '') in ('', 'pending')),
-    'accounts', (select count(*) from private.profiles where role = 'client' and review_status = 'pending'))
-$$;
-
 create or replace function admin_platform_kpis() returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
@@ -57,12 +38,24 @@ begin
       'no_invoice_14d', count(*) filter (where role = 'client' and created_at < now() - interval '14 days'
         and not exists (select from invoices where owner = p.id)),
       'workers_total', count(*) filter (where role in ('worker', 'staff')),
-      'agencies_active', count(*) filter (where is_agency and active))
+      'agencies_active', count(*) filter (where is_agency and active is not false),
+      'reviews_due', count(*) filter (where role = 'client' and review_status = 'pending'))
     from private.profiles p) || (
     select jsonb_build_object('active_checkins', count(*), 'overdue_checkins', count(*) filter (where status = 'overdue'),
       'overdue_at', (array_agg(employer order by due_at) filter (where status = 'overdue'))[1])
     from safety_checkins where status <> 'ended') || jsonb_build_object(
-    'as_of', now(), 'waiting', wf.part('platform_waiting', null, null), 'webhooks', wf.part('platform_webhooks', null, null));
+    'as_of', now(),
+    'waiting', jsonb_build_object(
+      'applications', (select count(*) from affiliate_applications where coalesce(status, '') in ('', 'new', 'pending')),
+      'partner_checks', (select count(*) from affiliate_profiles where kyc_status = 'submitted'),
+      'agency_checks', (select count(*) from agency_accounts where kyc_status = 'submitted'),
+      'agency_applications', (select count(*) from agency_applications where status = 'pending'),
+      'industry_changes', (select count(*) from vertical_change_requests where status = 'pending'),
+      'promotions', (select count(*) from agent_promotion_requests where status = 'pending'),
+      'reviews', (select count(*) from reviews where coalesce(status, '') in ('', 'pending'))),
+    'webhooks', (select coalesce(jsonb_agg(s order by source), '[]') from (
+      select source, max(created_at) as last_at, count(*) filter (where created_at > now() - interval '7 days') as n7
+      from webhook_events group by source) s));
 end $$;
 
 -- The accounts and money of all businesses. The index holds all that is added up, so that half a million invoices needn't be read.
@@ -94,7 +87,7 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_super_admin();
   return wf.portion($list$
-    select p.id, wf.account_name(p) as name, p.email, p.created_at, p.active, p.reviewed_at, s.industry_pack,
+    select p.id, wf.account_name(p) as name, p.email, p.created_at, p.active is not false as active, p.reviewed_at, s.industry_pack,
       coalesce(nullif(p.review_status, ''), 'approved') as review,
       concat_ws(' ', coalesce(nullif(p.review_status, ''), 'approved'), case when not p.active then 'suspended' end) as state,
       (select wf.account_name(o) from owner_accounts a join private.profiles o on o.id = a.owner_user where a.client_id = p.id limit 1) as owner_name,
@@ -210,5 +203,3 @@ begin
       order by created_at desc, id desc limit 100) l
     left join private.profiles p on p.id = l.tenant_id);
 end $$;
-
-revoke execute on function wf.platform_waiting, wf.platform_webhooks from public, anon, authenticated;

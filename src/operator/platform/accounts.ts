@@ -29,8 +29,8 @@ interface Account {
 }
 
 const REVIEWS = {
-  pending: html`<span class="pill draft">🔎 needs review</span>`,
-  flagged: html`<span class="pill overdue">⚑ flagged</span>`,
+  pending: html`<span class="pill draft"><span class="pic">🔎 </span>needs review</span>`,
+  flagged: html`<span class="pill overdue"><span class="pic">⚑ </span>flagged</span>`,
   approved: html`<span class="pill paid" style="--bg:none">reviewed ✓</span>`,
 }
 
