@@ -22,7 +22,7 @@ const reviews = table<Review>({
   columns: [
     { head: 'Submitted', text: ({ created_at }) => fmtDate(created_at), as: 'date' },
     { head: 'Reviewer', text: ({ name }) => name, cell: reviewerCell, as: 'ac-title' },
-    { head: 'Rating', text: starsOf, as: 'date' },
+    { head: 'Rating', text: starsOf, as: 'date ac-off' },
     { head: 'Review', text: ({ quote }) => quote, as: 'long ac-lead' },
     { head: 'Status', text: ({ status }) => status || 'pending', cell: statusCell },
     { head: 'Actions', cell: actionsCell, as: 'num' },
@@ -67,7 +67,9 @@ function starsOf({ rating }: Review): string {
 
 function statusCell({ status, featured }: Review): Markup {
   if (status === 'approved') {
-    return html`<span class="pill paid"><span class="pic">✓ </span>Approved${featured && ' · ★ Featured'}</span>`
+    return html`<span class="pill paid"><span class="pic">✓ </span>Approved</span>${
+      featured && html`<small><span class="pic"> · </span>★ Featured</small>`
+    }`
   }
   if (status === 'rejected') return html`<span class="pill overdue">Rejected</span>`
   return html`<span class="pill unpaid"><span class="pic">● </span>Pending</span>`

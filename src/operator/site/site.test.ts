@@ -28,7 +28,7 @@ test('a visitor’s review is on the website once it is approved, and first when
   expect([await stars('Ida'), await stars('Otto'), await stars('<b>Uma</b>')]).toEqual(['★★★★★', '★', '★★★'])
   await review('Ida').getByText('Approve').click()
   await review('Ida').getByText('★ Feature').click()
-  await review('Ida').getByText('Approved · ★ Featured').waitFor()
+  await review('Ida').getByText('★ Featured').waitFor()
   await review('Otto').getByText('Approve').click()
   await review('Otto').getByText('Approved').waitFor()
   expect(await shown()).toEqual([
