@@ -28,6 +28,10 @@ export function html(strings: TemplateStringsArray, ...values: unknown[]): Marku
   return new Markup(String.raw({ raw: strings }, ...values.map(fill)))
 }
 
+/** An email address, which a narrow cell breaks behind the @. */
+export const mailAddress = (address: string | null): Markup =>
+  html`${(address ?? '').split(/(?<=@)/).map((part) => html`${part}<wbr>`)}`
+
 export function draw(element: Element | null | undefined, markup: Markup): void {
   if (element) element.innerHTML = markup.text
 }

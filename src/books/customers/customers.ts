@@ -1,5 +1,5 @@
 import { supa } from '../../core/client'
-import { html, type Markup } from '../../core/html'
+import { html, type Markup, mailAddress } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { publish, WF } from '../../core/namespace'
 import type { Database } from '../../core/tables'
@@ -52,7 +52,7 @@ function nameCell({ name, company }: Listed): Markup {
 }
 
 function emailCell({ email }: Listed): Markup {
-  return html`${email && html`<span data-no-tr>${email.split(/(?<=@)/).map((part) => html`${part}<wbr>`)}</span>`}`
+  return html`${email && html`<span data-no-tr>${mailAddress(email)}</span>`}`
 }
 
 function actionsCell(): Markup {

@@ -1,5 +1,5 @@
 import { fmtDate, fmtTime } from '../../core/format'
-import { html, type Markup } from '../../core/html'
+import { html, type Markup, mailAddress } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
 import type { Database } from '../../core/tables'
 
@@ -70,6 +70,5 @@ function referred({ homeowner_code: code }: QuoteRequest): Markup | null {
 
 function contactCell({ email, phone }: QuoteRequest): Markup {
   if (!email && !phone) return html`—`
-  const address = email.split(/(?<=@)/).map((part) => html`${part}<wbr>`)
-  return html`<span data-no-tr>${email && html`<a href="mailto:${email}">${address}</a>`}${phone && html`<a href="tel:${phone}">${phone}</a>`}</span>`
+  return html`<span data-no-tr>${email && html`<a href="mailto:${email}">${mailAddress(email)}</a>`}${phone && html`<a href="tel:${phone}">${phone}</a>`}</span>`
 }

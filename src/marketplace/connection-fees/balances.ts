@@ -2,7 +2,7 @@ import { logAdmin } from '../../business/audit'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain, isConnectionLost } from '../../core/failure'
-import { html } from '../../core/html'
+import { html, mailAddress } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { say } from '../../core/page'
@@ -36,16 +36,24 @@ export const balances = table<Balance>({
     {
       head: 'Homeowner',
       text: ({ name, email }) => name || email,
-      cell: ({ name, email, code }) => html`<b>${name || '—'}</b><small>${email}</small><small>${code}</small>`,
+      cell: ({ name, email, code }) =>
+        html`<b>${name || '—'}</b><small>${mailAddress(email)}</small><small>${code}</small>`,
       as: 'ac-title long',
       sort: 'name',
     },
-    { head: 'Introductions', text: ({ introductions }) => String(introductions), as: 'num', sort: 'introductions' },
+    {
+      head: 'Introductions',
+      text: ({ introductions }) => String(introductions),
+      as: 'num ac-off',
+      sort: 'introductions',
+    },
     {
       head: 'Payout to',
       text: payoutTo,
       cell: ({ payout_method, payout_email }) =>
-        payout_method ? html`${payout_method}<small>${payout_email}</small>` : html`<span class="muted">not set</span>`,
+        payout_method
+          ? html`${payout_method}<small>${mailAddress(payout_email)}</small>`
+          : html`<span class="muted">not set</span>`,
     },
     { head: 'Cooling', text: ({ cooling }) => dollars(cooling), as: 'num' },
     {
@@ -55,7 +63,7 @@ export const balances = table<Balance>({
       as: 'num',
       sort: 'available',
     },
-    { head: 'Paid to date', text: ({ paid_total }) => dollars(paid_total), as: 'num' },
+    { head: 'Paid to date', text: ({ paid_total }) => dollars(paid_total), as: 'num ac-off' },
     {
       head: 'Review',
       text: ({ needs_review }) => needs_review || '—',

@@ -63,8 +63,9 @@ export const introductions = table<Introduction>({
       head: 'Consented',
       text: ({ consented }) => (consented ? 'yes' : 'no'),
       cell: ({ consented }) => unless(consented, 'no'),
+      as: 'ac-off',
     },
-    { head: 'Job', text: ({ became_job }) => (became_job ? 'yes' : '—') },
+    { head: 'Job', text: ({ became_job }) => (became_job ? 'yes' : '—'), as: 'ac-off' },
     {
       head: 'Paid via Wrenfold',
       text: ({ revenue_attributed }) => dollars(revenue_attributed),
@@ -72,18 +73,14 @@ export const introductions = table<Introduction>({
       sort: 'revenue_attributed',
     },
     { head: 'Fee', text: ({ fee_accrued }) => dollars(fee_accrued), as: 'num', sort: 'fee_accrued' },
-    { head: 'Reward', text: ({ reward_accrued }) => dollars(reward_accrued), as: 'num' },
+    { head: 'Reward', text: ({ reward_accrued }) => dollars(reward_accrued), as: 'num ac-off' },
     {
       head: 'Status',
       text: ({ state }) => state,
-      cell: ({ state }) => html`<span class="pill ${PILLS[state] ?? 'draft'}">${state}</span>`,
+      cell: ({ state, flags }) =>
+        html`<div><span class="pill ${PILLS[state] ?? 'draft'}">${state}</span>${flags?.map((flag) => html` <span class="pill overdue">${flag}</span>`)}</div>`,
     },
-    {
-      head: 'Flags',
-      text: ({ flags }) => flags?.join(' '),
-      cell: ({ flags }) =>
-        flags?.length ? html`${flags.map((flag) => html`<span class="pill overdue">${flag}</span> `)}` : html`—`,
-    },
+    { head: 'Flags', text: ({ flags }) => flags?.join(' '), cell: null },
   ],
   search: 'Search introductions — homeowner, business, code, flag…',
   empty: 'No homeowner introductions yet.',

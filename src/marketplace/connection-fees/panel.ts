@@ -52,6 +52,7 @@ const connections = view<Connections>({
     $('hoc-roi')!.hidden = !sums.introductions
     draw($('hoc-roi-tiles'), html`${tilesOf(sums)}`)
   },
+  blank: () => $('hoc-tiers')!.replaceChildren(),
   respond: { agree, withdraw },
 })
 
