@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { commissions } from './commissions'
 import type { Context } from './context'
 import type { Database } from './database'
 import { loneWorkers } from './lone-workers'
@@ -17,7 +18,7 @@ export interface Work {
   run(context: Context): Promise<unknown>
 }
 
-const WORK: Work[] = [loneWorkers, jobMails, ownerDigest]
+const WORK: Work[] = [loneWorkers, jobMails, ownerDigest, commissions]
 
 /** Begins with all of it. Answers how to stop. */
 export function startWork(context: Context): () => Promise<void> {

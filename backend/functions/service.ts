@@ -16,6 +16,7 @@ import { sendSms } from './send-sms'
 import { spawnClient } from './spawn-client'
 import { stripeConnect } from './stripe-connect'
 import { stripeWebhook } from './stripe-webhook'
+import { subscriptionEvents } from './subscription-events'
 import { textReports } from './text-reports'
 
 const FUNCTIONS: Record<string, ServerFunction> = {
@@ -36,6 +37,7 @@ const FUNCTIONS: Record<string, ServerFunction> = {
   'spawn-client': spawnClient,
   'stripe-connect': stripeConnect,
   'stripe-webhook': stripeWebhook,
+  'subscription-events': subscriptionEvents,
   'text-reports': textReports,
 }
 

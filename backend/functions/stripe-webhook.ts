@@ -1,51 +1,16 @@
-import Stripe from 'stripe'
+import type Stripe from 'stripe'
 import type { Context } from '../context'
 import { cardsOf } from '../providers/cards'
-import { readSecrets } from '../providers/secrets'
-import { stripeClient } from '../providers/stripe'
 import { fromUnits, toUnits } from '../providers/units'
 import { settleCheckout } from './confirm-checkout'
-import type { ServerFunction } from './function'
 import { noteAccount } from './stripe-connect'
+import { returnedOf, stripeEvents } from './stripe-events'
 
-/**
- * Stripe tells that something has changed. What an event says may be old by the time it comes, so it only names what to
- * ask about: events may come twice, late and in any order.
- */
-export const stripeWebhook: ServerFunction = async ({ text, caller, context }) => {
-  const { STRIPE_SECRET_KEY: key, STRIPE_WEBHOOK_SECRET: secret } = await readSecrets(context)
-  if (!key || !secret) return new Response('The signing secret isn’t set.', { status: 503 })
-  let event: Stripe.Event
-  try {
-    event = Stripe.webhooks.constructEvent(text, caller.headers?.['stripe-signature'] ?? '', secret)
-  } catch {
-    return new Response('This event isn’t signed by Stripe.', { status: 400 })
-  }
-  const known = await context.database.query(
-    `select from webhook_events where source = 'stripe' and event = $1 and status = 'received'`,
-    [event.id],
-  )
-  if (known.count > 0) return new Response('Known')
-  try {
-    await follow(context, stripeClient(context, key), event)
-    await note(context, event, 'received', event.account ?? null)
-    return new Response('Received')
-  } catch (error) {
-    const { message } = error as Error
-    console.error(`Stripe’s event ${event.id} (${event.type}) couldn’t be followed: ${message}`)
-    await note(context, event, 'error', message)
-    // Stripe sends it again.
-    return new Response('Try again later.', { status: 500 })
-  }
-}
-
-async function note(context: Context, { id, type }: Stripe.Event, status: string, detail: string | null) {
-  await context.database.query(
-    `insert into webhook_events (source, event, type, status, detail) values ('stripe', $1, $2, $3, $4)
-     on conflict (source, event) do update set status = excluded.status, detail = excluded.detail`,
-    [id, type, status, detail],
-  )
-}
+/** What happens in the accounts of the businesses. */
+export const stripeWebhook = stripeEvents('stripe', 'STRIPE_WEBHOOK_SECRET', async (context, stripe, event) => {
+  await follow(context, stripe, event)
+  return event.account ?? null
+})
 
 async function follow(context: Context, stripe: Stripe, event: Stripe.Event): Promise<void> {
   const { account } = event
@@ -88,8 +53,6 @@ async function settle(context: Context, begun: { id: string; account: string }):
   if (ours.count > 0) await settleCheckout(context, await cardsOf(context), begun)
 }
 
-const NOT_TAKEN = ['won', 'prevented', 'warning_needs_response', 'warning_under_review', 'warning_closed']
-
 /** Notes how much of a payment has gone back to the card by now. */
 async function takeBack(
   context: Context,
@@ -101,19 +64,14 @@ async function takeBack(
   if (!session) return
   // The news of the payment itself may still be on its way.
   await settle(context, { id: session.id, account })
-  const charges = await stripe.charges.list({ payment_intent: payment, limit: 100 }, options)
-  const disputes = await stripe.disputes.list({ payment_intent: payment, limit: 100 }, options)
-  const sum = (amounts: number[]) =>
-    fromUnits(
-      amounts.reduce((total, amount) => total + amount, 0),
-      session.currency ?? 'usd',
-    )
+  const { refunded, disputed, charges } = await returnedOf(stripe, payment, options)
+  const currency = session.currency ?? 'usd'
   await context.database.query('select wf.return_card_payment($1, $2, $3)', [
     session.id,
-    sum(charges.data.map(({ amount_refunded }) => amount_refunded)),
-    sum(disputes.data.filter(({ status }) => !NOT_TAKEN.includes(status)).map(({ amount }) => amount)),
+    fromUnits(refunded, currency),
+    fromUnits(disputed, currency),
   ])
-  const fee = charges.data.find(({ application_fee }) => application_fee)?.application_fee
+  const fee = charges.find(({ application_fee }) => application_fee)?.application_fee
   if (fee) await giveFeeBack(context, stripe, session, typeof fee === 'string' ? fee : fee.id)
 }
 

@@ -6,6 +6,7 @@ import type { Connection } from '../database'
 export const SECRETS = {
   stripe_secret: 'STRIPE_SECRET_KEY',
   stripe_webhook: 'STRIPE_WEBHOOK_SECRET',
+  stripe_subscriptions: 'STRIPE_SUBSCRIPTIONS_SECRET',
   stripe_connect: 'STRIPE_CONNECT_CLIENT_ID',
   twilio_sid: 'TWILIO_ACCOUNT_SID',
   twilio_token: 'TWILIO_AUTH_TOKEN',

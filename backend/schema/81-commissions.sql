@@ -1,21 +1,19 @@
 -- What partners earn. Businesses pay for their subscription through the platform's own card account, which tells of it
 -- (backend/functions/subscription-events.ts); every commission follows from what it told, and is worked out here alone.
 
--- Each subscription, payment and refund once, whenever its news came and however often. Amounts are without sales tax.
+-- What has happened, each thing once, whenever and however often it was told: a subscription started or ended, a payment was made, and
+-- so much of it went back. The id is that of the subscription or of the payment. Amounts are without sales tax.
 create table if not exists subscription_events (
   kind text not null check (kind in ('started', 'paid', 'refunded', 'ended')),
   id text not null,
-  subscription text,
+  subscription text not null,
   client_id uuid not null,
-  payment text,
   plan text,
-  amount numeric,
+  amount numeric check (amount is not null or kind not in ('paid', 'refunded')),
   at timestamptz not null,
-  until timestamptz,
+  until timestamptz check (until is not null or kind <> 'paid'),
   settled boolean not null default false,
-  primary key (kind, id),
-  check (kind = 'refunded' or subscription is not null),
-  check (case kind when 'paid' then amount is not null and until is not null when 'refunded' then amount is not null and payment is not null else true end)
+  primary key (kind, id)
 );
 create index if not exists subscription_events_business on subscription_events (client_id, at);
 create index if not exists subscription_events_new on subscription_events (at) where not settled;
@@ -38,7 +36,7 @@ create or replace trigger note_suspension before update of is_active on affiliat
 create or replace function wf.commission_ladder() returns table (clients int, percent int, rank text) language sql immutable as $$
   values (0, 10, 'Deckhand'), (3, 20, 'Navigator'), (6, 30, 'Captain'), (10, 40, 'Admiral'), (25, 40, 'Commodore'), (50, 40, 'Fleet Admiral')
 $$;
-create or replace function wf.commission_rung(paying bigint) returns table (percent int, rank text) language sql immutable as $$
+create or replace function wf.commission_rung(paying numeric) returns table (percent int, rank text) language sql immutable as $$
   select percent, rank from wf.commission_ladder() where clients <= coalesce(paying, 0) order by clients desc limit 1
 $$;
 -- So many recruits with a client open the shares of what their clients pay; so many own clients make a Senior Partner.
@@ -53,12 +51,11 @@ $$;
 -- What was paid, how much of it is left after refunds, and how long it made the business a paying one. The next payment may
 -- take a week to come in.
 create or replace view wf.subscription_payments as
-select p.id, p.client_id, p.plan, p.at, p.until, p.amount, p.amount - coalesce(r.amount, 0) as kept,
+select p.id, p.client_id, p.at, p.until, p.amount, p.amount - coalesce(r.amount, 0) as kept,
   tstzrange(p.at, greatest(p.at, least(p.until + interval '7 days', e.at, case when r.amount >= p.amount then r.at end))) as during
 from subscription_events p
 left join subscription_events e on e.kind = 'ended' and e.id = p.subscription
-left join (select payment, sum(amount) as amount, max(at) as at from subscription_events where kind = 'refunded' group by payment) r
-  on r.payment = p.id
+left join subscription_events r on r.kind = 'refunded' and r.id = p.id
 where p.kind = 'paid';
 
 -- How each business stands with the platform by now, and what a month of its plan costs it.
@@ -69,7 +66,7 @@ from (
   select client_id, bool_and(ended) as ended, max(trial_until) as trial_until, (array_agg(plan order by begun desc))[1] as plan from (
     select client_id, bool_or(kind = 'ended') as ended, max(until) filter (where kind = 'started') as trial_until, max(at) as begun,
       max(plan) as plan
-    from subscription_events where subscription is not null group by client_id, subscription) each
+    from subscription_events group by client_id, subscription) each
   group by client_id) s
 left join (
   select client_id, bool_or(during @> now()) as paying, max(upper(during)) as left_at, min(at) as first_at,
@@ -78,7 +75,7 @@ left join (
 
 -- Who brought a business: one partner, though it may have come as a firm, too.
 create or replace view wf.brought as
-select distinct on (subject_id) subject_id, subject_type, affiliate_id, created_at from affiliate_referrals order by subject_id, created_at;
+select distinct on (subject_id) subject_id, subject_type, affiliate_id, code, created_at from affiliate_referrals order by subject_id, created_at;
 
 -- How far each business came: a job planned, one that the crew clocked in on, the subscription paid for, running, and kept so long.
 create or replace view wf.progress as
@@ -97,29 +94,34 @@ with recursive fleet as (
   select partner, user_id, level + 1 from fleet join affiliate_profiles on sponsor_id = member where level < 3)
 select * from fleet;
 
--- All that the payments since the beginning of a month earn. The share on own clients goes by how many businesses of the
--- fleet were paying at that moment, so what a partner has seen doesn't change when others leave.
+-- All that the payments since the beginning of a month earn. The share on own clients goes by how many businesses of the fleet
+-- were paying at that moment, so what a partner has seen doesn't change when others leave.
 create or replace function wf.commissions_due(since date) returns table (
   affiliate_id uuid, period date, source text, subject_type text, subject_id uuid, payment text, amount numeric)
 language sql stable as $$
-  with paid as materialized (
-    select * from wf.subscription_payments where wf.platform_month(greatest(at, upper(during))) >= since),
+  with paid as materialized (select * from wf.subscription_payments),
   shares as materialized (
-    select p.id, p.client_id, p.at, p.kept, b.subject_type, b.affiliate_id as bringer, f.partner, f.level
+    select p.id, p.client_id, p.at, p.kept, b.subject_type, f.partner, f.level
     from paid p join wf.brought b on b.subject_id = p.client_id and b.created_at <= p.at
     join wf.fleet f on f.member = b.affiliate_id and f.level < 3
     join affiliate_profiles a on a.user_id = f.partner and not a.suspended @> p.at
     where p.kept > 0 and wf.platform_month(p.at) >= since),
-  paying as (
-    select s.partner, s.at, count(distinct p.client_id) filter (where f.level = 0) as own, count(distinct p.client_id) as fleet
-    from (select distinct partner, at from shares) s join wf.fleet f on f.partner = s.partner
-    join wf.brought b on b.affiliate_id = f.member join paid p on p.client_id = b.subject_id and p.during @> s.at
-    group by s.partner, s.at),
+  -- From when to when each business was a paying one, counted up and down along the time, with the payments in between
+  counted as (
+    select id, partner, sum(step) over (partition by partner order by at) as fleet,
+      sum(case when level = 0 then step end) over (partition by partner order by at) as own
+    from (
+      select null as id, f.partner, f.level, change.at, change.step
+      from (select client_id, unnest(range_agg(during)) as during from paid group by client_id) p
+      join wf.brought b on b.subject_id = p.client_id and b.created_at < upper(p.during) join wf.fleet f on f.member = b.affiliate_id
+      cross join lateral (values (greatest(lower(p.during), b.created_at), 1), (upper(p.during), -1)) change (at, step)
+      union all
+      select id, partner, null, at, 0 from shares) moments),
   firsts as (
-    select distinct on (b.affiliate_id) p.id from wf.subscription_payments p join wf.brought b on b.subject_id = p.client_id and b.created_at <= p.at
+    select distinct on (b.affiliate_id) p.id from paid p join wf.brought b on b.subject_id = p.client_id and b.created_at <= p.at
     where p.kept > 0 order by b.affiliate_id, p.at, p.id)
   select s.partner, wf.platform_month(s.at), earned.source, s.subject_type, s.client_id, s.id, round(s.kept * earned.percent / 100, 2)
-  from shares s left join paying c on c.partner = s.partner and c.at = s.at
+  from shares s join counted c on c.id = s.id and c.partner = s.partner left join firsts on firsts.id = s.id
   cross join lateral (values
     ('L1', case s.level when 0 then (select percent from wf.commission_rung(c.fleet)) end),
     ('L2', case s.level when 1 then 5 end),
@@ -127,7 +129,7 @@ language sql stable as $$
     -- With it, Senior Partners come to 10 and 5 percent of what their team's clients pay.
     ('base', case when c.own >= wf.senior_min() then case s.level when 1 then 5 when 2 then 2 end end),
     -- The first client that somebody's recruit lands
-    ('L0', case when s.level = 1 and s.id in (select id from firsts) then 20 end)) earned (source, percent)
+    ('L0', case when s.level = 1 and firsts.id is not null then 20 end)) earned (source, percent)
   where earned.percent is not null
 $$;
 
@@ -137,18 +139,17 @@ create or replace function wf.hold_commissions() returns void language sql as $$
 $$;
 
 -- Takes what is new into the ledger, from the first month that it changes. It may run at any time, twice or after a long while:
--- what hasn't been paid out yet is written anew, and what has been stands, with the difference beside it. Answers whether there
--- was anything.
-create or replace function wf.run_commissions() returns boolean
+-- what hasn't been paid out yet is written anew, and what has been stands, with the difference beside it.
+create or replace function wf.run_commissions() returns void
 language plpgsql security definer set search_path = public as $$
 declare
   first date;
 begin
   perform wf.hold_commissions();
   select min(wf.platform_month(coalesce(p.at, e.at))) into first
-  from subscription_events e left join subscription_events p on p.kind = 'paid' and p.id = e.payment
+  from subscription_events e left join subscription_events p on e.kind = 'refunded' and p.kind = 'paid' and p.id = e.id
   where not e.settled;
-  if first is null then return false; end if;
+  if first is null then return; end if;
   delete from affiliate_commissions where period >= first and payout_id is null;
   insert into affiliate_commissions (affiliate_id, period, source, subject_type, subject_id, payment, amount)
   select affiliate_id, period, source, subject_type, subject_id, payment, sum(amount) from (
@@ -157,17 +158,22 @@ begin
     select affiliate_id, period, source, subject_type, subject_id, payment, -amount from affiliate_commissions where period >= first) each
   group by affiliate_id, period, source, subject_type, subject_id, payment having sum(amount) <> 0;
   update subscription_events set settled = true where not settled;
-  return true;
+  perform wf.note_acquisition('affiliate', b.subject_id, b.subject_id, referrer => b.affiliate_id, code => b.code, status => 'earning',
+    revenue => p.revenue, reward => c.reward)
+  from wf.brought b join private.profiles on id = b.subject_id
+  join (select client_id, sum(kept) as revenue, max(at) as latest from wf.subscription_payments group by client_id) p on p.client_id = b.subject_id
+  join (select subject_id, sum(amount) as reward from affiliate_commissions group by subject_id) c on c.subject_id = b.subject_id
+  where wf.platform_month(p.latest) >= first;
 end $$;
 
 -- Takes up how businesses stand for those who ask the table. Some of it changes only because time goes by.
-create or replace function wf.run_subscriptions() returns boolean
+create or replace function wf.run_subscriptions() returns void
 language plpgsql security definer set search_path = public as $$
 begin
   insert into subscriptions as known (user_id, status)
   select client_id, status from wf.subscribers join private.profiles p on p.id = client_id
   on conflict (user_id) do update set status = excluded.status, updated_at = now() where known.status <> excluded.status;
-  return wf.run_commissions();
+  perform wf.run_commissions();
 end $$;
 
 revoke execute on function wf.hold_commissions, wf.run_commissions, wf.run_subscriptions from public, anon, authenticated;

@@ -23,6 +23,7 @@ const SERVICES: Service[] = [
     secrets: [
       ['stripe_secret', 'STRIPE_SECRET_KEY', 'Secret key'],
       ['stripe_webhook', 'STRIPE_WEBHOOK_SECRET', 'Webhook signing secret'],
+      ['stripe_subscriptions', 'STRIPE_SUBSCRIPTIONS_SECRET', 'Subscriptions signing secret'],
       ['stripe_connect', 'STRIPE_CONNECT_CLIENT_ID', 'Connect client ID'],
     ],
   },

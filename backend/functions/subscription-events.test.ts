@@ -1,0 +1,109 @@
+import Stripe from 'stripe'
+import { expect, test } from 'vitest'
+import { backendForTest, idOf } from '../../tests/backend'
+import { outside } from '../../tests/outside'
+
+const SECRET = 'whsec_subscriptions'
+const DAY = 86_400
+const now = Math.floor(Date.now() / 1000)
+const PRICE = { amount_paid: 8295, total: 8295, total_excluding_tax: 7900, currency: 'cad' }
+
+/** As much of Stripe as subscriptions need. The lawn-care firm pays for one; the newest partner brought it. */
+async function stripe() {
+  const customer = { id: 'cus_1', email: 'Other@demo.test ', metadata: {} }
+  const state = { ended_at: null as number | null, refunded: 0, disputes: [] as object[], customer }
+  const product = { id: 'prod_1', object: 'product', name: 'Pro' }
+  const service = await outside(({ method, path }) => {
+    const asked = `${method} ${path.replace(/\?.*/, '')}`
+    const list = (data: object[]) => [200, { object: 'list', data, has_more: false }] as [number, object]
+    const { ended_at, refunded, disputes } = state
+    if (asked === 'GET /v1/subscriptions/sub_1') {
+      const items = { data: [{ price: { product } }] }
+      return [
+        200,
+        { id: 'sub_1', customer: state.customer, start_date: now - 9 * DAY, trial_end: null, ended_at, items },
+      ]
+    }
+    if (asked === 'GET /v1/invoices/in_1') {
+      const parent = { subscription_details: { subscription: 'sub_1' } }
+      const lines = { data: [{ period: { end: now + 21 * DAY } }] }
+      const status_transitions = { paid_at: now - 9 * DAY }
+      return [200, { id: 'in_1', ...PRICE, customer: state.customer, parent, lines, status_transitions }]
+    }
+    if (asked === 'GET /v1/invoice_payments')
+      return list(path.includes('pi_1') ? [{ id: 'inpay_1', invoice: 'in_1' }] : [])
+    if (asked === 'GET /v1/charges') return list([{ id: 'ch_1', amount_refunded: refunded }])
+    if (asked === 'GET /v1/disputes') return list(disputes)
+    return [404, { error: { type: 'invalid_request_error', message: `No ${asked}` } }]
+  })
+  const backend = await backendForTest({
+    STRIPE_URL: service.url,
+    STRIPE_SECRET_KEY: 'sk_test_1',
+    STRIPE_WEBHOOK_SECRET: 'whsec_cards',
+    STRIPE_SUBSCRIPTIONS_SECRET: SECRET,
+  })
+  await backend.sql(
+    `insert into affiliate_referrals (affiliate_id, subject_type, subject_id, created_at) values ($1, 'client', $2, now() - interval '20 days')`,
+    [idOf('newcomer'), idOf('other')],
+  )
+  let events = 0
+  const tell = async (type: string, object: object, { id = `evt_${++events}`, secret = SECRET } = {}) => {
+    const payload = JSON.stringify({ id, object: 'event', type, created: now, data: { object } })
+    const headers = { 'stripe-signature': Stripe.webhooks.generateTestHeaderString({ payload, secret }) }
+    return (await fetch(`${backend.url}/functions/v1/subscription-events`, { method: 'POST', headers, body: payload }))
+      .status
+  }
+  const earned = async () =>
+    (
+      await backend.sql(
+        `select code || ' ' || source || ' ' || amount as line from affiliate_commissions
+         join affiliate_profiles on user_id = affiliate_id where subject_id = $1 order by 1`,
+        [idOf('other')],
+      )
+    ).map(({ line }) => line)
+  const standing = async () =>
+    (await backend.sql('select status from subscriptions where user_id = $1', [idOf('other')]))[0]?.status
+  return { state, backend, tell, earned, standing }
+}
+
+const paid = { id: 'in_1' }
+const refund = { payment_intent: 'pi_1' }
+
+test('a subscription’s payment, refund and end count once, in whatever order they are told', async () => {
+  const { state, tell, earned, standing } = await stripe()
+  expect(await tell('invoice.paid', paid, { secret: 'whsec_cards' })).toBe(400)
+  expect(await earned()).toEqual([])
+  // Part of it goes back, which is told before the payment itself. Commission is on what remains, without the tax.
+  state.refunded = 4148
+  expect(await tell('charge.refunded', refund)).toBe(200)
+  const half = ['NIKOL L1 3.95', 'RHYSD L3 1.19', 'RHYSD base 0.79', 'TESSAB L2 1.98']
+  expect(await earned()).toEqual(half)
+  expect(await tell('invoice.paid', paid, { id: 'evt_paid' })).toBe(200)
+  expect(await tell('invoice.paid', paid, { id: 'evt_paid' })).toBe(200)
+  expect(await tell('customer.subscription.created', { id: 'sub_1' })).toBe(200)
+  expect(await earned()).toEqual(half)
+  expect(await standing()).toBe('active')
+  // The card's owner disputes the rest, and loses.
+  state.disputes = [{ amount: 4147, status: 'needs_response' }]
+  await tell('charge.dispute.created', refund)
+  expect(await earned()).toEqual([])
+  state.disputes = [{ amount: 4147, status: 'won' }]
+  await tell('charge.dispute.closed', refund)
+  expect(await earned()).toEqual(half)
+  state.ended_at = now - DAY
+  await tell('customer.subscription.deleted', { id: 'sub_1' })
+  expect(await standing()).toBe('canceled')
+  expect(await earned()).toEqual(half)
+})
+
+test('a subscriber whom nobody knows is kept for somebody to look at, and can be told again', async () => {
+  const { state, backend, tell, earned } = await stripe()
+  state.customer.email = 'billing@elsewhere.example'
+  expect(await tell('invoice.paid', paid, { id: 'evt_lost' })).toBe(200)
+  expect(await backend.sql(`select status, detail from webhook_events where event = 'evt_lost'`)).toEqual([
+    { status: 'error', detail: expect.stringContaining('billing@elsewhere.example') },
+  ])
+  Object.assign(state.customer.metadata, { account: idOf('other') })
+  expect(await tell('invoice.paid', paid, { id: 'evt_lost' })).toBe(200)
+  expect(await earned()).toContain('NIKOL L1 7.90')
+})

@@ -1,0 +1,126 @@
+import type Stripe from 'stripe'
+import type { Context } from '../context'
+import { fromUnits } from '../providers/units'
+import { returnedOf, stripeEvents, Unclear } from './stripe-events'
+
+/**
+ * What happens in the platform's own account: businesses subscribe there. Whatever an event is about, it ends as a row of
+ * `subscription_events`, from which the partners' commissions follow.
+ */
+export const subscriptionEvents = stripeEvents(
+  'subscriptions',
+  'STRIPE_SUBSCRIPTIONS_SECRET',
+  async (context, stripe, event) => {
+    const account = event.account ? null : await follow(context, stripe, event)
+    await context.database.query('select wf.run_subscriptions()')
+    return account
+  },
+)
+
+/** Answers whose subscription it was about, if any. */
+async function follow(context: Context, stripe: Stripe, event: Stripe.Event): Promise<string | null> {
+  switch (event.type) {
+    case 'customer.subscription.created':
+    case 'customer.subscription.updated':
+    case 'customer.subscription.deleted':
+      return noteSubscription(context, stripe, event.data.object.id)
+    case 'invoice.paid':
+      return notePayment(context, stripe, event.data.object.id)
+    case 'charge.refunded':
+    case 'refund.updated':
+    case 'refund.failed':
+    case 'charge.dispute.created':
+    case 'charge.dispute.closed':
+    case 'charge.dispute.funds_withdrawn':
+    case 'charge.dispute.funds_reinstated': {
+      const intent = idOf(event.data.object.payment_intent)
+      if (!intent) return null
+      const payment = { type: 'payment_intent', payment_intent: intent } as const
+      const [paid] = (await stripe.invoicePayments.list({ payment, limit: 1 })).data
+      return paid ? notePayment(context, stripe, idOf(paid.invoice)!, { intent, at: event.created }) : null
+    }
+    default:
+      return null
+  }
+}
+
+async function noteSubscription(context: Context, stripe: Stripe, id: string): Promise<string> {
+  const subscription = await stripe.subscriptions.retrieve(id, { expand: ['customer', 'items.data.price.product'] })
+  const account = await subscriberOf(context, subscription.customer)
+  const { start_date, trial_end, ended_at, items } = subscription
+  const product = items.data[0]?.price.product
+  const plan = typeof product === 'object' && 'name' in product ? product.name : undefined
+  await note(context, { kind: 'started', id, subscription: id, account, plan, at: start_date, until: trial_end })
+  if (ended_at) await note(context, { kind: 'ended', id, subscription: id, account, at: ended_at })
+  return account
+}
+
+/** What was paid for a subscription, and what of it went back to the card. Sales tax is nobody's income. */
+async function notePayment(
+  context: Context,
+  stripe: Stripe,
+  id: string,
+  returned?: { intent: string; at: number },
+): Promise<string | null> {
+  const invoice = await stripe.invoices.retrieve(id, { expand: ['customer'] })
+  const { amount_paid, total, total_excluding_tax, currency, lines } = invoice
+  const subscription = idOf(invoice.parent?.subscription_details?.subscription)
+  const at = invoice.status_transitions.paid_at
+  if (!subscription || !amount_paid || !at) return null
+  const account = await subscriberOf(context, invoice.customer)
+  const untaxed = (units: number) => fromUnits(Math.round((units * (total_excluding_tax ?? total)) / total), currency)
+  const until = Math.max(...lines.data.map(({ period }) => period.end))
+  await note(context, { kind: 'paid', id, subscription, account, amount: untaxed(amount_paid), at, until })
+  if (returned) {
+    const { refunded, disputed } = await returnedOf(stripe, returned.intent)
+    const amount = untaxed(Math.min(refunded + disputed, amount_paid))
+    await note(context, { kind: 'refunded', id, subscription, account, amount, at: returned.at })
+  }
+  return account
+}
+
+interface Told {
+  kind: 'started' | 'paid' | 'refunded' | 'ended'
+  /** Of the payment, or else of the subscription. */
+  id: string
+  subscription: string
+  account: string
+  plan?: string | undefined
+  amount?: number
+  /** In seconds, as Stripe counts. */
+  at: number
+  until?: number | null
+}
+
+/** Once, however often it is told. What has changed since is settled anew. */
+async function note(
+  context: Context,
+  { kind, id, subscription, account, plan, amount, at, until }: Told,
+): Promise<void> {
+  await context.database.query(
+    `insert into subscription_events as known (kind, id, subscription, client_id, plan, amount, at, until)
+     values ($1, $2, $3, $4, $5, $6, to_timestamp($7), to_timestamp($8))
+     on conflict (kind, id) do update set plan = excluded.plan, amount = excluded.amount, at = excluded.at, until = excluded.until, settled = false
+     where (known.plan, known.amount, known.until) is distinct from (excluded.plan, excluded.amount, excluded.until)`,
+    [kind, id, subscription, account, plan ?? null, amount ?? null, at, until ?? null],
+  )
+}
+
+/** Who pays: the account that the customer's record names, or else the one with its address. */
+async function subscriberOf(
+  context: Context,
+  customer: Stripe.Subscription['customer'] | Stripe.Invoice['customer'],
+): Promise<string> {
+  const { email, metadata } = (customer ?? {}) as Partial<Stripe.Customer>
+  const { rows } = await context.database.query<{ id: string }>(
+    `select id from private.profiles where employer is null and (id::text = $1 or lower(trim(email)) = lower(trim($2)))
+     order by id::text = $1 desc, created_at limit 1`,
+    [metadata?.account ?? '', email ?? ''],
+  )
+  if (!rows[0]) throw new Unclear(`Somebody subscribed as ${email}, which is no account here`)
+  return rows[0].id
+}
+
+function idOf(named: string | { id: string } | null | undefined): string | undefined {
+  return typeof named === 'string' ? named : named?.id
+}

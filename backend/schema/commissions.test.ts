@@ -1,0 +1,138 @@
+import { expect, test } from 'vitest'
+import { backendForTest, idOf } from '../../tests/backend'
+import { ago } from '../seed/world'
+
+/** A partner, whom they recruited, and whom those did. All joined long ago. */
+async function programme() {
+  const backend = await backendForTest()
+  const [top, middle, low] = ['top', 'middle', 'low'].map(idOf) as [string, string, string]
+  const partners = [
+    [top, null],
+    [middle, top],
+    [low, middle],
+  ]
+  for (const [id, sponsor] of partners) {
+    await backend.sql(`insert into private.profiles (id, role) values ($1, 'affiliate')`, [id])
+    await backend.sql('insert into affiliate_profiles (user_id, code, sponsor_id) values ($1, $2, $3)', [
+      id,
+      id,
+      sponsor,
+    ])
+  }
+  const bring = (partner: string, business: string) =>
+    backend.sql(
+      `insert into affiliate_referrals (affiliate_id, subject_type, subject_id, created_at) values ($1, 'client', $2, $3)`,
+      [partner, idOf(business), ago(24 * 365)],
+    )
+  const tell = (kind: string, id: string, business: string, days: number, amount: number) =>
+    backend.sql(
+      `insert into subscription_events (kind, id, subscription, client_id, amount, at, until) values ($1, $2, $3, $4, $5, $6, $7)`,
+      [kind, id, business, idOf(business), amount, ago(24 * days), ago(24 * (days - 30))],
+    )
+  /** So many days ago, for a month. */
+  const pay = (business: string, days: number, amount = 100) =>
+    tell('paid', `${business} ${days}`, business, days, amount)
+  const refund = (payment: string, days: number, amount = 100) =>
+    tell('refunded', payment, payment.split(' ')[0]!, days, amount)
+  const run = () => backend.sql('select wf.run_commissions()')
+  const earned = async (partner: string) => {
+    const rows = await backend.sql(
+      `select source || ' ' || payment as what, sum(amount)::float as amount from affiliate_commissions where affiliate_id = $1
+       group by 1 having sum(amount) <> 0`,
+      [partner],
+    )
+    return Object.fromEntries(rows.map(({ what, amount }) => [what, amount]))
+  }
+  return { backend, top, middle, low, bring, pay, refund, run, earned }
+}
+
+test('a payment earns whoever brought the business by the size of their fleet, and two above them', async () => {
+  const { pay, run, earned, bring, top, middle, low } = await programme()
+  for (const business of ['a', 'b', 'c']) await bring(low, business)
+  await bring(middle, 'd')
+  await pay('a', 9)
+  await pay('b', 8)
+  await pay('d', 7)
+  await pay('c', 6, 79.99)
+  await run()
+  expect(await earned(low)).toEqual({ 'L1 a 9': 10, 'L1 b 8': 10, 'L1 c 6': 16 })
+  // Its three count for the partner above, too, who gets a bonus for the first of them.
+  expect(await earned(middle)).toEqual({ 'L0 a 9': 20, 'L1 d 7': 20, 'L2 a 9': 5, 'L2 b 8': 5, 'L2 c 6': 4 })
+  expect(await earned(top)).toEqual({ 'L0 d 7': 20, 'L2 d 7': 5, 'L3 a 9': 3, 'L3 b 8': 3, 'L3 c 6': 2.4 })
+})
+
+test('from ten own clients on, the shares in the team grow', async () => {
+  const { pay, run, earned, bring, top, middle } = await programme()
+  for (let n = 0; n < 10; n++) {
+    await bring(top, `own${n}`)
+    await pay(`own${n}`, 20 - n)
+  }
+  await bring(middle, 'early')
+  await bring(middle, 'late')
+  await pay('early', 12)
+  await pay('late', 10)
+  await run()
+  expect(await earned(top)).toMatchObject({ 'L1 own9 11': 40, 'L2 early 12': 5, 'L2 late 10': 5, 'base late 10': 5 })
+  expect(await earned(top)).not.toHaveProperty('base early 12')
+})
+
+test('the run comes to the same twice, late and after a payout, which stands as it was', async () => {
+  const { pay, refund, run, earned, bring, backend, top } = await programme()
+  for (const business of ['a', 'b', 'c']) await bring(top, business)
+  await pay('a', 70)
+  await pay('b', 65)
+  await pay('a', 40)
+  await run()
+  await run()
+  expect(await earned(top)).toEqual({ 'L1 a 70': 10, 'L1 b 65': 10, 'L1 a 40': 10 })
+  const [payout] = await backend.sql(
+    `insert into affiliate_payouts (affiliate_id, amount) values ($1, 30) returning id`,
+    [top],
+  )
+  await backend.sql('update affiliate_commissions set payout_id = $1 where affiliate_id = $2', [payout!.id, top])
+  // One payment went back after that, and another is told two months late: with it there were three clients.
+  await refund('b 65', 30)
+  await pay('c', 60)
+  await run()
+  await run()
+  expect(await earned(top)).toEqual({ 'L1 a 70': 10, 'L1 c 60': 20, 'L1 a 40': 20 })
+  expect(
+    await backend.sql(
+      `select payout_id is not null as paid, payment, amount::float from affiliate_commissions where affiliate_id = $1 order by 1, 2`,
+      [top],
+    ),
+  ).toEqual([
+    { paid: false, payment: 'a 40', amount: 10 },
+    { paid: false, payment: 'b 65', amount: -10 },
+    { paid: false, payment: 'c 60', amount: 20 },
+    { paid: true, payment: 'a 40', amount: 10 },
+    { paid: true, payment: 'a 70', amount: 10 },
+    { paid: true, payment: 'b 65', amount: 10 },
+  ])
+})
+
+test('a suspended partner sees nothing and earns nothing new, however late it is worked out', async () => {
+  const { backend, pay, run, earned, bring, top, middle } = await programme()
+  const suspend = (partner: string, isActive: boolean) =>
+    backend.sql('update affiliate_profiles set is_active = $1 where user_id = $2', [isActive, partner])
+  await bring(middle, 'a')
+  await pay('a', 31)
+  await suspend(middle, false)
+  await backend.sql(
+    `update affiliate_profiles set suspended = suspended + tstzmultirange(tstzrange(now() - interval '2 days', now())) where user_id = $1`,
+    [middle],
+  )
+  await pay('a', 1)
+  await suspend(middle, true)
+  await run()
+  expect(await earned(middle)).toEqual({ 'L1 a 31': 10 })
+  expect(await earned(top)).toMatchObject({ 'L2 a 31': 5, 'L2 a 1': 5 })
+
+  const partner = backend.client('affiliate')
+  expect((await partner.rpc('my_affiliate_dashboard')).data).toMatchObject({ code: 'RHYSD' })
+  await suspend(idOf('affiliate'), false)
+  for (const read of ['my_affiliate_dashboard', 'my_affiliate_clicks', 'my_payout_info'] as const) {
+    expect((await partner.rpc(read, {})).data).toBe(null)
+  }
+  expect((await partner.rpc('my_affiliate_referrals')).data).toEqual([])
+})
