@@ -1605,10 +1605,9 @@ export interface Database {
         client_id: string
         id: string
         kind: string
-        payment: string | null
         plan: string | null
         settled: boolean
-        subscription: string | null
+        subscription: string
         until: string | null
       }>
       subscriptions: Table<{
