@@ -71,7 +71,7 @@ drop policy if exists "The super-admin decides reviews" on reviews;
 create policy "The super-admin decides reviews" on reviews using ((select wf.super_admin()));
 revoke all on reviews from anon;
 grant select (id, name, company, trade, city, rating, quote, status, featured, created_at),
-  insert (name, company, trade, city, email, rating, quote) on reviews to anon;
+  insert (name, company, trade, city, email, rating, quote, status, featured) on reviews to anon;
 create or replace trigger limit_strangers before insert on reviews for each row when (current_user = 'anon')
   execute function wf.limit_strangers(200);
 

@@ -109,8 +109,8 @@ async function invite(): Promise<void> {
   }
   const done =
     answer.invited === false
-      ? 'That user already existed — they’re now an admin ✓'
-      : 'Invite sent ✓ — they’ll get an email to set a password.'
+      ? "That user already existed — they're now an admin ✓"
+      : "Invite sent ✓ — they'll get an email to set a password."
   say('admin-invite-msg', done, 'ok')
   void logAdmin('invite_admin', 'admin', answer.user_id, email)
   $<HTMLFormElement>('admin-invite-form')!.reset()

@@ -29,7 +29,7 @@ async function send(): Promise<void> {
     const hint = /confirm|already|not allowed/i.test(error.message)
       ? ' — enable ‘Confirm email’ in Supabase Auth, or the account may already be confirmed.'
       : ''
-    return say('admin-confirm-msg', explain(error.message) + hint, 'err')
+    return say('admin-confirm-msg', (explain(error.message) || "Couldn't send confirmation.") + hint, 'err')
   }
   say('admin-confirm-msg', `✓ Confirmation email sent to ${email}.`, 'ok')
   void logAdmin('request_email_confirm', 'user', null, email)

@@ -17,7 +17,9 @@ test('a visitor’s review is on the website once it is approved, and first when
     ['Otto', -2],
     ['<b>Uma</b>', 3],
   ] as const) {
-    expect((await website.from('reviews').insert({ name, rating, quote: 'Good' })).error).toBeNull()
+    const review = { name, rating, quote: 'Good', status: 'pending' }
+    expect((await website.from('reviews').insert(review)).error).toBeNull()
+    expect((await website.from('reviews').insert({ ...review, status: 'approved' })).error).toBeTruthy()
   }
   expect(await shown()).toEqual([])
 
