@@ -220,20 +220,26 @@ begin
 end $$;
 
 -- Twelve months of all businesses. Money counts as their own reports have it: on the day it came in. A job is verified when the crew
--- clocked in on it and an invoice of it was paid, and counts once, in the month of the first payment. The index holds all that is
--- added up, so that half a million invoices needn't be read.
-create index if not exists invoices_received on invoices (owner, job_id, paid_on, issued_on, amount_paid) where amount_paid > 0;
+-- clocked in on it and an invoice of it was paid, and counts once, in the month in which the first payment was recorded. An invoice that
+-- was only marked as paid has no payment on record; its day stands in. The index holds all that is added up, so that half a million
+-- invoices needn't be read.
+drop index if exists invoices_received;
+create index if not exists invoices_paid on invoices (owner, job_id, id, paid_on, issued_on, amount_paid) where amount_paid > 0;
 create or replace function wf.growth_months(first date) returns table (
   month text, arms_length boolean, gmv numeric, jobs_verified numeric, signups numeric) language sql stable as $$
   with businesses as materialized (select * from wf.platform_businesses()),
+  paid_jobs as materialized (
+    select owner, job_id, min(coalesce((select min(created_at) from invoice_payments where invoice_id = i.id),
+      (paid_on + time '12:00') at time zone 'America/Vancouver')) as recorded_at
+    from invoices i where amount_paid > 0 and job_id is not null group by owner, job_id),
   days as (
     select coalesce(paid_on, issued_on) as day, b.arms_length, sum(amount_paid) as gmv, 0 as jobs, 0 as signups
     from invoices join businesses b on client_id = owner where amount_paid > 0 group by 1, 2
     union all
-    select day, b.arms_length, 0, count(*), 0
-    from (select owner, job_id, min(coalesce(paid_on, issued_on)) as day from invoices where amount_paid > 0 and job_id is not null
-      group by owner, job_id) paid join businesses b on client_id = owner
-    where day >= first and exists (select from time_entries t where t.job_id = paid.job_id) group by 1, 2
+    select (recorded_at at time zone 'America/Vancouver')::date, b.arms_length, 0, count(*), 0
+    from paid_jobs p join businesses b on client_id = owner
+    where recorded_at >= first::timestamp at time zone 'America/Vancouver' and exists (select from time_entries t where t.job_id = p.job_id)
+    group by 1, 2
     union all
     select wf.platform_month(signed_up), b.arms_length, 0, 0, 1 from businesses b)
   select to_char(day, 'YYYY-MM'), d.arms_length, sum(d.gmv), sum(jobs), sum(d.signups) from days d where day >= first group by 1, 2
@@ -259,8 +265,9 @@ create or replace function wf.growth_cohorts(first date) returns jsonb language 
     from joined group by 1) c
 $$;
 
+-- Compiling its queries would take longer than they do.
 create or replace function admin_growth_metrics() returns jsonb
-language plpgsql stable security definer set search_path = public as $$
+language plpgsql stable security definer set search_path = public set jit = off as $$
 declare
   first constant date := wf.platform_month(now()) - interval '11 months';
   months jsonb;

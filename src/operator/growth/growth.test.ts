@@ -10,8 +10,8 @@ afterAll(() => backend?.close())
 
 const metrics = async () => (await backend.client('boss').rpc('admin_growth_metrics')).data as any
 
-/** A job with so many hours on it, and what was paid for it: months ago and how much. */
-async function addJob(hours: number, ...payments: [months: number, amount: number][]) {
+/** A job with so many hours on it, and what was paid for it: how many months ago, how much, and when that was recorded. */
+async function addJob(hours: number, ...payments: [months: number, amount: number, recorded?: number][]) {
   const [job] = await backend.sql(`insert into private.jobs (employer, name) values ($1, 'Patio') returning id`, [
     otherFirm,
   ])
@@ -21,28 +21,36 @@ async function addJob(hours: number, ...payments: [months: number, amount: numbe
       [otherFirm, idOf('kyle'), job!.id],
     )
   }
-  for (const [months, amount] of payments) {
-    await backend.sql(
+  for (const [months, amount, recorded] of payments) {
+    const [invoice] = await backend.sql(
       `insert into invoices (owner, job_id, status, amount, amount_paid, paid_on, issued_on)
        select $1, $2, case when $4 > 0 then 'paid' else 'unpaid' end, 500, $4,
-         case when $4 > 0 then wf.platform_month(now()) - make_interval(months => $3) end, wf.platform_month(now()) - interval '11 months'`,
+         case when $4 > 0 then wf.platform_month(now()) - make_interval(months => $3) end, wf.platform_month(now()) - interval '11 months'
+       returning id`,
       [otherFirm, job!.id, months, amount],
+    )
+    if (recorded === undefined) continue
+    await backend.sql(
+      `insert into invoice_payments (invoice_id, owner, amount, created_at)
+       values ($1, $2, $3, wf.platform_month(now()) - make_interval(months => $4) + interval '12 hours')`,
+      [invoice!.id, otherFirm, amount, recorded],
     )
   }
 }
 
-test('a job counts once, in the month of its first payment, when the crew was there and an invoice was paid', async () => {
+test('a job counts once, in the month in which its first payment was recorded, when the crew was there', async () => {
   const before = await metrics()
   await addJob(8, [3, 100], [1, 200])
+  await addJob(8, [3, 40, 2])
   await addJob(0, [3, 1000])
   await addJob(8, [3, 0])
   await addJob(8, [12, 5000], [2, 30])
   const after = await metrics()
   const grown = (figure: string) =>
     after.months.map((month: any, at: number) => Math.round(month[figure] - before.months[at][figure])).slice(-4)
-  expect(grown('jobs_verified')).toEqual([1, 0, 0, 0])
-  expect(grown('gmv')).toEqual([1100, 30, 200, 0])
-  expect(after.trailing12.gmv - before.trailing12.gmv).toBeCloseTo(1330)
+  expect(grown('jobs_verified')).toEqual([1, 1, 0, 0])
+  expect(grown('gmv')).toEqual([1140, 30, 200, 0])
+  expect(after.trailing12.gmv - before.trailing12.gmv).toBeCloseTo(1370)
 
   await backend
     .client('boss')
