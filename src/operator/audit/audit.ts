@@ -26,6 +26,10 @@ const ACTIONS = new Map([
   ['send_invoice', 'Sent invoice'],
   ['reset_login', 'Sent login reset'],
   ['agency_link', 'Linked bookkeeper to client'],
+  ['cohort_add', 'Added a target contractor'],
+  ['cohort_edit', 'Edited a target contractor'],
+  ['cohort_stage', 'Moved a target contractor on'],
+  ['owner_digest_sent', 'Mailed the board of the first ten'],
 ])
 
 const log = view<Entry[]>({

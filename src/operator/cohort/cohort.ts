@@ -7,7 +7,7 @@ import { $, say } from '../../core/page'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
 import { production, tile } from './production'
-import { activeAfter30, isCounted, retainedAfter90, STAGES, type Target } from './stages'
+import { activeAfter30, isCounted, retainedAfter90, STAGES, STEPS, type Target } from './stages'
 import { enter, invite, save } from './target'
 
 let failure = ''
@@ -50,6 +50,9 @@ const board = view<Target[]>({
 
 /** The first ten contractors, from a name on a list to one who stays. */
 export function startCohort(): void {
+  const unread = (labels: string[]) => html`${labels.map((label) => tile(label, '—'))}`
+  draw($('cb-tiles'), unread(['Targets', ...STAGES.map(({ label }) => label)]))
+  draw($('pt-funnel'), unread(STEPS.map(([label]) => label)))
   // The menu says how many there are, whichever view opens first.
   void production.open('')
   lazyView('cb-rows', () => board.open(''))

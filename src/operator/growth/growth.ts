@@ -61,6 +61,7 @@ const growth = view<Growth>({
     tenants.show(all.tenants.map((tenant) => ({ ...tenant, id: tenant.client_id, state: String(tenant.arms_length) })))
   },
   blank() {
+    $('growth-tiles')!.ariaBusy = null
     $('growth-basis')!.textContent = ''
     draw($('growth-months'), html`<tr data-nohit><td colspan="6">Couldn't load: ${failure}</td></tr>`)
   },
