@@ -1,5 +1,10 @@
 -- Lists of which a page reads a portion at a time, so that a business with a hundred thousand records opens as fast as a new one.
 
+-- The pattern of texts that hold what somebody searches for, as it stands.
+create or replace function wf.holding(search text) returns text language sql immutable as $$
+  select '%' || regexp_replace(regexp_replace(trim(search), '\s+', ' ', 'g'), '([\\%_])', '\\\1', 'g') || '%'
+$$;
+
 -- A portion of a list, with the caller's own rights. The list is a query of ours, `source`, in which $1 is the business and $2 the
 -- day on the device that shows it. Beside what its rows show it has `words`, by which a search finds them, and `state`, by which
 -- they are narrowed. `sorts` are the columns that people may sort by, the first unless they do, where the latest lead. `rest`
@@ -10,7 +15,7 @@ declare
   sort text := coalesce((select s from unnest(sorts) s where s = asked ->> 'sort'), sorts[1]);
   way text := case when (asked ->> 'up')::boolean then 'asc' else 'desc' end;
   most int := least((asked ->> 'most')::int, 1000);
-  wanted text := '%' || regexp_replace(regexp_replace(trim(asked ->> 'search'), '\s+', ' ', 'g'), '([\\%_])', '\\\1', 'g') || '%';
+  wanted text := wf.holding(asked ->> 'search');
   states text[] := array(select jsonb_array_elements_text(nullif(asked -> 'states', 'null')));
   last text[] := array(select jsonb_array_elements_text(nullif(asked -> 'after', 'null')));
   beyond text := 'true';

@@ -64,40 +64,61 @@ begin
   $list$, '{place, name}', '{created_at, id}', p_owner, p_today, p_asked);
 end $$;
 
+-- By what somebody finds an invoice among those of all businesses. The index holds it, so whoever changes it makes a new one.
+create or replace function wf.invoice_text(number text, customer text, amount numeric) returns text language sql immutable as $$
+  select coalesce(number, '') || ' ' || coalesce(customer, '') || ' ' || coalesce(amount::text, '')
+$$;
+
 -- The invoices of a business, or without one those of all.
 create or replace function list_all_invoices(p_owner uuid, p_today date, p_asked jsonb) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
+declare
+  wanted constant text := wf.holding(p_asked ->> 'search');
 begin
   perform wf.for_operators();
   return wf.portion(format($list$
     select i.id, i.number, i.owner, wf.account_name(p) as client, i.customer_name, i.amount, i.amount_paid, i.status, i.due_on, i.issued_on,
-      i.payment_method, i.created_at, wf.invoice_state(i.status, i.due_on, $2) as state,
-      concat_ws(' ', i.number, i.customer_name, p.business, p.full_name, wf.words(i.amount)) as words
-    from invoices i left join private.profiles p on p.id = i.owner where %s
-  $list$, case when p_owner is null then 'true' else 'i.owner = $1' end),
-    '{issued_on, amount, number}', '{created_at, id}', p_owner, p_today, p_asked);
+      i.payment_method, i.created_at, wf.invoice_state(i.status, i.due_on, $2) as state, wf.currency(i.owner) as currency, null::text as words
+    from invoices i left join private.profiles p on p.id = i.owner where %s and %s
+  $list$, case when p_owner is null then 'true' else 'i.owner = $1' end,
+    case when wanted is null then 'true' else format('(wf.invoice_text(i.number, i.customer_name, i.amount) ilike %L or i.owner = any (%L))',
+      wanted, array(select id from private.profiles where business ilike wanted or full_name ilike wanted)) end),
+    '{issued_on, amount, number}', '{created_at, id}', p_owner, p_today, p_asked - 'search');
 end $$;
 create index if not exists invoices_latest on invoices (issued_on desc, created_at desc, id desc);
 
--- What all businesses together have billed. Drafts and what was called off count nowhere.
+-- What all businesses together have billed in each currency, most of it first. Drafts and what was called off count nowhere.
 create or replace function platform_invoice_sums(p_today date) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_operators();
   return (
-    select jsonb_build_object('billed', coalesce(sum(total), 0), 'paid', coalesce(sum(total) filter (where state = 'paid'), 0),
-      'overdue', coalesce(sum(total) filter (where state = 'overdue'), 0),
-      'unpaid', coalesce(sum(total) filter (where state not in ('paid', 'overdue')), 0))
-    from (
-      select wf.invoice_state(status, due_on, p_today) as state, sum(amount) as total from invoices
-      where status not in ('draft', 'void', 'cancelled') group by 1) sums);
+    select coalesce(jsonb_agg(s order by billed desc), '[]') from (
+      select wf.currency(owner) as currency, sum(billed) as billed, sum(paid) as paid, sum(overdue) as overdue, sum(billed - paid - overdue) as unpaid
+      from (
+        select owner, sum(amount) as billed, coalesce(sum(amount) filter (where status = 'paid'), 0) as paid,
+          coalesce(sum(amount) filter (where wf.invoice_state(status, due_on, p_today) = 'overdue'), 0) as overdue
+        from invoices where status not in ('draft', 'void', 'cancelled') group by owner) each
+      group by 1) s);
 end $$;
 
--- At most twenty accounts, invoices and customers that hold a text, as it stands.
+-- A rare word is found by the three signs that follow each other in it. Without the extension a search reads all there is.
+do $$ begin
+  if not exists (select from pg_available_extensions where name = 'pg_trgm') then return; end if;
+  create schema if not exists extensions;
+  create extension if not exists pg_trgm schema extensions;
+  execute format('create index if not exists invoices_text on invoices using gin (wf.invoice_text(number, customer_name, amount) %1$I.gin_trgm_ops);
+    create index if not exists customers_text on private.customers using gin (name %1$I.gin_trgm_ops)',
+    (select extnamespace::regnamespace from pg_extension where extname = 'pg_trgm'));
+exception when insufficient_privilege then raise notice 'Searches are slower than they could be: %', sqlerrm;
+end $$;
+
+-- At most twenty accounts, invoices and customers that hold a text, as it stands. How rare it is decides how they are found, so each
+-- search is planned for itself.
 create or replace function search_platform(p_text text, p_today date) returns jsonb
-language plpgsql stable security definer set search_path = public as $$
+language plpgsql stable security definer set search_path = public set plan_cache_mode = force_custom_plan as $$
 declare
-  wanted constant text := '%' || regexp_replace(trim(p_text), '([\\%_])', '\\\1', 'g') || '%';
+  wanted constant text := wf.holding(p_text);
 begin
   perform wf.for_operators();
   if length(trim(p_text)) < 2 then raise exception 'Type at least 2 characters.'; end if;
@@ -105,8 +126,8 @@ begin
     'accounts', (select coalesce(jsonb_agg(a), '[]') from (
       select id, full_name, business, role, active from private.profiles where full_name ilike wanted or business ilike wanted limit 20) a),
     'invoices', (select coalesce(jsonb_agg(i), '[]') from (
-      select id, number, customer_name, owner, amount, wf.invoice_state(status, due_on, p_today) as state from invoices
-      where number ilike wanted or customer_name ilike wanted limit 20) i),
+      select id, number, customer_name, owner, amount, wf.currency(owner) as currency, wf.invoice_state(status, due_on, p_today) as state from invoices
+      where wf.invoice_text(number, customer_name, amount) ilike wanted limit 20) i),
     'customers', (select coalesce(jsonb_agg(c), '[]') from (
       select id, name, owner, email from customers where name ilike wanted limit 20) c));
 end $$;

@@ -3,7 +3,7 @@ import { donut } from '../../business/donut'
 import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'
-import { fmtDate, money, today10 } from '../../core/format'
+import { fmtDate, today10 } from '../../core/format'
 import { draw, html, type Markup, safe } from '../../core/html'
 import { type Source, stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
@@ -12,6 +12,7 @@ import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
 import { run } from '../../shell/areas'
+import { moneyIn, showSum } from '../currencies'
 
 interface Invoice {
   id: string
@@ -24,12 +25,15 @@ interface Invoice {
   amount_paid: number | null
   status: string | null
   payment_method: string | null
+  currency: string
   issued_on: string | null
   /** The status as people see it: overdue is a matter of the day. */
   state: string | null
 }
 
+/** What was billed in one currency. */
 interface Sums {
+  currency: string
   billed: number
   paid: number
   unpaid: number
@@ -54,7 +58,7 @@ const invoices = table<Invoice>({
       sort: 'number',
     },
     { head: 'Client', text: ({ client }) => client, as: 'ac-lead' },
-    { head: 'Amount', text: ({ amount }) => money(amount), as: 'num ac-third', sort: 'amount' },
+    { head: 'Amount', text: ({ amount, currency }) => moneyIn(currency, amount), as: 'num ac-third', sort: 'amount' },
     {
       head: 'Status',
       text: ({ state }) => state,
@@ -83,23 +87,21 @@ const invoices = table<Invoice>({
 })
 
 /** What all businesses together have billed. */
-const sums = view<Sums>({
+const sums = view<Sums[]>({
   id: 'view-overview',
   ofRecord: true,
   unread: 'The totals could not be loaded.',
   async read() {
     const { data, error } = await supa.rpc('platform_invoice_sums', { p_today: today10() })
     if (error) throw new Error(error.message)
-    return data as unknown as Sums
+    return data as unknown as Sums[]
   },
-  draw({ billed, paid, unpaid, overdue }) {
-    for (const [figure, sum] of [
-      ['billed', billed],
-      ['collected', paid],
-      ['outstanding', unpaid + overdue],
-    ] as const) {
-      $(`k-${figure}`)!.textContent = money(sum)
-    }
+  draw(all) {
+    showSum('k-billed', all, ({ billed }) => billed)
+    showSum('k-collected', all, ({ paid }) => paid)
+    showSum('k-outstanding', all, ({ unpaid, overdue }) => unpaid + overdue)
+    const { currency, paid, unpaid, overdue } = all[0] ?? { currency: '', paid: 0, unpaid: 0, overdue: 0 }
+    $('admin-chart-of')!.textContent = all.length > 1 ? `in ${currency}` : ''
     void donut('admin-chart', paid, unpaid, overdue)
   },
   blank() {

@@ -3,10 +3,11 @@ import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { money, today10 } from '../../core/format'
+import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { changeAccount } from '../accounts'
+import { moneyIn } from '../currencies'
 
 interface Hits {
   accounts: { id: string; full_name: string | null; business: string | null; role: string | null; active: boolean }[]
@@ -16,6 +17,7 @@ interface Hits {
     customer_name: string | null
     owner: string
     amount: number
+    currency: string
     state: string
   }[]
   customers: { id: string; name: string; owner: string; email: string | null }[]
@@ -71,8 +73,8 @@ function found({ accounts, invoices, customers }: Hits, text: string, isSupport:
   )}${section(
     'Invoices',
     invoices.map(
-      ({ number, customer_name, owner, amount, state }) => html`<li>
-      <div><b>${number || '—'}</b> · <span data-no-tr>${customer_name}</span> · ${money(amount)} <span class="pill ${state}">${state}</span></div>
+      ({ number, customer_name, owner, amount, currency, state }) => html`<li>
+      <div><b>${number || '—'}</b> · <span data-no-tr>${customer_name}</span> · ${moneyIn(currency, amount)} <span class="pill ${state}">${state}</span></div>
       <div class="acts">${door(owner, 'Open account ↗')}</div></li>`,
     ),
   )}${section(
