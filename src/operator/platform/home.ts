@@ -53,6 +53,7 @@ export const home = view<Home>({
     draw($('bh-strips'), html`${needs(figures)}${platform(figures)}${machinery(figures.as_of, figures.webhooks, work)}`)
   },
   blank: () => $('bh-strips')!.replaceChildren(),
+  respond: { refresh: () => true },
 })
 
 /** The queues, the view that each is decided in, and how many wait there. */
@@ -81,7 +82,7 @@ function needs(figures: Figures): Markup {
     total > 0 ? html`<span class="badge red">${total}</span>` : html`<span class="pill paid">nothing waiting</span>`
   return html`<section class="needs ${total > 0 && 'some'}">
     <header><h2>Needs me</h2>${state}
-      <p>as of ${fmtTime(figures.as_of)} · <button type="button" class="btn-pay" data-read-again>refresh</button></p></header>
+      <p>as of ${fmtTime(figures.as_of)} · <button type="button" class="btn-pay" data-do="refresh">refresh</button></p></header>
     <ul>${queues.map(([text, address, count], at) => {
       const colour = !count ? 'paid' : at === 0 ? 'unpaid' : 'overdue'
       return html`<li${!count && html` class="muted"`}><span class="pill ${colour}">${count}</span>
