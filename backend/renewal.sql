@@ -32,7 +32,7 @@ begin
     end;
   end loop;
   for old in
-    select format('drop view if exists %s cascade', oid::regclass) as command from pg_class
+    select format('drop view if exists %I.%I cascade', relnamespace::regnamespace, relname) as command from pg_class
     where relkind = 'v' and relnamespace::regnamespace::text in ('public', 'wf')
     union all
     select format('drop function %s', oid::regprocedure) from pg_proc
