@@ -58,12 +58,15 @@ end $$;
 -- noted here when the office removes it from the ledger, so that it is never recorded again.
 create table if not exists card_checkouts (
   id text primary key,
-  invoice_id uuid not null references invoices on delete cascade,
+  invoice_id uuid references invoices,
   account text not null,
   payment_id uuid,
   created_at timestamptz not null default now()
 );
 alter table card_checkouts add column if not exists received numeric;
+-- What was paid by card stays known when the office deletes its invoice.
+alter table card_checkouts alter column invoice_id drop not null, drop constraint if exists card_checkouts_invoice_id_fkey,
+  add constraint card_checkouts_invoice_id_fkey foreign key (invoice_id) references invoices on delete set null;
 create index if not exists card_checkouts_invoice on card_checkouts (invoice_id);
 -- Two who press "Pay" at the same moment must not both be charged.
 create unique index if not exists card_checkouts_open on card_checkouts (invoice_id) where payment_id is null;
@@ -88,7 +91,7 @@ declare
   begun card_checkouts;
 begin
   update card_checkouts c set payment_id = gen_random_uuid(), received = record_card_payment.received
-  where id = checkout and payment_id is null returning * into begun;
+  where id = checkout and payment_id is null and invoice_id is not null returning * into begun;
   if not found then return; end if;
   perform wf.record_payment(begun.invoice_id, received, 'Credit card', payment => begun.payment_id, note => 'Paid online');
   perform wf.follow_introduction(begun.introduction);

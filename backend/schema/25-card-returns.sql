@@ -16,8 +16,8 @@ begin
   update card_checkouts c set refunded = return_card_payment.refunded, disputed = return_card_payment.disputed,
     gone_back = greatest(gone_back, least(1, (return_card_payment.refunded + return_card_payment.disputed) / nullif(received, 0)))
   where id = checkout;
-  perform wf.follow_introduction(begun.introduction);
   select * into owed from invoices where id = begun.invoice_id for update;
+  perform wf.follow_introduction(begun.introduction);
   -- The office has taken the payment out of its books by hand.
   if not exists (select from invoice_payments where id = begun.payment_id) then return; end if;
   for change in

@@ -249,9 +249,10 @@ begin
   select earned.reward - coalesce(sum(amount), 0) into change from homeowner_rewards where ledger_id = brought.id;
   if change = 0 then return; end if;
   insert into homeowner_rewards (referrer_id, ledger_id, amount, available_at)
-  select brought.referrer_id, brought.id, change, case when change > 0 then now() + prices.cooling_days * interval '1 day'
+  select id, brought.id, change, case when change > 0 then now() + prices.cooling_days * interval '1 day'
     -- Taken off what isn't paid out yet, or off what the homeowner earns next.
-    else coalesce((select min(available_at) from homeowner_rewards where ledger_id = brought.id and payout_id is null), now()) end;
+    else coalesce((select min(available_at) from homeowner_rewards where ledger_id = brought.id and payout_id is null), now()) end
+  from homeowner_referrers where id = brought.referrer_id;
 end $$;
 
 -- What its homeowner connections brought a business.

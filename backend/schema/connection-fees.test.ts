@@ -87,9 +87,13 @@ test('a job costs one fee by what was paid for it, up to the cap, and a refund t
   // A dispute that was won brings the money back. The fee has been given back by then.
   await goBack(0, 0)
   expect(await entry(request)).toMatchObject({ paid: 2100, fee: 10, reward: 4 })
+  // The office may delete a paid invoice. The job has cost its fee all the same.
+  await backend.sql('delete from invoices where id = $1', [deposit.id])
+  await (await invoice(job, 30)).pay()
+  expect(await entry(request)).toMatchObject({ paid: 2130, fee: 25, reward: 12 })
   expect(
     await backend.sql(`select sum(amount)::float as earned from homeowner_rewards where ledger_id = $1`, [request]),
-  ).toEqual([{ earned: 4 }])
+  ).toEqual([{ earned: 12 }])
 })
 
 test.each<[string, { email?: string; change?: (request: string) => Promise<unknown> }, object?]>([
