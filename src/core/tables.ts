@@ -282,7 +282,7 @@ export interface Database {
         gone_back: number
         id: string
         introduction: string | null
-        invoice_id: string
+        invoice_id: string | null
         payment_id: string | null
         received: number | null
         refunded: number
