@@ -69,3 +69,12 @@ export async function loseAnswer(route: Route): Promise<void> {
   await route.fetch()
   await route.abort()
 }
+
+/** Lets the backend tell the crew's app another time than this machine has. */
+export async function tellTime(page: Page, time: string): Promise<void> {
+  await page.route('**/rpc/office_time', (route) => route.fulfill({ json: time }))
+  await page.route('**/rpc/crew_start', async (route) => {
+    const response = await route.fetch()
+    await route.fulfill({ response, json: { ...(await response.json()), time } })
+  })
+}

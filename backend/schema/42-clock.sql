@@ -15,10 +15,11 @@ create or replace function office_time() returns timestamptz language sql stable
 
 -- One list and no rows, of which the interface would cut off all beyond the first thousand. The clock asks for the
 -- latest only, and always hears of a shift that is still open.
-create or replace function my_time_entries(p_since timestamptz default null) returns jsonb
+create or replace function my_time_entries(p_since timestamptz default null, p_before timestamptz default null) returns jsonb
 language sql stable security definer set search_path = public as $$
   select coalesce(jsonb_agg(to_jsonb(t) order by clock_in desc), '[]') from time_entries t
   where worker = any ((select wf.selves())::uuid[]) and (p_since is null or clock_in >= p_since or clock_out is null)
+    and (p_before is null or clock_in < p_before and clock_out is not null)
 $$;
 
 -- A shift that somebody deleted is gone for good. One that is missing without that was lost with a backup older than it.

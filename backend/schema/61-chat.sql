@@ -141,6 +141,21 @@ begin
     order by last.created_at desc nulls last, 3, 1;
 end $$;
 
+-- What the chat opens with. Agents and operators look after businesses whose announcements are not for them.
+create or replace function chat_start(p_business uuid default null) returns jsonb
+language plpgsql security definer set search_path = public as $$
+declare
+  me private.profiles;
+  business uuid;
+begin
+  select * into me from private.profiles where id = wf.person();
+  business := coalesce(p_business, me.employer, me.id);
+  if wf.works_for(me.id, business) then perform chat_ensure_announce(business); end if;
+  return jsonb_build_object(
+    'may_announce', coalesce(me.role in ('client', 'staff', 'super_admin'), false),
+    'channels', (select coalesce(jsonb_agg(c), '[]') from chat_my_overview() c));
+end $$;
+
 drop function if exists chat_thread(uuid, integer);
 create or replace function chat_thread(p_channel uuid, p_limit integer) returns table (
   id uuid, sender uuid, sender_name text, body text, media_url text, created_at timestamptz, edited_at timestamptz, mine boolean,

@@ -148,7 +148,7 @@ begin
     'today', business_today(shown, p_today));
 end $$;
 
--- What the crew's app opens with, beside the person's hours. Employers, jobs and tickets of a person are few.
+-- What the crew's app opens with. Employers, jobs and tickets of a person are few.
 create or replace function wf.crew_profile(employer uuid, today date) returns jsonb language sql stable as $$
   select to_jsonb(p) from (
     select full_name, role, p.employer, active, trade, level, pay_rate, is_lead, supervisor, is_apprentice, is_journeyman, is_master,
@@ -161,14 +161,21 @@ create or replace function wf.crew_tickets(employer uuid, today date) returns js
     select type, is_verified, expiry_date from specialist_endorsements where profile_id = auth.uid()) t
 $$;
 
+-- The person's own and those of their latest hours, with as many others as anybody looks through. The rest is searched.
 create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb language sql stable as $$
+  with active as (select * from jobs j where j.employer = crew_jobs.employer and active),
+  own as (
+    select id from active where auth.uid() in (assigned_to, lead_worker) or id = any ((select wf.led_jobs())::uuid[])
+    union select job_id from job_crew where worker = auth.uid()
+    union select job_id from time_entries where worker = auth.uid() and clock_in > now() - interval '70 days'),
+  newest as (select id from active order by created_at desc, id limit 101)
   select coalesce(jsonb_agg(j order by created_at), '[]') from (
     select id, name, customer_name, address, lat, lng, geofence_radius_m, assigned_to, lead_worker, phase, scheduled_date,
       scheduled_start_time, scheduled_end_time, schedule_ack_at, schedule_ack_by, required_specialties, en_route_at,
       en_route_eta_min, arrived_at, work_done_at, client_confirmed_at, report, report_at, photo_before, photo_after, visit_no, created_at,
       id = any ((select wf.led_jobs())::uuid[]) as led,
-      case when scheduled_date < wf.today(j.employer) and work_done_at is null then not wf.is_left(id, wf.today(j.employer)) end as settled
-    from jobs j where j.employer = crew_jobs.employer and active) j
+      case when scheduled_date < wf.today(a.employer) and work_done_at is null then not wf.is_left(id, wf.today(a.employer)) end as settled
+    from active a where id in (select id from own union select id from newest)) j
 $$;
 
 create or replace function wf.crew_on_jobs(employer uuid, today date) returns jsonb language sql stable as $$
@@ -179,15 +186,49 @@ create or replace function wf.crew_settings(employer uuid, today date) returns j
   select my_employer_settings()
 $$;
 
-create or replace function crew_start() returns jsonb language sql stable as $$
-  select jsonb_object_agg(name, wf.part('crew_' || name, (select employer from profiles where id = auth.uid()), null))
-  from unnest('{profile, tickets, jobs, on_jobs, settings}'::text[]) name
+create or replace function wf.crew_platform(employer uuid, today date) returns jsonb language sql stable as $$
+  select to_jsonb(s) from app_settings s where id = 1
+$$;
+
+create or replace function wf.crew_brand(employer uuid, today date) returns jsonb language sql stable as $$
+  select referrer_brand(employer)
+$$;
+
+create or replace function wf.crew_time(employer uuid, today date) returns jsonb language sql stable as $$
+  select to_jsonb(office_time())
+$$;
+
+create or replace function wf.crew_hours(employer uuid, since date) returns jsonb language sql stable as $$
+  select my_time_entries(since) where since is not null
+$$;
+
+-- With the person's hours since a day, when the app is just being opened.
+create or replace function crew_start(p_since date default null) returns jsonb language sql stable as $$
+  select jsonb_object_agg(name, wf.part('crew_' || name, (select employer from profiles where id = auth.uid()), p_since))
+  from unnest('{profile, tickets, jobs, on_jobs, settings, platform, brand, time, hours}'::text[]) name
 $$;
 
 -- What stands in the views of the crew's app, of which a phone asks for all at once: each question costs it more than the answer.
 
 create or replace function wf.crew_tasks(employer uuid, today date) returns jsonb language sql stable as $$ select my_worker_tasks() $$;
 create or replace function wf.crew_payments(employer uuid, today date) returns jsonb language sql stable as $$ select my_worker_payments() $$;
+
+-- Where the person goes again and again: the plans, and what happened to their visits ahead and to those left open.
+create or replace function wf.crew_round(employer uuid, today date) returns jsonb language sql stable as $$
+  with plans as (select * from my_service_schedules())
+  select jsonb_build_object(
+    'plans', (select coalesce(jsonb_agg(p), '[]') from plans p),
+    'visits', (select coalesce(jsonb_agg(v), '[]') from crew_service_visits v where schedule_id in (select id from plans)
+      and (visit_date >= (select min(open_since) from plans) or moved_to >= today or status in ('planned', 'started'))))
+$$;
+
+-- What the menu counts and the phone doesn't carry along.
+create or replace function wf.crew_counts(employer uuid, today date) returns jsonb language sql stable as $$
+  select jsonb_build_object(
+    'gear', (select count(*) from equipment e where e.employer = crew_counts.employer and status = 'in_use' and assigned_to = auth.uid()),
+    'callbacks', (select count(*) from callbacks c
+      where c.employer = crew_counts.employer and assigned_to = auth.uid() and status not in ('resolved', 'closed')))
+$$;
 
 -- Nothing for whoever isn't on the warehouse's crew.
 create or replace function wf.crew_warehouse(employer uuid, today date) returns jsonb language sql stable as $$
@@ -283,6 +324,6 @@ end $$;
 
 create or replace function crew_views(p_parts text[], p_today date) returns jsonb language sql stable as $$
   select coalesce(jsonb_object_agg(name, wf.part('crew_' || name, (select employer from profiles where id = auth.uid()), p_today)), '{}')
-  from unnest('{tasks, payments, tickets, warehouse, equipment, callbacks, orders, extra_work, talks, assessments, crews, led}'::text[]) name
+  from unnest('{tasks, round, counts, payments, tickets, warehouse, equipment, callbacks, orders, extra_work, talks, assessments, crews, led}'::text[]) name
   where name = any (p_parts)
 $$;

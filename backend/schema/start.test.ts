@@ -121,6 +121,9 @@ test('the crew’s app learns at once who somebody is and where they work', asyn
   expect(data).toMatchObject({ profile: { full_name: 'Sam Okafor', employer: firm }, settings: { client_id: firm } })
   expect(data.jobs.map(({ id }: { id: string }) => id)).toEqual(expect.arrayContaining(data.on_jobs))
   expect(data.jobs.length).toBeGreaterThan(data.on_jobs.length)
+  const opened = (await backend.client('crew').rpc('crew_start', { p_since: '2000-01-01' })).data as any
+  expect(opened.hours).toEqual((await backend.client('crew').rpc('my_time_entries')).data)
+  expect(Math.abs(Date.parse(opened.time) - Date.now())).toBeLessThan(60_000)
 })
 
 test('one answer fills the views of the crew’s app, with what each person may see', async () => {

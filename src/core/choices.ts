@@ -116,7 +116,9 @@ async function nameChosen(select: HTMLSelectElement): Promise<void> {
 
 function show(select: HTMLSelectElement): void {
   const search = searches.get(select)
-  if (search && search !== document.activeElement) search.value = shownIn(select)
+  if (!search) return
+  search.disabled = select.disabled
+  if (search !== document.activeElement) search.value = shownIn(select)
 }
 
 const shownIn = ({ value, selectedOptions }: HTMLSelectElement) => (value ? selectedOptions[0]!.text : '')

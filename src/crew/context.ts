@@ -28,6 +28,8 @@ export interface Facts {
   crewOf: string[]
   settings: EmployerSettings | null
   platform: PlatformSettings
+  /** Of whoever referred the employer, for businesses without one of their own. */
+  brand: Pick<EmployerSettings, 'brand_name' | 'brand_logo_url' | 'brand_color'> | null
 }
 
 /** Everything that the views of the crew app share while the page is open. */
@@ -138,6 +140,6 @@ function isValid(ticket: Ticket, now: Date): boolean {
   return Boolean(ticket.type) && !certGap([ticket.type], [ticket], now).length
 }
 
-function siteOf({ lat = null, lng = null, geofence_radius_m: radius }: Job): Site {
+export function siteOf({ lat = null, lng = null, geofence_radius_m: radius }: Job): Site {
   return { lat, lng, radius: radius == null ? null : Number(radius) }
 }

@@ -1,13 +1,13 @@
-import { appSettings } from '../business/platform-settings'
 import { withSteps } from '../business/visits/steps'
 import { supa } from '../core/client'
 import { forget, keep, recallData } from '../core/memory'
 import { crewFactsKey, type SignedIn } from '../core/person'
 import { ownWaiting } from '../core/sync/reads'
 import type { Facts, Job } from './context'
-import { isSignedIn, within } from './session'
+import { isSignedIn } from './session'
+import type { Shift } from './shift'
 
-const NOTHING: Facts = { profile: {}, tickets: [], jobs: [], crewOf: [], settings: null, platform: {} }
+const NOTHING: Facts = { profile: {}, tickets: [], jobs: [], crewOf: [], settings: null, platform: {}, brand: null }
 
 /** What this phone learned when it last had signal. */
 export function keptFacts(person: string): Facts | null {
@@ -26,20 +26,35 @@ export function keepJob(person: string, changed: Job): void {
   keep(crewFactsKey(person), JSON.stringify({ ...kept, jobs }))
 }
 
-/** Reads everything anew. What can't be read stays as the phone knows it, or empty. */
-export async function readFacts({ id }: SignedIn, kept: Facts | null): Promise<Facts> {
-  const known = kept ?? NOTHING
-  if (!(await isSignedIn(id))) return known
+/** What the backend says of a person in one answer. With a day it also says their hours since. */
+interface Start extends Omit<Facts, 'crewOf'> {
+  on_jobs: string[]
+  time: string
+  hours: Shift[] | null
+}
+
+/** Null when there is no answer. */
+export async function askStart({ id }: SignedIn, since?: Date) {
+  if (!(await isSignedIn(id))) return null
   // Read before the backend is asked: what is sent meanwhile is then in one of both.
   const waiting = await ownWaiting()
-  const [{ data }, platform] = await Promise.all([supa.rpc('crew_start').retry(false), within(appSettings(), {}, 3000)])
+  const { data } = await supa.rpc('crew_start', { p_since: since?.toISOString().slice(0, 10) }).retry(false)
+  return data && { ...(data as Partial<Start>), waiting }
+}
+
+/** What isn't in the answer stays as the phone knows it, or empty. */
+export async function readFacts({ id }: SignedIn, kept: Facts | null, asked: ReturnType<typeof askStart>) {
+  const known = kept ?? NOTHING
+  const data = await asked
+  if (!data) return known
   const facts: Facts = {
-    profile: data?.profile ?? known.profile,
-    tickets: data?.tickets ?? known.tickets,
-    jobs: data ? withSteps<Job>(data.jobs, waiting) : known.jobs,
-    crewOf: data?.on_jobs ?? known.crewOf,
-    settings: data?.settings ?? known.settings,
-    platform: Object.keys(platform).length ? platform : known.platform,
+    profile: data.profile ?? known.profile,
+    tickets: data.tickets ?? known.tickets,
+    jobs: data.jobs ? withSteps<Job>(data.jobs, data.waiting) : known.jobs,
+    crewOf: data.on_jobs ?? known.crewOf,
+    settings: data.settings ?? known.settings,
+    platform: data.platform ?? known.platform,
+    brand: data.brand ?? null,
   }
   keep(crewFactsKey(id), JSON.stringify({ ...facts, jobs: facts.jobs.map(withoutPictures) }))
   return facts

@@ -3,6 +3,7 @@ import { assessmentTitle, hazardName } from '../business/hazards'
 import { html, type Markup } from '../core/html'
 import { publish } from '../core/namespace'
 import { _myTes } from './hours'
+import { offerJobs } from './jobs'
 import { isSignedIn, within } from './session'
 import type { Task } from './tasks/task'
 
@@ -14,6 +15,7 @@ const field = {
   _hz: hazardName,
   _imgRef,
   _jobLabel,
+  offerCrewJobs: offerJobs,
   GEN_LABEL: "General / today's route",
 }
 

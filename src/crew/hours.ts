@@ -20,20 +20,21 @@ export interface Hours {
   from: WorkerContext['hoursFrom']
 }
 
-let asked: Promise<Shift[] | null> | undefined
+let expected: Promise<Shift[] | null | undefined> | undefined
 
-/** Asks for the hours while the app still learns who the person is; the next reading takes this answer. */
-export function askForHours(person: string): void {
-  asked = _myTes(person, sinceLastPeriod())
+/** The next reading takes these hours, which come with what the app opens with. */
+export function expectHours(answer: Promise<Shift[] | null | undefined>): void {
+  expected = answer
 }
 
 /** The shifts that the clock and the timesheet need, from the backend or else from the phone. */
 export async function readHours(person: string): Promise<Hours> {
   const answer: { shifts?: Shift[] | null } = {}
+  const come = expected && within(expected, null)
+  expected = undefined
   const newest: Shift[] = await cachedFetch(copyOf(person), async () => {
-    const reading = asked ?? _myTes(person, sinceLastPeriod())
-    asked = undefined
-    answer.shifts = await reading
+    const shifts = await come
+    answer.shifts = shifts ? newestFirst(shifts) : await _myTes(person, sinceLastPeriod())
     if (!answer.shifts) throw new Error('The hours could not be read.')
     return answer.shifts.slice(0, KEPT)
   })
@@ -48,13 +49,17 @@ export function keptHours(person: string): Hours | null {
 }
 
 /**
- * The person's shifts, the newest first, from every profile that the employer keeps of them: all, or those since an
- * instant. Null when they can't be read, which is not the same as none.
+ * The person's shifts, the newest first, from every profile that the employer keeps of them: all, those since an instant, or
+ * those that had ended and begun before one. Null when they can't be read, which is not the same as none.
  */
-export async function _myTes(person: string, since: Date | null = null): Promise<Shift[] | null> {
+export async function _myTes(
+  person: string,
+  since: Date | null = null,
+  before: Date | null = null,
+): Promise<Shift[] | null> {
   if (!(await isSignedIn(person))) return null
-  const from = since?.toISOString() ?? null
-  const all = supa.rpc('my_time_entries', { p_since: from }).retry(false)
+  const [from, until] = [since, before].map((at) => at?.toISOString() ?? null)
+  const all = supa.rpc('my_time_entries', { p_since: from, p_before: until }).retry(false)
   const { data, error } = await within<{ data: unknown; error: unknown }>(all, { data: null, error: 'too slow' })
   if (!error && Array.isArray(data)) return newestFirst(data)
   if (error === 'too slow') return null

@@ -1,6 +1,5 @@
-import { supa } from '../core/client'
 import { run } from '../shell/areas'
-import type { EmployerSettings } from './context'
+import type { EmployerSettings, Facts } from './context'
 
 declare global {
   interface Window {
@@ -10,21 +9,15 @@ declare global {
 }
 
 /** Gives the page the words, views and brand of the employer's trade. One that fails leaves the others. */
-export async function applyIndustry(settings: EmployerSettings | null, employer?: string | null): Promise<void> {
+export async function applyIndustry({ settings, brand }: Facts): Promise<void> {
   window.__empSet = settings ?? {}
   if (settings) {
     await run('_setPack', settings.industry_pack)
     for (const step of ['_applyTerminology', '_applyPackNav'] as const) await run(step)
     document.dispatchEvent(new Event('wf:pack-ready'))
     await run('_applyTenantBrand', settings)
-    if (!settings.brand_name && employer) await showReferrersBrand(employer)
+    if (!settings.brand_name && brand?.brand_name) await run('_applyTenantBrand', brand)
   }
   await run('_applyTerminology')
   await run('_applyPackNav')
-}
-
-async function showReferrersBrand(employer: string): Promise<void> {
-  const { data } = await supa.rpc('referrer_brand', { p_user: employer })
-  const brand = Array.isArray(data) ? data[0] : data
-  if (brand?.brand_name) await run('_applyTenantBrand', brand)
 }

@@ -17,15 +17,15 @@ import { openViews } from '../core/view'
 import { run } from '../shell/areas'
 import type {} from '../shell/frame'
 import { leaveFor, leaveForSignIn } from '../shell/sign-in/go-home'
-import { askForTime } from './clock/phone-clock'
+import { expectTime } from './clock/phone-clock'
 import { askBackend, refresh, showKnown, showOthers } from './clock/refresh'
 import { wireClock } from './clock/wiring'
-import { contextOf, crew, type Facts, type Job } from './context'
-import { forgetFacts, keepJob, keptFacts, readFacts } from './facts'
+import { contextOf, crew, type Facts } from './context'
+import { askStart, forgetFacts, keepJob, keptFacts, readFacts } from './facts'
 import { greet } from './greeting'
-import { askForHours } from './hours'
+import { expectHours, sinceLastPeriod } from './hours'
 import { applyIndustry } from './industry'
-import { jobOption } from './job-option'
+import { offerJobs, withFound } from './jobs'
 import { showSchedule } from './schedule-notes'
 import { within } from './session'
 
@@ -49,23 +49,22 @@ export async function initWorker(): Promise<void> {
   const user = personOnDevice() ?? (await supa.auth.getSession()).data.session?.user
   if (!user) return leaveForDoor()
   $('logout')?.addEventListener('click', () => logOut(user))
-  void applyBranding()
   crew.refresh = refresh
   crew.keepJob = (job) => keepJob(user.id, job)
   publish({ worker: crew })
 
   const kept = keptFacts(user.id)
   // Whatever else is asked waits for this answer, so it is asked first.
-  const reading = readFacts(user, kept)
+  const asked = askStart(user, sinceLastPeriod())
+  expectHours(asked.then((answer) => answer?.hours))
+  expectTime(asked.then((answer) => answer?.time))
+  const reading = readFacts(user, kept, asked)
   void prepareFormats()
   if (kept) {
     learn(user, kept)
     await showKnown()
     reveal()
     openViews(user.id)
-  } else {
-    askForHours(user.id)
-    askForTime()
   }
   const answered = kept && askBackend()
   const facts = await reading
@@ -76,7 +75,8 @@ export async function initWorker(): Promise<void> {
   if (active === false) return showSuspended(user)
   learn(user, facts)
   if (!kept) openViews(user.id)
-  void applyIndustry(facts.settings, facts.profile.employer)
+  void applyBranding()
+  void applyIndustry(facts)
   if (answered) {
     await answered
     await showKnown()
@@ -100,7 +100,7 @@ function keepLearning(user: SignedIn): void {
   const isOld = (age: number) => performance.now() - learned > age || learned < newsAt()
   const learnAnew = async () => {
     const kept = keptFacts(user.id)
-    const facts = await readFacts(user, kept)
+    const facts = await readFacts(user, kept, askStart(user))
     // Without an answer the page knows more than the phone has kept.
     if (facts.jobs !== kept?.jobs) learn(user, facts)
   }
@@ -124,26 +124,17 @@ function leaveForDoor(): void {
 }
 
 function learn(user: SignedIn, facts: Facts): void {
-  Object.assign(crew, contextOf(user, facts))
+  Object.assign(crew, contextOf(user, { ...facts, jobs: withFound(facts.jobs) }))
+  // Without an answer whoever needs them asks again.
+  if (facts.platform.id) window.__appSettings = facts.platform
   greet()
   showSchedule()
-  offerJobs()
+  const select = $<HTMLSelectElement>('job-select')!
+  // The oldest of the own ones, until somebody chooses.
+  const chosen = select.dataset.chosen === undefined ? (crew.myJobs[0]?.id ?? '') : select.value
+  void offerJobs(select, { none: 'No specific job', chosen }).catch(console.warn)
   renderGlobalBanner(facts.platform)
   $('project-nav')!.hidden = !crew.ledJobs.length
-}
-
-/** The own jobs first, the oldest of them chosen; the others for whoever covers for somebody. */
-function offerJobs(): void {
-  const select = $<HTMLSelectElement>('job-select')!
-  const chosen = select.dataset.chosen === undefined ? (crew.myJobs[0]?.id ?? '') : select.value
-  const group = (label: string, jobs: Job[]) =>
-    jobs.length > 0 && html`<optgroup label="${label}">${jobs.map(jobOption)}</optgroup>`
-  const others = crew.jobs.filter(({ id }) => !crew.myJobIds.has(id))
-  draw(
-    select,
-    html`<option value="">No specific job</option>${group('⭐ Your jobs', crew.myJobs)}${group('Other jobs', others)}`,
-  )
-  select.value = crew.jobName[chosen] === undefined ? '' : chosen
 }
 
 function reveal(): void {

@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf, known } from '../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { openPage, PHONE } from '../../tests/browser'
+import { openPage, PHONE, tellTime } from '../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -84,7 +84,7 @@ test('a signature takes the time that the office knows, whatever the phone’s c
   ])
   const phone = await openPage(backend, '/terms', { as: 'crew', ...PHONE })
   const rightTime = Date.now() - 5 * 86_400_000
-  await phone.route('**/rpc/office_time', (route) => route.fulfill({ json: new Date(rightTime).toISOString() }))
+  await tellTime(phone, new Date(rightTime).toISOString())
   await phone.goto(`${backend.url}/app/worker.html#view-safety`)
   await phone.getByText("This phone's clock is").waitFor({ state: 'attached' })
   await rowOf(phone, 'safety-list', 'Ladders').getByRole('button').click()

@@ -1,4 +1,5 @@
 import { busy, isBusy } from '../core/busy'
+import { put } from '../core/controls'
 import { explain } from '../core/failure'
 import { draw, html } from '../core/html'
 import { pictured } from '../core/label'
@@ -31,16 +32,10 @@ export function orderForm(form: Form, label: string, open: () => void, send: () 
  * `none` comes before them where an order needs none.
  */
 export function offerProjects(form: Form, chosen?: string | null, none?: string): void {
-  const { myJobs, myJobIds, ...worker } = WF.worker!
-  const jobs = [...myJobs, ...worker.jobs.filter(({ id }) => !myJobIds.has(id))]
   const select = $<HTMLSelectElement>(`${form}-project-sel`)!
-  const first = none ?? (jobs.length ? undefined : '(no projects)')
-  const hasEnded = chosen && !jobs.some(({ id }) => id === chosen)
-  draw(
-    select,
-    html`${first && html`<option value="">${first}</option>`}${jobs.map(({ id, name }) => html`<option value="${id}">${name}</option>`)}${hasEnded && html`<option value="${chosen}">As before</option>`}`,
-  )
-  if (chosen) select.value = chosen
+  const first = none ?? (WF.worker!.jobs.length ? undefined : '(no projects)')
+  void WF.offerCrewJobs!(select, { none: first, chosen }).catch(console.warn)
+  if (chosen) put(select.id, chosen)
 }
 
 /** Offers names that were used before; others can be typed. */

@@ -4,6 +4,7 @@ import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $ } from '../../core/page'
+import { pause } from '../../core/pause'
 import { personOnDevice } from '../../core/person'
 import type { Database } from '../../core/tables'
 import { hearNews } from '../../core/up-to-date'
@@ -23,10 +24,13 @@ declare module '../../core/namespace' {
 const SHOWN = 40
 const CHECK_EVERY = 60_000
 const TOAST_STAYS = 6000
+/** Where the line can't be had, what there is shows all the same. */
+const PATIENCE = 2000
 /** Missing until they could be read. */
 let items: Notification[] | undefined
 let checks: ReturnType<typeof setInterval> | undefined
 let isListening = false
+let wasAsked = false
 /** How many changes the live feed has told of. */
 let heard = 0
 
@@ -37,10 +41,9 @@ if (supa) void initNotifications(personOnDevice())
 export async function initNotifications(person?: { id: string } | null): Promise<void> {
   if (!supa || !person?.id) return
   build()
-  await load()
   clearInterval(checks)
   checks = setInterval(load, CHECK_EVERY)
-  if (isListening) return
+  if (isListening) return load()
   isListening = true
   const mine = { schema: 'public', table: 'notifications', filter: `recipient=eq.${person.id}` }
   supa
@@ -54,8 +57,10 @@ export async function initNotifications(person?: { id: string } | null): Promise
       tellViews([item])
     })
     .on<Notification>('postgres_changes', { event: 'UPDATE', ...mine }, ({ new: item }) => readElsewhere(item))
-    // Something may have come while nobody listened.
+    // Something may have come while nobody listened, so it is read once somebody does.
     .subscribe((status) => status === 'SUBSCRIBED' && load())
+  await pause(PATIENCE)
+  if (!wasAsked) await load()
 }
 
 /** In the chat that it came from, in another tab or on the phone. */
@@ -69,6 +74,7 @@ function readElsewhere({ id, read_at }: Notification): void {
 }
 
 async function load(): Promise<void> {
+  wasAsked = true
   const known = heard
   const { data } = await supa.from('notifications').select('*').order('created_at', { ascending: false }).limit(SHOWN)
   // The answer may be from before.

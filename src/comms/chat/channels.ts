@@ -29,7 +29,7 @@ export function tellOfChannels(): void {
   for (const listener of listeners) listener()
 }
 
-/** Reads the person's channels. What was known stays when that fails. */
+/** Reads the person's channels. */
 export function loadChannels(): Promise<void> {
   newest = readChannels()
   return newest
@@ -41,6 +41,11 @@ async function readChannels(): Promise<void> {
   const turn = ++begun
   const { data } = await supa.rpc('chat_my_overview')
   if (turn !== begun) return newest
+  takeChannels(data)
+}
+
+/** What was known stays when nothing could be read. */
+export function takeChannels(data: Channel[] | null | undefined): void {
   if (data) Object.assign(chat, { channels: data, state: 'ready' })
   else if (chat.state === 'loading') chat.state = 'unread'
   tellOfChannels()

@@ -1,4 +1,5 @@
 import { supa } from '../../core/client'
+import { pause } from '../../core/pause'
 import type { Database } from '../../core/tables'
 import { chat, loadChannelsSoon } from './channels'
 
@@ -14,16 +15,25 @@ interface Listener {
   again(): void
 }
 let thread: Listener | undefined
-let isListening = false
+let listening: Promise<unknown> | undefined
+
+/** Where the line can't be had, the counts don't wait for it. */
+const PATIENCE = 2000
 
 export function onFeed(listener: Listener): void {
   thread = listener
 }
 
-/** Follows the person's channels live. Which rows arrive here is the backend's decision. */
-export function listen(): void {
-  if (isListening) return
-  isListening = true
+/**
+ * Follows the person's channels live. Which rows arrive here is the backend's decision. What is read once somebody listens
+ * needn't be read again.
+ */
+export function listen(): Promise<unknown> {
+  return (listening ??= Promise.race([new Promise<void>(follow), pause(PATIENCE)]))
+}
+
+function follow(joined: () => void): void {
+  const since = performance.now()
   const changed = { schema: 'public', table: 'chat_messages' } as const
   const heard = ({ new: row }: { new: StoredMessage }) => {
     thread?.message(row)
@@ -45,7 +55,8 @@ export function listen(): void {
     )
     .subscribe((status) => {
       if (status !== 'SUBSCRIBED') return
-      loadChannelsSoon()
+      joined()
+      if (wasJoined || performance.now() - since > PATIENCE) loadChannelsSoon()
       if (wasJoined) thread?.again()
       wasJoined = true
     })

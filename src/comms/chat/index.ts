@@ -3,7 +3,7 @@ import { publish } from '../../core/namespace'
 import { personOnDevice } from '../../core/person'
 import { wireOfflineSync } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
-import { chat, loadChannels } from './channels'
+import { type Channel, chat, loadChannels, takeChannels } from './channels'
 import { listen } from './feed'
 import { addLauncher } from './launcher'
 
@@ -35,30 +35,19 @@ export function initChat(person?: { id: string } | null): Promise<void> | undefi
     () => withDrawer(({ toggle }) => toggle()),
     () => withDrawer(({ open }) => open()),
   )
-  chat.started = start(person.id)
+  chat.started = start()
   return chat.started
 }
 
-async function start(me: string): Promise<void> {
-  const { data: profile, error } = await supa.from('profiles').select('employer, role').eq('id', me).maybeSingle()
+async function start(): Promise<void> {
+  await listen()
+  const { data, error } = await supa.rpc('chat_start', { p_business: actingFor(window.location.search) })
   // Without a signal, somebody of the office would be kept from announcing anything for as long as the page is open.
-  if (error) setTimeout(start, CHECK_EVERY, me)
-  chat.mayAnnounce = ['client', 'staff', 'super_admin'].includes(profile?.role ?? '')
-  const own = profile?.employer ?? me
-  const business = actingFor(window.location.search) ?? own
-  if (profile && (business === own || (await owns(me, business)))) {
-    await supa.rpc('chat_ensure_announce', { p_emp: business })
-  }
-  await loadChannels()
-  listen()
+  if (error) setTimeout(start, CHECK_EVERY)
+  else chat.mayAnnounce = (data as { may_announce: boolean }).may_announce
+  takeChannels((data as { channels: Channel[] } | null)?.channels)
   clearInterval(checks)
   checks = setInterval(loadChannels, CHECK_EVERY)
-}
-
-/** Agents and operators look after businesses whose announcements are not for them. */
-async function owns(me: string, business: string): Promise<boolean> {
-  const { data } = await supa.from('owner_accounts').select('client_id').eq('owner_user', me).eq('client_id', business)
-  return Boolean(data?.length)
 }
 
 export function openChatChannel(channel: string): void {

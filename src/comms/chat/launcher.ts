@@ -13,7 +13,7 @@ export function addLauncher(toggle: () => unknown, open: () => unknown): void {
   draw(button, html`<i data-ic=chat></i><span class="badge" id="chat-badge"></span>`)
   button.addEventListener('click', toggle)
   // On a phone it would cover what can be done with a row.
-  const bar = $('menu-toggle')
+  const bar = $('menu-toggle') && ($('ntf-bell') ?? $('wf-help') ?? $('menu-toggle'))
   if (bar) bar.before(button)
   else document.body.append(button)
   addEntry(open)

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'v
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage, PHONE } from '../../../tests/browser'
+import { openPage, PHONE, tellTime } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -217,7 +217,7 @@ test('a phone and a tablet of one person make one shift with all its breaks', as
 test('a phone whose clock is wrong says so, and takes no running shift for a forgotten one', async () => {
   const page = await openClock()
   const began = new Date(Date.now() - 13 * 3_600_000).toISOString()
-  await page.route('**/rpc/office_time', (route) => route.fulfill({ json: began }))
+  await tellTime(page, began)
   await backend.sql('insert into time_entries (employer, worker, clock_in) values ($1, $2, $3)', [
     firm,
     idOf('crew'),
@@ -249,6 +249,52 @@ test('who opens the app for the first time on a bad connection is told what is m
   await page.unroute('**/rpc/crew_start')
   await page.getByRole('button', { name: 'Load again' }).click()
   await page.locator('#job-select option', { hasText: known.project.name }).waitFor({ state: 'attached' })
+})
+
+test('the app opens with one answer, and asks nothing twice', async () => {
+  const page = await openPage(backend, '/terms', { as: 'crew', ...PHONE })
+  const asked: string[] = []
+  page.on('request', (request) => {
+    const [, question] = request.url().split('/rest/v1/')
+    if (question) asked.push(`${question} ${request.postData()}`)
+  })
+  await page.goto(`${backend.url}/app/worker.html`)
+  await page.locator('#badge-tasks', { hasText: /[1-9]/ }).waitFor({ state: 'attached' })
+  await page.locator('#ntf-badge', { hasText: /[1-9]/ }).waitFor()
+  const parts = asked.flatMap((question) => JSON.parse(/"p_parts":(\[.*?\])/.exec(question)?.[1] ?? '[]'))
+  expect(parts.toSorted()).toEqual([...new Set(parts)].toSorted())
+  expect(
+    asked.filter((question) => !question.startsWith('rpc/crew_views')).map((question) => question.split(/[? ]/)[0]),
+  ).toEqual(
+    expect.toSatisfy((names: string[]) => names.toSorted().join() === 'notifications,rpc/chat_start,rpc/crew_start'),
+  )
+})
+
+test('of hundreds of jobs the own ones are offered first, and any other is found', async () => {
+  await backend.sql(
+    `insert into jobs (employer, name, active, created_at)
+     select $1, 'Street ' || n, true, now() - interval '1 year' - n * interval '1 day' from generate_series(1, 300) n`,
+    [firm],
+  )
+  onTestFinished(async () => {
+    await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
+    await backend.sql(`delete from jobs where name like 'Street %'`)
+  })
+  const page = await openClock()
+  const field = page.getByRole('combobox', { name: 'Job / project' })
+  await field.click()
+  expect(await page.getByRole('listbox', { name: 'Jobs' }).getByRole('option').first().innerText()).toContain(
+    known.project.name,
+  )
+  await field.fill('street 287')
+  await page.getByRole('option', { name: 'Street 287' }).click()
+  // What is read anew leaves the choice alone.
+  await page.evaluate(() => window.WF.worker!.learn())
+  await page.locator('#clock-btn').click()
+  await status(page, 'Street 287')
+  await page.reload()
+  await showClock(page)
+  await status(page, 'Street 287')
 })
 
 test('away from the site the office is told why', async () => {

@@ -10,6 +10,7 @@ import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { crew, today } from '../context'
 import { photosLeft, storePhotos } from '../files'
+import { offerJobs } from '../jobs'
 
 const MOST_PHOTOS = 12
 
@@ -68,6 +69,7 @@ async function fileReport(job?: string | null): Promise<void> {
 }
 
 function askForReport(job?: string | null): Promise<any> {
+  const chosen = draft?.job ?? job ?? [...crew.myJobs, ...crew.jobs][0]!.id
   return openDialog({
     title: '📝 Daily report',
     note: 'A quick note of what you did today. Your office (and client) can see it.',
@@ -76,8 +78,8 @@ function askForReport(job?: string | null): Promise<any> {
         name: 'job',
         label: 'Project',
         type: 'select',
-        value: draft?.job ?? job ?? crew.jobs[0]!.id,
-        options: crew.jobs.map(({ id, name }) => ({ value: id, label: name })),
+        value: chosen,
+        offer: (select) => offerJobs(select, { chosen }),
       },
       {
         name: 'work',

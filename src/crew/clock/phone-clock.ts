@@ -8,27 +8,26 @@ const PATIENCE = 3000
 /** Phones are a little off now and then. */
 const TOLERATED = 2 * MINUTE
 
-let asked: Promise<void> | undefined
+let expected: Promise<string | null | undefined> | undefined
 
-/** Asks for the time while the app still learns who the person is; the next check takes this answer. */
-export function askForTime(): void {
-  asked = compareClocks()
+/** The next check takes this time, which comes with what the app opens with. */
+export function expectTime(answer: Promise<string | null | undefined>): void {
+  expected = answer
 }
 
 /** Finds out how wrong the phone's clock is. Without an answer it is as wrong as before. */
 export function checkPhoneClock(): Promise<void> {
-  const answer = asked ?? compareClocks()
-  asked = undefined
-  return answer
+  const comparison = compareClocks(expected)
+  expected = undefined
+  return within(comparison, undefined, PATIENCE)
 }
 
-async function compareClocks(): Promise<void> {
+async function compareClocks(come?: Promise<string | null | undefined>): Promise<void> {
   const start = Date.now()
-  const answer = supa.rpc('office_time').retry(false)
-  const { data } = await within<{ data: string | null }>(answer, { data: null }, PATIENCE)
+  const time = (await come) ?? (await supa.rpc('office_time').retry(false)).data
   // The phone may have fallen asleep over it.
-  if (!data || Date.now() - start > PATIENCE + MINUTE) return
-  const ahead = Date.now() - Date.parse(data)
+  if (!time || Date.now() - start > MINUTE) return
+  const ahead = Date.now() - Date.parse(time)
   setClockAhead(Math.abs(ahead) < TOLERATED ? 0 : ahead)
 }
 

@@ -21,18 +21,18 @@ import { updateGeoPre } from './site-line'
 import { updateSyncHud } from './sync-line'
 import { showClock } from './view'
 
-/** Views of other areas that show the person's hours, jobs or pay, or count in the menu what waits for somebody. */
+/**
+ * Views of other areas that show the person's hours or jobs, count in the menu what waits for somebody, or are carried along to
+ * places without signal. The backend hears of them in one question.
+ */
 const OTHERS = [
   'renderEarnings',
-  'renderWallet',
-  'renderPayHistory',
   'initWorkerTasks',
   'renderVisits',
   'renderSchedule',
   'wireMaterialOrders',
   'wireWorkOrders',
-  'initEquipMine',
-  'initCallbacksMine',
+  'countMine',
 ] as const
 
 let rounds = 0

@@ -2,14 +2,13 @@ import { busy } from '../../core/busy'
 import { uuid } from '../../core/device/ids'
 import { clearOpenShift, setOpenShift } from '../../core/device/open-shift'
 import { getLoc } from '../../core/device/position'
-import { draw, html } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { distanceText } from '../../core/point'
 import { clockAhead, rightNow } from '../../core/right-time'
 import { crew } from '../context'
 import { savePunch } from '../hours'
-import { jobOption } from '../job-option'
+import { offerJobs } from '../jobs'
 import type { Shift } from '../shift'
 import { checkSite } from './geofence'
 import { isOverdue } from './open-shift'
@@ -20,9 +19,8 @@ import { showClock } from './view'
 export function openSwitch(): void {
   const shift = crew.openEntry
   if (!shift) return
-  const next = crew.jobs.find(({ id }) => id !== shift.job_id)
-  draw($('sw-job'), html`${crew.jobs.map(jobOption)}`)
-  $<HTMLSelectElement>('sw-job')!.value = next?.id ?? crew.jobs[0]?.id ?? ''
+  const next = [...crew.myJobs, ...crew.jobs].find(({ id }) => id !== shift.job_id)
+  void offerJobs($<HTMLSelectElement>('sw-job')!, { chosen: next?.id }).catch(console.warn)
   $<HTMLSelectElement>('sw-cost')!.value = shift.cost_category ?? ''
   say('sw-msg')
   showModal($<HTMLDialogElement>('switch-modal')!)

@@ -1,6 +1,7 @@
 import { breakMin, fmtHrs, hrs } from '../../business/hours'
 import { hoursIn } from '../../business/pay'
 import { todayOf } from '../../business/pay-period'
+import { put } from '../../core/controls'
 import { fmtTime } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
@@ -24,8 +25,9 @@ export function showClock(): void {
   button.className = `btn-clock ${shift ? 'out' : 'in'}`
   label(button, shift ? 'clock.out' : 'clock.in', shift ? 'Clock out' : 'Clock in')
   for (const id of ['job-select', 'cost-cat']) $<HTMLSelectElement>(id)!.disabled = Boolean(shift)
+  const job = shift ? shift.job_id : $<HTMLSelectElement>('job-select')!.value
+  put('job-select', job, crew.jobName[job ?? ''])
   if (shift) {
-    choose('job-select', shift.job_id ?? '')
     if (shift.cost_category) choose('cost-cat', shift.cost_category)
   } else showClockedOut()
   $('clock-actions')!.hidden = $('onclock-bar')!.hidden = !shift

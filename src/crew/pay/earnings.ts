@@ -2,11 +2,17 @@ import { PP_LABEL } from '../../business/constants'
 import { cadenceOf, isSalary, perPeriodPay } from '../../business/pay'
 import { money } from '../../core/format'
 import { $ } from '../../core/page'
+import { drawWhenShown } from '../../core/views'
 import { crew } from '../context'
-import { freshStanding } from './reading'
+import { readStanding } from './reading'
+import { renderWallet } from './tickets'
 
-/** What the employer owes, under the figures of the week on the clock screen. */
-export async function renderEarnings(): Promise<void> {
+/** What stands under the clock: what the employer owes, and what somebody takes along from job to job. */
+export function renderEarnings(): unknown {
+  return drawWhenShown($('wk-earn'), () => Promise.all([showOwed(), renderWallet()]))
+}
+
+async function showOwed(): Promise<void> {
   const { profile } = crew
   const salary = isSalary(profile)
   $('wk-earn')!.hidden = !salary && !(Number(profile.pay_rate) > 0)
@@ -18,6 +24,6 @@ export async function renderEarnings(): Promise<void> {
     $('wk-about')!.textContent =
       'Your pay is a fixed salary — clocking in records your attendance and keeps your hours on file.'
   }
-  const { owed } = await freshStanding()
+  const { owed } = await readStanding()
   $('wk-owed')!.textContent = owed === null ? '—' : money(Math.max(0, owed))
 }

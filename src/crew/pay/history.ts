@@ -8,14 +8,14 @@ import { $ } from '../../core/page'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { crew } from '../context'
-import { freshStanding, type Payment, type Standing, standingNow } from './reading'
+import { type Payment, readStanding, type Standing } from './reading'
 
 /** What the employer has paid, and whether it arrived. */
-const history = view<Standing>({
+view<Standing>({
   id: 'view-pay',
   unread: 'Your payments could not be loaded.',
   async read() {
-    const standing = await standingNow()
+    const standing = await readStanding()
     if (!standing.payments) throw new Error('The payments could not be read.')
     return standing
   },
@@ -44,10 +44,6 @@ const history = view<Standing>({
 })
 
 const named = (id: string, { payments }: Standing) => payments!.find((payment) => payment.id === id)!
-
-export function renderPayHistory(): Promise<void> {
-  return history.open(crew.user.id)
-}
 
 const NONE = html`<tr data-nohit><td colspan="6">No payments recorded yet — your employer logs payments here as they pay you. Your live earnings are on the Time clock &amp; My timesheet screens.</td></tr>`
 
@@ -104,7 +100,7 @@ async function confirm(
 ): Promise<boolean> {
   const store = async () => {
     const { error } = await supa.rpc(procedure, { p_id: id })
-    if (!error) return void (await freshStanding())
+    if (!error) return
     if (isConnectionLost(error.message)) return `Couldn't confirm: ${explain(error.message)}`
     return `Couldn't confirm — reload the app once, then try again. (${error.message})`
   }

@@ -34,7 +34,6 @@ test('a crew member sees what is owed, confirms a payment and opens its stub', a
     '$220.00',
     '0 / 2',
   ])
-  expect(await page.textContent('#wk-owed')).toBe('$220.00')
 
   await page.getByRole('button', { name: 'Confirm received' }).click()
   await page.getByRole('button', { name: 'Continue' }).click()
@@ -45,6 +44,8 @@ test('a crew member sees what is owed, confirms a payment and opens its stub', a
     page.getByRole('button', { name: 'Pay stub' }).first().click(),
   ])
   await stub.getByText('$100.00').waitFor()
+  await page.locator('.botnav').getByText('Time clock').click()
+  await page.locator('#wk-owed', { hasText: '$220.00' }).waitFor()
 })
 
 test('without the payments nobody is told what is owed', async () => {
@@ -55,6 +56,8 @@ test('without the payments nobody is told what is owed', async () => {
   })
   await page.route(/crew_views/, (route) => route.abort())
   await page.reload()
-  await page.locator('#view-pay', { hasText: 'Your payments could not be loaded.' }).waitFor({ state: 'attached' })
+  await page.locator('.botnav').getByText('Time clock').click()
+  await page.locator('.botnav').getByText('My pay').click()
+  await page.getByText('Your payments could not be loaded.').waitFor()
   expect(await page.textContent('#wk-owed')).toBe('—')
 })

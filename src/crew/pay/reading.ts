@@ -20,9 +20,10 @@ export interface Standing {
 }
 
 /** The shifts from before those that the clock keeps up to date. They are many, and hardly ever change. */
-let older: Shift[] | null = null
+let older: { since: number; shifts: Promise<Shift[] | null> } | undefined
 
-async function readStanding(): Promise<Standing> {
+/** Reads it anew. */
+export async function readStanding(): Promise<Standing> {
   const [payments, shifts] = await Promise.all([readPayments(), allShifts()])
   const paid = payments && paidToDate(payments)
   const { profile, lunchCfg, warehouse } = crew
@@ -39,23 +40,10 @@ function readPayments(): Promise<Payment[] | null> {
 
 async function allShifts(): Promise<Shift[] | null> {
   if (crew.hoursFrom !== 'backend') return null
-  const since = sinceLastPeriod().getTime()
-  older ??= await _myTes(crew.user.id)
-  return older && [...crew.lastTes, ...older.filter(({ clock_in }) => Date.parse(clock_in) < since)]
-}
-
-let latest: Promise<Standing> | undefined
-
-/** Reads it anew. */
-export function freshStanding(): Promise<Standing> {
-  const reading = readStanding()
-  latest = reading
-  // Whoever tries again asks again.
-  void reading.then(({ payments }) => payments === null && latest === reading && (latest = undefined))
-  return reading
-}
-
-/** As it was read last. */
-export function standingNow(): Promise<Standing> {
-  return latest ?? freshStanding()
+  const since = sinceLastPeriod()
+  if (older?.since !== since.getTime()) older = { since: since.getTime(), shifts: _myTes(crew.user.id, null, since) }
+  const shifts = await older.shifts
+  if (!shifts) older = undefined
+  const latest = new Set(crew.lastTes.map(({ id }) => id))
+  return shifts && [...crew.lastTes, ...shifts.filter(({ id }) => !latest.has(id))]
 }

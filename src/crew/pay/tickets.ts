@@ -6,7 +6,7 @@ import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { crew, type Ticket } from '../context'
-import { standingNow } from './reading'
+import { readStanding } from './reading'
 import { ticketState } from './ticket-state'
 
 /** What somebody takes along from job to job: tickets and the hours behind them. Drawn once a page. */
@@ -17,7 +17,7 @@ export async function renderWallet(): Promise<void> {
   view.append(card)
   const { cert_no, cert_expiry, trade } = crew.profile
   const reading = crewView<Ticket[]>('tickets').catch(() => null)
-  const [tickets, { shifts }] = await Promise.all([reading, standingNow()])
+  const [tickets, { shifts }] = await Promise.all([reading, readStanding()])
   // The next refresh tries again.
   if (!tickets) return card.remove()
   const own =

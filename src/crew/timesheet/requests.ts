@@ -7,14 +7,13 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { isConnectionLost } from '../../core/failure'
 import { fmtPeriod } from '../../core/format'
-import { draw, html } from '../../core/html'
 import { lacksProcedure } from '../../core/missing-column'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { pause } from '../../core/pause'
 import { isOffline } from '../../core/sync/replay'
 import { crew, today } from '../context'
-import { jobOption } from '../job-option'
+import { offerJobs } from '../jobs'
 import { missedShift, unsignedIn } from './period'
 import { _mtInPeriod, _mtRange } from './view'
 
@@ -76,7 +75,7 @@ export async function sendCorrection(): Promise<void> {
 export function openMissedShift(): void {
   const date = $<HTMLInputElement>('ma-date')!
   date.value ||= today()
-  draw($('ma-job'), html`<option value="">No specific job</option>${crew.jobs.map(jobOption)}`)
+  void offerJobs($<HTMLSelectElement>('ma-job')!, { none: 'No specific job', chosen: '' }).catch(console.warn)
   $<HTMLTextAreaElement>('ma-reason')!.value = ''
   say('ma-msg')
   previewMissedShift(true)
@@ -110,8 +109,7 @@ export async function sendMissedShift(): Promise<void> {
 
 /** A crew lead corrects the own shift; whether that is allowed is the backend's decision. */
 export async function editOwnShift(id: string): Promise<void> {
-  if (await correctShift(id, { actorId: crew.user.id, jobs: crew.jobs, place: crew.lunchCfg }, 'shift'))
-    void crew.refresh()
+  if (await correctShift(id, { actorId: crew.user.id, place: crew.lunchCfg }, 'shift')) void crew.refresh()
 }
 
 const DIALOGS = {

@@ -2,18 +2,12 @@ import { crewView } from '../../business/crew-views'
 import { scanBarcode } from '../../core/device/barcode'
 import { hydratePhotos } from '../../core/device/photos'
 import { draw, html, type Markup } from '../../core/html'
-import { publish, WF } from '../../core/namespace'
+import { WF } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { card } from './card'
 import { type Item, moved } from './item'
-
-declare module '../../core/namespace' {
-  interface Namespace {
-    initEquipMine?: typeof initEquipMine
-  }
-}
 
 declare global {
   interface Window {
@@ -38,7 +32,7 @@ const gear = view<Item[]>({
   },
 })
 
-const initEquipMine = async () => {
+export const initEquipMine = async () => {
   const { employer } = WF.worker!.profile
   if (employer) return gear.open(employer)
   draw($('equip-mine-root'), html`<p class="note">Ask your employer to set up the equipment register.</p>`)
@@ -92,5 +86,3 @@ async function scan(items: Item[]): Promise<boolean> {
   toast(item ? `${item.name} isn't free: somebody has it, or it is out of service.` : 'No tool carries this code.')
   return false
 }
-
-publish({ initEquipMine })

@@ -1,8 +1,6 @@
+import { crewView } from '../../business/crew-views'
 import { visitKey } from '../../business/visits/planned'
-import { supa } from '../../core/client'
-import { today10 } from '../../core/format'
 import { keep, recallData } from '../../core/memory'
-import { portions } from '../../core/reading'
 import { mergeQueuedAcks } from '../../core/sync/reads'
 import { isOffline } from '../../core/sync/replay'
 import { crew } from './crew'
@@ -71,22 +69,9 @@ async function keptRound(): Promise<Round | null> {
 async function readRound(): Promise<Round> {
   // Read before the backend is asked: what is sent meanwhile is then in one of both.
   const waiting = await waitingVisits()
-  const { data: plans } = await supa.rpc('my_service_schedules').retry(false).throwOnError()
-  const read = { plans, visits: plans.length ? await readVisits(plans) : [] }
+  const read = await crewView<Pick<Round, 'plans' | 'visits'>>('round')
   keepRound(read)
   return merged(read, waiting)
-}
-
-/** What happened to visits ahead and to those left open, and to the others since: they aren't open any more. */
-async function readVisits(plans: Plan[]): Promise<Visit[]> {
-  const since = plans.map(({ open_since }) => open_since!).sort()[0]!
-  const read = async (some: string[]) => {
-    const visits = supa.from(VISITS).select('*').in('schedule_id', some)
-    const inView = visits.or(`visit_date.gte.${since},moved_to.gte.${today10()},status.in.(planned,started)`)
-    const { data } = await inView.retry(false).throwOnError()
-    return data as Visit[]
-  }
-  return (await Promise.all(portions(plans.map(({ id }) => id)).map(read))).flat()
 }
 
 function merged({ plans, visits }: Pick<Round, 'plans' | 'visits'>, waiting: Visit[]): Round {

@@ -3,7 +3,7 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { fmtDate, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
-import { publish, WF } from '../../core/namespace'
+import { WF } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
@@ -11,12 +11,6 @@ import { faultOf } from '../written'
 import { type Callback, callbackPill, isOpen } from './callback'
 import { card, fact } from './card'
 import type { Warranty } from './warranty'
-
-declare module '../../core/namespace' {
-  interface Namespace {
-    initCallbacksMine?: typeof initCallbacksMine
-  }
-}
 
 declare global {
   interface Window {
@@ -62,7 +56,7 @@ const mine = view<Given>({
   respond: { start, fixed: markFixed },
 })
 
-const initCallbacksMine = async () => {
+export const initCallbacksMine = async () => {
   const { employer } = WF.worker!.profile
   if (employer) return mine.open(employer)
   draw($('cb-mine-root'), html`<p class="note">Nothing here yet — your employer hasn't set up callbacks.</p>`)
@@ -125,5 +119,3 @@ async function markFixed(id: string, { open }: Given): Promise<true> {
   // The office may have finished it meanwhile, or an answer got lost.
   return true
 }
-
-publish({ initCallbacksMine })

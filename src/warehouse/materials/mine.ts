@@ -15,7 +15,7 @@ import { delayed } from '../../core/pause'
 import { cachedFetch } from '../../core/sync/reads'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
-import { view } from '../../core/view'
+import { view, whenShown } from '../../core/view'
 import { run } from '../../shell/areas'
 import { formLines, type Lines, typedIn } from '../lines'
 import { isWaiting, offerNames, offerProjects, orderForm, readOwn, sendOrder } from '../sending'
@@ -93,7 +93,6 @@ function wire(): void {
     typed = value.trim()
     findTyped()
   })
-  void offerMaterials()
 }
 
 /** Offers what the phone remembers, also without signal. Of more than that it offers what the text is found in. */
@@ -243,4 +242,5 @@ async function confirmDelivery(order: string, button: HTMLElement): Promise<bool
   return Boolean(answer && !answer.error)
 }
 
+whenShown('view-material-order', () => offerMaterials())
 publish({ wireMaterialOrders })

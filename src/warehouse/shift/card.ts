@@ -9,6 +9,7 @@ import { personOnDevice } from '../../core/person'
 import { keepRead, lastRead } from '../../core/sync/reads'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
+import { fetchLaterAreas } from '../../shell/areas'
 import { scanAndMove } from './move'
 
 interface Me {
@@ -52,9 +53,9 @@ const card: View<Shift> = view<Shift>({
   },
 })
 
-// Read ahead, or the clock would move away under somebody's thumb.
+// Read ahead, or the clock would move away under somebody's thumb; with what the other areas ask.
 const person = personOnDevice()
-if (person) void card.open(person.id)
+if (person) void fetchLaterAreas().then(() => void (card.business || card.open(person.id)))
 
 /** Reads the shift again, unless it is being begun or ended: the office may have done so. */
 export function refreshShift(): void {
