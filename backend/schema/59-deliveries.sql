@@ -37,10 +37,9 @@ begin
   return held;
 end $$;
 
-drop function if exists wf.deliveries_of(uuid, uuid), wf.deliveries_of(uuid, uuid[]);
-create or replace function wf.deliveries_of(business uuid, drivers uuid[] default null, one uuid default null) returns jsonb
-language sql stable security definer set search_path = public as $$
-  select coalesce(jsonb_agg(jsonb_build_object('id', d.id, 'ref', d.ref, 'status', d.status, 'dest_type', d.dest_type, 'job', j.name,
+-- A run as the pages show it.
+create or replace function wf.run(d deliveries) returns jsonb language sql stable as $$
+  select jsonb_build_object('id', d.id, 'ref', d.ref, 'status', d.status, 'dest_type', d.dest_type, 'job', j.name,
     'customer', coalesce(d.customer_name, c.name), 'address', d.address, 'dest_lat', d.dest_lat, 'dest_lng', d.dest_lng,
     'source', l.name, 'driver', s.name, 'proof_required', d.proof_required, 'notes', d.notes, 'dispatched_at', d.dispatched_at,
     'delivered_at', d.delivered_at, 'failed_reason', d.failed_reason, 'proof_note', d.proof_note, 'has_photo', d.proof_photo is not null,
@@ -48,24 +47,31 @@ language sql stable security definer set search_path = public as $$
       select coalesce(jsonb_agg(jsonb_build_object('id', i.id, 'material', m.name, 'qty', i.qty, 'picked_qty', i.picked_qty,
         'picked', i.qty > 0 and i.picked_qty >= i.qty, 'packed', i.packed, 'short_from_qty', i.short_from_qty,
         'short_reason', i.short_reason, 'barcode', m.barcode) order by i.line_no), '[]')
-      from delivery_items i join private.materials m on m.id = i.material_id where i.delivery_id = d.id)) order by d.created_at desc), '[]')
-  from deliveries d join stock_locations l on l.id = d.source_location_id left join private.jobs j on j.id = d.job_id
-    left join customers c on c.id = d.customer_id left join warehouse_staff s on s.id = d.driver_staff_id
-  where d.employer = business and (one is null or d.id = one) and (drivers is null or s.user_id = any (drivers) and d.status <> 'cancelled')
+      from delivery_items i join private.materials m on m.id = i.material_id where i.delivery_id = d.id))
+  from stock_locations l left join private.jobs j on j.id = d.job_id
+    left join private.customers c on c.id = d.customer_id left join warehouse_staff s on s.id = d.driver_staff_id
+  where l.id = d.source_location_id
 $$;
 
--- All deliveries of the business, or one of them.
-drop function if exists list_deliveries();
-create or replace function list_deliveries(p_id uuid default null) returns jsonb language plpgsql stable as $$
-declare
-  business uuid := wf.acting_business();
+-- The deliveries of a business, a portion at a time.
+create or replace function list_deliveries(p_owner uuid, p_today date, p_asked jsonb) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
 begin
-  perform wf.require(business, 'read');
-  return wf.deliveries_of(business, one => p_id);
+  perform wf.require(p_owner, 'read');
+  return wf.portion($list$
+    select id, created_at, ref, status as state, wf.run(d) as run, concat_ws(' ', ref, customer_name, address,
+      (select name from private.jobs where id = job_id), (select name from private.customers where id = customer_id),
+      (select name from warehouse_staff where id = driver_staff_id),
+      (select string_agg(name, ' ') from delivery_items i join private.materials m on m.id = material_id where delivery_id = d.id)) as words
+    from deliveries d where employer = $1
+  $list$, '{created_at, ref}', '{id}', p_owner, p_today, p_asked);
 end $$;
 
+-- Those that the caller drives.
 create or replace function driver_my_deliveries() returns jsonb language sql stable security definer set search_path = public as $$
-  select coalesce((select wf.deliveries_of(me.employer, wf.selves()) from wf.roster() me where me.id is not null), '[]')
+  select coalesce(jsonb_agg(wf.run(d) order by d.created_at desc), '[]')
+  from wf.roster() me join deliveries d on d.employer = me.employer join warehouse_staff s on s.id = d.driver_staff_id
+  where me.id is not null and s.user_id = any (wf.selves()) and d.status <> 'cancelled'
 $$;
 
 create or replace function create_delivery(

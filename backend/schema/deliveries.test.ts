@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Client, startBackend, type TestBackend } from '../../tests/backend'
-import { idOf } from '../seed/world'
+import { firm, idOf } from '../seed/world'
 
 let backend: TestBackend
 let office: Client
@@ -79,9 +79,10 @@ test('a truck doesn’t leave with nothing on it', async () => {
   await step('picking')
   await step('packed')
   expect(await step('out_for_delivery')).toBe('Nothing is picked yet.')
-  expect([await left(), await said(office.rpc('list_deliveries', { p_id: id }))]).toMatchObject([
+  const listed = { p_owner: firm, p_today: '2026-01-01', p_asked: { id } }
+  expect([await left(), await said(office.rpc('list_deliveries', listed))]).toMatchObject([
     before,
-    [{ id, status: 'packed', dispatched_at: null }],
+    { rows: [{ run: { id, status: 'packed', dispatched_at: null } }] },
   ])
   // Packed too early, it can still be picked.
   await said(driver.rpc('pick_scan', { p_item: item, p_delta: 1 }))

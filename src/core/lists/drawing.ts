@@ -32,6 +32,8 @@ export interface Shown<Row> {
   /** What the list can be narrowed to, or how to name a state where there is a chip for each that occurs. */
   chips?: Chip[] | ((state: string) => string)
   all?: string
+  /** The chip that it begins with. */
+  chosen?: string
   /** Whether people can have it as a file. Some views offer one that says more. */
   exported?: boolean
   /** Id of a place for more buttons, beside the chips. */

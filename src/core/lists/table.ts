@@ -63,7 +63,7 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
   const { body, shown, row, nothing, save } = drawing(listed)
   const counted = Boolean(listed.chips) && !listed.counted
   /** What people narrowed it to, and how they sorted it. */
-  let asked: Asked = { ...listed.sorted }
+  let asked: Asked = { ...listed.sorted, states: statesOf(listed) }
   let fromTop = false
   let tools: Tools | undefined
   let place: HTMLElement | null = null
@@ -183,4 +183,10 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
 
   mount()
   return Object.assign(self, { choose: (chip: string) => tools?.choose(chip) })
+}
+
+/** What the chip that a list begins with narrows it to. */
+function statesOf<Row>({ chips, chosen }: Shown<Row>): string[] | undefined {
+  const chip = Array.isArray(chips) && chips.find(({ name }) => name === chosen)
+  return chip ? (chip.states ?? [chip.name]) : undefined
 }

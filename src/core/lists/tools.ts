@@ -32,10 +32,9 @@ interface Actions {
 /** The heads of a list, over it the search, the export and the chips, and under it the way to its next rows. */
 export function mountTools<Row>(
   body: HTMLElement,
-  { search, chips, all = 'All', beside, exported = true }: Shown<Row>,
+  { search, chips, all = 'All', chosen = 'all', beside, exported = true }: Shown<Row>,
   { narrow, readMore, exportAll }: Actions,
 ): Tools {
-  let chosen = 'all'
   let offered: Chip[] = []
   const list = body.closest('table')!
   const heads = list.createTHead()

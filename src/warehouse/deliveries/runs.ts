@@ -1,11 +1,12 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { draw, html, type Markup } from '../../core/html'
+import { html } from '../../core/html'
 import { pictured } from '../../core/label'
-import { redrawRow, replaceRecord } from '../../core/lists/rows'
+import { type Asked, stored } from '../../core/lists/portions'
+import { table } from '../../core/lists/table'
 import { $, say, setBadge } from '../../core/page'
-import { type View, view } from '../../core/view'
+import { view } from '../../core/view'
 import { run as runShared } from '../../shell/areas'
 import { refresh } from '../stock/shelves'
 import { ACTIVE, advance, type Delivery, DONE, destination, statusPill } from './delivery'
@@ -14,58 +15,74 @@ import { proofCapture, showProof } from './proof'
 
 type Answer = PromiseLike<{ data: boolean | null; error: { message: string } | null }>
 
-const TABS: Record<string, (run: Delivery) => boolean> = {
-  active: ({ status }) => ACTIVE.includes(status),
-  delivered: ({ status }) => DONE.includes(status),
-  all: () => true,
+const listed = stored<{ state: string; run: Delivery }>('list_deliveries')
+
+async function read(business: string, asked: Asked) {
+  const { rows, counts, next } = await listed(business, asked)
+  if (counts)
+    setBadge(
+      'badge-deliveries',
+      ACTIVE.reduce((sum, state) => sum + (counts[state] ?? 0), 0),
+    )
+  return { rows: rows.map(({ run, state }) => ({ ...run, state })), counts, next }
 }
 
-let tab = 'active'
+/** The deliveries of the business. */
+export const runs = table<Delivery>({
+  id: 'view-deliveries',
+  body: 'del-list',
+  called: 'deliveries',
+  source: read,
+  columns: [
+    { head: 'Ref', text: ({ ref }) => ref, cell: ({ ref }) => html`<b>${ref}</b>`, as: 'ac-title id', sort: 'ref' },
+    {
+      head: 'Destination',
+      text: destination,
+      cell: (run) => html`<span>${pictured(destination(run))}</span>`,
+      as: 'ac-lead',
+    },
+    { head: 'From', text: ({ source }) => source, as: 'ac-off' },
+    { head: 'Driver', text: ({ driver }) => driver },
+    { head: 'Items', text: ({ items }) => items.map(({ material, qty }) => `${material} ×${qty}`).join(', ') },
+    { head: 'Status', text: ({ status }) => status.replaceAll('_', ' '), cell: ({ status }) => statusPill(status) },
+    {
+      head: '',
+      cell: ({ ref }) =>
+        html`<div class="acts"><button type="button" class="mini" data-do="open" aria-label="Manage → ${ref}">Manage →</button></div>`,
+    },
+  ],
+  search: 'Search deliveries — place, driver…',
+  chips: [
+    { name: 'active', label: 'Active', states: ACTIVE },
+    { name: 'delivered', label: 'Delivered', states: DONE },
+  ],
+  chosen: 'active',
+  empty: 'No deliveries here.',
+  respond: { open },
+})
+
 /** The run whose details are open. */
 let opened = ''
 
-const find = (all: Delivery[], id: string) => all.find((run) => run.id === id)!
-
-/** The deliveries of the business, and one of them in detail. */
-export const runs: View<Delivery[]> = view<Delivery[]>({
-  id: 'view-deliveries',
-  unread: 'Your deliveries could not be loaded.',
-  read: () => list(),
-  draw(all) {
-    drawList(all)
-    drawOpened(all)
+const detail = view<Delivery>({
+  id: () => (opened ? $('del-run') : null),
+  ofRecord: true,
+  unread: 'This delivery could not be loaded.',
+  known: async (id) => runs.data?.rows.find((run) => run.id === id) ?? null,
+  async read(id) {
+    const [run] = (await read(runs.business, { id })).rows
+    if (!run) throw new Error('The delivery is gone.')
+    return run
   },
-  async renew(id, all) {
-    const [now] = await list(id)
-    replaceRecord(all, id, now ?? null)
-    const stays = now && TABS[tab]!(now)
-    if (!stays || !redrawRow($('del-list'), id, row(now))) drawList(all)
-    drawOpened(all)
-  },
-  blank() {
-    setBadge('badge-deliveries', 0)
-    $('del-list')!.replaceChildren()
-  },
+  draw: drawDetail,
   respond: {
-    tab(_id, all, button) {
-      tab = button.dataset.tab!
-      for (const one of $('del-tabs')!.children) one.ariaPressed = String(one === button)
-      drawList(all)
-    },
-    open(id, all) {
-      opened = id
-      say('del-msg')
-      drawDetail(find(all, id))
-      $('del-run')!.scrollIntoView({ behavior: 'smooth', block: 'start' })
-      $('del-title')!.focus({ preventScroll: true })
-    },
     back() {
       const row = $('del-list')!.querySelector<HTMLElement>(`[data-id="${opened}"] button`)
       opened = ''
       drawDetail(undefined)
       row?.focus()
     },
-    pick(item, _all, control) {
+    pick(item, _run, control) {
       const { value } = control as HTMLInputElement
       const count = value.trim() ? Number(value) : Number.NaN
       return change('Picked count', control, () => {
@@ -73,7 +90,7 @@ export const runs: View<Delivery[]> = view<Delivery[]>({
         return supa.rpc('set_pick_count', { p_item: item, p_count: count })
       })
     },
-    pack: (item, _all, control) =>
+    pack: (item, _run, control) =>
       change('Packed', control, () =>
         supa.rpc('set_delivery_item', {
           p_item: item,
@@ -82,40 +99,26 @@ export const runs: View<Delivery[]> = view<Delivery[]>({
         }),
       ),
     short: shipShort,
-    step: (id, all, { dataset }) => step(find(all, id), dataset.to!),
-    deliver: (id, all) => proofCapture(find(all, id)),
+    step: (_id, run, { dataset }) => followed(step(run, dataset.to!)),
+    deliver: (_id, run) => followed(proofCapture(run)),
     proof: showProof,
-    print: (id, all) => runShared('_printDeliveryDoc', find(all, id), runs.business),
+    print: (_id, run) => runShared('_printDeliveryDoc', run, runs.business),
   },
 })
 
-async function list(id?: string): Promise<Delivery[]> {
-  const { data, error } = await supa.rpc('list_deliveries', { p_id: id })
-  if (error) throw new Error(error.message)
-  return data
+async function open(id: string): Promise<void> {
+  opened = id
+  say('del-msg')
+  await detail.open(id)
+  $('del-run')!.scrollIntoView({ behavior: 'smooth', block: 'start' })
+  $('del-title')?.focus({ preventScroll: true })
 }
 
-function drawOpened(all: Delivery[]): void {
-  setBadge('badge-deliveries', all.filter(TABS.active!).length)
-  drawDetail(all.find(({ id }) => id === opened))
-}
-
-function drawList(all: Delivery[]): void {
-  const shown = all.filter(TABS[tab]!)
-  const none = html`<tr data-nohit><td colspan="7">No deliveries here.</td></tr>`
-  draw($('del-list'), shown.length ? html`${shown.map(row)}` : none)
-}
-
-function row(run: Delivery): Markup {
-  const { id, ref, source, driver, items, status } = run
-  return html`<tr data-id="${id}">
-    <td class="ac-title id"><b>${ref}</b></td>
-    <td class="ac-lead"><span>${pictured(destination(run))}</span></td>
-    <td class="ac-off">${source || '—'}</td>
-    <td data-label="Driver">${driver || '—'}</td>
-    <td data-label="Items">${items.map(({ material, qty }) => `${material} ×${qty}`).join(', ')}</td>
-    <td>${statusPill(status)}</td>
-    <td><div class="acts"><button type="button" class="mini" data-do="open" aria-label="Manage → ${ref}">Manage →</button></div></td></tr>`
+/** What became of a run shows in the list, too. */
+async function followed(work: Promise<boolean>): Promise<boolean> {
+  const isDone = await work
+  if (isDone) void runs.renew(opened)
+  return isDone
 }
 
 /** Changes a line and shows what is stored then, whatever became of it. */
@@ -133,12 +136,11 @@ async function change(what: string, control: HTMLElement, send: () => Answer): P
   } catch (error) {
     fault = (error as Error).message || 'no response from the server'
   }
-  const known = () => runs.data!.find(({ id }) => id === opened)
-  const before = known()
-  await runs.renew(opened)
-  const isRead = known() !== before
+  const before = detail.data
+  await Promise.all([detail.load(), runs.renew(opened)])
+  const isRead = detail.data !== before
   // Without signal the screen goes back to what was read last.
-  if (!isRead) runs.redraw()
+  if (!isRead) detail.redraw()
   if (isFocused && document.activeElement === document.body) {
     $('del-lines')!.querySelector<HTMLElement>(`[data-id="${line}"] [data-do="${control.dataset.do}"]`)?.focus()
   }
@@ -147,8 +149,8 @@ async function change(what: string, control: HTMLElement, send: () => Answer): P
   say('del-msg', `${what} wasn't saved: ${reason}${isRead ? ' The screen now shows what is saved.' : ''}`, 'err')
 }
 
-async function shipShort(item: string, all: Delivery[], button: HTMLElement): Promise<void> {
-  const { material, picked_qty, qty } = all.flatMap(({ items }) => items).find(({ id }) => id === item)!
+async function shipShort(item: string, { items }: Delivery, button: HTMLElement): Promise<void> {
+  const { material, picked_qty, qty } = items.find(({ id }) => id === item)!
   const entered = await openDialog({
     title: `Ship short: ${material}`,
     note: `Only ${picked_qty} of ${qty} were picked. Shipping short changes this line to ${picked_qty} and records the original ${qty}, your reason, and who did it. Dispatch will then issue ${picked_qty}.`,

@@ -1,4 +1,4 @@
-import { people } from '../../business/people/people'
+import { people, readPeople, whoWorks } from '../../business/people/people'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -44,9 +44,6 @@ const ROLES: Record<string, string> = {
   driver: 'Driver',
   supervisor: 'Supervisor',
 }
-
-/** Read once, and again when somebody joins. */
-let team: { business: string; people: Promise<Person[]> } | undefined
 
 /** Who works in the warehouse, and who is on shift there. */
 export const roster: View<Roster> = view<Roster>({
@@ -110,15 +107,16 @@ followStock(roster)
 
 const nameOf = (id: string, { crew }: Roster) => crew.find((member) => member.id === id)!.name
 
+/** Everybody once, under the record that they are reached by. */
 function teamOf(business: string): Promise<Person[]> {
-  if (team?.business === business) return team.people
-  const read = people.all(business, ['id', 'full_name', 'pay_rate', 'managed', 'role'])
-  const crew = read.then((all) => all.filter(({ role }) => role === 'worker' || role === 'staff'))
-  team = { business, people: crew }
-  crew.catch(() => {
-    team = undefined
+  return people.remembered(['team', business], async () => {
+    const [records, all] = await Promise.all([
+      people.all(business, ['id', 'full_name', 'pay_rate', 'managed', 'role']),
+      readPeople(business),
+    ])
+    const working = new Set(whoWorks(all).map(({ id }) => id))
+    return records.filter(({ id, role }) => working.has(id) && (role === 'worker' || role === 'staff'))
   })
-  return crew
 }
 
 function personOptions(people: Person[], unnamed = (_id: string) => 'Unnamed'): Markup {
@@ -151,7 +149,6 @@ async function hire(): Promise<void> {
     },
   })
   if (!entered) return
-  team = undefined
   await roster.load()
   $<HTMLSelectElement>('wh-person')!.value = id
   say('wh-staff-msg', 'Added to Team ✓ — choose role and location, then Add.', 'ok')
