@@ -1919,6 +1919,7 @@ export interface Database {
       chat_mark_read: { Args: { p_channel: string | null }; Returns: undefined }
       chat_my_overview: { Args: Record<PropertyKey, never>; Returns: ({ id: string; type: string | null; display_name: string | null; last_body: string | null; unread: number | null })[] }
       chat_send: { Args: { p_channel: string | null; p_body: string | null; p_media_url?: string | null; p_id?: string | null; p_at?: string | null }; Returns: undefined }
+      chat_start: { Args: { p_business?: string | null }; Returns: Json }
       chat_start_dm: { Args: { p_other: string | null }; Returns: string | null }
       chat_thread: { Args: { p_channel: string | null; p_limit: number | null }; Returns: ({ id: string; sender: string | null; sender_name: string | null; body: string | null; media_url: string | null; created_at: string | null; edited_at: string | null; mine: boolean | null; written_at: string | null })[] }
       churn_survey_needed: { Args: Record<PropertyKey, never>; Returns: boolean | null }
@@ -1937,7 +1938,7 @@ export interface Database {
       create_delivery: { Args: { p_dest_type: string | null; p_job: string | null; p_customer_id: string | null; p_customer_name: string | null; p_dest_address: string | null; p_source: string | null; p_driver: string | null; p_proof: string | null; p_items: Json | null; p_notes: string | null; p_id?: string | null }; Returns: undefined }
       create_stock_location: { Args: { p_name: string | null; p_kind: string | null; p_job?: string | null }; Returns: string | null }
       crew_members: { Args: { p_job_ids: string[] | null }; Returns: ({ id: string; full_name: string | null; business: string | null; trade: string | null; level: string | null })[] }
-      crew_start: { Args: Record<PropertyKey, never>; Returns: Json }
+      crew_start: { Args: { p_since?: string | null }; Returns: Json }
       crew_time: { Args: { p_employer: string | null; p_from?: string | null; p_until?: string | null }; Returns: Json }
       crew_views: { Args: { p_parts: string[] | null; p_today: string | null }; Returns: Json }
       customer_account_public: { Args: { tok: string | null }; Returns: Json }
@@ -1994,7 +1995,7 @@ export interface Database {
       list_clients: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_cost_requests: { Args: Record<PropertyKey, never>; Returns: Json }
       list_customers: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
-      list_deliveries: { Args: { p_id?: string | null }; Returns: Json }
+      list_deliveries: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_doubled: { Args: { p_ids: string[] | null }; Returns: string[] | null }
       list_estimates: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_expenses: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
@@ -2068,7 +2069,7 @@ export interface Database {
       my_payout_info: { Args: Record<PropertyKey, never>; Returns: Json }
       my_referral_code: { Args: Record<PropertyKey, never>; Returns: string | null }
       my_service_schedules: { Args: Record<PropertyKey, never>; Returns: ({ id: string; employer: string | null; worker: string | null; customer_name: string | null; address: string | null; lat: number | null; lng: number | null; title: string | null; notes: string | null; frequency: string | null; weekday: number | null; day_of_month: number | null; start_date: string | null; active: boolean | null; open_since: string | null })[] }
-      my_time_entries: { Args: { p_since?: string | null }; Returns: Json }
+      my_time_entries: { Args: { p_since?: string | null; p_before?: string | null }; Returns: Json }
       my_trade_services: { Args: { p_trade: string | null }; Returns: Json }
       my_warehouse_sessions: { Args: Record<PropertyKey, never>; Returns: Json }
       my_warehouse_staff: { Args: Record<PropertyKey, never>; Returns: Json }
