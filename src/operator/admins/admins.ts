@@ -32,7 +32,11 @@ const operators = view<Operator[]>({
     if (error) throw new Error(error.message)
     return data as unknown as Operator[]
   },
-  draw: (all) => draw($('admins-list'), html`${all.map(row)}`),
+  draw(all) {
+    draw($('admins-list'), html`${all.map(row)}`)
+    // Who is no admin any more can be chosen again, and the other way round.
+    offerClients().catch(console.warn)
+  },
   blank: () => $('admins-list')!.replaceChildren(),
   respond: { remove },
 })
@@ -43,7 +47,7 @@ export function startAdmins(): void {
   onSubmit('admin-add-form', promote)
   startLoginReset()
   startConfirmation()
-  lazyView('admins-list', () => Promise.all([operators.open(''), offerClients()]))
+  lazyView('admins-list', () => operators.open(''))
 }
 
 function onSubmit(id: string, work: () => Promise<void>): void {
@@ -95,7 +99,7 @@ async function promote(): Promise<void> {
   say('admin-add-msg', `Promoted to ${ROLES[role].toLowerCase()} ✓`, 'ok')
   void logAdmin(`promote_${role}`, 'admin', id)
   put('admin-add-select', '')
-  await renew()
+  await operators.load()
 }
 
 async function invite(): Promise<void> {
@@ -114,7 +118,7 @@ async function invite(): Promise<void> {
   say('admin-invite-msg', done, 'ok')
   void logAdmin('invite_admin', 'admin', answer.user_id, email)
   $<HTMLFormElement>('admin-invite-form')!.reset()
-  await renew()
+  await operators.load()
 }
 
 async function remove(id: string): Promise<void> {
@@ -125,8 +129,5 @@ async function remove(id: string): Promise<void> {
   const { data, error } = await admins.select('id')
   if (error) return void toast(`Couldn't update: ${explain(error.message)}`)
   if (data.length) void logAdmin('remove_admin', 'admin', id)
-  await renew()
+  await operators.load()
 }
-
-/** Who is no admin any more can be chosen again, and the other way round. */
-const renew = () => Promise.all([operators.load(), offerClients()])
