@@ -98,13 +98,13 @@ begin
   return wf.portion($list$
     select coalesce(r.id, h.id) as id, coalesce(r.logged_at, h.created_at) as day, h.code as referrer_code, h.name as referrer_name,
       h.email as referrer_email, h.created_at as referrer_since, r.contractor_name, r.contractor_email, r.note, r.linked_at,
-      wf.account_name(b) as linked_business, s.status as subscription_status,
+      wf.account_name(b) as linked_business, coalesce(s.plan, 'solo') as plan, s.status as subscription_status,
       (select count(*) from homeowner_link_opens where code = h.code) as opens,
       (select count(*) from homeowner_link_opens where code = h.code and created_at > now() - interval '7 days') as opens_7d,
       case when r.linked_client_id is null then 'waiting' else 'signed_up' end as state,
       concat_ws(' ', h.name, h.email, h.code, r.contractor_name, r.contractor_email, r.note, b.business, b.full_name) as words
     from homeowner_referrers h left join homeowner_referrals r on r.referrer_id = h.id
-    left join private.profiles b on b.id = r.linked_client_id left join subscriptions s on s.user_id = b.id
+    left join private.profiles b on b.id = r.linked_client_id left join wf.subscribers s on s.client_id = b.id
   $list$, '{day, referrer_name}', '{id}', p_owner, p_today, p_asked);
 end $$;
 
@@ -115,6 +115,6 @@ begin
   return (
     select jsonb_build_object('homeowners', (select count(*) from homeowner_referrers),
       'named', count(coalesce(contractor_name, contractor_email)), 'signed_up', count(linked_client_id),
-      'paying', count(*) filter (where s.status in ('active', 'trialing', 'past_due')))
-    from homeowner_referrals r left join subscriptions s on s.user_id = r.linked_client_id);
+      'paying', count(*) filter (where s.status in ('active', 'trialing', 'past_due') and s.plan <> 'solo'))
+    from homeowner_referrals r left join wf.subscribers s on s.client_id = r.linked_client_id);
 end $$;

@@ -27,6 +27,7 @@ interface Referral {
   note: string | null
   linked_at: string | null
   linked_business: string | null
+  plan: string
   subscription_status: string | null
   opens: number
   opens_7d: number
@@ -62,9 +63,9 @@ const referrals = table<Referral>({
     {
       head: 'Outcome',
       text: ({ state, linked_business }) => (state === 'signed_up' ? `Signed up: ${linked_business}` : 'Not yet'),
-      cell: ({ state, linked_at, linked_business, subscription_status }) =>
+      cell: ({ state, linked_at, linked_business, plan, subscription_status }) =>
         state === 'signed_up'
-          ? html`<div><span class="pill paid">Signed up ${fmtDate(linked_at)}</span><small>${linked_business} · ${subscription_status || '—'}</small></div>`
+          ? html`<div><span class="pill paid">Signed up ${fmtDate(linked_at)}</span><small>${linked_business} · ${plan} · ${subscription_status || '—'}</small></div>`
           : html`<span class="pill draft">Not yet</span>`,
     },
     {
