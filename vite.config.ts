@@ -12,6 +12,7 @@ const pages = readdirSync(root).filter((name) => name.endsWith('.html'))
 
 const entries = resolve(import.meta.dirname, 'src/pages')
 const website = resolve(entries, 'website.ts')
+const look = resolve(import.meta.dirname, 'src/styles/index.css')
 
 // The pages: every .html in public/ becomes one, served under /app/. What lies in public/static/ is served as it is.
 export default defineConfig({
@@ -33,6 +34,8 @@ export default defineConfig({
         codeSplitting: {
           // From the smallest pages to the largest, so that none loads what only larger ones need.
           groups: sharedFiles(entries, {
+            // By itself, or pages with a look of their own would load it along with code that they share.
+            look: (_needs, module) => module === look,
             customers: (needs) => needs('share'),
             guests: (needs) =>
               needs('quote') ||
@@ -42,7 +45,11 @@ export default defineConfig({
               (needs('affiliate') && (needs('index') || needs('dashboard'))),
             partners: (needs) => needs('affiliate'),
             door: (needs) => needs('index') || (needs('website') && needs('dashboard')),
-            staff: (needs) => needs('worker-login') || needs('reset') || needs('missing'),
+            staff: (needs) =>
+              needs('worker-login') ||
+              needs('reset') ||
+              needs('missing') ||
+              (needs('../partners/panels') && needs('dashboard')),
             consoles: (needs) => needs('dashboard') && needs('worker'),
             field: (needs) => needs('worker'),
             office: (needs) => needs('dashboard'),

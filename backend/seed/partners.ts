@@ -185,6 +185,7 @@ async function affiliates(connection: Connection): Promise<void> {
       code: CODES[by!],
       source: 'app-signin',
       created_at: payday(key!, -Number(months)),
+      ...(key === 'irrigation' && { churn_reason: 'Only needed it over the summer', winback_status: 'contacted' }),
     })),
   )
   await insert(connection, 'affiliate_messages', [
@@ -206,11 +207,11 @@ async function affiliates(connection: Connection): Promise<void> {
   await insert(
     connection,
     'referral_clicks',
-    Array.from({ length: 24 }, () => ({
+    Array.from({ length: 164 }, () => ({
       code: CODE,
       path: roll() < 0.7 ? '/app/' : '/pricing',
       source: roll() < 0.6 ? 'app' : 'site',
-      created_at: at(-1 - Math.floor(roll() * 28), 8 + Math.floor(roll() * 12)),
+      created_at: at(-1 - Math.floor(roll() * 85), 8 + Math.floor(roll() * 12)),
     })),
   )
   await insert(connection, 'affiliate_applications', [

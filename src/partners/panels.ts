@@ -2,9 +2,9 @@ import { supa } from '../core/client'
 import { WF } from '../core/namespace'
 import { $ } from '../core/page'
 import { personOnDevice } from '../core/person'
-import '../shell/account'
 import { watchSession, wireLogOut } from '../shell/sign-in/card'
 import type { Dashboard } from './dashboard'
+import './later'
 import { drawIdentity } from './settings/identity'
 import { affLoadPayout } from './settings/payout'
 
@@ -24,7 +24,9 @@ export async function fillPanels(dash: Dashboard): Promise<void> {
 /** Once: what somebody types into it stays when the page is read again. */
 async function mountAccount(): Promise<void> {
   const mount = $('acc-mount-aff')!
-  if (!mount.hasChildNodes()) await WF.mountAccountSettings!(supa, mount)
+  if (mount.hasChildNodes() || !mount.closest('.active')) return
+  await import('../shell/account')
+  await WF.mountAccountSettings!(supa, mount)
 }
 
 async function offerAgentConsole(): Promise<void> {

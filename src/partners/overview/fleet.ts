@@ -1,5 +1,6 @@
 import { recruitLink } from '../../business/partner-links'
 import { copyText } from '../../core/copy'
+import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
 import { pause } from '../../core/pause'
 import type { Dashboard } from '../dashboard'
@@ -14,7 +15,7 @@ export function drawFleet(dash: Dashboard): void {
   $('fl-recruits')!.textContent = String(recruits ?? '—')
   $('fl-landing')!.textContent = String(dash.producing_recruits)
   $('fl-clients')!.textContent = String(dash.network_active_clients)
-  $('fl-nudge')!.textContent = recruits === undefined ? '' : nudge(recruits, dash.producing_recruits)
+  draw($('fl-nudge'), html`${recruits !== undefined && nudge(recruits, dash.producing_recruits)}`)
   const message = `Hey — I partner with Wrenfold, the software that runs field-service & trades businesses (invoicing, crew time-clock, dispatch, bookkeeping). I earn a monthly commission for every business that subscribes — and you can too. Come on as a partner on my team: ${recruitLink(dash.code)}`
   for (const button of $('fl-acts')!.querySelectorAll<HTMLButtonElement>('[data-send]')) {
     const way = button.dataset.send as keyof typeof WAYS
@@ -38,12 +39,12 @@ const WAYS = {
   },
 }
 
-function nudge(recruits: number, landing: number): string {
+function nudge(recruits: number, landing: number): string | Markup {
   if (!recruits) {
     return "You haven't recruited anyone yet — your first partner is the hardest and the most valuable. Send one invite today."
   }
   if (!landing)
     return `You've recruited ${recruits} — now help one land their first client so your overrides switch on.`
   const are = landing === 1 ? 'is' : 'are'
-  return `🔥 ${landing} of your ${recruits} partners ${are} landing clients. Recruit one more to widen your fleet.`
+  return html`<span class="pic">🔥 </span>${landing} of your ${recruits} partners ${are} landing clients. Recruit one more to widen your fleet.`
 }

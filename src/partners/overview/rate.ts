@@ -1,6 +1,6 @@
 import { rungsAt } from '../../business/partner-links'
 import { money } from '../../core/format'
-import { draw, html } from '../../core/html'
+import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import type { Dashboard } from '../dashboard'
 import { runRate } from '../referrals/referrals'
@@ -35,9 +35,9 @@ export function drawRate(dash: Dashboard): void {
   )
 }
 
-function aim({ ladder, network_active_clients: clients }: Dashboard): string {
+function aim({ ladder, network_active_clients: clients }: Dashboard): string | Markup {
   const { rung, next } = rungsAt(ladder, clients)
-  if (!next) return `🏆 ${rung.rank} — top flag`
+  if (!next) return html`<span class="pic">🏆 </span>${rung.rank} — top flag`
   const prize = next.percent > rung.percent ? `${next.rank} ${next.percent}%` : `${next.rank} rank`
   return `${next.clients - clients} more → ${prize}`
 }

@@ -1,3 +1,4 @@
+import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import type { Dashboard } from '../dashboard'
 import { filled } from '../texts'
@@ -14,7 +15,7 @@ export function drawTier(dash: Dashboard): void {
       ]
     : !dash.is_fulltime
       ? [`Reach Senior Partner: ${own} of ${fulltime_min} active clients.`, filled(own, fulltime_min)]
-      : ["🎉 You've reached the Senior Partner tier — top level unlocked.", '100%']
-  $('tier-next')!.textContent = text
+      : [html`<span class="pic">🎉 </span>You've reached the Senior Partner tier — top level unlocked.`, '100%']
+  draw($('tier-next'), html`${text}`)
   $('tier-bar')!.style.setProperty('--v', share)
 }

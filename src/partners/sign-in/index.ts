@@ -3,6 +3,7 @@ import { supa } from '../../core/client'
 import { $, say, untilGone } from '../../core/page'
 import { entered } from '../../shell/sign-in/fields'
 import { describe } from '../../shell/sign-in/form'
+import '../later'
 
 // What the card in front of the partner pages asks the backend.
 
@@ -14,7 +15,7 @@ export async function isSignedIn(): Promise<boolean> {
 
 export async function signIn(enter: () => Promise<void>): Promise<void> {
   const password = $<HTMLInputElement>('password')!
-  const button = $('login-form')!.querySelector('button')
+  const button = $('login-form')!.querySelector<HTMLElement>('.btn')
   await busy(
     button,
     async () => {
