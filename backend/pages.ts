@@ -46,13 +46,14 @@ export function contentPolicy({ hosted, environment }: Settings): (path: string,
   const measured = environment.GA4_ID || environment.META_PIXEL_ID
   const tags = measured ? `${originsOf(Object.values(adScripts(environment)))} ${AD_HOSTS.join(' ')}` : ''
   const streetMap = originsOf([streetMapOf(environment)])
+  const homeowners = originsOf([environment.HOMEOWNER_URL ?? ''])
   return (path, scripts = '') => {
     const ads = path === '/' || path === '/index.html' ? tags : ''
     return [
       `default-src 'self'`,
       `script-src 'self'${scripts}${ads}`,
       `connect-src 'self'${services}${providers}${ads}`,
-      `img-src 'self' data: blob:${services}${ads}`,
+      `img-src 'self' data: blob:${services}${homeowners}${ads}`,
       `media-src 'self' blob:${services}`,
       `style-src 'self' 'unsafe-inline'`,
       `frame-src 'self' blob:${path === '/deliveries-app.html' ? streetMap : ''}`,

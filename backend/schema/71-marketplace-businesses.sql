@@ -10,33 +10,28 @@ create or replace function wf.lies_in(place text, wanted text) returns boolean l
   select length(wf.place_key(wanted)) <= 3 is not false or length(wf.place_key(place)) <= 3 is not false or wf.place_key(place) = wf.place_key(wanted)
 $$;
 
--- Whom a job suits: a business that wants its trade, does this kind of work and covers its town. What a business left empty never
--- means everything.
-create or replace function wf.suits(job marketplace_jobs, wishes client_settings) returns boolean
-language sql stable security definer set search_path = public as $$
-  select job.trade_key = any (wishes.marketplace_trades)
-    and wf.place_key(job.city) = any (select wf.place_key(town) from unnest(wishes.marketplace_cities) town)
-    and wf.lies_in(job.region, wishes.marketplace_region) and wf.lies_in(job.country, wishes.marketplace_country)
-    and exists (select from marketplace_services c join trade_services s on s.id = c.service_id
-      where c.client_id = wishes.client_id and s.trade_key = job.trade_key and (job.service_id is null or s.id = job.service_id))
-$$;
-
 create or replace function wf.takes_interest(job marketplace_jobs) returns boolean language sql stable as $$
   select job.status in ('open', 'connected') and job.expires_at > now()
 $$;
 drop index if exists marketplace_jobs_board;
 create index if not exists marketplace_jobs_listed on marketplace_jobs (trade_key, created_at desc) where status in ('open', 'connected');
 
-create or replace function wf.jobs_for(business uuid) returns setof marketplace_jobs
-language sql stable security definer set search_path = public as $$
-  select j.* from client_settings s
-  join marketplace_jobs j on j.trade_key = any (s.marketplace_trades) and j.status in ('open', 'connected')
-  where s.client_id = business and wf.takes_interest(j) and wf.suits(j, s)
-$$;
+-- Whom an open job suits: a business that wants its trade, does this kind of work and covers its town. What a business left empty
+-- never means everything.
+create or replace view wf.suited_jobs as
+  select s.client_id, j.id as job_id, j.created_at
+  from client_settings s cross join lateral (
+    select array(select wf.place_key(town) from unnest(s.marketplace_cities) town) as towns,
+      array_agg(t.id) as services, array_agg(t.trade_key) as trades
+    from marketplace_services c join trade_services t on t.id = c.service_id where c.client_id = s.client_id) does
+  join marketplace_jobs j on j.status in ('open', 'connected') and j.expires_at > now() and j.trade_key = any (s.marketplace_trades)
+    and j.trade_key = any (does.trades) and (j.service_id is null or j.service_id = any (does.services))
+    and wf.place_key(j.city) = any (does.towns)
+    and wf.lies_in(j.region, s.marketplace_region) and wf.lies_in(j.country, s.marketplace_country);
 
 -- Notes which jobs a business is shown since it changed its wishes.
 create or replace function wf.match_jobs(business uuid) returns void language sql security definer set search_path = public as $$
-  insert into marketplace_job_matches (job_id, client_id) select id, business from wf.jobs_for(business) on conflict do nothing
+  insert into marketplace_job_matches (job_id, client_id) select job_id, client_id from wf.suited_jobs where client_id = business on conflict do nothing
 $$;
 
 create or replace function wf.marketplace_terms(business uuid) returns marketplace_acceptances
@@ -63,13 +58,16 @@ language sql stable security definer set search_path = public as $$
     limit 1), 0)
 $$;
 
--- A business agrees to the terms and the prices of today. Asked for twice, it has agreed once.
-create or replace function wf.accept_marketplace_terms(business uuid, person uuid, details jsonb) returns void
+-- A business agrees to the terms and the prices of today. Asked for twice, it has agreed once. Who is told that there are no fees
+-- agrees to the latest list without any.
+create or replace function wf.accept_marketplace_terms(business uuid, person uuid, details jsonb, without_fees boolean default false) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   fees marketplace_fee_schedules;
 begin
-  select * into fees from marketplace_fee_schedules order by version desc limit 1;
+  select * into fees from marketplace_fee_schedules
+  where not without_fees or not enabled or not exists (select from jsonb_array_elements(bands) band where (band ->> 'fee')::numeric > 0)
+  order by version desc limit 1;
   if fees.version is null then raise exception 'No price list is published yet. Please try again later.'; end if;
   update marketplace_acceptances set withdrawn_at = now()
   where client_id = business and withdrawn_at is null and (terms_version, fee_schedule_version) <> (fees.terms_version, fees.version);
@@ -163,7 +161,7 @@ begin
     'trades', coalesce((select cardinality(marketplace_trades) from client_settings where client_id = business), 0),
     'services', (select count(*) from marketplace_services where client_id = business),
     'cities', coalesce((select cardinality(marketplace_cities) from client_settings where client_id = business), 0),
-    'matching_jobs', (select count(*) from wf.jobs_for(business)),
+    'matching_jobs', (select count(*) from wf.suited_jobs where client_id = business),
     'open_jobs_total', (select count(*) from marketplace_jobs j where status in ('open', 'connected') and wf.takes_interest(j)))
   into told;
   return told || jsonb_build_object('ready',
@@ -199,7 +197,7 @@ declare
 begin
   perform wf.require(business, 'read');
   select * into fees from marketplace_fee_schedules order by version desc limit 1;
-  listed := array(select id from wf.jobs_for(business) j where p_job is null or id = p_job order by created_at desc);
+  listed := array(select job_id from wf.suited_jobs where client_id = business and (p_job is null or job_id = p_job) order by created_at desc);
   if p_job is not null and listed = '{}' then
     listed := array(select job_id from marketplace_connections c join marketplace_jobs j on j.id = job_id
       where c.client_id = business and job_id = p_job and j.status in ('open', 'connected'));
@@ -210,7 +208,7 @@ begin
       select coalesce(jsonb_agg(wf.told_of(j) || jsonb_build_object('id', j.id, 'created_at', j.created_at, 'expires_at', j.expires_at,
         'photos', to_jsonb(j.photos), 'homeowner_account', h.verified_at is not null, 'homeowner_since', h.verified_at::date,
         'homeowner_has_phone', coalesce(trim(h.phone), '') <> '', 'repeat_with_you', wf.chosen_before(j, business),
-        'fee_if_chosen', wf.connection_fee(business, j.budget_band), 'i_opened', mine.opened_at is not null,
+        'fee_if_chosen', coalesce(chosen.fee_amount, wf.connection_fee(business, j.budget_band)), 'i_opened', mine.opened_at is not null,
         'my_status', case when chosen.id is not null then 'shortlisted' when own.job_id is not null then 'interested' end,
         'my_quote_low', own.quote_low, 'my_quote_high', own.quote_high) || to_jsonb(seen) || to_jsonb(said) order by j.created_at desc), '[]')
       from marketplace_jobs j join marketplace_homeowners h on h.id = j.homeowner_id
@@ -228,8 +226,8 @@ create or replace function marketplace_job_viewed(p_job uuid) returns void
 language plpgsql security definer set search_path = public as $$
 begin
   perform wf.require(wf.acting_business(), 'work');
-  insert into marketplace_job_matches as shown (job_id, client_id, opened_at) select id, wf.acting_business(), now()
-  from wf.jobs_for(wf.acting_business()) where id = p_job
+  insert into marketplace_job_matches as shown (job_id, client_id, opened_at) select job_id, client_id, now()
+  from wf.suited_jobs where client_id = wf.acting_business() and job_id = p_job
   on conflict (job_id, client_id) do update set opened_at = coalesce(shown.opened_at, now());
 end $$;
 
@@ -244,7 +242,7 @@ begin
   if (wf.marketplace_terms(business)).id is null then
     raise exception 'Accept the marketplace terms first, in Settings → Homeowner marketplace.';
   end if;
-  select * into job from wf.jobs_for(business) where id = p_job;
+  select j.* into job from wf.suited_jobs s join marketplace_jobs j on j.id = s.job_id where s.client_id = business and s.job_id = p_job;
   if job.id is null then raise exception 'This job is no longer open, or it is not matched to your trades and area.'; end if;
   if exists (select from marketplace_connections where job_id = p_job and client_id = business) then
     raise exception 'The homeowner has chosen you already. You find them in your connections.';
@@ -412,5 +410,5 @@ begin
   on conflict do nothing;
 end $$;
 
-revoke execute on function wf.suits, wf.takes_interest, wf.jobs_for, wf.match_jobs, wf.marketplace_terms, wf.connection_fee, wf.accept_marketplace_terms,
+revoke execute on function wf.takes_interest, wf.match_jobs, wf.marketplace_terms, wf.connection_fee, wf.accept_marketplace_terms,
   wf.told_of, wf.chosen_before, wf.own_connection, wf.close_connection, wf.enter_connection from public, anon, authenticated;

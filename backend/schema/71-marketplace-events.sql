@@ -59,6 +59,11 @@ begin
     raise exception 'A job needs a title, a town and the homeowner''s email address.';
   end if;
   if not exists (select from marketplace_trades where key = p ->> 'trade_key' and active) then raise exception 'Choose a trade from the list.'; end if;
+  if p ->> 'budget_band' is not null and not exists (
+    select from marketplace_fee_schedules f, jsonb_array_elements(f.bands) band where band ->> 'key' = p ->> 'budget_band')
+  then
+    raise exception 'No price list has this size of job.';
+  end if;
   if p ->> 'service_id' is not null and not exists (
     select from trade_services where id = (p ->> 'service_id')::uuid and trade_key = p ->> 'trade_key' and client_id is null and active)
   then raise exception 'Choose a kind of work of this trade.'; end if;
@@ -80,8 +85,8 @@ begin
   from jsonb_populate_record(null::marketplace_jobs, p) g
   returning * into job;
 
-  for wanted in select s.* from client_settings s join private.profiles b on b.id = s.client_id and b.active
-    where job.trade_key = any (s.marketplace_trades) and wf.suits(job, s)
+  for wanted in select s.* from wf.suited_jobs m join client_settings s using (client_id) join private.profiles b on b.id = client_id
+    where m.job_id = job.id and b.active
   loop
     insert into marketplace_job_matches (job_id, client_id) values (job.id, wanted.client_id);
     continue when (wf.marketplace_terms(wanted.client_id)).id is null;

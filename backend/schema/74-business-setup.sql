@@ -152,6 +152,6 @@ begin
   delete from marketplace_services where client_id = me;
   insert into marketplace_services (client_id, service_id)
   select me, id from trade_services where client_id is null and market -> 'service_ids' ? id::text;
-  perform wf.accept_marketplace_terms(me, me, null);
+  perform wf.accept_marketplace_terms(me, me, null, without_fees => true);
   perform wf.match_jobs(me);
 end $$;

@@ -101,6 +101,23 @@ test('a homeowner’s contact stays in the database until the fee is settled, by
   ).not.toBeNull()
 })
 
+test('who agreed in the first setup, which knows of no fees, owes none', async () => {
+  const other = backend.client('other')
+  const marketplace = {
+    opt_in: true,
+    accept_terms: true,
+    trades: ['plumbing'],
+    service_ids: [leak],
+    cities: ['Calgary'],
+  }
+  expect((await other.rpc('save_business_setup', { p: { lang: 'en', marketplace } })).error).toBeNull()
+  expect((await other.rpc('marketplace_acceptance', { p_client: otherFirm })).data).toMatchObject({
+    fee_schedule_version: 1,
+  })
+  const id = await post()
+  expect((await board('other')).jobs.find((one: any) => one.id === id)).toMatchObject({ fee_if_chosen: 0 })
+})
+
 test('only a business that agreed and still offers can be chosen, once', async () => {
   const id = await post()
   const choose = () => homeowner(backend, 'chooses', { p_job: id, p_business: firm })
@@ -145,7 +162,9 @@ test('a business gets at most ten mails a day about jobs, each once and without 
   const mails = await backend.sql(`select recipient, body from local.outbox where subject = $1`, [
     `New homeowner job: ${job.title}`,
   ])
-  expect(mails).toHaveLength(10)
+  // Both businesses want it.
+  const recipients = mails.map(({ recipient }) => recipient)
+  expect([...new Set(recipients)].map((one) => recipients.filter((other) => one === other).length)).toEqual([10, 10])
   expect(JSON.stringify(mails)).not.toMatch(/Vera|lindqvist|0177|Birch/)
   expect(await backend.sql('select distinct status from marketplace_outbox')).toEqual([{ status: 'sent' }])
 })

@@ -21,3 +21,9 @@ export const MARKETPLACE_TERMS = {
     'Nous consignons la version de ces conditions et la date à laquelle vous les acceptez.',
   ],
 }
+
+const WITH_FEES =
+  'The connection fee for each size of job is the one in the published price list. Any other fee that comes later is announced with its amount before it can apply, and you must accept it first.'
+
+/** The same once the price list has amounts. */
+export const termsToday = (isFree: boolean) => (isFree ? MARKETPLACE_TERMS.en : MARKETPLACE_TERMS.en.with(3, WITH_FEES))

@@ -79,6 +79,8 @@ function contact(one: Connection): Markup {
   }</section>`
 }
 
+const asJob = html`<button type="button" class="btn" data-do="open">Open as job</button>`
+
 const isOpen = ({ job_status }: Connection) => job_status === 'open' || job_status === 'connected'
 
 function about(one: Connection, bands: Band[]): Markup {
@@ -92,11 +94,12 @@ function about(one: Connection, bands: Band[]): Markup {
     ${isOpen(one) ? one.on_board && html`<p><a href="${jobLink(one.job_id)}">Job details →</a></p>` : html`<p class="muted">Job is ${one.job_status}</p>`}
     ${one.details && html`<p class="said muted">${firstOf(one.details, 400)}</p>`}
     ${one.opened_as && html`<p class="note">Opened as the job “${one.opened_as}”.</p>`}
+    ${one.outcome === 'hired' && one.unlocked && !one.opened_as && html`<p>${asJob}</p>`}
     ${
       isOpen(one) &&
       one.outcome !== 'hired' &&
       html`<div class="acts">
-        ${one.unlocked && !one.opened_as && html`<button type="button" class="btn" data-do="open">Open as job</button>`}
+        ${one.unlocked && !one.opened_as && asJob}
         <button type="button" class="mini" data-do="outcome" data-value="quoted">Quoted</button>
         <button type="button" class="mini" data-do="outcome" data-value="hired">Hired me</button>
         <button type="button" class="mini" data-do="outcome" data-value="lost">Lost</button></div>`

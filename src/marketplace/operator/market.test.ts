@@ -8,7 +8,7 @@ import { homeowner } from '../../../tests/homeowners'
 test('the platform’s owner publishes a price, takes note of a payment and closes a job', async () => {
   const backend = await backendForTest()
   const page = await openPage(backend, 'boss.html#view-mkt', { as: 'boss', expectedErrors: /status of 400/ })
-  await page.getByText('Publish a new schedule version').click()
+  await page.locator('#mkt-publish summary').click()
   const publish = async (bands: string) => {
     await page.getByLabel('Bands (JSON').fill(bands)
     await page.getByRole('button', { name: 'Publish version' }).click()

@@ -34,7 +34,7 @@ const profile = view<Profile>({
     area: (_id, stored, field) => add((field as HTMLInputElement).value, stored),
     dropArea(_id, stored, { dataset }) {
       areas = areasOf(stored).filter((name) => name !== dataset.value)
-      show(stored)
+      changed(stored)
     },
     photo: (_id, stored, field) => take(field as HTMLInputElement, stored),
     saveProfile: (_id, stored) => save(stored),
@@ -82,6 +82,11 @@ function paper({ credentials }: Profile, kind: Kind): Markup {
 
 const fields = (content: Markup) => html`<fieldset${!keepsSettings() && html` disabled`}>${content}</fieldset>`
 
+function changed(stored: Profile): void {
+  show(stored)
+  say('biz-msg', 'Not saved yet — press Save.', 'warn')
+}
+
 /** Two names that differ in capitals, blanks and signs alone are one place. */
 const keyOf = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, '')
 
@@ -90,7 +95,7 @@ function add(text: string, stored: Profile): void {
   const listed = areasOf(stored)
   if (!keyOf(name) || listed.some((other) => keyOf(other) === keyOf(name))) return
   areas = [...listed, name.slice(0, 80)]
-  show(stored)
+  changed(stored)
 }
 
 async function take({ files, dataset }: HTMLInputElement, stored: Profile): Promise<void> {
@@ -98,7 +103,7 @@ async function take({ files, dataset }: HTMLInputElement, stored: Profile): Prom
   const picture = await asJpeg(files[0], 1400, 0.75).catch(() => null)
   if (!picture) return say('biz-msg', UNREADABLE, 'err')
   photos.set(dataset.kind as Kind, picture)
-  show(stored)
+  changed(stored)
 }
 
 async function save(stored: Profile): Promise<void> {

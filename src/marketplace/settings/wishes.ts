@@ -1,4 +1,4 @@
-import { MARKETPLACE_TERMS } from '../../business/marketplace-terms'
+import { termsToday } from '../../business/marketplace-terms'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
@@ -80,10 +80,6 @@ const wishes = view<Stored>({
     withdrawFromJobs: withdraw,
   },
   wire(element) {
-    draw(
-      $('mkt-terms-doc'),
-      html`<summary>Read the marketplace terms</summary>${MARKETPLACE_TERMS.en.map((text) => html`<p>${text}</p>`)}`,
-    )
     $('mkt-terms-doc')!.addEventListener('toggle', () => {
       hasReadTerms = true
       if (wishes.data) showStatus(wishes.data)
@@ -207,6 +203,7 @@ function showWork({ trades, services }: Stored): void {
 
 function showPrices(prices: Prices | null): void {
   const { bands, version, enabled } = prices ?? {}
+  draw($('mkt-terms-text'), html`${termsToday(!enabled || isFree(bands)).map((text) => html`<p>${text}</p>`)}`)
   draw(
     $('mkt-bands'),
     bands
