@@ -5,6 +5,7 @@ import { supa } from '../core/client'
 import { prepareFormats } from '../core/format'
 import { draw, html } from '../core/html'
 import { offerLogIn } from '../core/log-out'
+import { lookOnly } from '../core/looking'
 import { portal, publish } from '../core/namespace'
 import { $ } from '../core/page'
 import { drawn, pause } from '../core/pause'
@@ -90,6 +91,7 @@ async function open(person: Person, place: Place, start: Start): Promise<void> {
   window.__effTenant = window.__shareOwner = business
   window.__shareUser = person.id
   publish({ perm })
+  if (place.as === 'agent' && business !== person.id && person.firmRole === 'viewer') lookOnly()
   run('refreshCommandCenter', today)
   showFigures(today)
   greet(person, business)

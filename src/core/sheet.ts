@@ -1,5 +1,6 @@
 import { html, type Markup } from './html'
 import { pictured } from './label'
+import { onlyLooks } from './looking'
 import { showModal } from './modal'
 
 export interface SheetAction {
@@ -10,6 +11,9 @@ export interface SheetAction {
   /** Begins a new group. */
   apart?: boolean
 }
+
+/** What only shows or prints the record, by the sign that it wears. */
+const SHOWS = /^(👁️|🖨️|🕓|👤|📂|🧾 View)/u
 
 /**
  * Offers what can be done with one record, from the foot of the screen; it closes before the chosen action runs.
@@ -24,7 +28,8 @@ export function openSheet(
   title: string | Markup,
   actions: (SheetAction | false | null | undefined)[],
 ): HTMLDialogElement {
-  const offered = actions.filter((action): action is SheetAction => Boolean(action))
+  const possible = actions.filter((action): action is SheetAction => Boolean(action))
+  const offered = onlyLooks() ? possible.filter(({ label }) => SHOWS.test(label)) : possible
   const dialog = showModal(html`<section class="sheet">
     <header><h2>${title}</h2><button type="button" class="btn bare" data-cancel><i data-ic=close></i>Close</button></header>
     ${offered.map(

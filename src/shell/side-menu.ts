@@ -1,4 +1,5 @@
 import { firstText } from '../core/first-text'
+import { onlyLooks } from '../core/looking'
 import { hasView, showView } from '../core/page'
 import { iconFor } from './icon-for'
 import { drawing } from './icons'
@@ -22,6 +23,7 @@ export function hideDeadLinks(): void {
 
 /** The views that this person is offered, those with a place of this kind in its order. */
 export function offeredViews(place: 'place' | 'newPlace'): HTMLElement[] {
+  if (place === 'newPlace' && onlyLooks()) return []
   const views = [...document.querySelectorAll<HTMLElement>('.view')]
   return views
     .filter(({ id, dataset }) => dataset[place] && offeredLink(id))

@@ -1,0 +1,34 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { firm } from '../../backend/seed/world'
+import { addLooker, startBackend, type TestBackend } from '../../tests/backend'
+import { openPage } from '../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend?.close())
+
+/** Buttons say what they do: these would change something. */
+const CHANGES =
+  /^\W*(new|add|edit|delete|remove|approve|reject|save|create|mark|assign|record|invite|log|send|end|pause|resume|receive|retire|check (in|out)|move|unschedule|turn (on|off)|auto-invoice|scan|triage|done|reopen|remind|follow up on|bulk|claim|transfer|queue|bundle|prep)\b/i
+
+test('a viewer of a bookkeeping firm is offered nothing that would be refused, in any view', async () => {
+  await addLooker(backend)
+  const page = await openPage(backend, `dashboard.html?as=${firm}`, { as: 'affiliate' })
+  await page.waitForFunction(() => window.__showView)
+  const views = await page.evaluate(() =>
+    [...document.querySelectorAll<HTMLElement>('.side-menu a[data-view]')].map(({ dataset }) => dataset.view!),
+  )
+  const offered: string[] = []
+  for (const view of new Set(views)) {
+    if (['view-account', 'view-support'].includes(view)) continue
+    await page.evaluate((name) => window.__showView!(name), view)
+    await page.waitForLoadState('networkidle')
+    const buttons = page.locator(`#${view} button:visible`)
+    for (const text of await buttons.allTextContents()) {
+      const words = text.replace(/\s+/g, ' ').trim()
+      // What ends so leads on to where it could be done.
+      if (CHANGES.test(words) && !words.endsWith('→')) offered.push(`${view}: ${words}`)
+    }
+  }
+  expect(offered).toEqual([])
+})

@@ -1,0 +1,37 @@
+// Somebody who may only look: a viewer of a bookkeeping firm in a client's books. The database refuses whatever they would change;
+// here they aren't offered it.
+
+const { dataset } = document.documentElement
+
+export const onlyLooks = () => dataset.looks !== undefined
+
+/** What shows, narrows, leads on, prints or saves a copy, by its `data-do`. */
+const SHOWS = new Set(
+  `actions alerts all back certificate close csv day download drawing export filter find fold follow history less menu month more
+  next older open pack person photo preview prev print proof readAgain receipt refresh register report run settings show
+  signatures sort state statement step summary tab view visit-record warranty`.split(/\s+/),
+)
+/** Places where such a word means more than that. */
+const CHANGES = `#view-quotes [data-do=open], #view-team-time [data-do=all], #view-recurring [data-do=run], #view-team-workorders [data-do=open],
+  #view-warehouse :is([data-tab=record], [data-tab=transfer]), .cat-add, .ai-scan, .danger, form .btn:not([data-do]), #bt-create, #bt-details-btn, #rates-preset, label:has(> [type=file])`
+
+/** From now on this page takes away what would be refused, also from what is drawn later. The person's own account stays theirs. */
+export function lookOnly(): void {
+  dataset.looks = ''
+  const main = document.querySelector('.main')!
+  for (const link of document.querySelectorAll('.side-menu [data-newproject]')) link.closest('li')?.remove()
+  new MutationObserver(() => tidy(main)).observe(main, { childList: true, subtree: true })
+  tidy(main)
+}
+
+function tidy(main: Element): void {
+  const controls =
+    '.view:not(#view-account, #view-support) :is([data-do], .cat-add, .ai-scan, .danger, .btn, .mini, [data-tab], [type=file])'
+  for (const control of main.querySelectorAll<HTMLElement>(controls)) {
+    const { do: act } = control.dataset
+    if (!control.matches(CHANGES) && (act === undefined || SHOWS.has(act))) continue
+    // A choice or a tick also says how things stand.
+    if (control.matches('select, input')) (control as HTMLInputElement).disabled = true
+    else if (!control.hidden) control.hidden = true
+  }
+}
