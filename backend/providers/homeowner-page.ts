@@ -3,6 +3,7 @@ import type { Context, Service } from '../context'
 import { Refusal, readBody } from '../http'
 import { howToOpen } from '../stand-ins'
 import styles from './homeowner.css?inline'
+import { aboutCode, askForCode, takeCode } from './homeowner-code'
 import { localPage } from './page'
 
 interface Posted {
@@ -31,21 +32,25 @@ const EVENTS: Record<string, [call: string, ...fields: string[]]> = {
   hire: ['homeowner_hires($1)', 'connection'],
 }
 
-/** Stands in for the homeowners' site, so that a business that tries the marketplace finds somebody there: `/homeowner/<job>`. */
+/** Stands in for the homeowners' site, so that a business that tries the marketplace finds somebody there: `/homeowner/<job>`.
+ * Under `/homeowner/code` somebody recommends a business. */
 export const homeownerPage: Service = async (request, { path, sender, context }) => {
   if (!sender.standIns) return page('Homeowners', html`<h1>This page is closed</h1>${howToOpen}`, 404)
   const id = /^\/[0-9a-f-]{36}$/.test(path) ? path.slice(1) : null
   let fault = ''
   if (request.method === 'POST') {
     try {
-      const to = await act(context, id, new URLSearchParams((await readBody(request, 10_000)).toString('utf8')))
+      const form = new URLSearchParams((await readBody(request, 10_000)).toString('utf8'))
+      const to = await (path === '/code' ? takeCode(context, form) : act(context, id, form))
       return new Response(null, { status: 303, headers: { location: `/homeowner/${to}` } })
     } catch (error) {
       if (error instanceof Refusal) throw error
       fault = (error as Error).message
     }
   }
-  const content = id ? await jobOf(context, id) : await allOf(context)
+  const [code] = /HM\d{6}$/.exec(path) ?? []
+  const content =
+    path === '/code' ? askForCode : await (code ? aboutCode(context, code) : id ? jobOf(context, id) : allOf(context))
   return page('Homeowners', html`${fault && html`<p class="msg err" role="alert">${fault}</p>`}${content}`)
 }
 
@@ -89,7 +94,7 @@ async function allOf({ database }: Context): Promise<Markup> {
   const field = (name: string, label: string, value = '') =>
     html`<div class="field"><label for="${name}">${label}</label><input id="${name}" name="${name}" value="${value}" required></div>`
   return html`<h1>Homeowners’ jobs</h1>
-    <p>Be a homeowner: post a job, or open one to see which businesses replied.</p>
+    <p>Be a homeowner: post a job, or open one to see which businesses replied. Or <a href="/homeowner/code">recommend a business</a>.</p>
     <ul>${jobs.rows.map(({ id, title, status, city, name }) => html`<li><a href="/homeowner/${id}">${title}</a> <small>${name}, ${city} · ${status}</small></li>`)}</ul>
     <h2>Post a job</h2>
     <form method="post">

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { backendForTest, idOf, startBackend, type TestBackend } from '../../tests/backend'
+import { homeowner } from '../../tests/homeowners'
 import { tokenOf as linkTo } from '../seed/settings'
 import { firm } from '../seed/world'
 
@@ -170,21 +171,13 @@ test('a homeowner is paid what the page showed, once', async () => {
 })
 
 test('homeowners take a code once, and say whom they told', async () => {
-  const site = async (name: string, details: object) => {
-    const call = await fetch(`${backend.url}/rest/v1/rpc/${name}`, {
-      method: 'POST',
-      headers: { apikey: backend.context.keys.service, 'content-type': 'application/json' },
-      body: JSON.stringify(details),
-    })
-    return call.status === 204 ? null : call.json()
-  }
   const [code, again] = await Promise.all(
-    ['Ida', 'ida'].map((name) => site('homeowner_takes_code', { p_name: name, p_email: `${name}@home.test` })),
+    ['Ida', 'ida'].map((name) => homeowner(backend, 'takes_code', { p_name: name, p_email: `${name}@home.test` })),
   )
   expect(code).toMatch(/^HM\d{6}$/)
   expect(again).toBe(code)
   const told = { p_code: code, p_name: 'Rossi Roofing', p_email: 'rossi@roofs.test' }
-  expect([await site('homeowner_names_business', told), await site('homeowner_names_business', told)]).toEqual([
+  expect([await homeowner(backend, 'names_business', told), await homeowner(backend, 'names_business', told)]).toEqual([
     null,
     null,
   ])
