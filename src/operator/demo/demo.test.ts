@@ -6,11 +6,11 @@ let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
 afterAll(() => backend?.close())
 
-/** How many rows each table has, save the trails that nothing leaves. */
+/** How many rows each table has, save the trails that nobody clears and card payments, which outlive their invoice. */
 async function rows(): Promise<Record<string, number>> {
   const tables = await backend.sql(
     `select oid::regclass::text as name from pg_class where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace)
-       and relname not in ('admin_audit', 'tenant_activity_log')`,
+       and relname not in ('admin_audit', 'tenant_activity_log', 'card_checkouts')`,
   )
   const counts = await backend.sql(
     tables.map(({ name }) => `select '${name}' as name, count(*)::int as rows from ${name}`).join(' union all '),
