@@ -58,7 +58,7 @@ begin
       from webhook_events group by source) s));
 end $$;
 
--- The accounts and money of all businesses. The index holds all that is added up, so that half a million invoices needn't be read.
+-- The accounts of all businesses, and their money in each currency, most of it first. The index holds all that is added up, so that half a million invoices needn't be read.
 create index if not exists invoices_sums on invoices (owner) include (amount, amount_paid, status, created_at);
 create or replace function platform_overview() returns jsonb
 language plpgsql stable security definer set search_path = public as $$
@@ -70,12 +70,14 @@ begin
       'workers', count(*) filter (where role = 'worker'),
       'staff', count(*) filter (where role = 'staff'),
       'suspended', count(*) filter (where role = 'client' and not active))
-    from private.profiles) || (
-    select jsonb_build_object(
-      'billed', coalesce(sum(amount), 0),
-      'collected', coalesce(sum(case status when 'paid' then greatest(amount, amount_paid) else amount_paid end), 0),
-      'outstanding', coalesce(sum(amount - amount_paid) filter (where status <> 'paid'), 0))
-    from invoices where status not in ('draft', 'void', 'cancelled')) || jsonb_build_object(
+    from private.profiles) || jsonb_build_object(
+    'sums', (select coalesce(jsonb_agg(s order by billed desc), '[]') from (
+      select wf.currency(owner) as currency, sum(billed) as billed, sum(collected) as collected, sum(outstanding) as outstanding
+      from (
+        select owner, sum(amount) as billed, sum(case status when 'paid' then greatest(amount, amount_paid) else amount_paid end) as collected,
+          coalesce(sum(amount - amount_paid) filter (where status <> 'paid'), 0) as outstanding
+        from invoices where status not in ('draft', 'void', 'cancelled') group by owner) each
+      group by 1) s),
     'on_clock', (select count(*) from time_entries where clock_out is null),
     'recent', (select jsonb_agg(r) from (
       select id, wf.account_name(p) as name, role, created_at from private.profiles p order by created_at desc, id desc limit 8) r));
@@ -87,7 +89,7 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_super_admin();
   return wf.portion($list$
-    select p.id, wf.account_name(p) as name, p.email, p.created_at, p.active is not false as active, p.reviewed_at, s.industry_pack,
+    select p.id, wf.account_name(p) as name, p.email, p.created_at, p.active is not false as active, p.reviewed_at, s.industry_pack, wf.currency(p.id) as currency,
       coalesce(nullif(p.review_status, ''), 'approved') as review,
       concat_ws(' ', coalesce(nullif(p.review_status, ''), 'approved'), case when not p.active then 'suspended' end) as state,
       (select wf.account_name(o) from owner_accounts a join private.profiles o on o.id = a.owner_user where a.client_id = p.id limit 1) as owner_name,
@@ -109,25 +111,30 @@ begin
   if not found then raise exception 'This account is gone, or no business any more. Reload the page.'; end if;
 end $$;
 
--- The stock of all businesses. What a warehouse is short of, `stock_by_location` says for each.
+-- The stock of all businesses, worth so much in each currency. What a warehouse is short of, `stock_by_location` says for each.
 create or replace function platform_warehouse_audit() returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_super_admin();
   return (
+    with kept as (
+      select employer, sum(qty_on_hand * avg_cost) as value, bool_or(qty_on_hand > 0) as stocked,
+        count(*) filter (where active and reorder_level > 0 and (material_id is null or least <= reorder_level)) as low
+      from private.materials left join (
+        select material_id, min(on_hand) filter (where kind = 'warehouse') as least
+        from stock_levels join stock_locations p on p.id = location_id group by material_id) shelves on material_id = materials.id
+      group by employer)
     select jsonb_build_object(
-      'inventory_value', coalesce(round(sum(qty_on_hand * avg_cost), 2), 0),
-      'businesses_with_stock', count(distinct employer) filter (where qty_on_hand > 0),
-      'low_stock', count(*) filter (where active and reorder_level > 0 and (material_id is null or least <= reorder_level)))
-    from private.materials left join (
-      select material_id, min(on_hand) filter (where kind = 'warehouse') as least
-      from stock_levels join stock_locations p on p.id = location_id group by material_id) kept on material_id = materials.id) || jsonb_build_object(
-    'locations', (select count(*) from stock_locations),
-    'movements', (select count(*) from stock_movements),
-    'deliveries', (select count(*) from deliveries),
-    'suppliers', (select count(*) from suppliers where active),
-    'warehouse_staff', (select count(*) from warehouse_staff where active),
-    'global_skus', (select count(*) from global_skus));
+      'inventory_value', (select coalesce(jsonb_agg(v order by value desc), '[]') from (
+        select wf.currency(employer) as currency, round(sum(value), 2) as value from kept where value is not null group by 1) v),
+      'businesses_with_stock', (select count(*) from kept where stocked),
+      'low_stock', (select coalesce(sum(low), 0) from kept),
+      'locations', (select count(*) from stock_locations),
+      'movements', (select count(*) from stock_movements),
+      'deliveries', (select count(*) from deliveries),
+      'suppliers', (select count(*) from suppliers where active),
+      'warehouse_staff', (select count(*) from warehouse_staff where active),
+      'global_skus', (select count(*) from global_skus)));
 end $$;
 
 create or replace function list_global_skus() returns jsonb

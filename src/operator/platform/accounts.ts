@@ -2,12 +2,13 @@ import { logAdmin } from '../../business/audit'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { fmtDate, fmtTime, money } from '../../core/format'
+import { fmtDate, fmtTime } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { toast } from '../../core/toast'
 import { changeAccount } from '../accounts'
+import { moneyIn } from '../currencies'
 import { door } from '../search/search'
 import { home } from './home'
 import { overview } from './overview'
@@ -25,6 +26,7 @@ interface Account {
   /** Who owns it beside their first business. */
   owner_name: string | null
   workers: number
+  currency: string
   invoices: { last_at: string | null; billed: number; outstanding: number }
 }
 
@@ -51,8 +53,12 @@ export const accounts = table<Account>({
       cell: workTypeCell,
       as: 'ac-off',
     },
-    { head: 'Invoiced', text: ({ invoices }) => money(invoices.billed), as: 'num ac-third' },
-    { head: 'Outstanding', text: ({ invoices }) => money(invoices.outstanding), as: 'num ac-third' },
+    { head: 'Invoiced', text: ({ currency, invoices }) => moneyIn(currency, invoices.billed), as: 'num ac-third' },
+    {
+      head: 'Outstanding',
+      text: ({ currency, invoices }) => moneyIn(currency, invoices.outstanding),
+      as: 'num ac-third',
+    },
     { head: 'Workers', text: ({ workers }) => String(workers), as: 'num ac-off' },
     { head: 'Status', text: ({ active, review }) => `${active ? 'active' : 'suspended'}, ${review}`, cell: statusCell },
     { head: '', cell: actionsCell },

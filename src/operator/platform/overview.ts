@@ -1,8 +1,9 @@
 import { supa } from '../../core/client'
-import { fmtDate, money } from '../../core/format'
+import { fmtDate } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
+import { showSum } from '../currencies'
 
 interface Overview {
   clients: number
@@ -10,9 +11,8 @@ interface Overview {
   staff: number
   suspended: number
   on_clock: number
-  billed: number
-  collected: number
-  outstanding: number
+  /** In each currency, most of it first. */
+  sums: { currency: string; billed: number; collected: number; outstanding: number }[]
   recent: { id: string; name: string; role: string | null; created_at: string | null }[]
 }
 
@@ -31,7 +31,7 @@ export const overview = view<Overview>({
   },
   draw(all) {
     const counts = { ...all, onclock: all.on_clock }
-    for (const name of SUMS) $(`pl-${name}`)!.textContent = money(all[name])
+    for (const name of SUMS) showSum(`pl-${name}`, all.sums, (sum) => sum[name])
     for (const name of COUNTS) $(`pl-${name}`)!.textContent = counts[name].toLocaleString()
     draw(
       $('pl-recent'),

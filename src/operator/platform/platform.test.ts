@@ -37,7 +37,10 @@ test('an account is approved, flagged and suspended, and the menu and the figure
 
 test('what all businesses have billed, taken and not been paid adds up', async () => {
   const boss = backend.client('boss')
-  const sums = async () => (await boss.rpc('platform_overview')).data as Record<string, number>
+  const sums = async () => {
+    const { data } = await boss.rpc('platform_overview')
+    return (data as unknown as { sums: (Record<string, number> & { currency: string })[] }).sums
+  }
   const before = await sums()
   await backend.sql(
     `insert into invoices (owner, status, amount, amount_paid)
@@ -45,8 +48,12 @@ test('what all businesses have billed, taken and not been paid adds up', async (
        ('draft', 7000, 0), ('void', 7000, 7), ('cancelled', 7000, 0)) each (status, amount, paid)`,
     [otherFirm],
   )
+  await backend.sql(`update client_settings set currency = 'USD' where client_id = $1`, [otherFirm])
   const after = await sums()
-  const grown = ['billed', 'collected', 'outstanding'].map((name) => Math.round(after[name]! - before[name]!))
+  expect(after.map(({ currency }) => currency)).toEqual(['CAD', 'USD'])
+  const grown = ['billed', 'collected', 'outstanding'].map((name) =>
+    Math.round(after.reduce((sum, one) => sum + one[name]!, 0) - before[0]![name]!),
+  )
   expect(grown).toEqual([1250, 311, 969])
 })
 

@@ -1,11 +1,15 @@
 import { supa } from '../../core/client'
-import { money } from '../../core/format'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
+import { showSum } from '../currencies'
 
-/** Where each figure stands. */
+interface Stock extends Record<string, unknown> {
+  /** In each currency, most of it first. */
+  inventory_value: { currency: string; value: number }[]
+}
+
+/** Where each count stands. */
 const PLACES: Record<string, string> = {
-  inventory_value: 'pw-value',
   businesses_with_stock: 'pw-biz',
   locations: 'pw-locs',
   movements: 'pw-moves',
@@ -17,22 +21,20 @@ const PLACES: Record<string, string> = {
 }
 
 /** The stock of all businesses together. */
-export const warehouse = view<Record<string, number>>({
+export const warehouse = view<Stock>({
   id: 'pl-warehouse',
   ofRecord: true,
   unread: 'The warehouse figures could not be loaded.',
   async read() {
     const { data, error } = await supa.rpc('platform_warehouse_audit')
     if (error) throw new Error(error.message)
-    return data as Record<string, number>
+    return data as unknown as Stock
   },
-  draw(figures) {
-    for (const [name, place] of Object.entries(PLACES)) {
-      const figure = figures[name] ?? 0
-      $(place)!.textContent = name === 'inventory_value' ? money(figure) : figure.toLocaleString()
-    }
+  draw(all) {
+    showSum('pw-value', all.inventory_value, ({ value }) => value)
+    for (const [name, place] of Object.entries(PLACES)) $(place)!.textContent = Number(all[name]).toLocaleString()
   },
   blank() {
-    for (const place of Object.values(PLACES)) $(place)!.textContent = '—'
+    for (const place of ['pw-value', ...Object.values(PLACES)]) $(place)!.textContent = '—'
   },
 })
