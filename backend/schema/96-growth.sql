@@ -104,6 +104,7 @@ end $$;
 -- A contractor whom the owner wants is tied to the business that signs up with their address, and stays tied when either
 -- address changes later.
 alter table cohort_targets add column if not exists client_id uuid references private.profiles on delete set null;
+create index if not exists cohort_targets_business on cohort_targets (client_id);
 create or replace function wf.tie_target() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   new.client_id := (select id from private.profiles where lower(email) = lower(new.email) and role = 'client' order by created_at limit 1);
@@ -219,30 +220,30 @@ begin
       from contractor_labour_signals s join private.profiles p on p.id = s.client_id) a);
 end $$;
 
--- Twelve months of all businesses. Money counts as their own reports have it: on the day it came in. A job is verified when the crew
--- clocked in on it and an invoice of it was paid, and counts once, in the month in which the first payment was recorded. An invoice that
--- was only marked as paid has no payment on record; its day stands in. The index holds all that is added up, so that half a million
--- invoices needn't be read.
-drop index if exists invoices_received;
-create index if not exists invoices_paid on invoices (owner, job_id, id, paid_on, issued_on, amount_paid) where amount_paid > 0;
+-- Month by month, of the customers and of all. Money counts as their own reports have it: on the day it came in. A job is verified when
+-- the crew clocked in on it and an invoice of it was paid, and counts once, in the month in which the first payment was recorded. An
+-- invoice that was only marked as paid has no payment on record; its day stands in. The index holds all that is added up, so that half a
+-- million invoices needn't be read.
+create index if not exists invoices_paid on invoices (id) include (owner, job_id, paid_on, issued_on, amount_paid) where amount_paid > 0;
 create or replace function wf.growth_months(first date) returns table (
-  month text, arms_length boolean, gmv numeric, jobs_verified numeric, signups numeric) language sql stable as $$
-  with businesses as materialized (select * from wf.platform_businesses()),
-  paid_jobs as materialized (
-    select owner, job_id, min(coalesce((select min(created_at) from invoice_payments where invoice_id = i.id),
-      (paid_on + time '12:00') at time zone 'America/Vancouver')) as recorded_at
-    from invoices i where amount_paid > 0 and job_id is not null group by owner, job_id),
-  days as (
-    select coalesce(paid_on, issued_on) as day, b.arms_length, sum(amount_paid) as gmv, 0 as jobs, 0 as signups
-    from invoices join businesses b on client_id = owner where amount_paid > 0 group by 1, 2
+  month text, jobs_verified numeric, gmv numeric, signups numeric, jobs_verified_all numeric, gmv_all numeric) language sql stable as $$
+  with customers as materialized (select client_id, signed_up from wf.platform_businesses() where arms_length),
+  paid_jobs as (
+    select i.owner, job_id, least(min(p.created_at),
+      min((i.paid_on + time '12:00') at time zone 'America/Vancouver') filter (where p.id is null)) as recorded_at
+    from invoices i left join invoice_payments p on p.invoice_id = i.id where amount_paid > 0 and job_id is not null group by i.owner, job_id),
+  days (day, jobs, gmv, signups, jobs_all, gmv_all) as (
+    select first + make_interval(months => ahead), 0, 0, 0, 0, 0 from generate_series(0, 11) ahead
     union all
-    select (recorded_at at time zone 'America/Vancouver')::date, b.arms_length, 0, count(*), 0
-    from paid_jobs p join businesses b on client_id = owner
-    where recorded_at >= first::timestamp at time zone 'America/Vancouver' and exists (select from time_entries t where t.job_id = p.job_id)
-    group by 1, 2
+    select (recorded_at at time zone 'America/Vancouver')::date, count(*) filter (where owner in (select client_id from customers)), 0, 0, count(*), 0
+    from paid_jobs where job_id in (select t.job_id from time_entries t) group by 1
     union all
-    select wf.platform_month(signed_up), b.arms_length, 0, 0, 1 from businesses b)
-  select to_char(day, 'YYYY-MM'), d.arms_length, sum(d.gmv), sum(jobs), sum(d.signups) from days d where day >= first group by 1, 2
+    select coalesce(paid_on, issued_on), 0, sum(amount_paid) filter (where owner in (select client_id from customers)), 0, 0, sum(amount_paid)
+    from invoices where amount_paid > 0 group by 1
+    union all
+    select wf.platform_month(signed_up), 0, 0, count(*), 0, 0 from customers group by 1)
+  select to_char(day, 'YYYY-MM'), sum(jobs), coalesce(sum(d.gmv), 0), sum(d.signups), sum(jobs_all), sum(d.gmv_all)
+  from days d where day >= first and day < first + interval '1 year' group by 1
 $$;
 
 -- Those who signed up in the same month, and how far they came: a job planned, one or two on which the crew clocked in, an invoice
@@ -273,12 +274,7 @@ declare
   months jsonb;
 begin
   perform wf.for_super_admin();
-  select jsonb_agg(m order by month) into months from (
-    select to_char(each, 'YYYY-MM') as month, coalesce(sum(jobs_verified) filter (where arms_length), 0) as jobs_verified,
-      coalesce(sum(gmv) filter (where arms_length), 0) as gmv, coalesce(sum(signups) filter (where arms_length), 0) as signups,
-      coalesce(sum(jobs_verified), 0) as jobs_verified_all, coalesce(sum(gmv), 0) as gmv_all
-    from generate_series(0, 11) ahead cross join lateral (select first + ahead * interval '1 month' as each) month
-    left join wf.growth_months(first) g on g.month = to_char(each, 'YYYY-MM') group by 1) m;
+  select jsonb_agg(m order by month) into months from wf.growth_months(first) m;
   return jsonb_build_object('generated_at', now(), 'months', months, 'cohorts', wf.growth_cohorts(first),
     'trailing12', (select jsonb_build_object('jobs_verified', sum(jobs_verified), 'gmv', sum(gmv), 'jobs_verified_all', sum(jobs_verified_all),
       'gmv_all', sum(gmv_all)) from jsonb_to_recordset(months) m (jobs_verified int, gmv numeric, jobs_verified_all int, gmv_all numeric))) || (
