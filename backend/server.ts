@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { offersGoogle } from './auth/google'
 import { isOwnPage } from './auth/return-address'
 import { auth } from './auth/service'
-import { isOver } from './auth/sessions'
+import { hearEnds, isOver } from './auth/sessions'
 import type { Context, Place, Sender, Service } from './context'
 import { type Database, openDatabase } from './database'
 import { functions } from './functions/service'
@@ -127,9 +127,15 @@ export async function startServer(
   try {
     const context = await opening
     const stopFeeds = context ? await feeds(server, context) : async () => {}
+    const stopHearing = context ? await hearEnds(context) : async () => {}
     const stopSending = context ? startSending(context) : async () => {}
     const stopWork = context ? startWork(context) : async () => {}
-    return { server, url, context, close: () => close(server, context, [stopFeeds, stopSending, stopWork]) }
+    return {
+      server,
+      url,
+      context,
+      close: () => close(server, context, [stopFeeds, stopHearing, stopSending, stopWork]),
+    }
   } catch (error) {
     server.close()
     throw error

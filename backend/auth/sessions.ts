@@ -7,7 +7,7 @@ import { describeUser, type User, userById } from './users'
 
 /** Seconds that an access token is good for. */
 const LIFETIME = 3600
-/** Milliseconds that a session counts as open without being looked up. Only one that another server ends lasts so long. */
+/** Milliseconds that a session counts as open without being looked up. None lasts so long that the server hears the end of. */
 const REMEMBERED = 10_000
 const MOST_REMEMBERED = 10_000
 /** Tabs that wake up together send the same refresh token within moments. */
@@ -82,6 +82,11 @@ export async function endSessions(
 }
 
 const open = new WeakMap<Database, Map<string, number>>()
+
+/** Hears when sessions end, whoever ends them; answers how to stop. */
+export function hearEnds({ database }: Context): Promise<() => Promise<void>> {
+  return database.listen('sessions', () => open.delete(database))
+}
 
 /** Whether the session behind an access token was ended: by a new password, a sign-out or the end of the account. */
 export async function isOver({ database }: Context, { claims }: Caller): Promise<boolean> {

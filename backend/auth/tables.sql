@@ -9,6 +9,13 @@ create table if not exists auth.sessions (
   refreshed_at timestamptz not null default now()
 );
 create index if not exists sessions_user on auth.sessions (user_id);
+-- Servers remember for a moment that a session is open.
+create or replace function auth.tell_end() returns trigger language plpgsql as $$
+begin
+  perform pg_notify('sessions', '');
+  return null;
+end $$;
+create or replace trigger tell_end after delete on auth.sessions for each statement execute function auth.tell_end();
 
 -- What works once: mailed links, and the codes that a page exchanges for a session. The token itself is not kept.
 create table if not exists auth.links (

@@ -110,6 +110,15 @@ end $$;
 create or replace trigger leaving before update of active on private.profiles for each row
   when (new.employer is not null and new.active is distinct from old.active) execute function wf.note_leaving();
 
+-- Whoever is locked is out at once, on every device: an open page would take what it may no longer read for an empty business.
+create or replace function wf.end_sessions() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  delete from auth.sessions where user_id = new.id;
+  return null;
+end $$;
+create or replace trigger locked after update of active on private.profiles for each row
+  when (old.active and not new.active and coalesce(new.role, '') not in ('admin', 'super_admin')) execute function wf.end_sessions();
+
 alter table owner_accounts enable row level security;
 drop policy if exists "Owners read their further businesses" on owner_accounts;
 create policy "Owners read their further businesses" on owner_accounts for select

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { firm, otherFirm } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
-import { idOf, startBackend, type TestBackend } from '../../tests/backend'
+import { idOf, PASSWORD, startBackend, type TestBackend } from '../../tests/backend'
 import { openPage } from '../../tests/browser'
 
 let backend: TestBackend
@@ -49,19 +49,31 @@ test('a payment that an admin records stands in the business’s own payments, a
   await expect.poll(trail).toMatchObject([{ action: 'mark_paid' }])
 })
 
-test('a locked business is out at once, and comes back when it is unlocked', async () => {
-  const owner = backend.client('owner')
-  const reads = async () => (await owner.from('invoices').select('id').limit(1)).data?.length
-  expect(await reads()).toBe(1)
+test('a locked owner is out at once on every open page, while their people work on', async () => {
+  const owner = await openPage(backend, 'index.html', { expectedErrors: /status of (400|401|403)/ })
+  const signIn = async () => {
+    await owner.waitForURL('**/index.html')
+    await owner.getByLabel('Email').fill('owner@demo.test')
+    await owner.getByLabel('Password', { exact: true }).fill(PASSWORD)
+    await owner.keyboard.press('Enter')
+  }
+  const isIn = () => owner.locator('#content').getByText('Outstanding').first().waitFor()
+  await signIn()
+  await isIn()
   const page = await openPage(backend, 'admin.html#view-clients', { as: 'admin' })
   const row = page.locator(`#clients-list [data-id="${firm}"]`)
   await row.getByText('Lock', { exact: true }).click()
   await page.click('.dlg-ok')
   await row.getByText('locked').waitFor()
-  expect(await reads()).toBe(0)
+  await owner.evaluate(() => window.__reloadInvoices!())
+  await owner.getByRole('dialog', { name: 'You have been logged out' }).getByRole('button', { name: 'Log in' }).click()
+  await signIn()
+  await owner.getByText('Account suspended').waitFor()
+  expect((await backend.client('office').from('invoices').select('id').limit(1)).data).toHaveLength(1)
   await row.getByText('Unlock').click()
   await row.getByText('Lock', { exact: true }).waitFor()
-  expect(await reads()).toBe(1)
+  await owner.reload()
+  await isIn()
   await expect.poll(trail).toMatchObject([{ action: 'unlock' }])
 })
 

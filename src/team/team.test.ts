@@ -108,7 +108,8 @@ test('a whole period is approved and exported', async () => {
   await page.click('.dlg-ok')
   await expect.poll(() => page.innerText('#team-hours')).toBe('35.50')
   const approved = await backend.sql(
-    `select id from time_entries where approved and clock_in between '2026-02-01' and '2026-02-10' order by clock_in`,
+    `select id from time_entries where employer = $1 and approved and clock_in between '2026-02-01' and '2026-02-10' order by clock_in`,
+    [firm],
   )
   expect(approved.map(({ id }) => id)).toEqual([idOf('first'), idOf('second')])
 
