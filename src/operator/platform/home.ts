@@ -1,7 +1,7 @@
 import { supa } from '../../core/client'
 import { fmtTime } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
-import { $, setBadge } from '../../core/page'
+import { $, hasView, setBadge } from '../../core/page'
 import { view } from '../../core/view'
 import { machinery, type Webhook, type Work } from './machinery'
 
@@ -75,6 +75,9 @@ function queuesOf({
   ]
 }
 
+/** Whether there is something behind a link: a view of this page may be missing. */
+const leads = (address: string) => !address.startsWith('#') || hasView(address.slice(1))
+
 function needs(figures: Figures): Markup {
   const queues = queuesOf(figures)
   const total = queues.reduce((sum, [, , count]) => sum + count, 0)
@@ -86,7 +89,7 @@ function needs(figures: Figures): Markup {
     <ul>${queues.map(([text, address, count], at) => {
       const colour = !count ? 'paid' : at === 0 ? 'unpaid' : 'overdue'
       return html`<li${!count && html` class="muted"`}><span class="pill ${colour}">${count}</span>
-        <p>${text}</p>${count > 0 && html`<a class="mini" href="${address}">Open</a>`}</li>`
+        <p>${text}</p>${count > 0 && leads(address) && html`<a class="mini" href="${address}">Open</a>`}</li>`
     })}</ul>
   </section>`
 }
