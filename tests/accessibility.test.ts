@@ -12,6 +12,7 @@ const PAGES: [path: string, options?: OpenOptions][] = [
   ['dashboard.html', { as: 'owner', viewport: { width: 880, height: 800 } }],
   ['dashboard.html', { as: 'owner', ...PHONE }],
   ['worker.html', { as: 'lead', ...PHONE }],
+  ['affiliate.html', { as: 'affiliate', ...PHONE }],
   [`share.html?t=${linkTo('invoice 467')}`, PHONE],
   [`quote.html?t=${linkTo('intake')}`, PHONE],
   [`request.html?t=${linkTo('intake')}`, PHONE],

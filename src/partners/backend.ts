@@ -5,8 +5,6 @@ import type { Database } from '../core/tables'
 
 type Procedures = Database['public']['Functions']
 
-const configuration: Configuration = window.WRENFOLD_CONFIG ?? {}
-
 /**
  * Asks as the signed-in person. The backend's own client takes a phone a second to start, so the first figures come without
  * it. It is needed all the same once the device's session has to be renewed.
@@ -15,7 +13,8 @@ export async function ask<Name extends keyof Procedures>(
   name: Name,
   args: Procedures[Name]['Args'],
 ): Promise<Answer<Procedures[Name]['Returns']>> {
-  const token = heldToken()
+  const configuration = window.WRENFOLD_CONFIG ?? {}
+  const token = heldToken(configuration)
   const answer = token && (await connect(configuration, token)?.rpc(name, args))
   if (answer && answer.status !== 401) return answer
   const { supa } = await import('../core/client')
@@ -23,7 +22,7 @@ export async function ask<Name extends keyof Procedures>(
 }
 
 /** As the client keeps it. One that has run out the backend refuses. */
-function heldToken(): string | undefined {
-  const host = new URL(configuration.SUPABASE_URL || window.location.href).hostname.split('.')[0]
+function heldToken({ SUPABASE_URL: url }: Configuration): string | undefined {
+  const host = new URL(url || window.location.href).hostname.split('.')[0]
   return recallData(`sb-${host}-auth-token`)?.access_token
 }

@@ -46,7 +46,7 @@ function atDoor(act: (door: typeof import('./sign-in')) => Promise<void>): void 
 
 async function load(): Promise<void> {
   const dash = await readDashboard().catch(() => undefined)
-  if (dash === undefined && !(await import('./sign-in').then(({ isSignedIn }) => isSignedIn()))) {
+  if (dash === undefined && (await isLoggedOut())) {
     delete root.dataset.signedIn
     return
   }
@@ -63,6 +63,16 @@ async function load(): Promise<void> {
   await drawn()
   const { fillPanels } = await import('./panels')
   if (dash) await fillPanels(dash)
+}
+
+/** What can't be found out now counts for the person. */
+async function isLoggedOut(): Promise<boolean> {
+  try {
+    const { isSignedIn } = await import('./sign-in')
+    return !(await isSignedIn())
+  } catch {
+    return false
+  }
 }
 
 function offerAgain(): void {

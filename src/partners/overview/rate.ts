@@ -35,14 +35,14 @@ export function drawRate(dash: Dashboard): void {
   )
 }
 
-function aim({ ladder, network_active_clients: clients }: Dashboard): string | Markup {
+export function aim({ ladder, network_active_clients: clients }: Dashboard): string | Markup {
   const { rung, next } = rungsAt(ladder, clients)
   if (!next) return html`<span class="pic">🏆 </span>${rung.rank} — top flag`
   const prize = next.percent > rung.percent ? `${next.rank} ${next.percent}%` : `${next.rank} rank`
   return `${next.clients - clients} more → ${prize}`
 }
 
-function explain({
+export function explain({
   ladder,
   network_active_clients: clients,
   own_active_clients,
