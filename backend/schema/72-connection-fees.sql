@@ -304,9 +304,11 @@ declare
   wanted jsonb := '[]';
 begin
   perform wf.for_super_admin();
-  if jsonb_typeof(p_tiers) is distinct from 'array' or p_tiers = '[]' then raise exception 'Enter a list of tiers.'; end if;
+  if not coalesce(jsonb_typeof(p_tiers) = 'array' and p_tiers <> '[]' and not p_tiers @? '$[*] ? (@.type() != "object")', false) then
+    raise exception 'Enter a list of tiers.';
+  end if;
   for tier in select * from jsonb_to_recordset(p_tiers) t (min numeric, max numeric, fee numeric, reward numeric) loop
-    if tier.min is distinct from reached then raise exception 'Each tier begins where the one before ends, and the first one at 0.'; end if;
+    if (tier.min = reached) is not true then raise exception 'Each tier begins where the one before ends, and the first one at 0.'; end if;
     if not coalesce(tier.fee >= tier.reward and tier.reward >= 0, false) then
       raise exception 'Each tier has a fee, and a reward from 0 up to that fee.';
     end if;

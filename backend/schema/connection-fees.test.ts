@@ -139,7 +139,15 @@ test.each([
   ['a gap', [{ ...TIERS[0], max: 400 }, TIERS[1]], /begins where the one before ends/],
   ['no open end', [TIERS[0]], /last tier is open-ended/],
   ['a reward above its fee', [{ min: 0, max: null, fee: 5, reward: 6 }], /reward from 0 up to that fee/],
-  ['something else', { fee: 5 }, /list of tiers/],
+  ['nothing to say', [5], /list of tiers/],
+  [
+    'no beginning',
+    [
+      { ...TIERS[1], min: 0 },
+      { fee: 5, reward: 0 },
+    ],
+    /begins where the one before ends/,
+  ],
 ])('tiers with %s are refused', async (_name, p_tiers, message) => {
   const { error } = await backend.client('boss').rpc('admin_set_connection_fee_schedule', { ...SCHEDULE, p_tiers })
   expect(error?.message).toMatch(message)
