@@ -30,6 +30,8 @@ const ACTIONS = new Map([
   ['cohort_edit', 'Edited a target contractor'],
   ['cohort_stage', 'Moved a target contractor on'],
   ['owner_digest_sent', 'Mailed the board of the first ten'],
+  ['connection_fee_schedule', 'Published connection fees'],
+  ['homeowner_payout', 'Recorded a payout to a homeowner'],
 ])
 
 const log = view<Entry[]>({
