@@ -111,7 +111,8 @@ create table if not exists marketplace_jobs (
   created_at timestamptz not null default now(),
   expires_at timestamptz
 );
-create index if not exists marketplace_jobs_board on marketplace_jobs (trade_key, created_at desc) where status = 'open';
+create index if not exists marketplace_jobs_listed on marketplace_jobs (trade_key, created_at desc) where status in ('open', 'connected');
+drop index if exists marketplace_jobs_board;
 create index if not exists marketplace_jobs_homeowner on marketplace_jobs (homeowner_id);
 alter table marketplace_jobs enable row level security;
 revoke all on marketplace_jobs from anon, authenticated;

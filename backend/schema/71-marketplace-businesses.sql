@@ -13,8 +13,6 @@ $$;
 create or replace function wf.takes_interest(job marketplace_jobs) returns boolean language sql stable as $$
   select job.status in ('open', 'connected') and job.expires_at > now()
 $$;
-drop index if exists marketplace_jobs_board;
-create index if not exists marketplace_jobs_listed on marketplace_jobs (trade_key, created_at desc) where status in ('open', 'connected');
 
 -- Whom an open job suits: a business that wants its trade, does this kind of work and covers its town. What a business left empty
 -- never means everything.
@@ -80,6 +78,9 @@ create or replace function accept_marketplace_terms(p_metadata jsonb) returns vo
 language plpgsql security definer set search_path = public as $$
 begin
   perform wf.require(wf.acting_business(), 'manage');
+  if (p_metadata ->> 'read')::integer <> (select max(version) from marketplace_fee_schedules) then
+    raise exception 'The price list has just changed. Read the new one, then accept it.';
+  end if;
   perform wf.accept_marketplace_terms(wf.acting_business(), wf.person(), jsonb_build_object(
     'ua', left(p_metadata ->> 'ua', 200), 'page', left(p_metadata ->> 'page', 200), 'at', left(p_metadata ->> 'at', 40)));
 end $$;

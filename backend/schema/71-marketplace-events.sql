@@ -20,8 +20,13 @@ begin
   where mail = new.id;
   return null;
 end $$;
-create or replace trigger note_job_mail after update of state on local.outbox for each row
-  when (new.kind = 'mail') execute function wf.note_job_mail();
+do $$
+begin
+  -- A hosted service sends them by a function of its own.
+  if to_regclass('local.outbox') is null then return; end if;
+  create or replace trigger note_job_mail after update of state on local.outbox for each row
+    when (new.kind = 'mail') execute function wf.note_job_mail();
+end $$;
 
 create or replace function wf.mail_homeowner(job marketplace_jobs, event text, business uuid, more jsonb default '{}') returns void
 language sql security definer set search_path = public as $$

@@ -151,6 +151,8 @@ create or replace function admin_marketplace_outbox_redispatch() returns integer
 language plpgsql security definer set search_path = public as $$
 begin
   perform wf.for_super_admin();
-  update local.outbox set due_at = now() where state = 'waiting' and id in (select mail from marketplace_outbox where status = 'pending');
+  if to_regclass('local.outbox') is not null then
+    update local.outbox set due_at = now() where state = 'waiting' and id in (select mail from marketplace_outbox where status = 'pending');
+  end if;
   return (select count(*) from marketplace_outbox where status = 'pending');
 end $$;

@@ -71,7 +71,9 @@ test('a homeowner’s contact stays in the database until the fee is settled, by
   const free = await post()
   await interest(free)
   await publishFee(40)
-  // Published since: it can't apply yet.
+  // Published since: it can't apply yet, nor can anybody agree to it by mistake who has read the one before.
+  const unread = await owner.rpc('accept_marketplace_terms', { p_metadata: { read: 1 } })
+  expect(unread.error?.message).toContain('Read the new one')
   const first = await homeowner(backend, 'chooses', { p_job: free, p_business: firm })
   await owner.rpc('accept_marketplace_terms', { p_metadata: {} })
   const paid = await post()
@@ -155,10 +157,13 @@ test('a business gets at most ten mails a day about jobs, each once and without 
   for (let at = 0; at < 12; at++) await post()
   const id = idOf(`job ${posts}`)
   await post({ id })
+  await writeJobMails(backend.context)
+  // As long as none could be handed over, the platform's owner may press for it as often as they like.
   for (const _ of [1, 2]) {
+    expect((await backend.client('boss').rpc('admin_marketplace_outbox_redispatch')).data).toBe(20)
     await writeJobMails(backend.context)
-    await lookAfter(backend.context)
   }
+  await lookAfter(backend.context)
   const mails = await backend.sql(`select recipient, body from local.outbox where subject = $1`, [
     `New homeowner job: ${job.title}`,
   ])

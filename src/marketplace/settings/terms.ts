@@ -1,0 +1,90 @@
+import { termsToday } from '../../business/marketplace-terms'
+import { supa } from '../../core/client'
+import { explain } from '../../core/failure'
+import { fmtDate } from '../../core/format'
+import { draw, html } from '../../core/html'
+import { $, say } from '../../core/page'
+import { counted, dollars, isFree, type Prices } from '../words'
+import { keepsSettings } from './rights'
+import type { Stored } from './stored'
+
+let hasReadTerms = false
+
+export function readTerms(stored: Stored | undefined): void {
+  hasReadTerms = true
+  if (stored) showStatus(stored)
+}
+
+export function showPrices(prices: Prices | null): void {
+  const { bands, version, enabled } = prices ?? {}
+  draw($('mkt-terms-text'), html`${termsToday(!enabled || isFree(bands)).map((text) => html`<p>${text}</p>`)}`)
+  draw(
+    $('mkt-bands'),
+    bands
+      ? html`${bands.map(({ label, fee }) => html`<tr><td>${label}</td><td class="num">${dollars(fee)}</td></tr>`)}`
+      : html`<tr><td colspan="2">Price list not published yet.</td></tr>`,
+  )
+  const free = 'Every amount is currently $0 — connections are recorded and nothing is charged. '
+  $('mkt-terms')!.textContent = bands
+    ? `${isFree(bands) ? free : ''}Charged per connection the homeowner chooses, whether or not you win the job. Never for seeing a job or showing interest. Schedule v${version}${enabled ? '' : ' (not yet switched on)'}.`
+    : ''
+}
+
+export function showStatus({ readiness, accepted, prices }: Stored): void {
+  const marks = [
+    ['terms accepted', readiness.terms_accepted],
+    [`trades (${readiness.trades})`, readiness.trades > 0],
+    [`work types (${readiness.services})`, readiness.services > 0],
+    [`cities (${readiness.cities})`, readiness.cities > 0],
+  ] as const
+  const total = readiness.open_jobs_total
+  draw(
+    $('mkt-ready'),
+    html`<h3>What matching needs</h3>
+      <p class="marks">${marks.map(([label, done]) => html`<span class="pill ${done ? 'paid' : 'overdue'}">${label}</span> `)}</p>
+      <p class="note">${
+        readiness.ready
+          ? `All set — ${readiness.matching_jobs} of ${counted(total, 'open job')} match you right now.`
+          : 'Each one is required. These numbers come from what is SAVED, so if a tick does not appear here, it did not save.'
+      }</p>`,
+  )
+  const isOld = accepted && prices && String(prices.version) !== String(accepted.fee_schedule_version)
+  draw(
+    $('mkt-status'),
+    accepted
+      ? html`<span class="pill paid">Accepted</span> ${fmtDate(accepted.accepted_at)} · terms ${accepted.terms_version} · schedule v${accepted.fee_schedule_version}
+        ${
+          isOld &&
+          html`<span class="msg warn"><b>The published fee schedule has changed to v${prices.version}.</b> You accepted v${accepted.fee_schedule_version}, so no new fee can apply to you until you read the current one and accept it. Your jobs keep coming either way.</span>`
+        }`
+      : html`<span class="pill draft">Not accepted</span> — you can browse jobs but not show interest.`,
+  )
+  const accept = $<HTMLButtonElement>('mkt-accept')!
+  accept.hidden = !keepsSettings() || Boolean(accepted && !isOld)
+  accept.disabled = !hasReadTerms
+  accept.title = hasReadTerms ? '' : 'Read the terms first'
+  $('mkt-withdraw')!.hidden = !keepsSettings() || !accepted
+}
+
+export async function accept(_id: string, { prices }: Stored): Promise<boolean> {
+  say('mkt-msg', 'Recording…')
+  const { error } = await supa.rpc('accept_marketplace_terms', {
+    p_metadata: {
+      ua: navigator.userAgent.slice(0, 200),
+      page: location.pathname,
+      at: new Date().toISOString(),
+      // Nobody agrees to prices that they haven't seen.
+      read: prices?.version,
+    },
+  })
+  if (error) say('mkt-msg', `Couldn't record acceptance: ${explain(error.message)}`, 'err')
+  else say('mkt-msg', "Accepted — recorded with today's date and the schedule version above.", 'ok')
+  return true
+}
+
+export async function withdraw(): Promise<boolean> {
+  const { error } = await supa.rpc('withdraw_marketplace_terms')
+  if (error) say('mkt-msg', `Couldn't withdraw: ${explain(error.message)}`, 'err')
+  else say('mkt-msg', 'Withdrawn. Existing connections stay on record; homeowners can no longer choose you.', 'ok')
+  return true
+}
