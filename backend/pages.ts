@@ -65,9 +65,6 @@ export function contentPolicy({ hosted, environment }: Settings): (path: string,
   }
 }
 
-/** In the demo the platform's owner runs the plumbing firm, too. This is its referral code. */
-const DEMO_REF = 'BOWELBOW'
-
 /** The service that finds addresses and routes, once there is a key for it. */
 function addressService({ ADDRESS_KEY: key, ADDRESS_URL }: Settings['environment']) {
   return key ? { key, url: ADDRESS_URL || 'https://api.geoapify.com' } : null
@@ -105,9 +102,10 @@ export function configScript(settings: Settings, { localKey, pushKey, google }: 
     APP_BASE: environment.WRENFOLD_ORIGIN ?? '',
     SUPPORT_EMAIL: environment.SUPPORT_EMAIL ?? '',
     SITE_URL: environment.SITE_URL ?? '',
+    // In the demo the platform's owner runs the plumbing firm, too.
     INVITE_SIGNER: environment.INVITE_SIGNER ?? '',
-    HOUSE_REF: environment.HOUSE_REF ?? (settings.demo ? DEMO_REF : ''),
-    OWN_BUSINESS: environment.OWN_BUSINESS ?? '',
+    HOUSE_REF: environment.HOUSE_REF ?? (settings.demo ? 'BOWELBOW' : ''),
+    OWN_BUSINESS: environment.OWN_BUSINESS ?? (settings.demo ? 'Bow & Elbow' : ''),
     PHONE_APP_SCHEME: environment.PHONE_APP_SCHEME ?? '',
     GOOGLE_CLIENT_ID: environment.GOOGLE_CLIENT_ID ?? '',
     GOOGLE_SIGN_IN: google,

@@ -9,17 +9,29 @@ import { at, day, dice, idOf } from './world'
  * owner here are among the ones that partners brought.
  */
 const CONTRACTORS = table(`
-  key      | business               | owner         | since | left | pace | worker         | price | work
-  gutters  | Eaves & Co. Gutters    | Stan Wiebe    | 11    |      | 3    | Colin Rusk     | 340   | Gutters cleaned; Downspout replaced; Eavestrough on a garage
-  painting | Ochre Lane Painting    | Renata Silva  | 10    | 7    | 2    | Tavi Moss      | 1150  | Two bedrooms painted; Fence stained
-  decks    | Cedar & Stone Decks    | Wes Arsenault | 9     |      | 2    | Ollie Penner   | 2400  | Deck boards replaced; Stairs and railing
-  electric |                        |               | 7     |      | 5    | Marco Teles    | 980   | Panel upgrade; Pot lights in a kitchen; Charger in a garage
-  windows  | Clearview Window Works | Nils Aaberg   | 6     | 5    | 2    | Jonah Frey     | 1850  | Two windows replaced; Patio door
-  flooring | Level Best Flooring    | Deepa Iyer    | 5     |      | 3    | Arun Iyer      | 2100  | Vinyl plank, main floor; Stairs carpeted
-  cleaning |                        |               | 4     |      | 6    | Lita Ramos     | 260   | Move-out cleaning; Office cleaned; Deep cleaning
-  framing  |                        |               | 3     |      | 2    | Dale Unger     | 5200  | Garage framed; Basement walls
-  roofing  |                        |               | 2     |      | 2    | Pete Kowalski  | 3300  | Shingles after the hail; Flashing repaired
-  drywall  | Tessier Drywall        | Luc Tessier   | 0     |      |      |                |       |
+  key        | business               | owner        | since | left | pace | worker          | price | work
+  gutters    | Eaves & Co. Gutters    | Stan Wiebe   | 11    |      | 3    | Colin Rusk      | 340   | Gutters cleaned; Downspout replaced; Eavestrough on a garage
+  decks      | Cedar & Stone Decks    | Wes Arsenault | 9    |      | 2    | Ollie Penner    | 2400  | Deck boards replaced; Stairs and railing
+  windows    | Clearview Window Works | Nils Aaberg  | 6     | 4    | 2    | Jonah Frey      | 1850  | Two windows replaced; Patio door
+  flooring   | Level Best Flooring    | Deepa Iyer   | 5     |      | 3    | Arun Iyer       | 2100  | Vinyl plank, main floor; Stairs carpeted
+  drywall    | Tessier Drywall        | Luc Tessier  | 0     |      |      |                 |       |
+  masonry    |                        |              | 11    |      | 1    | Abel Stern      | 3900  | Chimney repointed; Garden wall
+  glass      |                        |              | 11    |      | 2    | Nico Ruiz       | 620   | Shower glass; Window pane replaced
+  fences     |                        |              | 10    |      | 1    | Kurt Doyle      | 2800  | Cedar fence; Gate rehung
+  painters   |                        |              | 9     |      | 2    | Tavi Moss       | 1150  | Two bedrooms painted; Fence stained
+  irrigation |                        |              | 8     | 3    | 3    | Lars Aune       | 280   | Sprinklers opened; Valve box replaced
+  electric   |                        |              | 7     |      | 5    | Marco Teles     | 980   | Panel upgrade; Pot lights in a kitchen; Charger in a garage
+  boards     |                        |              | 6     |      | 2    | Jan Zielinski   | 1700  | Basement boarded; Ceiling repaired
+  paving     |                        |              | 5     |      | 1    | Cole Whitehead  | 6400  | Driveway paved
+  security   |                        |              | 5     | 1    | 2    | Ines Torrance   | 890   | Site watched for a week; Gate guarded
+  cleaning   |                        |              | 4     |      | 6    | Lita Ramos      | 260   | Move-out cleaning; Office cleaned; Deep cleaning
+  eaves      |                        |              | 4     |      | 2    | Troy Mabey      | 410   | Downspout replaced; Soffit repaired
+  homecare   |                        |              | 3     |      | 4    | Joan Abernethy  | 190   | Morning visits, one week; Respite weekend
+  ducts      |                        |              | 3     |      | 2    | Sal Mackie      | 1300  | Range hood vented; Ductwork for an addition
+  framing    |                        |              | 3     |      | 2    | Dale Unger      | 5200  | Garage framed; Basement walls
+  roofing    |                        |              | 2     |      | 2    | Pete Kowalski   | 3300  | Shingles after the hail; Flashing repaired
+  panes      |                        |              | 2     |      | 3    | Omar Pillai     | 220   | Windows washed; Storefront washed
+  trees      |                        |              | 1     |      | 2    | Beth Nakamura   | 740   | Poplar taken down; Stump ground
 `)
 
 const CUSTOMERS = ['Iris Novak', 'Paul Desrosiers', 'Hillcrest Property Group', 'Mei Tanaka', 'Oak & Ash Builders']
@@ -32,7 +44,7 @@ export async function growth(connection: Connection): Promise<void> {
     'subscription_events',
     CONTRACTORS.filter(({ owner, pace }) => owner && pace).flatMap(subscription),
   )
-  await connection.query(TOUCHES)
+  await connection.query(TOLD)
   const roll = dice(11)
   const done = CONTRACTORS.flatMap((contractor) => jobsOf(contractor, roll))
   for (const [name, rows] of [
@@ -66,7 +78,7 @@ const worker = ({ key, worker: full_name }: (typeof CONTRACTORS)[number]) => ({
 /** What they pay the platform, month by month. */
 function subscription({ key, since, left = '0' }: (typeof CONTRACTORS)[number]) {
   const months = Array.from({ length: Number(since) - Number(left) }, (_, index) => 30 * (index - Number(since)))
-  const shared = { subscription: `sub_${key}`, client_id: idOf(key!), plan: 'crew', settled: true }
+  const shared = { subscription: `sub_${key}`, client_id: idOf(key!), plan: 'Pro', settled: true }
   return [
     { ...shared, kind: 'started', id: `sub_${key}`, at: at(months[0]!, 11), until: at(months[0]!, 11) },
     ...months.map((begun) => ({
@@ -81,19 +93,17 @@ function subscription({ key, since, left = '0' }: (typeof CONTRACTORS)[number]) 
   ]
 }
 
-/** Whoever brought a business stands in the ledger of all channels, too. */
-const TOUCHES = `insert into acquisition_ledger (id, client_id, channel, referrer_id, source_code, status, revenue_attributed, fee_accrued, reward_accrued, attributed_at)
-  select subject_id, subject_id, 'affiliate', affiliate_id, code, 'attributed', 0, 0, 0, created_at from affiliate_referrals
-  union all select referred_client_id, referred_client_id, 'client_referral', referrer_client_id, code, 'attributed', 0, 0, 0, created_at from client_referrals
-  on conflict do nothing`
+/** Who told another business stands in the ledger of all channels, as partners do. */
+const TOLD = `select wf.note_acquisition('client_referral', referred_client_id, referred_client_id, referrer => referrer_client_id, code => code)
+  from client_referrals`
 
 /** One after the other, up to a few days ago. Every sixth customer hasn't paid, and now and then nobody clocked in. */
 function jobsOf({ key, since, left = '0', pace, price, work }: (typeof CONTRACTORS)[number], roll: () => number) {
   if (!pace) return []
   const gap = 30 / Number(pace)
-  const count = Math.floor((30 * (Number(since) - Number(left)) - 8) / gap)
+  const count = Math.floor((30 * (Number(since) - Number(left)) - 25) / gap)
   return Array.from({ length: count }, (_, index) => {
-    const begun = Math.round(3 - 30 * Number(since) + gap * index)
+    const begun = Math.round(20 - 30 * Number(since) + gap * index)
     const employer = idOf(key!)
     const names = work!.split('; ')
     const job_id = idOf(`${key} job ${index}`)
