@@ -15,10 +15,11 @@ export interface Newcomer {
   business?: string | null
 }
 
-/** Refuses everybody but the platform's owner. */
-export async function ownerOnly(call: FunctionCall): Promise<void> {
-  const { superAdmin } = await personOf(call)
+/** Refuses everybody but the platform's owner, and answers who that is. */
+export async function ownerOnly(call: FunctionCall): Promise<string> {
+  const { id, superAdmin } = await personOf(call)
   if (!superAdmin) throw new Failure('This is for the owner of the platform.')
+  return id
 }
 
 /**
@@ -50,7 +51,7 @@ interface Welcome {
   label: string
 }
 
-/** Tells somebody that they are in. Who has never signed in chooses a password first. */
+/** Tells somebody what they can do from now on. Who has never signed in chooses a password first. */
 export async function welcome(context: Context, user: User, { subject, why, page, label }: Welcome) {
   const { tried } = user.email_confirmed_at
     ? await sendMail(context, {
@@ -64,4 +65,14 @@ export async function welcome(context: Context, user: User, { subject, why, page
       })
     : await inviteLogin(context, user, { why })
   return sentOrSaid(await tried)
+}
+
+/** The same for somebody who was just let in: they stay so, also when the mail doesn't leave, and the page says why. */
+export async function greet(context: Context, user: User, mail: Welcome): Promise<{ ok: true; unsent?: string }> {
+  try {
+    return await welcome(context, user, mail)
+  } catch (error) {
+    if (error instanceof Failure) return { ok: true, unsent: error.message }
+    throw error
+  }
 }

@@ -3,7 +3,7 @@ import { userByEmail } from '../auth/users'
 import type { Connection } from '../database'
 import { spend } from '../limits'
 import { sendMail } from '../providers/messages'
-import { admit, ownerOnly, welcome } from './admission'
+import { admit, greet, ownerOnly, welcome } from './admission'
 import { Failure, type FunctionCall, type ServerFunction, sentOrSaid } from './function'
 
 /** The mails around bookkeeping firms. Each kind asks by itself who may send it. */
@@ -28,6 +28,11 @@ interface Firm {
 }
 
 const CONSOLE = { page: 'agency.html', label: 'Open the agent console' }
+const WELCOME = {
+  subject: 'Your agent console on Wrenfold is ready',
+  why: 'Your firm now has an agent console on Wrenfold, for the books of all your clients.',
+  ...CONSOLE,
+}
 
 /** Makes whoever applied an agent. Of two presses the second finds them one already and sends nothing. */
 async function approve(call: FunctionCall) {
@@ -49,7 +54,7 @@ async function approve(call: FunctionCall) {
     return agent
   })
   if (!user) return { ok: true }
-  return { ...(await greet(call, user)), user_id: user.id }
+  return { ...(await greet(context, user, WELCOME)), user_id: user.id }
 }
 
 /** The same for a firm that the owner of the platform invites. It stands among the applications, already approved. */
@@ -75,7 +80,7 @@ async function invite(call: FunctionCall) {
     return { user, isNew }
   })
   if (!isNew && !body.again) throw new Failure('They are an agent already.')
-  return { ...(isNew ? await greet(call, user) : { ok: true }), user_id: user.id }
+  return { ...(isNew ? await greet(context, user, WELCOME) : { ok: true }), user_id: user.id }
 }
 
 function makeAgent(connection: Connection, { firm_name, contact_name, email }: Firm) {
@@ -90,11 +95,6 @@ function makeAgent(connection: Connection, { firm_name, contact_name, email }: F
       firm_name,
     ])
   })
-}
-
-function greet({ context }: FunctionCall, user: Parameters<typeof welcome>[1]) {
-  const why = 'Your firm now has an agent console on Wrenfold, for the books of all your clients.'
-  return welcome(context, user, { subject: 'Your agent console on Wrenfold is ready', why, ...CONSOLE })
 }
 
 /** Tells whoever applied how their application stands by now. */

@@ -11,6 +11,8 @@ import { integrationsStatus } from './integrations-status'
 import { inviteAdmin } from './invite-admin'
 import { invoiceFiles } from './invoice-files'
 import { ownerAddBusiness } from './owner-add-business'
+import { partnerEmail } from './partner-email'
+import { partnerLink } from './partner-link'
 import { sendEmail } from './send-email'
 import { sendSms } from './send-sms'
 import { spawnClient } from './spawn-client'
@@ -32,6 +34,8 @@ const FUNCTIONS: Record<string, ServerFunction> = {
   'invite-admin': inviteAdmin,
   'invoice-files': invoiceFiles,
   'owner-add-business': ownerAddBusiness,
+  'partner-email': partnerEmail,
+  'partner-link': partnerLink,
   'send-email': sendEmail,
   'send-sms': sendSms,
   'spawn-client': spawnClient,

@@ -8,7 +8,7 @@ export interface Letter {
   text: (string | Markup)[]
   button?: { label: string; address: string }
   /** Small print under the button. */
-  note?: string
+  note?: string | Markup
   /** The text has backgrounds of its own, made for white paper: it stays white by night. */
   white?: boolean
 }

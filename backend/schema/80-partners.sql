@@ -59,6 +59,8 @@ create table if not exists affiliate_profiles (
   payout_email text,
   payout_note text
 );
+-- News that go to everybody may be declined; what concerns the partner alone still comes.
+alter table affiliate_profiles add column if not exists takes_news boolean not null default true;
 create index if not exists affiliate_profiles_sponsor on affiliate_profiles (sponsor_id);
 
 alter table affiliate_profiles enable row level security;
@@ -77,7 +79,11 @@ create table if not exists affiliate_messages (
   created_at timestamptz not null default clock_timestamp(),
   read_at timestamptz
 );
+-- What was written to many at once, and whether it went out by mail, too.
+alter table affiliate_messages add column if not exists broadcast uuid, add column if not exists mailed_at timestamptz;
 create index if not exists affiliate_messages_newest on affiliate_messages (affiliate_user_id, created_at desc);
+create unique index if not exists affiliate_messages_broadcast on affiliate_messages (broadcast, affiliate_user_id);
+create index if not exists affiliate_messages_unread on affiliate_messages (affiliate_user_id) where sender = 'affiliate' and read_at is null;
 
 alter table affiliate_messages enable row level security;
 drop policy if exists "Partners read their thread" on affiliate_messages;
@@ -92,7 +98,7 @@ drop policy if exists "The super-admin writes in every thread" on affiliate_mess
 create policy "The super-admin writes in every thread" on affiliate_messages for insert
   with check ((select wf.super_admin()) and sender = 'admin');
 revoke insert, update, delete on affiliate_messages from anon, authenticated;
-grant insert (affiliate_user_id, sender, body) on affiliate_messages to authenticated;
+grant insert (id, affiliate_user_id, sender, body) on affiliate_messages to authenticated;
 
 -- Which partner brought a business or a firm: the first one counts.
 create table if not exists affiliate_referrals (

@@ -76,8 +76,10 @@ export interface Database {
       affiliate_messages: Table<{
         affiliate_user_id: string
         body: string
+        broadcast: string | null
         created_at: string
         id: string
+        mailed_at: string | null
         read_at: string | null
         sender: string
       }>
@@ -116,6 +118,7 @@ export interface Database {
         payout_note: string | null
         sponsor_id: string | null
         suspended: string
+        takes_news: boolean
         user_id: string
       }>
       affiliate_referrals: Table<{
@@ -1854,11 +1857,14 @@ export interface Database {
       add_trade_service: { Args: { p_trade: string | null; p_label: string | null }; Returns: Json }
       add_visit_tasks: { Args: { p_business: string | null }; Returns: number | null }
       admin_acquisition_overview: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_affiliate_counts: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_affiliate_funnel: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_affiliate_referrals: { Args: { p_affiliate: string | null }; Returns: Json }
       admin_agents: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_close_marketplace_job: { Args: { p_job: string | null; p_reason: string | null }; Returns: undefined }
       admin_cohort_board: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_cohort_upsert: { Args: { p: Json | null }; Returns: string | null }
+      admin_credit_client_referral: { Args: { p_referral_id: number | null }; Returns: undefined }
       admin_cron_health: { Args: Record<PropertyKey, never>; Returns: ({ jobname: string | null; schedule: string | null; active: boolean | null; last_start: string | null; last_status: string | null; last_msg: string | null })[] }
       admin_decide_agent_promotion: { Args: { p_id: string | null; p_approve: boolean | null; p_note?: string | null }; Returns: undefined }
       admin_decide_vertical_change: { Args: { p_id: string | null; p_approve: boolean | null; p_note?: string | null }; Returns: undefined }
@@ -1866,28 +1872,40 @@ export interface Database {
       admin_home_overview: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_homeowner_referral_counts: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_list_acquisition_ledger: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_list_affiliate_applications: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_list_affiliate_balances: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_list_affiliate_kyc: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_list_affiliate_message_threads: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
+      admin_list_affiliate_status: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       admin_list_agency_applications: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       admin_list_agency_kyc: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       admin_list_agent_promotions: { Args: Record<PropertyKey, never>; Returns: ({ id: string; created_at: string | null; affiliate_code: string | null; note: string | null; status: string | null })[] }
+      admin_list_client_referrals: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       admin_list_homeowner_balances: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       admin_list_homeowner_referrals: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       admin_list_labour_signals: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_list_vertical_requests: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_mark_affiliate_paid: { Args: { p_affiliate_id: string | null; p_reference?: string | null; p_amount?: number | null; p_paid?: number | null; p_unverified?: boolean | null }; Returns: number | null }
+      admin_mark_affiliate_thread_read: { Args: { p_affiliate_user_id: string | null }; Returns: undefined }
       admin_mark_homeowner_paid: { Args: { p_referrer: string | null; p_method: string | null; p_reference: string | null; p_force: boolean | null; p_amount?: number | null }; Returns: number | null }
       admin_mark_marketplace_fee_paid: { Args: { p_connection: string | null; p_reference: string | null }; Returns: undefined }
       admin_marketplace_outbox: { Args: { p_limit: number | null }; Returns: Json }
       admin_marketplace_outbox_redispatch: { Args: Record<PropertyKey, never>; Returns: number | null }
       admin_marketplace_overview: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_marketplace_traffic: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_partners_waiting: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_platform_kpis: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_production_target: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_remove_agent: { Args: { p_agent: string | null; p_unlink: boolean | null }; Returns: undefined }
       admin_send_owner_digest: { Args: Record<PropertyKey, never>; Returns: number | null }
+      admin_set_affiliate_active: { Args: { p_affiliate_id: string | null; p_active: boolean | null }; Returns: undefined }
       admin_set_client_vertical: { Args: { p_client: string | null; p_pack: string | null }; Returns: undefined }
       admin_set_connection_fee_schedule: { Args: { p_enabled: boolean | null; p_tiers: Json | null; p_fee_cap: number | null; p_window_days: number | null; p_cooling_days: number | null; p_cashout_min: number | null; p_terms_version: string | null; p_note: string | null }; Returns: number | null }
       admin_set_growth_exclusion: { Args: { p_client: string | null; p_excluded: boolean | null; p_reason?: string | null }; Returns: undefined }
       admin_set_marketplace_fee_schedule: { Args: { p_bands: Json | null; p_enabled: boolean | null; p_terms_version: string | null; p_note: string | null; p_currency: string | null }; Returns: number | null }
       admin_start: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_unactivated_referrals: { Args: Record<PropertyKey, never>; Returns: Json }
+      admin_write_to_affiliates: { Args: { p_broadcast: string | null; p_body: string | null; p_affiliates: string[] | null }; Returns: string[] | null }
       allocate_estimate_no: { Args: { p_owner: string | null }; Returns: Json }
       allocate_invoice_no: { Args: { p_owner: string | null }; Returns: Json }
       answer_incident: { Args: { p_incident: string | null; p_known: Json | null; p_change: Json | null }; Returns: Json }
@@ -2108,6 +2126,7 @@ export interface Database {
       request_receipt_cost: { Args: { p_job: string | null; p_amount: number | null; p_vendor?: string | null; p_note?: string | null; p_receipt?: string | null; p_id?: string | null }; Returns: undefined }
       request_vertical_change: { Args: { p_client: string | null; p_pack: string | null }; Returns: string | null }
       resolve_warehouse_shift: { Args: { p_id: string | null; p_action: string | null; p_person?: string | null; p_note?: string | null }; Returns: undefined }
+      review_affiliate_kyc: { Args: { p_affiliate_id: string | null; p_status: string | null; p_notes?: string | null }; Returns: undefined }
       review_agency_kyc: { Args: { p_agency_user: string | null; p_status: string | null; p_notes?: string | null }; Returns: undefined }
       review_stock_movements: { Args: { p_ids: string[] | null; p_note?: string | null }; Returns: undefined }
       sales_and_expenses: { Args: { p_business: string | null; p_today: string | null }; Returns: Json }

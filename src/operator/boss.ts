@@ -9,6 +9,7 @@ import { startDemo } from './demo/demo'
 import { letIn, openConsole } from './gate'
 import { startGrowth } from './growth/growth'
 import { startLabour } from './labour/labour'
+import { startPartners } from './partners/partners'
 import { startPlatform } from './platform/platform'
 import { startContent } from './site/content'
 import { startReviews } from './site/reviews'
@@ -28,7 +29,7 @@ export async function initBoss(): Promise<void> {
   if (!(await letIn('boss', { super_admin: 'Super admin' }, REFUSAL))) return
   await fetchLaterAreas()
   for (const start of [startCohort, startGrowth, startLabour, startPlatform, startContent, startReviews]) start()
-  for (const start of [startAdmins, startAgencies, startDemo]) start()
+  for (const start of [startAdmins, startPartners, startAgencies, startDemo]) start()
   for (const area of ['startConnectionFees', 'startHomeownerReferrals', 'startMarketAdmin'] as const) void run(area)
   openConsole()
 }

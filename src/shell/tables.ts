@@ -25,7 +25,7 @@ function cardTables(root: ParentNode = document): void {
   for (const table of root.querySelectorAll<HTMLTableElement>('.panel table')) cardTable(table)
 }
 
-/** On a phone a row of five columns or more reads better as a card: the cells say their column, the first is the title. */
+/** On a phone a row of five columns or more reads better as a card: the cells say their column, and the first is the title unless another is. */
 function cardTable(table: HTMLTableElement): void {
   // A column of buttons has no name, so its head is a plain cell.
   const heads = [...(table.tHead?.querySelectorAll('th, td') ?? [])].map((head) => head.textContent?.trim() ?? '')
@@ -33,9 +33,11 @@ function cardTable(table: HTMLTableElement): void {
   for (const { cells } of bodies.flatMap((body) => [...body.rows])) tellSpare([...cells], heads)
   if (table.classList.contains('nocard') || heads.length < 5 || bodies.some((body) => body.querySelector(TYPED))) return
   table.classList.add('ac')
-  const title = Math.max(0, heads.findIndex(Boolean))
+  const first = Math.max(0, heads.findIndex(Boolean))
   for (const { cells } of bodies.flatMap((body) => [...body.rows])) {
     if (cells.length === 1 && cells[0]!.colSpan > 1) continue
+    const own = [...cells].findIndex((cell) => cell.matches('.ac-title'))
+    const title = own < 0 ? first : own
     for (const [column, cell] of [...cells].entries()) {
       cell.dataset.label = heads[column] ?? ''
       cell.classList.toggle('ac-title', column === title)

@@ -73,7 +73,8 @@ const agents = view<Agents>({
 /** Who keeps the books of others, and of whom. */
 export function startAgents(): void {
   lazyView('agent-list', () => {
-    for (const select of ['agent-select', 'agency-bk', 'agency-cl']) void offerAccounts(select)
+    // A select that couldn't be filled says so itself.
+    for (const select of ['agent-select', 'agency-bk', 'agency-cl']) offerAccounts(select).catch(console.warn)
     return agents.open('')
   })
   for (const [form, work] of [

@@ -10,8 +10,8 @@ import { table } from '../../core/lists/table'
 import { setBadge } from '../../core/page'
 import { toast } from '../../core/toast'
 import { lazyView } from '../../core/views'
+import { remind } from '../checks'
 import { showApplication } from './dossier'
-import { remind } from './remind'
 
 export interface Application {
   id: string
@@ -72,8 +72,13 @@ export function startApplications(): void {
 }
 
 async function countWaiting(): Promise<void> {
-  const { counts } = await source('', { most: 0, counted: true })
-  setBadge('badge-agency', (counts?.pending ?? 0) + (counts?.reviewing ?? 0))
+  try {
+    const { counts } = await source('', { most: 0, counted: true })
+    setBadge('badge-agency', (counts?.pending ?? 0) + (counts?.reviewing ?? 0))
+  } catch (error) {
+    // What it said before stays.
+    console.warn(error)
+  }
 }
 
 function firmCell({ firm_name, is_invited }: Application): Markup {
@@ -117,6 +122,7 @@ async function approve(id: string): Promise<boolean> {
     toast(`Approve failed: ${answer?.error || failure || 'unknown'}`)
     return true
   }
+  if (answer.unsent) toast(`Approved, but the email didn't leave: ${answer.unsent}. “Remind KYC” writes to them again.`)
   void logAdmin('agency_approved', 'agency_application', id)
   return true
 }

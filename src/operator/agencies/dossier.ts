@@ -1,6 +1,6 @@
 import { supa } from '../../core/client'
 import { html, type Markup } from '../../core/html'
-import { toast } from '../../core/toast'
+import { openDossier } from '../dossier'
 import type { Application } from './applications'
 
 const PAPERS = [
@@ -12,14 +12,13 @@ const PAPERS = [
 
 const FIVE_MINUTES = 300
 
-/** Shows all that a firm said of itself in a window of its own, with links to its papers. */
-export async function showApplication(firm: Application): Promise<void> {
-  // In the moment of the click: later a browser takes it for an advertisement.
-  const page = window.open('', '_blank', 'width=560,height=700')
-  if (!page) return toast('Please allow pop-ups to view the application documents.')
-  const papers = await Promise.all(PAPERS.map(async ([label, column]) => paper(label, await signed(firm[column]))))
-  page.document.write(dossier(firm, papers).text)
-  page.document.close()
+/** Shows all that a firm said of itself, with links to its papers. */
+export function showApplication(firm: Application): Promise<void> {
+  const blocked = 'Please allow pop-ups to view the application documents.'
+  return openDossier({ title: firm.firm_name || 'Agency', width: 560, height: 700, blocked }, async () => {
+    const papers = await Promise.all(PAPERS.map(async ([label, column]) => paper(label, await signed(firm[column]))))
+    return dossier(firm, papers)
+  })
 }
 
 async function signed(path: string | null): Promise<string | undefined> {
@@ -37,9 +36,7 @@ function paper(label: string, address?: string): Markup {
 function dossier(firm: Application, papers: Markup[]): Markup {
   const { firm_name, contact_name, email, email_confirmed, phone, location, est_clients, website, message } = firm
   const isLink = /^https?:\/\//i.test(website ?? '')
-  return html`<!doctype html><html lang="en"><meta charset="utf-8"><title>${firm_name || 'Agency'}</title>
-<style>body{font:15px/1.5 system-ui;margin:2rem;color:#12232b}.bad{color:#b3261e}.text{white-space:pre-wrap}small{color:#51636b}</style>
-<h1>${firm_name || 'Agency'}</h1>
+  return html`<h1>${firm_name || 'Agency'}</h1>
 <p><b>Contact:</b> ${contact_name || '—'} &lt;${email}&gt; ${email_confirmed ? '✓' : html`<span class="bad">(email unconfirmed)</span>`}</p>
 <p><b>Phone:</b> ${phone || '—'}</p>
 <p><b>Location:</b> ${location || '—'}</p>
@@ -47,5 +44,5 @@ function dossier(firm: Application, papers: Markup[]): Markup {
 <p><b>Website:</b> ${isLink ? html`<a href="${website}" target="_blank" rel="noopener">${website}</a>` : website || '—'}</p>
 <p><b>Message:</b></p><p class="text">${message || '—'}</p>
 <h2>Verification documents</h2><ul>${papers}</ul>
-<small>Document links expire in 5 minutes.</small></html>`
+<small>Document links expire in 5 minutes.</small>`
 }

@@ -20,7 +20,10 @@ async function invite(form: HTMLFormElement): Promise<void> {
   say('agency-invite-msg', 'Creating agent…')
   const { answer, failure } = await callFunction('agency-email', { type: 'invite', firm_name, contact_name, email })
   if (!answer?.ok) return say('agency-invite-msg', `Couldn't invite: ${answer?.error || failure || 'unknown'}`, 'err')
-  say('agency-invite-msg', `✓ ${firm_name} invited — a login was emailed to ${email}.`, 'ok')
+  if (answer.unsent) {
+    const remedy = 'Their account is there: “Remind KYC” in the list writes to them again.'
+    say('agency-invite-msg', `${firm_name} is invited, but the email didn't leave: ${answer.unsent}. ${remedy}`, 'warn')
+  } else say('agency-invite-msg', `✓ ${firm_name} invited — a login was emailed to ${email}.`, 'ok')
   form.reset()
   void logAdmin('agency_invited', 'agency', answer.user_id ?? '', firm_name)
   $('agi-firm')!.focus()

@@ -9,7 +9,7 @@ import { table } from '../../core/lists/table'
 import { openStored } from '../../core/stored-file'
 import { toast } from '../../core/toast'
 import { lazyView } from '../../core/views'
-import { remind } from './remind'
+import { askReason, remind } from '../checks'
 
 interface Check {
   id: string
@@ -99,28 +99,14 @@ async function verify(id: string): Promise<boolean> {
 }
 
 async function reject(id: string): Promise<boolean> {
-  const reason = {
-    name: 'reason',
-    type: 'textarea' as const,
-    label: 'Reason for rejection',
-    required: true,
-    value: 'Documents were unclear — please re-submit clear copies.',
-  }
-  const note = 'This reason is shown to the agency. Their uploaded documents will be permanently deleted.'
-  const answer = await openDialog({
-    title: 'Reject application',
-    note,
-    fields: [reason],
-    okText: 'Reject application',
-    danger: true,
-  })
-  if (!answer) return false
+  const reason = await askReason('the agency', 'Documents were unclear — please re-submit clear copies.')
+  if (!reason) return false
   const { error } = await supa.rpc('review_agency_kyc', {
     p_agency_user: id,
     p_status: 'rejected',
-    p_notes: answer.reason,
+    p_notes: reason,
   })
   if (error) toast(`Couldn't reject: ${explain(error.message)}`)
-  else void logAdmin('agency_kyc_rejected', 'agency', id, answer.reason)
+  else void logAdmin('agency_kyc_rejected', 'agency', id, reason)
   return true
 }
