@@ -34,7 +34,9 @@ test('a business says what it wants, agrees to the terms once it has read them, 
   await page.getByLabel('Cities and towns you work in').fill(' Red Deer, ,calgary')
   await page.getByText('Not saved yet — press Save trades & area').waitFor()
   await page.getByRole('button', { name: 'Save trades & area' }).click()
-  await page.getByText('accept the marketplace terms above and jobs in Red Deer, calgary start appearing').waitFor()
+  await page
+    .getByText('jobs in Red Deer, calgary for 1 trade — 1 open job match right now. Accept the marketplace terms')
+    .waitFor()
   await pane(page, 'Fees, terms & status')
   const accept = page.getByRole('button', { name: 'Accept marketplace connections' })
   expect(await accept.isDisabled()).toBe(true)

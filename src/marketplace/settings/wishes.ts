@@ -136,15 +136,13 @@ async function save(): Promise<void> {
 
 function whatFollows(readiness: Readiness | null, trades: number, area: string): string {
   if (!readiness) return ` ${area}, ${counted(trades, 'trade')}.`
-  if (!readiness.terms_accepted) {
-    return ` Nothing will match yet: accept the marketplace terms above and jobs in ${area} start appearing.`
-  }
   if (!readiness.services) {
     return ' Nothing will match yet: no work types are ticked, and an empty list never means everything.'
   }
   if (!readiness.cities) return ' Nothing will match yet: add at least one town or city you cover.'
   if (!readiness.trades) return ' Nothing will match yet: choose at least one trade.'
-  return ` You'll see jobs in ${area} for ${counted(trades, 'trade')} — ${counted(readiness.matching_jobs, 'open job')} match right now.`
+  const seen = ` You'll see jobs in ${area} for ${counted(trades, 'trade')} — ${counted(readiness.matching_jobs, 'open job')} match right now.`
+  return readiness.terms_accepted ? seen : `${seen} Accept the marketplace terms to show interest in them.`
 }
 
 async function switchMails(box: HTMLInputElement): Promise<void> {
