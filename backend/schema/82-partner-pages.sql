@@ -60,7 +60,8 @@ create or replace function wf.referrals_of(partner uuid) returns table (
   name text, type text, plan text, status text, is_active boolean, churned_at timestamptz, churn_reason text, winback_status text, winback_note text,
   subject_id uuid, monthly_commission numeric, referred_at timestamptz)
 language sql stable set search_path = public as $$
-  select coalesce(nullif(trim(p.business), ''), (select business_name from client_settings where client_id = r.subject_id), '—'), r.subject_type, s.plan, coalesce(s.status, 'none'), coalesce(s.status = 'active', false), s.left_at,
+  select coalesce(nullif(trim(p.business), ''), (select firm_name from agency_accounts where user_id = r.subject_id),
+      (select business_name from client_settings where client_id = r.subject_id), '—'), r.subject_type, s.plan, coalesce(s.status, 'none'), coalesce(s.status = 'active', false), s.left_at,
     case when s.status <> 'active' then r.churn_reason end, r.winback_status, r.winback_note, r.subject_id,
     case when s.status = 'active' then round(s.price * rung.percent / 100, 2) else 0 end, r.created_at
   from affiliate_referrals r left join private.profiles p on p.id = r.subject_id left join wf.subscribers s on s.client_id = r.subject_id

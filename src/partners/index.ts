@@ -32,9 +32,10 @@ export async function initAffiliatePage({ page }: { page: View }): Promise<void>
   onLink('forgot', () => atDoor(({ askForReset }) => askForReset()))
   on('google-btn', 'click', () => atDoor(({ withGoogle }) => withGoogle()))
   on('read-again', 'click', () => busy($('read-again'), load))
-  // The page saw in what the device keeps whether somebody is signed in.
-  if (root.dataset.signedIn !== undefined) await load()
-  else await import('./sign-in')
+  // The page saw in what the device keeps whether somebody is signed in. Whoever comes back from Google is as well.
+  if (root.dataset.signedIn !== undefined || (await import('./sign-in').then(({ isSignedIn }) => isSignedIn()))) {
+    await load()
+  }
 }
 
 /** The card in front answers at once; what asks the backend comes with its client, which is large. */

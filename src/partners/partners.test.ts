@@ -42,7 +42,9 @@ test('a partner signs in on any page and finds what the ledger holds', async () 
   expect((await others.rpc('set_winback', taken)).error?.code).toBe('42501')
 
   await page.getByRole('button', { name: 'Log out' }).click()
-  await page.getByLabel('Email', { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await page.getByText('affiliate@demo.test').click()
+  await left.waitFor()
 }, 120_000)
 
 test('links and the buttons that share them stay locked until the agreement and the identity check are done', async () => {
