@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { commissions } from './commissions'
 import type { Context } from './context'
 import type { Database } from './database'
+import { leftPapers } from './left-papers'
 import { loneWorkers } from './lone-workers'
 import { jobMails } from './marketplace-mails'
 import { ownerDigest } from './owner-digest'
@@ -18,7 +19,7 @@ export interface Work {
   run(context: Context): Promise<unknown>
 }
 
-const WORK: Work[] = [loneWorkers, jobMails, ownerDigest, commissions]
+const WORK: Work[] = [loneWorkers, jobMails, ownerDigest, commissions, leftPapers]
 
 /** Begins with all of it. Answers how to stop. */
 export function startWork(context: Context): () => Promise<void> {

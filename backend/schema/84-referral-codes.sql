@@ -141,13 +141,3 @@ language sql stable security definer set search_path = public as $$
      from client_settings where client_id = wf.crew_of()),
     '{"ok": false, "allowed": false, "code": null}')
 $$;
-
--- Where the caller stands in the partner programme. Everybody may ask: sign-in does, to find the right console.
-create or replace function my_agent_promotion() returns jsonb
-language sql stable security definer set search_path = public as $$
-  select jsonb_build_object(
-    'is_affiliate', exists (select from affiliate_profiles where user_id = me.id and is_active),
-    'is_affiliate_agent', exists (select from agency_accounts where user_id = me.id and agent_type = 'affiliate'),
-    'pending', exists (select from agent_promotion_requests where affiliate_id = me.id and status = 'pending'))
-  from (select wf.person() as id) me
-$$;

@@ -23,7 +23,7 @@ const OPEN_PROCEDURES = [
   // whose account it is
   /^(my_alias|save_push_subscription|set_my_churn_reason|business_setup_\w+|attach_\w*referral)$/,
   // a partner's own record
-  /^set_(winback|my_payout_method)$/,
+  /^(set_(winback|my_payout_method)|accept_affiliate_agreement|affiliate_mark_messages_read)$/,
   // whose firm it is, as its own test does
   /^(join_my_firm|set_client_onboarding)$/,
   // everybody in a business talks to everybody

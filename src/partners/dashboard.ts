@@ -54,19 +54,25 @@ export interface Dashboard extends Standing {
   clicks?: Clicks
 }
 
-/** Null for somebody who is no partner, or not any more. None of the questions waits for another's answer. */
+/** Null for somebody who is no partner, or not any more. */
+export async function readStanding(): Promise<Standing | null> {
+  const { data, error } = await ask('my_affiliate_dashboard', {})
+  if (error) throw error
+  return data as unknown as Standing | null
+}
+
+/** None of the questions waits for another's answer. */
 export async function readDashboard(): Promise<Dashboard | null> {
   const [standing, team, referrals, funnel, clicks] = await Promise.all([
-    ask('my_affiliate_dashboard', {}),
+    readStanding(),
     ask('my_affiliate_team', {}),
     ask('my_affiliate_referrals', {}),
     ask('my_affiliate_funnel', {}),
     ask('my_affiliate_clicks', { p_days: 90 }),
   ])
-  if (standing.error) throw standing.error
   return (
-    standing.data && {
-      ...(standing.data as unknown as Standing),
+    standing && {
+      ...standing,
       team: team.data ?? undefined,
       referrals: referrals.data ?? undefined,
       funnel: (funnel.data as Funnel | null) ?? undefined,

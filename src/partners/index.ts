@@ -1,10 +1,10 @@
 import { busy } from '../core/busy'
-import { draw, html } from '../core/html'
 import { publish } from '../core/namespace'
 import { $, say } from '../core/page'
 import { drawn } from '../core/pause'
 import { on, onLink } from '../shell/sign-in/fields'
 import { readDashboard } from './dashboard'
+import { enter } from './enter'
 import { affRenderQuest } from './overview/quest'
 import { affRender } from './render'
 
@@ -46,16 +46,8 @@ function atDoor(act: (door: typeof import('./sign-in')) => Promise<void>): void 
 }
 
 async function load(): Promise<void> {
-  const dash = await readDashboard().catch(() => undefined)
-  if (dash === undefined && (await isLoggedOut())) {
-    delete root.dataset.signedIn
-    return
-  }
-  root.dataset.signedIn = ''
-  $('opening')!.hidden = dash !== undefined
-  $('notaff')!.hidden = dash !== null
-  $('dash-body')!.hidden = !dash
-  if (dash === undefined) offerAgain()
+  const dash = await enter(readDashboard, load)
+  if (root.dataset.signedIn === undefined) return
   if (dash) {
     $('unread')!.hidden = Boolean(dash.team && dash.referrals && dash.funnel && dash.clicks)
     affRenderQuest(dash)
@@ -64,26 +56,6 @@ async function load(): Promise<void> {
   await drawn()
   const { fillPanels } = await import('./panels')
   if (dash) await fillPanels(dash)
-}
-
-/** What can't be found out now counts for the person. */
-async function isLoggedOut(): Promise<boolean> {
-  try {
-    const { isSignedIn } = await import('./sign-in')
-    return !(await isSignedIn())
-  } catch {
-    return false
-  }
-}
-
-function offerAgain(): void {
-  const line = $('opening')!
-  draw(
-    line,
-    html`Your dashboard couldn’t be read. Check your connection. <button type="button" class="btn quiet">Try again</button>`,
-  )
-  const again = line.querySelector('button')!
-  again.addEventListener('click', () => busy(again, load))
 }
 
 publish({ initAffiliatePage })

@@ -85,7 +85,7 @@ test('what couldn’t be read is said and read again, and a suspended partner se
   await page.getByText('TESSAB').waitFor()
   await page.route('**/rpc/my_affiliate_dashboard', (route) => route.abort(), { times: 1 })
   await page.reload()
-  await page.getByText('Your dashboard couldn’t be read.').waitFor()
+  await page.getByText('This page couldn’t be read.').waitFor()
   await backend.sql('update affiliate_profiles set is_active = false where user_id = $1', [partner])
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.getByText("This account isn't an approved affiliate yet.").waitFor()

@@ -1,0 +1,4 @@
+import '../styles/partners.css'
+import { startVerification } from '../partners/verification'
+
+startVerification()
