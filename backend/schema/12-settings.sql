@@ -251,9 +251,9 @@ create or replace function referrer_brand(p_user uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   return (
-    select jsonb_build_object('brand_name', a.brand_name, 'brand_logo_url', a.brand_logo_url, 'brand_color', a.brand_color)
+    select jsonb_build_object('brand_name', a.brand_name, 'brand_logo_url', a.brand_logo_url, 'brand_color', coalesce(s.brand_color, a.brand_color))
     from client_settings s join affiliate_profiles a on a.code = s.referred_by_code
-    where s.client_id = p_user and (wf.may(p_user, 'read') or wf.crew_of() = p_user));
+    where s.client_id = p_user and coalesce(s.brand_name, '') = '' and coalesce(s.brand_logo_url, '') = '' and (wf.may(p_user, 'read') or wf.crew_of() = p_user));
 end $$;
 
 -- The platform's own row. Everybody reads it, also before signing in: it must hold no secret.

@@ -3,13 +3,23 @@ import { WF } from '../core/namespace'
 import { $ } from '../core/page'
 import { personOnDevice } from '../core/person'
 import { watchSession, wireLogOut } from '../shell/sign-in/card'
+import { affLoadAgentPromo } from './brand/agent'
+import { affLoadBrand } from './brand/brand'
 import type { Dashboard } from './dashboard'
 import './later'
 import { drawIdentity } from './settings/identity'
 import { affLoadPayout } from './settings/payout'
 
-/** What the pages show besides the partner's figures, once those stand. A later one may go by what an earlier one has filled in. */
-const PANELS: ((dash: Dashboard) => unknown)[] = [mountAccount, offerAgentConsole, drawIdentity, affLoadPayout]
+/** What the pages show besides the partner's figures, once those stand. */
+const PANELS: ((dash: Dashboard) => unknown)[] = [
+  mountAccount,
+  affLoadBrand,
+  offerAgentConsole,
+  drawIdentity,
+  affLoadAgentPromo,
+  affLoadPayout,
+  mountMessages,
+]
 
 export async function fillPanels(dash: Dashboard): Promise<void> {
   for (const fill of PANELS) {
@@ -27,6 +37,13 @@ async function mountAccount(): Promise<void> {
   if (mount.hasChildNodes() || !mount.closest('.active')) return
   await import('../shell/account')
   await WF.mountAccountSettings!(supa, mount)
+}
+
+/** Only where the thread is seen: showing it marks it read. */
+async function mountMessages(): Promise<void> {
+  if (!$('affmsg-mount')!.closest('.active')) return
+  const { affMountMessages } = await import('./messages')
+  await affMountMessages()
 }
 
 async function offerAgentConsole(): Promise<void> {
