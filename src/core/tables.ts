@@ -1851,6 +1851,7 @@ export interface Database {
     }
     Views: { [name: string]: never }
     Functions: {
+      accept_affiliate_agreement: { Args: { p_version: string | null }; Returns: boolean | null }
       accept_homeowner_connections: { Args: { p_metadata: Json | null }; Returns: undefined }
       accept_marketplace_terms: { Args: { p_metadata: Json | null }; Returns: undefined }
       add_lead_as_customer: { Args: { p_request: string | null }; Returns: boolean | null }
@@ -1906,6 +1907,7 @@ export interface Database {
       admin_start: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_unactivated_referrals: { Args: Record<PropertyKey, never>; Returns: Json }
       admin_write_to_affiliates: { Args: { p_broadcast: string | null; p_body: string | null; p_affiliates: string[] | null }; Returns: string[] | null }
+      affiliate_mark_messages_read: { Args: Record<PropertyKey, never>; Returns: undefined }
       allocate_estimate_no: { Args: { p_owner: string | null }; Returns: Json }
       allocate_invoice_no: { Args: { p_owner: string | null }; Returns: Json }
       answer_incident: { Args: { p_incident: string | null; p_known: Json | null; p_change: Json | null }; Returns: Json }
@@ -2123,6 +2125,7 @@ export interface Database {
       remove_invoice_payment: { Args: { p_payment: string | null }; Returns: undefined }
       repeat_task: { Args: { p_task: string | null; p_due: string | null }; Returns: string | null }
       replace_po_lines: { Args: { p_po: string | null; p_lines: Json | null }; Returns: undefined }
+      request_agent_promotion: { Args: { p_note?: string | null }; Returns: undefined }
       request_receipt_cost: { Args: { p_job: string | null; p_amount: number | null; p_vendor?: string | null; p_note?: string | null; p_receipt?: string | null; p_id?: string | null }; Returns: undefined }
       request_vertical_change: { Args: { p_client: string | null; p_pack: string | null }; Returns: string | null }
       resolve_warehouse_shift: { Args: { p_id: string | null; p_action: string | null; p_person?: string | null; p_note?: string | null }; Returns: undefined }
@@ -2138,6 +2141,7 @@ export interface Database {
       seed_demo_tenant: { Args: Record<PropertyKey, never>; Returns: Json }
       service_request_status: { Args: { req: string | null }; Returns: Json }
       set_account_review: { Args: { p_client: string | null; p_status: string | null }; Returns: undefined }
+      set_affiliate_brand: { Args: { p_name: string | null; p_logo: string | null; p_color: string | null }; Returns: undefined }
       set_agency_brand: { Args: { p_name: string | null; p_logo: string | null; p_color: string | null }; Returns: Json }
       set_agency_status: { Args: { p_id: string | null; p_status: string | null }; Returns: undefined }
       set_allow_worker_referrals: { Args: { p_allow: boolean | null }; Returns: undefined }
@@ -2166,6 +2170,7 @@ export interface Database {
       stock_move: { Args: { p_material: string | null; p_location: string | null; p_delta: number | null; p_kind: string | null; p_job?: string | null; p_note?: string | null; p_unit_cost?: number | null; p_id?: string | null }; Returns: undefined }
       stock_return: { Args: { p_material: string | null; p_location: string | null; p_job: string | null; p_qty: number | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
       stock_transfer: { Args: { p_material: string | null; p_from: string | null; p_to: string | null; p_qty: number | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
+      submit_affiliate_kyc: { Args: { p_legal_name: string | null; p_dob: string | null; p_country: string | null; p_id1_type: string | null; p_id1_path: string | null; p_id2_type: string | null; p_id2_path: string | null; p_video_path: string | null }; Returns: undefined }
       submit_agency_kyc: { Args: { p_biz: string | null; p_proof: string | null; p_owner_id: string | null; p_owner_photo: string | null }; Returns: undefined }
       submit_quote_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       submit_service_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
