@@ -96,7 +96,8 @@ begin
           first.attributed_at as since, wf.platform_day(first.attributed_at) as first_touch_at, wf.platform_day(k.signed_up) as signed_up,
           k.status as subscription_status, coalesce(s.stripe_charges_enabled, false) as stripe,
           (select count(*) from acquisition_ledger where client_id = k.client_id) as events,
-          (select coalesce(sum(amount_paid), 0) from invoices where owner = k.client_id and amount_paid > 0) as paid_total
+          (select coalesce(sum(amount_paid), 0) from invoices where owner = k.client_id and amount_paid > 0) as paid_total,
+          wf.currency(k.client_id) as currency
         from known k left join client_settings s on s.client_id = k.client_id
         cross join lateral (select * from acquisition_ledger where client_id = k.client_id order by attributed_at, id limit 1) first) t)));
 end $$;
@@ -114,7 +115,8 @@ create or replace trigger tie before insert on cohort_targets for each row when 
 create or replace trigger tie_corrected before update of email on cohort_targets for each row
   when (lower(old.email) is distinct from lower(new.email)) execute function wf.tie_target();
 
-update cohort_targets t set client_id = (select id from private.profiles p where lower(p.email) = lower(t.email) and role = 'client' order by created_at limit 1)
+update cohort_targets t set client_id = (
+  select id from private.profiles p where lower(p.email) = lower(t.email) and role = 'client' order by created_at limit 1)
 where client_id is null;
 
 create or replace function wf.tie_business() returns trigger language plpgsql security definer set search_path = public as $$
@@ -129,7 +131,7 @@ create or replace function wf.cohort() returns jsonb language sql stable as $$
   select coalesce(jsonb_agg(to_jsonb(c) - 'created_at' order by c.created_at, c.id), '[]') from (
     select t.*, coalesce(not b.arms_length, false) as excluded, b.business as tenant_business, b.signed_up as account_at,
       coalesce(s.stripe_charges_enabled, false) as stripe_connected, j.first_job_at, j.jobs, i.first_paid_at, i.paid_total,
-      wf.last_activity(t.client_id) as last_activity_at
+      wf.currency(t.client_id) as currency, wf.last_activity(t.client_id) as last_activity_at
     from cohort_targets t left join wf.platform_businesses() b on b.client_id = t.client_id
     left join client_settings s on s.client_id = t.client_id
     cross join lateral (select min(created_at) as first_job_at, count(*) as jobs from private.jobs where employer = t.client_id) j
@@ -145,10 +147,14 @@ begin
   return jsonb_build_object('targets', wf.cohort());
 end $$;
 
-create or replace function wf.typed_day(entry text, label text) returns date language plpgsql immutable as $$
+-- One date of a form, as the database keeps it, if the form has it.
+create or replace function wf.typed_day(entered jsonb, field text, label text) returns jsonb language plpgsql immutable as $$
+declare
+  entry constant text := entered ->> field;
 begin
+  if not entered ? field then return '{}'; end if;
   if entry !~ '^\d{4}-\d\d?-\d\d?$' then raise invalid_datetime_format; end if;
-  return entry::date;
+  return jsonb_build_object(field, entry::date);
 exception when others then
   raise exception '%: "%" is no date. Write it as YYYY-MM-DD.', label, entry using errcode = '22007';
 end $$;
@@ -167,8 +173,7 @@ begin
   target.id := coalesce(target.id, (entered ->> 'id')::uuid, gen_random_uuid());
   target.created_at := coalesce(target.created_at, now());
   entered := entered - '{id, client_id, created_at}'::text[]
-    || case when entered ? 'contacted_at' then jsonb_build_object('contacted_at', wf.typed_day(entered ->> 'contacted_at', 'Contacted')) else '{}' end
-    || case when entered ? 'demo_at' then jsonb_build_object('demo_at', wf.typed_day(entered ->> 'demo_at', 'Demo')) else '{}' end;
+    || wf.typed_day(entered, 'contacted_at', 'Contacted') || wf.typed_day(entered, 'demo_at', 'Demo');
   target := jsonb_populate_record(target, entered);
   target.status := lower(coalesce(target.status, 'open'));
   if target.name is null then raise exception 'Enter the contractor''s name.' using errcode = '22023'; end if;
@@ -209,17 +214,6 @@ begin
   return cardinality(wf.owner_inboxes());
 end $$;
 
--- What contractors answered about being short of hands, the newest answer first.
-create or replace function admin_list_labour_signals() returns jsonb
-language plpgsql stable security definer set search_path = public as $$
-begin
-  perform wf.for_super_admin();
-  return (
-    select coalesce(jsonb_agg(a order by answered_at desc), '[]') from (
-      select s.updated_at as answered_at, wf.account_name(p) as business, p.email, s.last_gap, s.gap_frequency, s.gap_cost, s.trade, s.notes
-      from contractor_labour_signals s join private.profiles p on p.id = s.client_id) a);
-end $$;
-
 -- Month by month, of the customers and of all. Money counts as their own reports have it: on the day it came in. A job is verified when
 -- the crew clocked in on it and an invoice of it was paid, and counts once, in the month in which the first payment was recorded. An
 -- invoice that was only marked as paid has no payment on record; its day stands in. The index holds all that is added up, so that half a
@@ -230,12 +224,13 @@ create or replace function wf.growth_months(first date) returns table (
   with customers as materialized (select client_id, signed_up from wf.platform_businesses() where arms_length),
   paid_jobs as (
     select i.owner, job_id, least(min(p.created_at),
-      min((i.paid_on + time '12:00') at time zone 'America/Vancouver') filter (where p.id is null)) as recorded_at
+      min((coalesce(i.paid_on, issued_on) + time '12:00') at time zone 'America/Vancouver') filter (where p.id is null)) as recorded_at
     from invoices i left join invoice_payments p on p.invoice_id = i.id where amount_paid > 0 and job_id is not null group by i.owner, job_id),
   days (day, jobs, gmv, signups, jobs_all, gmv_all) as (
     select first + make_interval(months => ahead), 0, 0, 0, 0, 0 from generate_series(0, 11) ahead
     union all
-    select (recorded_at at time zone 'America/Vancouver')::date, count(*) filter (where owner in (select client_id from customers)), 0, 0, count(*), 0
+    select (recorded_at at time zone 'America/Vancouver')::date, count(*) filter (where owner in (select client_id from customers)), 0, 0,
+      count(*), 0
     from paid_jobs where job_id in (select t.job_id from time_entries t) group by 1
     union all
     select coalesce(paid_on, issued_on), 0, sum(amount_paid) filter (where owner in (select client_id from customers)), 0, 0, sum(amount_paid)
@@ -283,6 +278,17 @@ begin
         'arms_length_rule', 'every business except those of the owner''s own logins and those excluded by hand'),
       'tenants', coalesce(jsonb_agg(to_jsonb(b) - 'is_own' order by signed_up desc, client_id), '[]'))
     from wf.platform_businesses() b);
+end $$;
+
+-- What contractors answered about being short of hands, the newest answer first.
+create or replace function admin_list_labour_signals() returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform wf.for_super_admin();
+  return (
+    select coalesce(jsonb_agg(a order by answered_at desc), '[]') from (
+      select s.updated_at as answered_at, wf.account_name(p) as business, p.email, s.last_gap, s.gap_frequency, s.gap_cost, s.trade, s.notes
+      from contractor_labour_signals s join private.profiles p on p.id = s.client_id) a);
 end $$;
 
 -- They read everything, so only the procedures above ask them.

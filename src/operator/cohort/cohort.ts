@@ -1,11 +1,12 @@
 import { logAdmin } from '../../business/audit'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
-import { money, today10 } from '../../core/format'
+import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
+import { moneyIn } from '../currencies'
 import { production, tile } from './production'
 import { activeAfter30, isCounted, retainedAfter90, STAGES, STEPS, type Target } from './stages'
 import { enter, invite, save } from './target'
@@ -80,7 +81,7 @@ const note = (text: string) => html`<tr data-nohit><td colspan="13">${text}</td>
 const STATUS: Record<string, string> = { won: 'paid', lost: 'overdue' }
 
 function row(target: Target, place: number): Markup {
-  const { id, status, excluded, source, stripe_connected, jobs, paid_total } = target
+  const { id, status, excluded, source, stripe_connected, jobs, paid_total, currency } = target
   return html`<tr data-id="${id}">
     <td>${place + 1}</td>
     <td class="ac-title long">${who(target)}</td>
@@ -90,7 +91,7 @@ function row(target: Target, place: number): Markup {
     <td class="date ac-third" data-label="Account">${day(target.account_at)}</td>
     <td class="ac-third" data-label="Stripe">${stripe_connected ? html`<b>connected</b>` : '—'}</td>
     <td class="date ac-third" data-label="First job">${day(target.first_job_at)}${jobs > 0 && html`<small>${jobs} ${jobs === 1 ? 'job' : 'jobs'}</small>`}</td>
-    <td class="date ac-third" data-label="First paid">${day(target.first_paid_at)}${Number(paid_total) !== 0 && html`<small>${money(paid_total)} paid</small>`}</td>
+    <td class="date ac-third" data-label="First paid">${day(target.first_paid_at)}${Number(paid_total) !== 0 && html`<small>${moneyIn(currency, paid_total)} paid</small>`}</td>
     <td class="date ac-third" data-label="Active 30 d">${active(target)}</td>
     <td class="ac-third" data-label="90 d">${retained(target)}</td>
     <td><span class="pill ${STATUS[status] ?? 'draft'}">${status}</span>${excluded && html` <span class="pill overdue">excluded</span>`}</td>

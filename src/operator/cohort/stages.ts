@@ -28,6 +28,7 @@ export interface Target {
   jobs: number
   first_paid_at: string | null
   paid_total: number
+  currency: string
   last_activity_at: string | null
 }
 

@@ -1,5 +1,7 @@
+import { inCurrencyOf } from '../../business/locale/countries'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
+import { currencySign } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
 import { $ } from '../../core/page'
@@ -31,6 +33,7 @@ interface Touched {
   stripe: boolean
   events: number
   paid_total: number
+  currency: string
 }
 
 const CHANNELS: Record<string, string> = {
@@ -65,7 +68,7 @@ export const sources = view<{ channels: Channel[]; tenants: Touched[] }>({
 const note = (text: string) => html`<tr data-nohit><td colspan="8">${text}</td></tr>`
 
 /** Without the cents where there are none. */
-const short = (amount: number) => `$${Number(amount).toFixed(2).replace(/\.00$/, '')}`
+const short = (amount: number, sign = '$') => sign + Number(amount).toFixed(2).replace(/\.00$/, '')
 
 function row(channel: Channel): Markup {
   const { attributed, attributed_30d, connections, hires } = channel
@@ -89,7 +92,7 @@ const touches = heldTable<Touched>({
     { head: 'Signed up', text: ({ signed_up }) => signed_up, as: 'date' },
     { head: 'Status', text: statusOf },
     { head: 'Events', text: ({ events }) => events, as: 'num ac-third', sort: 'events' },
-    { head: 'Paid through Wrenfold', text: ({ paid_total }) => short(paid_total), as: 'num', sort: 'paid_total' },
+    { head: 'Paid through Wrenfold', text: paidOf, as: 'num', sort: 'paid_total' },
   ],
   empty: 'No tenant carries an attribution yet.',
 })
@@ -102,6 +105,10 @@ function named({ business, email, excluded }: Touched): Markup {
 
 function firstTouch({ first_touch, code, first_touch_at }: Touched): Markup {
   return html`${nameOf(first_touch)}<small data-no-tr>${[code, first_touch_at].filter(Boolean).join(' · ')}</small>`
+}
+
+function paidOf({ paid_total, currency }: Touched): string {
+  return inCurrencyOf({ currency }, () => short(paid_total, currencySign()))
 }
 
 function statusOf({ subscription_status, stripe }: Touched): string {
