@@ -5,9 +5,9 @@ create or replace function wf.place_key(place text) returns text language sql im
   select regexp_replace(lower(translate(place, 'ÀÁÂÃÄÅÇÈÉÊËÌÍÎÏÑÒÓÔÕÖÙÚÛÜÝàáâãäåçèéêëìíîïñòóôõöùúûüýÿ',
     'AAAAAACEEEEIIIINOOOOOUUUUYaaaaaaceeeeiiiinooooouuuuyy')), '[\s.,''’-]', '', 'g')
 $$;
--- Whether a job lies in a country or province. An abbreviation can't be compared, so it rules nothing out.
+-- Whether a job lies in a country or province. What wasn't said, or only abbreviated, rules nothing out.
 create or replace function wf.lies_in(place text, wanted text) returns boolean language sql immutable as $$
-  select length(wf.place_key(wanted)) <= 3 is not false or length(wf.place_key(place)) <= 3 is not false or wf.place_key(place) = wf.place_key(wanted)
+  select coalesce(length(wf.place_key(wanted)) <= 3 or length(wf.place_key(place)) <= 3 or wf.place_key(place) = wf.place_key(wanted), true)
 $$;
 
 create or replace function wf.takes_interest(job marketplace_jobs) returns boolean language sql stable as $$

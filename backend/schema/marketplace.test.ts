@@ -142,6 +142,28 @@ test('only a business that agreed and still offers can be chosen, once', async (
   expect(ledger).toEqual([{ channel: 'marketplace', client_id: firm, status: 'hired' }])
 })
 
+test('a customer who keeps a home file asks the business first, unless it has withdrawn from that', async () => {
+  const customer = 'dana.whitford@example.com'
+  const owner = backend.client('owner')
+  const link = () => homeowner(backend, 'links_home', { p_email: customer.toUpperCase(), p_business: firm })
+  const due = {
+    p_email: customer,
+    p_business: firm,
+    p_service: 'Furnace tune-up',
+    p_message: 'Last done a year ago',
+    p_id: idOf('due'),
+  }
+  const ask = () => homeowner(backend, 'asks_business', due)
+  await owner.rpc('set_home_share', { p_enabled: false })
+  expect(await link()).toBe(false)
+  await expect(ask()).rejects.toThrow("isn't linked")
+  await owner.rpc('set_home_share', { p_enabled: true })
+  expect(await link()).toBe(true)
+  for (const _ of [1, 2]) await ask()
+  const { data } = await owner.rpc('home_share_status')
+  expect(data).toEqual({ enabled: true, linked_homes: 2, requests_from_home_file: 1 })
+})
+
 test('a job runs out, and nobody without the service key tells of homeowners', async () => {
   const id = await post()
   await backend.sql(`update marketplace_jobs set expires_at = now() where id = $1`, [id])

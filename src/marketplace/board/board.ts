@@ -34,6 +34,9 @@ const board = view<Board>({
   unread: 'The homeowner jobs could not be loaded.',
   read,
   draw: show,
+  blank() {
+    for (const place of ['mkt-jobs', 'mkt-conns']) $(place)!.replaceChildren()
+  },
   respond: {
     refresh: () => true,
     settings: () => run('showSetting', 'mkt-trades'),

@@ -30,6 +30,9 @@ const profile = view<Profile>({
     return data
   },
   draw: show,
+  blank() {
+    for (const place of ['biz-areas', 'biz-papers']) $(place)!.replaceChildren()
+  },
   respond: {
     area: (_id, stored, field) => add((field as HTMLInputElement).value, stored),
     dropArea(_id, stored, { dataset }) {

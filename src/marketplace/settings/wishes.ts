@@ -24,6 +24,9 @@ const wishes = view<Stored>({
     showPrices(stored.prices)
     showStatus(stored)
   },
+  blank() {
+    for (const place of ['mkt-trades', 'mkt-services', 'mkt-area', 'mkt-bands']) $(place)!.replaceChildren()
+  },
   respond: {
     trade(_id, stored) {
       changed()
