@@ -118,6 +118,7 @@ export function configScript(settings: Settings, { localKey, pushKey, google }: 
     MAP_URL: environment.MAP_URL ?? '',
     DIRECTIONS_URL: environment.DIRECTIONS_URL ?? '',
     STREET_MAP_URL: streetMapOf(environment),
+    SECRETS_URL: environment.SECRETS_URL ?? '',
     PACKAGE_HOSTS: environment.PACKAGE_HOSTS ?? '',
     ADS: {
       GA4_ID: environment.GA4_ID ?? '',

@@ -11,6 +11,8 @@ const PAGES: [path: string, options?: OpenOptions][] = [
   // The narrowest window in which menu and tables stand side by side
   ['dashboard.html', { as: 'owner', viewport: { width: 880, height: 800 } }],
   ['dashboard.html', { as: 'owner', ...PHONE }],
+  ['admin.html', { as: 'admin', viewport: { width: 880, height: 800 } }],
+  ['admin.html', { as: 'admin', ...PHONE }],
   ['worker.html', { as: 'lead', ...PHONE }],
   ['affiliate.html', { as: 'affiliate', ...PHONE }],
   [`share.html?t=${linkTo('invoice 467')}`, PHONE],

@@ -13,6 +13,8 @@ export interface Configuration {
   CLIENT_BASE?: string
   APP_BASE?: string
   SUPPORT_EMAIL?: string
+  /** Where a hosted service keeps the keys of its functions. */
+  SECRETS_URL?: string
   /** Whether this server signs people in with Google. */
   GOOGLE_SIGN_IN?: boolean
   ADS?: { GA4_ID?: string; META_PIXEL_ID?: string; GOOGLE_ADS_ID?: string; GOOGLE_ADS_LABEL?: string }

@@ -16,6 +16,7 @@ import { accountOptions, offerAccounts, readAccounts } from './accounts'
 import { startActivity } from './activity/activity'
 import { startAuditLog } from './audit/audit'
 import { startClients } from './clients/clients'
+import { followBusiness } from './currencies'
 import { startDocuments } from './documents/documents'
 import { letIn, openConsole } from './gate'
 import { startInvoices } from './invoices/invoices'
@@ -87,11 +88,12 @@ function open(me: string, isSupport: boolean, start: Awaited<ReturnType<typeof r
   // Documents and forms go by the settings of the business that they are for.
   const settings = readAllSettings()
   lazyView('est-list', async () => run('initEstimatesAdmin', names, await settings.then(() => options.text)))
-  lazyView('exp-list', () => run('initExpensesAdmin', names))
+  lazyView('exp-list', async () => run('initExpensesAdmin', await settings.then(() => names)))
   lazyView('acu-list', () => run('initAdminCustomers', options.text))
   lazyView('ait-list', () => run('initAdminItems', options.text))
   lazyView('mo-q-list', () => run('initTeamMaterials', me))
   wireCameras()
+  followBusiness()
 }
 
 type Settings = Database['public']['Tables']['client_settings']['Row']

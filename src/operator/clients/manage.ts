@@ -44,9 +44,6 @@ const ADMIN_IDS = {
 
 const MONTH = 30 * 86_400_000
 
-/** The client that the panel shows. */
-let managed = ''
-
 /** The bar over the panel leads to each of its parts. */
 export function wireParts(): void {
   $('m-parts')!.addEventListener('click', ({ target }) => {
@@ -57,8 +54,8 @@ export function wireParts(): void {
 
 /** Looks after a client's crew in place, without leaving for its console. */
 export async function manageClient(id: string, name: string): Promise<void> {
-  managed = id
   const panel = $('manage-panel')!
+  panel.dataset.client = id
   $('manage-title')!.textContent = `Managing: ${name}`
   panel.hidden = false
   panel.scrollIntoView({ behavior: 'smooth' })
@@ -70,7 +67,7 @@ export async function manageClient(id: string, name: string): Promise<void> {
   // Hours are worth what the client's own rules say.
   const settings = await readSettingsOf(id)
   // Somebody may have gone on to another client.
-  if (managed !== id) return
+  if (panel.dataset.client !== id) return
   localise(settings)
   await Promise.all([run('manageTeam', id, ADMIN_IDS), run('initTeamTasks', id), run('initTeamSafety', id)])
 }

@@ -102,6 +102,7 @@ const sums = view<Sums[]>({
     showSum('k-outstanding', all, ({ unpaid, overdue }) => unpaid + overdue)
     const { currency, paid, unpaid, overdue } = all[0] ?? { currency: '', paid: 0, unpaid: 0, overdue: 0 }
     $('admin-chart-of')!.textContent = all.length > 1 ? `in ${currency}` : ''
+    $('client-count-2')!.nextElementSibling!.textContent = all.length > 1 ? 'businesses' : ''
     void donut('admin-chart', paid, unpaid, overdue)
   },
   blank() {

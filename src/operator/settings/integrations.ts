@@ -6,6 +6,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $, say } from '../../core/page'
 import { lazyView } from '../../core/views'
+import { webAddress } from '../../core/web-address'
 
 interface Service {
   name: string
@@ -95,8 +96,18 @@ async function show(): Promise<void> {
   draw(
     panel,
     html`${SERVICES.map((service) => group(service, set))}
-    <p class="note">Saving writes the value straight into the backend's encrypted secret store. It is never shown here again.</p>`,
+    <p class="note">Saving writes the value straight into the backend's encrypted secret store. It is never shown here again.${elsewhere()}</p>`,
   )
+}
+
+/** A hosted service has a page of its own for them. */
+function elsewhere(): Markup {
+  const address = webAddress(window.WRENFOLD_CONFIG?.SECRETS_URL)
+  return html`${
+    address &&
+    html` It needs the one-time <code>SB_MGMT_TOKEN</code> secret, and says so until that is set:
+    <a href="${address}" target="_blank" rel="noopener">Supabase → Edge Functions → Secrets ↗</a>`
+  }`
 }
 
 function group({ name, powers, secrets, note, sends }: Service, set: Record<string, boolean>): Markup {

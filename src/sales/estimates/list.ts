@@ -1,3 +1,5 @@
+import { inCurrencyOf } from '../../business/locale/countries'
+import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -38,7 +40,7 @@ export const estimates = table<Estimate>({
       as: 'id',
       sort: 'number',
     },
-    { head: 'Client', text: ({ owner }) => operator.names?.get(owner), as: 'ac-lead', only: isOperator },
+    { head: 'Client', text: ({ owner }) => operator.names?.get(owner), as: 'client ac-lead', only: isOperator },
     {
       head: 'Customer',
       text: ({ customer_name }) => customer_name,
@@ -47,7 +49,7 @@ export const estimates = table<Estimate>({
       sort: 'customer_name',
     },
     { head: 'Subject', text: ({ subject }) => subject, cell: null },
-    { head: 'Amount', text: priceRange, cell: amountCell, as: 'num ac-third', sort: 'amount' },
+    { head: 'Amount', text: priceOf, cell: amountCell, as: 'num ac-third', sort: 'amount' },
     {
       head: 'Valid until',
       text: ({ valid_until }) => fmtDate(valid_until),
@@ -56,7 +58,7 @@ export const estimates = table<Estimate>({
     },
     { head: 'Status', text: (estimate) => shownStatus(estimate), cell: statusCell },
     { head: '', cell: menuCell, as: 'ac-third', only: () => !isOperator() },
-    { head: '', cell: actionsCell, only: isOperator },
+    { head: '', cell: actionsCell, as: 'steps', only: isOperator },
   ],
   search: 'Search estimates — number, customer, subject…',
   chips: [
@@ -89,9 +91,14 @@ function customerCell(estimate: Estimate): Markup {
   return html`<span data-no-tr>${customer_name || '—'}</span>${subject && html`<small data-no-tr>${subject}</small>`}${chosen && html`<small><span class="pill paid">chose ${chosen}</span></small>`}`
 }
 
+/** Each business that the operator sees has its own currency. */
+function priceOf(estimate: Estimate): string {
+  return isOperator() ? inCurrencyOf(settingsOf(estimate.owner), () => priceRange(estimate)) : priceRange(estimate)
+}
+
 function amountCell(estimate: Estimate): Markup {
   const deposit = Number(estimate.deposit_billed)
-  return html`${priceRange(estimate)} <small>(${estimate.options?.length || 1} opt)</small>${
+  return html`${priceOf(estimate)} <small>(${estimate.options?.length || 1} opt)</small>${
     !isOperator() &&
     deposit > 0.005 &&
     html`<small><span class="pill plain" title="Deposit / progress already billed — subtracted when you convert to the balance invoice">${pictured(`💰 ${money(deposit)} deposited`)}</span></small>`

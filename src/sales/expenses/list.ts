@@ -1,3 +1,5 @@
+import { inCurrencyOf } from '../../business/locale/countries'
+import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -23,10 +25,10 @@ export const expenses = table<Expense>({
     isOperator() ? ofBusiness('', { ...asked, counted: false }) : ofBusiness(business, asked),
   columns: [
     { head: 'Date', text: ({ spent_on }) => fmtDate(spent_on), as: 'date', sort: 'spent_on' },
-    { head: 'Client', text: ({ client_id }) => desk.businesses?.get(client_id), only: isOperator },
+    { head: 'Client', text: ({ client_id }) => desk.businesses?.get(client_id), as: 'client', only: isOperator },
     { head: 'Vendor', text: ({ vendor }) => vendor, cell: vendorCell, as: 'ac-title', sort: 'vendor' },
     { head: 'Category', text: ({ category }) => category, as: 'for ac-off', sort: 'category' },
-    { head: 'Amount', text: ({ amount }) => money(amount), as: 'num', sort: 'amount' },
+    { head: 'Amount', text: amountOf, as: 'num', sort: 'amount' },
     { head: 'Receipt', text: ({ has_receipt }) => (has_receipt ? 'Yes' : '—'), cell: receiptCell, as: 'voucher' },
     { head: '', cell: actionsCell },
   ],
@@ -38,6 +40,11 @@ export const expenses = table<Expense>({
   respond: ACTIONS,
   changed: follow,
 })
+
+/** Each business that the operator sees has its own currency. */
+function amountOf({ amount, client_id }: Expense): string {
+  return isOperator() ? inCurrencyOf(settingsOf(client_id), () => money(amount)) : money(amount)
+}
 
 /** After a change the overview's sums and charts are as old as the list was. */
 function follow(business: string): void {

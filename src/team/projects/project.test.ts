@@ -23,7 +23,7 @@ test('office and site share the papers and photos of a project, and its customer
   await office.getByRole('button', { name: 'Documents' }).click()
   await office.setInputFiles('#doc-file', { ...photo, name: 'plan (rev 2).gif' })
   await office.getByRole('button', { name: 'Upload', exact: true }).click()
-  await office.locator('#doc-list', { hasText: 'plan (rev 2).gif' }).waitFor()
+  await office.locator('#jd-doc-list', { hasText: 'plan (rev 2).gif' }).waitFor()
 
   const site = await openPage(backend, 'worker.html#view-crew', { as: 'lead', ...PHONE })
   const download = site.waitForEvent('download')

@@ -18,7 +18,7 @@ const LARGEST = 25 * 1024 * 1024
 /** Drawings, papers and notes that the crew of the open project sees, too. */
 const documents = section<Doc>({
   id: 'jd-docs',
-  list: 'doc-list',
+  list: 'jd-doc-list',
   none: 'No documents yet. Upload a drawing, plan, blueprint or photo, or add meeting details.',
   unread: 'The documents of this project could not be loaded.',
   read: (job) => readOf('project_docs', job),
