@@ -32,11 +32,12 @@ export default defineConfig({
       output: {
         entryFileNames: ({ facadeModuleId }) => (facadeModuleId === website ? '[name].js' : 'assets/[name]-[hash].js'),
         codeSplitting: {
-          // From the smallest pages to the largest, so that none loads what only larger ones need.
+          // From the smallest pages to the largest, so that none loads what only larger ones need. Browsers fetch six at once.
           groups: sharedFiles(entries, {
             // By itself, or pages with a look of their own would load it along with code that they share.
             look: (_needs, module) => module === look,
-            customers: (needs) => needs('share'),
+            customers: (needs, module) => module.endsWith('.css') && needs('share'),
+            pages: (needs) => needs('share'),
             guests: (needs) =>
               needs('quote') ||
               needs('request') ||
@@ -50,8 +51,7 @@ export default defineConfig({
               needs('reset') ||
               needs('missing') ||
               (needs('../partners/panels') && needs('dashboard')),
-            consoles: (needs) => needs('dashboard') && needs('worker'),
-            field: (needs) => needs('worker'),
+            consoles: (needs) => needs('worker'),
             office: (needs) => needs('dashboard'),
           }),
         },

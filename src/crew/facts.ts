@@ -36,9 +36,11 @@ interface Start extends Omit<Facts, 'crewOf'> {
 /** Null when there is no answer. */
 export async function askStart({ id }: SignedIn, since?: Date) {
   if (!(await isSignedIn(id))) return null
-  // Read before the backend is asked: what is sent meanwhile is then in one of both.
-  const waiting = await ownWaiting()
-  const { data } = await supa.rpc('crew_start', { p_since: since?.toISOString().slice(0, 10) }).retry(false)
+  // The phone is asked first: what is sent meanwhile is then in one of both.
+  const [waiting, { data }] = await Promise.all([
+    ownWaiting(),
+    supa.rpc('crew_start', { p_since: since?.toISOString().slice(0, 10) }).retry(false),
+  ])
   return data && { ...(data as Partial<Start>), waiting }
 }
 

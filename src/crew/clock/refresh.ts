@@ -53,11 +53,10 @@ export async function refresh(): Promise<void> {
 /** Answers false when a later call has taken over. */
 export async function askBackend(): Promise<boolean> {
   const round = ++rounds
-  // Read before the backend is asked: what is sent meanwhile is then in one of both.
-  const punches = await ownPunches()
   const earlier = keptHours(crew.user.id)?.shifts ?? []
-  const reads = [readHours(crew.user.id), readWarehouse(crew.user.id), checkPhoneClock()] as const
-  const [hours, warehouse] = await Promise.all(reads)
+  // The phone is asked first: what is sent meanwhile is then in one of both.
+  const reads = [ownPunches(), readHours(crew.user.id), readWarehouse(crew.user.id), checkPhoneClock()] as const
+  const [punches, hours, warehouse] = await Promise.all(reads)
   const lost = hours.from === 'backend' ? await lostShifts(earlier, hours.shifts) : []
   if (round !== rounds) return false
   hours.shifts = [...hours.shifts, ...lost]
