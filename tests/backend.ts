@@ -58,7 +58,13 @@ export async function startBackend(environment: Record<string, string> = {}): Pr
   })
   settings.port = 0
   const pages = process.env.TEST_PAGES ?? (existsSync('dist/app') ? 'dist/app' : 'public')
-  const running = await startServer(settings, { pages: resolve(pages) })
+  const running = await startServer(settings, {
+    pages: resolve(pages),
+    // On a Monday the owner's mail would come between those that a test waits for.
+    prepare: async ({ query }) => {
+      await query('insert into wf.owner_digests values (wf.latest_monday(), now()) on conflict do nothing')
+    },
+  })
   const context = running.context as Context
   return {
     server: running.server,
