@@ -91,7 +91,7 @@ create index if not exists invoices_latest on invoices (issued_on desc, created_
 create or replace function platform_invoice_sums(p_today date) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
-  perform wf.for_operators();
+  if not wf.admin() then raise exception 'This is for administrators.' using errcode = '42501'; end if;
   return (
     select coalesce(jsonb_agg(s order by billed desc), '[]') from (
       select wf.currency(owner) as currency, sum(billed) as billed, sum(paid) as paid, sum(overdue) as overdue, sum(billed - paid - overdue) as unpaid

@@ -110,11 +110,31 @@ test('who helps with support does what support needs and nothing else', async ()
   const locked = await support.from('profiles').update({ active: false }).eq('id', firm).select('id')
   expect(locked.error?.message).toMatch(/right to change/)
   expect((await support.from('admin_audit').select('id')).data).toEqual([])
+  expect((await support.rpc('platform_invoice_sums', { p_today: '2026-12-24' })).error?.code).toBe('42501')
   expect((await support.from('app_settings').update({ tagline: 'Ours' }).eq('id', 1).select('id')).data).toEqual([])
   const page = await openPage(backend, 'admin.html#view-audit', { as: 'admin' })
   await page.locator(`#clients-list [data-id="${firm}"]`).getByText('Open & control →').waitFor()
   expect(await page.locator('.side-menu [data-view]:visible').allInnerTexts()).not.toContain('Audit log')
   expect(await page.getByRole('button', { name: 'Lock', exact: true }).count()).toBe(0)
+})
+
+test('what businesses bill in different currencies is not added together', async () => {
+  await backend.sql(`update client_settings set currency = 'EUR' where client_id = $1`, [otherFirm])
+  const [billed] = await backend.sql(
+    `select sum(amount)::float from invoices where owner = $1 and status not in ('draft', 'void', 'cancelled')`,
+    [otherFirm],
+  )
+  const page = await openPage(backend, 'admin.html', { as: 'admin' })
+  await page.locator('#asearch-input').waitFor()
+  await goTo(page, 'overview')
+  const euros = `€${billed!.sum.toLocaleString('en-CA', { minimumFractionDigits: 2 })}`
+  await page
+    .locator('.tile', { has: page.locator('#k-billed') })
+    .getByText(`CAD + ${euros} EUR`)
+    .waitFor()
+  await goTo(page, 'invoices')
+  await page.selectOption('#filter-client', otherFirm)
+  await expect.poll(() => page.locator('#recent-invoices [data-id] .num').first().innerText()).toMatch(/^€/)
 })
 
 test('the platform’s settings are saved whole, and not over what could not be read', async () => {

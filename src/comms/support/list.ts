@@ -45,7 +45,7 @@ export function threads(
         called: 'messages',
         exported: false,
         columns: [
-          { head: 'From', cell: senderCell, only: () => asOperator },
+          { head: type === 'contact' ? 'From' : 'Client', cell: senderCell, only: () => asOperator },
           { head: 'Subject', cell: subjectCell, as: 'ac-title', sort: 'subject' },
           { head: 'Status', cell: ({ status }) => statusPill(status), as: 'ac-third' },
           {

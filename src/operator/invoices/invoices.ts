@@ -1,5 +1,6 @@
 import { logAdmin } from '../../business/audit'
 import { donut } from '../../business/donut'
+import { localise } from '../../business/locale/countries'
 import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'
@@ -77,11 +78,11 @@ const invoices = table<Invoice>({
     view: (id, { rows }) => preview(rows.find((invoice) => invoice.id === id)!),
     share: (id, { rows }) => share(rows.find((invoice) => invoice.id === id)!),
     back: showList,
-    send: (id, data) => act('send', id, data.rows),
-    pay: (id, data) => act('pay', id, data.rows),
-    markPaid: (id, data) => act('markPaid', id, data.rows),
-    markUnpaid: (id, data) => act('markUnpaid', id, data.rows),
-    delete: (id, data) => act('delete', id, data.rows),
+    send: (id) => act('send', id),
+    pay: (id) => act('pay', id),
+    markPaid: (id) => act('markPaid', id),
+    markUnpaid: (id) => act('markUnpaid', id),
+    delete: (id) => act('delete', id),
   },
   changed: () => sums.data && sums.load(),
 })
@@ -126,28 +127,30 @@ export function startInvoices(accounts: Markup): void {
 }
 
 /** What can be done next follows from the stored status. */
-function steps({ status }: Invoice, send: string): Markup {
+function steps({ status }: Invoice, send: string, place = ''): Markup {
   return html`${status === 'draft' && html`<button type="button" class="mini" data-do="send">${send}</button>`}
     ${status !== 'paid' && html`<button type="button" class="mini" data-do="pay">Record payment</button><button type="button" class="mini" data-do="markPaid">Mark paid</button>`}
     ${status === 'paid' && html`<button type="button" class="mini" data-do="markUnpaid">Mark unpaid</button>`}
-    <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
+    <button type="button" class="mini danger ${place}" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
 }
 
 function share({ id, number, customer_name }: Invoice): void {
   void openShare('invoice', id, number, customer_name)
 }
 
+const GONE = 'This invoice no longer exists. Reload the page.'
+
 /** Shows the invoice as its customer gets it. */
 async function preview(invoice: Invoice): Promise<void> {
   const { data, error } = await supa.from('invoices').select('*').eq('id', invoice.id).maybeSingle()
   if (error) throw new Error(error.message)
-  if (!data) return toast('This invoice no longer exists. Reload the page.')
+  if (!data) return toast(GONE)
   const paper = await run('invoiceHTML', data)
   const pane = $('inv-detail')!
   draw(
     pane,
     html`<div class="acts no-print" data-id="${invoice.id}"><button type="button" class="cat-back" data-do="back">← Back to invoices</button>
-      <button type="button" class="mini" data-do="share">Share</button>${steps(invoice, 'Mark sent')}</div>${safe(String(paper ?? ''))}`,
+      <button type="button" class="mini" data-do="share">Share</button>${steps(invoice, 'Mark sent', 'end')}</div>${safe(String(paper ?? ''))}`,
   )
   show(pane)
 }
@@ -172,17 +175,20 @@ const RECORDED = {
 } as const
 
 /** Does it the way the business itself does, and puts on record what became of it. */
-async function act(step: keyof typeof RECORDED, id: string, rows: Invoice[]): Promise<boolean> {
-  const before = rows.find((invoice) => invoice.id === id)!
-  if (step === 'markPaid' && before.status === 'draft') {
-    toast('Send the invoice before marking it paid.')
-    return false
+async function act(step: keyof typeof RECORDED, id: string): Promise<boolean> {
+  const read = async () => (await all('', { id })).rows[0]
+  const before = await read()
+  if (!before) {
+    toast(GONE)
+    return true
   }
-  const isTried = await run('invoiceStep', step, id)
+  localise(before)
+  const isEarly = step === 'markPaid' && before.status === 'draft'
+  if (isEarly) toast('Send the invoice before marking it paid.')
+  const isTried = !isEarly && (await run('invoiceStep', step, id))
   if (!$('inv-detail')!.hidden) showList()
   if (!isTried) return false
-  const { rows: found } = await all('', { id })
-  const now = found[0]
+  const now = await read()
   const isChanged = !now || now.status !== before.status || now.amount_paid !== before.amount_paid
   if (isChanged) void logAdmin(RECORDED[step], 'invoice', id, before.number, detail(step, before, now))
   return true

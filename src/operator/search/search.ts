@@ -39,6 +39,8 @@ export function startSearch(isSupport: boolean): void {
     const turn = ++asked
     if (text.length < 2) return draw(results, html`<p class="note">${HINT}</p>`)
     results.ariaBusy = 'true'
+    // What was found before stays until there is something else.
+    if (!results.querySelector('li')) draw(results, html`<p class="note">Searching…</p>`)
     const { data, error } = await supa.rpc('search_platform', { p_text: text, p_today: today10() })
     // Whoever types on waits for the answer to what stands there now.
     if (turn !== asked) return
