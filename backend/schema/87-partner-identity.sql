@@ -54,7 +54,7 @@ language plpgsql security definer set search_path = public as $$
 begin
   if wf.partner() is null then raise exception 'This is for partners.' using errcode = '42501'; end if;
   if length(trim(p_name)) > 60 then raise exception 'The name is too long: 60 characters at most.'; end if;
-  if trim(p_logo) !~* '^(https://[^\s"''<>]{3,2000})?$' then raise exception 'The address of the logo has to begin with https://.'; end if;
+  if trim(p_logo) !~* '^(https://[^\s"''<>]+)?$' or length(p_logo) > 2000 then raise exception 'The address of the logo has to begin with https://.'; end if;
   if p_color !~* '^#[0-9a-f]{6}$' then raise exception 'Choose a colour.'; end if;
   update affiliate_profiles set brand_name = nullif(trim(p_name), ''), brand_logo_url = nullif(trim(p_logo), ''), brand_color = p_color
   where user_id = wf.partner();

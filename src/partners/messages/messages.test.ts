@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { backendForTest, idOf } from '../../../tests/backend'
+import { loseAnswer, openPage } from '../../../tests/browser'
+
+test('a partner and Wrenfold write to each other, each message once', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, 'affiliate-settings.html', {
+    as: 'affiliate',
+    expectedErrors: /ERR_FAILED|status of 409/,
+  })
+  const field = page.getByLabel('Your message')
+  await field.fill('Is <b>this</b> right?')
+  await field.press('Shift+Enter')
+  await field.pressSequentially('Rhys')
+  await page.route('**/rest/v1/affiliate_messages?select=id*', loseAnswer, { times: 1 })
+  await field.press('Enter')
+  await page.getByText("Couldn't send:").waitFor()
+  await field.press('Enter')
+  const own = page.locator('.thread .mine', { hasText: 'Is <b>this</b> right?' })
+  await own.waitFor()
+  expect([await own.count(), await field.inputValue()]).toEqual([1, ''])
+
+  const reply = { affiliate_user_id: idOf('affiliate'), sender: 'admin', body: 'It is.' }
+  expect((await backend.client('boss').from('affiliate_messages').insert(reply)).error).toBeNull()
+  await page.locator('.thread li:last-child', { hasText: 'Wrenfold support' }).getByText('It is.').waitFor()
+  await expect
+    .poll(() => backend.sql(`select from affiliate_messages where sender = 'admin' and read_at is null`))
+    .toEqual([])
+})
