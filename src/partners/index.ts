@@ -1,4 +1,5 @@
 import { busy } from '../core/busy'
+import { prepareFormats } from '../core/format'
 import { publish } from '../core/namespace'
 import { $, say } from '../core/page'
 import { drawn } from '../core/pause'
@@ -46,6 +47,7 @@ function atDoor(act: (door: typeof import('./sign-in')) => Promise<void>): void 
 }
 
 async function load(): Promise<void> {
+  prepareFormats()
   const dash = await enter(readDashboard, load)
   if (root.dataset.signedIn === undefined) return
   if (dash) {

@@ -1,3 +1,4 @@
+import '../styles/partners-later.css'
 import { installTheme } from '../core/theme'
 import { attempt } from '../shell/attempt'
 import { keepIconsDrawn } from '../shell/icons'
