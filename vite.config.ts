@@ -38,14 +38,9 @@ export default defineConfig({
             look: (_needs, module) => module === look,
             customers: (needs, module) => module.endsWith('.css') && needs('share'),
             pages: (needs) => needs('share'),
-            guests: (needs) =>
-              needs('quote') ||
-              needs('request') ||
-              needs('estimate') ||
-              needs('co') ||
-              (needs('affiliate') && (needs('index') || needs('dashboard'))),
-            partners: (needs) => needs('affiliate'),
+            guests: (needs) => needs('quote') || needs('request') || needs('estimate') || needs('co'),
             door: (needs) => needs('index') || (needs('website') && needs('dashboard')),
+            partners: (needs) => needs('affiliate'),
             staff: (needs) =>
               needs('worker-login') ||
               needs('reset') ||

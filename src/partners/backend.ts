@@ -1,5 +1,4 @@
 import type { Configuration } from '../core/client'
-import { recallData } from '../core/memory'
 import { type Answer, connect } from '../core/plain-client'
 import type { Database } from '../core/tables'
 
@@ -24,5 +23,5 @@ export async function ask<Name extends keyof Procedures>(
 /** As the client keeps it. One that has run out the backend refuses. */
 function heldToken({ SUPABASE_URL: url }: Configuration): string | undefined {
   const host = new URL(url || window.location.href).hostname.split('.')[0]
-  return recallData(`sb-${host}-auth-token`)?.access_token
+  return JSON.parse(localStorage.getItem(`sb-${host}-auth-token`) ?? 'null')?.access_token
 }

@@ -1,9 +1,6 @@
 import { recruitLink, referralLink } from '../business/partner-links'
-import { busy } from '../core/busy'
-import { copyText } from '../core/copy'
 import { html } from '../core/html'
 import { $, say } from '../core/page'
-import { pause } from '../core/pause'
 import type { Dashboard } from './dashboard'
 
 /** Partners share their links once they have agreed to the terms and we know who they are. */
@@ -25,14 +22,7 @@ function offerLink(field: string, button: string, link: string | false): void {
   const copy = $<HTMLButtonElement>(button)!
   input.value = link || "Locked until you're verified — see below"
   input.disabled = copy.disabled = !link
-  copy.onclick = () => {
-    input.select()
-    return busy(copy, async () => {
-      if (!(await copyText(input.value))) return
-      copy.textContent = 'Copied ✓'
-      pause(1800).then(() => (copy.textContent = 'Copy'))
-    })
-  }
+  copy.onclick = async () => (await import('./acts')).copyLink(input, copy)
 }
 
 function drawBanner({ agreement_accepted_at, kyc_status }: Dashboard): void {

@@ -1,19 +1,11 @@
 import { busy } from '../core/busy'
 import { prepareFormats } from '../core/format'
-import { publish } from '../core/namespace'
 import { $, say } from '../core/page'
 import { drawn } from '../core/pause'
-import { on, onLink } from '../shell/sign-in/fields'
 import { readDashboard } from './dashboard'
 import { enter } from './enter'
 import { affRenderQuest } from './overview/quest'
 import { affRender } from './render'
-
-declare module '../core/namespace' {
-  interface Namespace {
-    initAffiliatePage?: typeof initAffiliatePage
-  }
-}
 
 type View = 'overview' | 'referrals' | 'team' | 'earnings' | 'account'
 
@@ -26,13 +18,17 @@ export async function initAffiliatePage({ page }: { page: View }): Promise<void>
   for (const part of document.querySelectorAll<HTMLElement>('[data-google]')) {
     part.hidden = !window.WRENFOLD_CONFIG?.GOOGLE_SIGN_IN
   }
-  on('login-form', 'submit', (event) => {
-    event.preventDefault()
-    atDoor(({ signIn }) => signIn(load))
-  })
-  onLink('forgot', () => atDoor(({ askForReset }) => askForReset()))
-  on('google-btn', 'click', () => atDoor(({ withGoogle }) => withGoogle()))
-  on('read-again', 'click', () => busy($('read-again'), load))
+  for (const [id, event, answer] of [
+    ['login-form', 'submit', () => atDoor(({ signIn }) => signIn(load))],
+    ['forgot', 'click', () => atDoor(({ askForReset }) => askForReset())],
+    ['google-btn', 'click', () => atDoor(({ withGoogle }) => withGoogle())],
+    ['read-again', 'click', () => busy($('read-again'), load)],
+  ] as const) {
+    $(id)?.addEventListener(event, (happened) => {
+      happened.preventDefault()
+      answer()
+    })
+  }
   // The page saw in what the device keeps whether somebody is signed in. Whoever comes back from Google is as well.
   if (root.dataset.signedIn !== undefined || (await import('./sign-in').then(({ isSignedIn }) => isSignedIn()))) {
     await load()
@@ -59,5 +55,3 @@ async function load(): Promise<void> {
   const { fillPanels } = await import('./panels')
   if (dash) await fillPanels(dash)
 }
-
-publish({ initAffiliatePage })

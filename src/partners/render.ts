@@ -1,5 +1,4 @@
 import { money } from '../core/format'
-import { publish } from '../core/namespace'
 import { $ } from '../core/page'
 import type { Dashboard } from './dashboard'
 import { drawEarnings } from './earnings/earnings'
@@ -10,12 +9,6 @@ import { drawRate } from './overview/rate'
 import { drawTier } from './overview/tier'
 import { drawReferrals } from './referrals/referrals'
 import { drawTeam } from './team/team'
-
-declare module '../core/namespace' {
-  interface Namespace {
-    affRender?: typeof affRender
-  }
-}
 
 /** Fills all views of a partner page, whichever it shows. */
 export function affRender(dash: Dashboard): void {
@@ -32,5 +25,3 @@ export function affRender(dash: Dashboard): void {
   drawTeam(dash.team)
   drawReferrals(dash.referrals)
 }
-
-publish({ affRender })

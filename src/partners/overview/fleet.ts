@@ -1,13 +1,8 @@
 import { recruitLink } from '../../business/partner-links'
-import { copyText } from '../../core/copy'
 import { draw, html, type Markup } from '../../core/html'
-import { $, say } from '../../core/page'
-import { pause } from '../../core/pause'
+import { $ } from '../../core/page'
 import type { Dashboard } from '../dashboard'
 import { mayShare } from '../head'
-
-const TITLE = 'Join my Wrenfold team'
-const COPIED = 'Copied ✓ — paste it into a text, DM, or email.'
 
 /** How the partner's recruits do, and an invitation for the next one. */
 export function drawFleet(dash: Dashboard): void {
@@ -18,25 +13,11 @@ export function drawFleet(dash: Dashboard): void {
   draw($('fl-nudge'), html`${recruits !== undefined && nudge(recruits, dash.producing_recruits)}`)
   const message = `Hey — I partner with Wrenfold, the software that runs field-service & trades businesses (invoicing, crew time-clock, dispatch, bookkeeping). I earn a monthly commission for every business that subscribes — and you can too. Come on as a partner on my team: ${recruitLink(dash.code)}`
   for (const button of $('fl-acts')!.querySelectorAll<HTMLButtonElement>('[data-send]')) {
-    const way = button.dataset.send as keyof typeof WAYS
+    const way = button.dataset.send as 'share' | 'text' | 'mail' | 'copy'
     button.hidden = way === 'share' && !('share' in navigator)
     button.disabled = !mayShare(dash)
-    button.onclick = () => WAYS[way](message)
+    button.onclick = async () => (await import('../acts')).invite[way](message)
   }
-}
-
-const WAYS = {
-  // Whoever closes the device's own sheet has changed their mind.
-  share: (text: string) => navigator.share({ title: TITLE, text }).catch(() => {}),
-  text: (text: string) => window.location.assign(`sms:?&body=${encodeURIComponent(text)}`),
-  mail: (text: string) =>
-    window.location.assign(`mailto:?subject=${encodeURIComponent(TITLE)}&body=${encodeURIComponent(text)}`),
-  async copy(text: string) {
-    const said = (await copyText(text)) ? COPIED : 'Press Ctrl+C to copy.'
-    say('fl-msg', said)
-    await pause(4000)
-    if ($('fl-msg')!.textContent === said) say('fl-msg')
-  },
 }
 
 function nudge(recruits: number, landing: number): string | Markup {

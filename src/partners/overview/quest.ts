@@ -1,14 +1,7 @@
 import { draw, html } from '../../core/html'
-import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import type { Dashboard } from '../dashboard'
 import { counted } from '../texts'
-
-declare module '../../core/namespace' {
-  interface Namespace {
-    affRenderQuest?: typeof affRenderQuest
-  }
-}
 
 /** Six steps from the agreement to the first recruit. The first that isn't done leads to where it is. */
 export function affRenderQuest(dash: Dashboard): void {
@@ -62,5 +55,3 @@ export function affRenderQuest(dash: Dashboard): void {
     })}`,
   )
 }
-
-publish({ affRenderQuest })

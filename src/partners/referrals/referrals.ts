@@ -1,8 +1,6 @@
-import { explain } from '../../core/failure'
 import { money } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
-import { ask } from '../backend'
 import type { Referral } from '../dashboard'
 import { noRows } from '../texts'
 import { stateOf } from './state'
@@ -33,7 +31,7 @@ export function drawReferrals(referrals?: Referral[]): void {
   $('rf-mrr')!.textContent = money(monthly)
   const empty = 'No referred customers yet. Share your link — anyone who signs up through it shows up here.'
   draw($('referrals'), referrals.length ? html`${referrals.map(row)}` : noRows(6, empty))
-  $('referrals')!.onchange = ({ target }) => keepWinback(target as HTMLSelectElement)
+  $('referrals')!.onchange = async ({ target }) => (await import('../acts')).keepWinback(target as HTMLSelectElement)
 }
 
 function hasLeft({ is_active, churned_at, status }: Referral): boolean {
@@ -58,17 +56,4 @@ function winback({ name, type, subject_id, winback_status }: Referral) {
     (state) =>
       html`<option value="${state}"${state === (winback_status || 'open') && html` selected`}>${state[0]!.toUpperCase()}${state.slice(1)}</option>`,
   )}</select>`
-}
-
-async function keepWinback(select: HTMLSelectElement): Promise<void> {
-  select.disabled = true
-  const { type, id } = select.dataset
-  const { error } = await ask('set_winback', {
-    p_subject_type: type!,
-    p_subject_id: id!,
-    p_status: select.value,
-    p_note: '',
-  })
-  select.disabled = false
-  if (error) window.alert(`Couldn't update win-back: ${explain(error.message)}`)
 }
