@@ -16,6 +16,7 @@ export interface Standing {
   agreement_accepted_at: string | null
   kyc_status: KycStatus
   kyc_legal_name: string | null
+  brand_name: string | null
   own_active_clients: number
   network_active_clients: number
   crew_active_clients: number

@@ -14,11 +14,11 @@ import { affLoadPayout } from './settings/payout'
 /** What the pages show besides the partner's figures, once those stand. */
 const PANELS: ((dash: Dashboard) => unknown)[] = [
   mountAccount,
-  affLoadBrand,
   offerAgentConsole,
   drawIdentity,
   affLoadAgentPromo,
   affLoadPayout,
+  affLoadBrand,
   mountMessages,
 ]
 

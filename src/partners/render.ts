@@ -24,4 +24,5 @@ export function affRender(dash: Dashboard): void {
   drawEarnings(dash)
   drawTeam(dash.team)
   drawReferrals(dash.referrals)
+  $('brand-nudge')!.hidden = Boolean(dash.brand_name)
 }

@@ -47,6 +47,12 @@ const partner: Opening = {
   stands: () => /\d/.test(document.querySelector('#dash-body:not([hidden]) #s-month')?.textContent ?? ''),
 }
 
+const identity: Opening = {
+  name: 'affiliate-kyc.html',
+  as: 'affiliate',
+  stands: () => document.querySelector('#dash-body:not([hidden]) #state-verified:not([hidden])'),
+}
+
 /** How long people on the road wait for a page that their phone has never loaded, by the page's own clock. */
 export default async function start(compare: Compare): Promise<void> {
   const pages = await mkdtemp(join(tmpdir(), 'wrenfold-bench-'))
@@ -91,6 +97,10 @@ export default async function start(compare: Compare): Promise<void> {
   await compare('a partner’s page until its figures stand, against an empty page', 3, {
     floor: timed(empty),
     measured: timed(partner),
+  })
+  await compare('the check of a partner’s identity until it stands, against an empty page', 3, {
+    floor: timed(empty),
+    measured: timed(identity),
   })
   for (const [where, opening, device] of [
     ['a partner’s page', partner, PHONE],

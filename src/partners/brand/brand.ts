@@ -14,20 +14,21 @@ declare module '../../core/namespace' {
 
 const field = (id: string) => $<HTMLInputElement>(id)!
 
-/** The brand that the partner's clients see while they have none themselves. */
+/** The brand that the partner's clients see while they have none themselves. Read once: what somebody types stays. */
 export async function affLoadBrand(): Promise<void> {
+  const fields = $<HTMLFieldSetElement>('ab-fields')!
+  if (!fields.disabled || !fields.closest('.active')) return
   const { data, error } = await supa
     .from('affiliate_profiles')
     .select('brand_name, brand_logo_url, brand_color')
     .eq('user_id', personOnDevice()?.id ?? '')
     .maybeSingle()
-  $<HTMLFieldSetElement>('ab-fields')!.disabled = error !== null
+  fields.disabled = error !== null
   if (error) return offerAgain()
   say('ab-msg')
   field('ab-name').value = data?.brand_name ?? ''
   field('ab-logo').value = data?.brand_logo_url ?? ''
   if (data?.brand_color) field('ab-color').value = data.brand_color
-  $('brand-nudge')!.hidden = Boolean(data?.brand_name)
   $('ab-save')!.onclick = () => busy($('ab-save'), save)
 }
 

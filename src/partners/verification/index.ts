@@ -67,6 +67,8 @@ async function submit(): Promise<void> {
     $('state-review')!.hidden = false
     window.scrollTo(0, 0)
   } catch (error) {
-    say('kyc-msg', `Couldn't submit: ${explain((error as Error).message || 'upload failed')}`, 'err')
+    const { message = 'upload failed' } = error as Error
+    const why = /^mime type/.test(message) ? 'one of the files is no photo, PDF or video.' : explain(message)
+    say('kyc-msg', `Couldn't submit: ${why}`, 'err')
   }
 }

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { leftPapers } from '../../../backend/left-papers'
+import { expectAccessible } from '../../../tests/accessibility'
 import { backendForTest, idOf, type TestBackend } from '../../../tests/backend'
 import { openPage } from '../../../tests/browser'
 
@@ -40,12 +41,14 @@ test('a partner agrees to the terms, sends the papers and waits for the review',
   const page = await openPage(backend, 'affiliate-kyc.html', { as: 'affiliate', expectedErrors: /ERR_FAILED/ })
   const accept = page.getByRole('button', { name: 'Accept & continue' })
   expect(await accept.isDisabled()).toBe(true)
+  await expectAccessible(page)
   await page.getByLabel("I've read this Partner Agreement").check()
   await accept.click()
 
   const send = page.getByRole('button', { name: 'Submit for verification' })
   await send.click()
   await page.getByText('Enter your date of birth.').waitFor()
+  await expectAccessible(page)
   await page.getByLabel('Date of birth').fill('1979-04-02')
   await page.getByLabel('Country of residence').fill('Canada')
   const photo = { mimeType: 'image/jpeg', buffer: Buffer.from('photo') }
