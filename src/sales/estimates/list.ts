@@ -19,12 +19,25 @@ declare global {
 /** What the businesses are called, on the operator's page. */
 export const operator = { names: null as Map<string, string> | null }
 const isOperator = () => operator.names !== null
+const isOwner = () => !isOperator()
 
 /** What the buttons in the list and over a single estimate do: those who do it say so. */
 export const actions: NonNullable<Listed<Estimate>['respond']> = {}
 
 const ofBusiness = stored<Estimate>('list_estimates')
 export const listed: typeof ofBusiness = (business, asked) => ofBusiness(isOperator() ? '' : business, asked)
+
+const numbered = {
+  text: ({ number }: Estimate) => number,
+  cell: ({ number }: Estimate) => html`<b>${number || '—'}</b>`,
+  as: 'id',
+  sort: 'number',
+}
+const valid = {
+  text: ({ valid_until }: Estimate) => fmtDate(valid_until),
+  as: 'date ac-third ac-off',
+  sort: 'valid_until',
+}
 
 /** The estimates of the business that the page shows; on the operator's page those of all. */
 export const estimates = table<Estimate>({
@@ -33,13 +46,8 @@ export const estimates = table<Estimate>({
   called: 'estimates',
   source: listed,
   columns: [
-    {
-      head: 'Estimate',
-      text: ({ number }) => number,
-      cell: ({ number }) => html`<b>${number || '—'}</b>`,
-      as: 'id',
-      sort: 'number',
-    },
+    { head: 'Estimate', ...numbered, only: isOwner },
+    { head: 'Quote', ...numbered, only: isOperator },
     { head: 'Client', text: ({ owner }) => operator.names?.get(owner), as: 'client ac-lead', only: isOperator },
     {
       head: 'Customer',
@@ -50,14 +58,10 @@ export const estimates = table<Estimate>({
     },
     { head: 'Subject', text: ({ subject }) => subject, cell: null },
     { head: 'Amount', text: priceOf, cell: amountCell, as: 'num ac-third', sort: 'amount' },
-    {
-      head: 'Valid until',
-      text: ({ valid_until }) => fmtDate(valid_until),
-      as: 'date ac-third ac-off',
-      sort: 'valid_until',
-    },
+    { head: 'Valid until', ...valid, only: isOwner },
     { head: 'Status', text: (estimate) => shownStatus(estimate), cell: statusCell },
-    { head: '', cell: menuCell, as: 'ac-third', only: () => !isOperator() },
+    { head: 'Valid', ...valid, only: isOperator },
+    { head: '', cell: menuCell, as: 'ac-third', only: isOwner },
     { head: '', cell: actionsCell, as: 'steps', only: isOperator },
   ],
   search: 'Search estimates — number, customer, subject…',
