@@ -14,7 +14,9 @@ export function addLauncher(toggle: () => unknown, open: () => unknown): void {
   button.addEventListener('click', toggle)
   // On a phone it would cover what can be done with a row.
   const bar = $('menu-toggle') && ($('ntf-bell') ?? $('wf-help') ?? $('menu-toggle'))
+  const apps = document.querySelector('.app-bar > header')
   if (bar) bar.before(button)
+  else if (apps) apps.append(button)
   else document.body.append(button)
   addEntry(open)
   onChannels(showCount)

@@ -105,7 +105,7 @@ function content(stock: Stock, crew: Markup, seesMoney: boolean, incomplete: boo
       ${!incomplete && html`<p class="calm"><i data-ic=check></i>Nothing needs you right now.${seesMoney && " Invoices are current, today's jobs are assigned, and no request is waiting."}</p>`}
     </section>
     <div class="cards">
-      ${hasView('view-schedule') && html`<a class="tile" href="#view-schedule" data-do="follow" data-cc-view="view-schedule"><span>Today's operation</span><b>Schedule and crews →</b><small>${jobs == null ? 'jobs could not be loaded' : `${jobs} ${jobs === 1 ? 'job' : 'jobs'} on the board`}</small></a>`}
+      ${hasView('view-schedule') && html`<a class="tile" href="#view-schedule" data-do="follow" data-cc-view="view-schedule"><span>Today's operation</span><b data-term-scope>Schedule and crews →</b><small>${jobs == null ? 'jobs could not be loaded' : `${jobs} ${jobs === 1 ? 'job' : 'jobs'} on the board`}</small></a>`}
       ${seesMoney && hasView('view-reports') && html`<a class="tile" href="#view-reports" data-do="follow" data-cc-view="view-reports"><span>Business pulse</span><b>Revenue, labour, margin →</b><small>reports and job costing</small></a>`}
     </div>`
 }

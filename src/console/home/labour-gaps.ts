@@ -27,6 +27,7 @@ function ask(me: string): void {
   card.id = 'labour-signal-card'
   card.className = 'panel sections'
   card.noValidate = true
+  card.dataset.termScope = ''
   draw(
     card,
     html`<header><div><h2>Quick one — 60 seconds</h2>

@@ -43,6 +43,7 @@ async function mount(): Promise<void> {
   if (profile?.role !== 'client' || profile.employer || profile.is_agency) return
   const box = document.createElement('div')
   box.id = 'sg-box'
+  box.dataset.termScope = ''
   const landing = document.querySelector<HTMLElement>('.app-shell')?.dataset.landing
   $(landing ?? 'view-today')?.prepend(box)
   await guide.open(me)

@@ -10,12 +10,21 @@ import { wordingOf } from './reword'
  */
 const SCOPES =
   '.side-menu, .botnav, .tr-tabs, #tr-tabs, [data-term-scope], .view:not(#view-today) > .hello, .view thead, ' +
-  '.view tr[data-nohit]:only-child, .view .field > label, .view .btn, .cat-add'
+  '.view tr[data-nohit]:only-child, .view .field > label, .view :is(.btn, .mini, .tile > span), .cat-add'
 /** What people are called and write is theirs. */
 const NEVER = 'input, textarea, select, script, style, [data-no-tr], #greeting'
 
+/** The page's own markup, looked up before anybody's data stands among it. */
+const written = [...(globalThis.document?.querySelectorAll('.view') ?? [])].flatMap((view) => {
+  const texts: Text[] = []
+  const all = document.createNodeIterator(view, NodeFilter.SHOW_TEXT)
+  for (let text = all.nextNode(); text; text = all.nextNode()) texts.push(text as Text)
+  return texts
+})
+
 /** What each text was last given here. */
 const given = new WeakMap<Text, string>()
+const hints = new WeakMap<HTMLInputElement, { first: string; given: string }>()
 
 /** Puts the page into the words of the active industry, always from the text that stood there first. */
 export function applyTerminology(root: ParentNode = document): void {
@@ -31,6 +40,20 @@ export function applyTerminology(root: ParentNode = document): void {
 function reword(root: ParentNode): void {
   const wording = wordingOf(currentPack().terms)
   for (const scope of root.querySelectorAll(SCOPES)) for (const text of textsIn(scope)) lay(text, wording)
+  for (const text of root === document ? written : []) {
+    if (text.isConnected && text.data.trim() && !text.parentElement!.closest(NEVER)) lay(text, wording)
+  }
+  for (const field of root.querySelectorAll<HTMLInputElement>('.main [placeholder]')) layPlaceholder(field, wording)
+}
+
+/** A hint in an empty field is the page's own. */
+function layPlaceholder(field: HTMLInputElement, wording: (text: string) => string): void {
+  const known = hints.get(field)
+  if (known && field.placeholder !== known.given) return
+  const first = known?.first ?? field.placeholder
+  const own = wording(first)
+  if (field.placeholder !== own) field.placeholder = own
+  hints.set(field, { first, given: own })
 }
 
 let watched: Element | null = null

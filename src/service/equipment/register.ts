@@ -89,7 +89,7 @@ function show(data: Register, element: HTMLElement): void {
 
 function nothing(filtered: boolean): Markup {
   if (filtered) return html`<li class="none">No assets match this filter.</li>`
-  return html`<li class="none"><span>No equipment yet. Hit <b>${pictured('＋ Add equipment')}</b> to build your tool &amp; asset register — then your crew can check items out from the field, and you'll always know who has what.</span></li>`
+  return html`<li class="none" data-term-scope><span>No equipment yet. Hit <b>${pictured('＋ Add equipment')}</b> to build your tool &amp; asset register — then your crew can check items out from the field, and you'll always know who has what.</span></li>`
 }
 
 function row(item: Item, data: Register): Markup {

@@ -8,7 +8,7 @@ import { bookingCard, jobCard, undatedCard, visitCard } from './cards'
 import type { Schedule } from './reading'
 
 const NOTHING = html`<section class="panel empty"><i data-ic=calendar></i>
-  <p>No bookings yet. Requests from your <button type="button" class="btn-pay" data-do="show" data-view="view-quotes">quote &amp; service-request links</button> land here on the day the customer asked for — then hit ⚡ Assign &amp; schedule to send a crew.</p></section>`
+  <p data-term-scope>No bookings yet. Requests from your <button type="button" class="btn-pay" data-do="show" data-view="view-quotes">quote &amp; service-request links</button> land here on the day the customer asked for — then hit ⚡ Assign &amp; schedule to send a crew.</p></section>`
 
 /** From so many on, somebody may want to be done with all of them. */
 const MANY = 4
