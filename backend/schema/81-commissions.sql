@@ -43,9 +43,13 @@ $$;
 create or replace function wf.override_min() returns int language sql immutable as 'select 1';
 create or replace function wf.senior_min() returns int language sql immutable as 'select 10';
 
--- The month that something belongs to, where the platform is run.
+-- The month and the day of something, where the platform is run.
+create or replace function wf.platform_zone() returns text language sql immutable as $$ select 'America/Vancouver' $$;
 create or replace function wf.platform_month(at timestamptz) returns date language sql stable as $$
-  select date_trunc('month', at at time zone 'America/Vancouver')::date
+  select date_trunc('month', at at time zone wf.platform_zone())::date
+$$;
+create or replace function wf.platform_day(at timestamptz) returns text language sql stable as $$
+  select to_char(at at time zone wf.platform_zone(), 'FMMon FMDD, YYYY')
 $$;
 
 -- What was paid, how much of it is left after refunds, and how long it made the business a paying one. The next payment may
@@ -146,9 +150,10 @@ declare
   first date;
 begin
   perform wf.hold_commissions();
-  select min(wf.platform_month(coalesce(p.at, e.at))) into first
-  from subscription_events e left join subscription_events p on e.kind = 'refunded' and p.kind = 'paid' and p.id = e.id
-  where not e.settled;
+  -- What comes in from here on waits for the next run.
+  with taken as (update subscription_events set settled = true where not settled returning kind, id, at)
+  select min(wf.platform_month(coalesce(p.at, taken.at))) into first
+  from taken left join subscription_events p on taken.kind = 'refunded' and p.kind = 'paid' and p.id = taken.id;
   if first is null then return; end if;
   delete from affiliate_commissions where period >= first and payout_id is null;
   insert into affiliate_commissions (affiliate_id, period, source, subject_type, subject_id, payment, amount)
@@ -157,7 +162,6 @@ begin
     union all
     select affiliate_id, period, source, subject_type, subject_id, payment, -amount from affiliate_commissions where period >= first) each
   group by affiliate_id, period, source, subject_type, subject_id, payment having sum(amount) <> 0;
-  update subscription_events set settled = true where not settled;
   perform wf.note_acquisition('affiliate', b.subject_id, b.subject_id, referrer => b.affiliate_id, code => b.code, status => 'earning',
     revenue => p.revenue, reward => c.reward)
   from wf.brought b join private.profiles on id = b.subject_id

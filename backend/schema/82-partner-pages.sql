@@ -46,7 +46,7 @@ $$;
 create or replace function my_affiliate_team() returns table (
   code text, level int, joined text, kyc_status text, active boolean, producing boolean, active_clients bigint, earned_month numeric, earned_lifetime numeric)
 language sql stable security definer set search_path = public as $$
-  select a.code, f.level, to_char(a.joined_at at time zone 'America/Vancouver', 'FMMon FMDD, YYYY'), a.kyc_status, a.is_active, s.landed > 0, s.own,
+  select a.code, f.level, wf.platform_day(a.joined_at), a.kyc_status, a.is_active, s.landed > 0, s.own,
     coalesce(e.month, 0), coalesce(e.lifetime, 0)
   from wf.fleet f join affiliate_profiles a on a.user_id = f.member
   cross join lateral (select count(*) filter (where status = 'active') as own, count(first_at) as landed
@@ -61,7 +61,8 @@ create or replace function wf.referrals_of(partner uuid) returns table (
   subject_id uuid, monthly_commission numeric, referred_at timestamptz)
 language sql stable set search_path = public as $$
   select coalesce(nullif(trim(p.business), ''), (select firm_name from agency_accounts where user_id = r.subject_id),
-      (select business_name from client_settings where client_id = r.subject_id), '—'), r.subject_type, s.plan, coalesce(s.status, 'none'), coalesce(s.status = 'active', false), s.left_at,
+      (select business_name from client_settings where client_id = r.subject_id), '—'),
+    r.subject_type, s.plan, coalesce(s.status, 'none'), coalesce(s.status = 'active', false), s.left_at,
     case when s.status <> 'active' then r.churn_reason end, r.winback_status, r.winback_note, r.subject_id,
     case when s.status = 'active' then round(s.price * rung.percent / 100, 2) else 0 end, r.created_at
   from affiliate_referrals r left join private.profiles p on p.id = r.subject_id left join wf.subscribers s on s.client_id = r.subject_id

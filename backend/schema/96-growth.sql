@@ -31,10 +31,6 @@ create or replace function wf.last_activity(business uuid) returns timestamptz l
     (select max(created_at) from invoices where owner = business), (select max(clock_in) from time_entries where employer = business))
 $$;
 
-create or replace function wf.platform_day(at timestamptz) returns text language sql stable as $$
-  select to_char(at at time zone 'America/Vancouver', 'FMMon FMDD, YYYY')
-$$;
-
 -- How far the customers came, and who brought them.
 create or replace function wf.production_target() returns jsonb language sql stable as $$
   select jsonb_build_object('target', 10, 'retained_90', count(*) filter (where retained_90),
@@ -197,7 +193,7 @@ create table if not exists wf.owner_digests (
   sent_at timestamptz
 );
 create or replace function wf.latest_monday() returns timestamptz language sql stable as $$
-  select (date_trunc('week', now() at time zone 'America/Vancouver' - interval '6 hours') + interval '6 hours') at time zone 'America/Vancouver'
+  select (date_trunc('week', now() at time zone wf.platform_zone() - interval '6 hours') + interval '6 hours') at time zone wf.platform_zone()
 $$;
 -- A new platform has nothing to tell of the week before.
 insert into wf.owner_digests select wf.latest_monday(), now() where not exists (select from wf.owner_digests);
@@ -224,12 +220,12 @@ create or replace function wf.growth_months(first date) returns table (
   with customers as materialized (select client_id, signed_up from wf.platform_businesses() where arms_length),
   paid_jobs as (
     select i.owner, job_id, least(min(p.created_at),
-      min((coalesce(i.paid_on, issued_on) + time '12:00') at time zone 'America/Vancouver') filter (where p.id is null)) as recorded_at
+      min((coalesce(i.paid_on, issued_on) + time '12:00') at time zone wf.platform_zone()) filter (where p.id is null)) as recorded_at
     from invoices i left join invoice_payments p on p.invoice_id = i.id where amount_paid > 0 and job_id is not null group by i.owner, job_id),
   days (day, jobs, gmv, signups, jobs_all, gmv_all) as (
     select first + make_interval(months => ahead), 0, 0, 0, 0, 0 from generate_series(0, 11) ahead
     union all
-    select (recorded_at at time zone 'America/Vancouver')::date, count(*) filter (where owner in (select client_id from customers)), 0, 0,
+    select (recorded_at at time zone wf.platform_zone())::date, count(*) filter (where owner in (select client_id from customers)), 0, 0,
       count(*), 0
     from paid_jobs where job_id in (select t.job_id from time_entries t) group by 1
     union all
