@@ -7,3 +7,7 @@ export const filled = (part: number, whole: number) => `${Math.min(100, (100 * p
 
 /** The one row of a table that has none. */
 export const noRows = (columns: number, text: string): Markup => html`<tr><td colspan="${columns}">${text}</td></tr>`
+
+/** What to say of a database that is older than the page and lacks what was asked of it. */
+export const outdated = ({ message }: { message: string }): string | false =>
+  /schema|does not exist/i.test(message) && 'Needs the latest update.'

@@ -4,6 +4,7 @@ import { explain } from '../../core/failure'
 import { draw } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
+import { outdated } from '../texts'
 import { PENDING, type Promotion, stateOf } from './promotion'
 
 declare module '../../core/namespace' {
@@ -31,7 +32,7 @@ async function ask(): Promise<void> {
   const { error } = await supa.rpc('request_agent_promotion', { p_note: null })
   // The answer to an earlier press may have been lost.
   if (!error || (await readPromotion())?.pending) draw($('agent-apply-body'), PENDING)
-  else say('agent-apply-msg', `Couldn't submit: ${explain(error.message)}`, 'err')
+  else say('agent-apply-msg', `Couldn't submit: ${outdated(error) || explain(error.message)}`, 'err')
 }
 
 publish({ affLoadAgentPromo })

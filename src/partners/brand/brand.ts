@@ -5,6 +5,7 @@ import { html } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { personOnDevice } from '../../core/person'
+import { outdated } from '../texts'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -47,7 +48,7 @@ async function save(): Promise<void> {
     p_logo: field('ab-logo').value.trim(),
     p_color: field('ab-color').value,
   })
-  if (error) say('ab-msg', whyUnsaved('brand', error, '“Save brand”'), 'err')
+  if (error) say('ab-msg', outdated(error) || whyUnsaved('brand', error, '“Save brand”'), 'err')
   else if (name) say('ab-msg', 'Saved ✓ — live for every client you refer.', 'ok')
   else say('ab-msg', 'Saved. Without a name your clients see Wrenfold’s own brand.')
 }

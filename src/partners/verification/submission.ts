@@ -2,7 +2,7 @@ import { supa } from '../../core/client'
 import { isConnectionLost } from '../../core/failure'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
-import { personOnDevice } from '../../core/person'
+import { openedFor, personOnDevice } from '../../core/person'
 import { entered } from '../../shell/sign-in/fields'
 import { storePaper } from '../papers'
 import { affTranscodeVideo } from './review-copy'
@@ -37,7 +37,8 @@ export async function sendPapers(): Promise<boolean> {
     say('kyc-msg', text, 'err')
     return false
   }
-  if (!partner) return missing('Please sign in again.')
+  // Somebody else may have signed in from another tab.
+  if (!partner || partner !== openedFor) return missing('Please sign in again.')
   if (!name) return missing('Enter your legal full name.')
   if (!born) return missing('Enter your date of birth.')
   if (!country) return missing('Enter your country of residence.')
