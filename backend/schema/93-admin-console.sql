@@ -85,7 +85,10 @@ begin
       wanted, array(select id from private.profiles where business ilike wanted or full_name ilike wanted)) end),
     '{issued_on, amount, number}', '{created_at, id}', p_owner, p_today, p_asked - 'search');
 end $$;
+-- These lists begin with the latest of all businesses.
 create index if not exists invoices_latest on invoices (issued_on desc, created_at desc, id desc);
+create index if not exists estimates_latest on estimates (created_at desc, id desc);
+create index if not exists expenses_latest on expenses (spent_on desc, created_at desc, id desc);
 
 -- What all businesses together have billed in each currency, most of it first. Drafts and what was called off count nowhere.
 create or replace function platform_invoice_sums(p_today date) returns jsonb
