@@ -43,7 +43,7 @@ const applications = table<Application>({
   source: stored('admin_list_affiliate_applications'),
   columns: [
     { head: 'Applied', text: ({ created_at }) => created_at.slice(0, 10), as: 'date', sort: 'created_at' },
-    { head: 'Name', text: ({ full_name }) => full_name, cell: nameCell, as: 'ac-title long', sort: 'full_name' },
+    { head: 'Name', text: ({ full_name }) => full_name, cell: nameCell, as: 'ac-title', sort: 'full_name' },
     { head: 'Email', text: ({ email }) => email, cell: emailCell },
     { head: 'Location', text: ({ place, region }) => place || region || '—', cell: locationCell },
     { head: 'Resume', cell: resumeCell },

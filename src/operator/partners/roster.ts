@@ -64,7 +64,7 @@ const partners = table<Partner>({
       sort: 'affiliate_code',
     },
     { head: 'Email', text: ({ email }) => email, cell: null },
-    { head: 'Joined', text: ({ joined_at }) => fmtDate(joined_at), as: 'date', sort: 'joined_at' },
+    { head: 'Joined', text: ({ joined_at }) => fmtDate(joined_at), as: 'date ac-off', sort: 'joined_at' },
     {
       head: 'Tier',
       text: ({ tier, commission_pct }) => `${tier || 'Deckhand'} (${commission_pct || 10}%)`,
