@@ -46,6 +46,7 @@ async function approve(call: FunctionCall) {
     const [firm] = rows
     if (!firm) throw new Failure('That application is gone.')
     if (firm.status === 'approved') return null
+    if (firm.status === 'rejected') throw new Failure('That application has been rejected meanwhile.')
     const agent = await makeAgent(connection, firm)
     await connection.query(`update agency_applications set status = 'approved', user_id = $2 where id = $1`, [
       body.application_id,
