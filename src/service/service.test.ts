@@ -77,7 +77,7 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   expect(invoices).toEqual([{ amount: 169.05, lines: 2, status: 'draft' }])
 })
 
-test('whoever may only look bills nothing by opening the plans, and hears why they can’t write an invoice', async () => {
+test('whoever may only look bills nothing by opening the plans, and is offered no invoice', async () => {
   await addLooker(backend)
   await backend.sql('update service_visits set invoiced = false')
   await backend.sql(`update private.service_schedules set auto_invoice = true, bill_period = 'per_visit'`)
@@ -90,9 +90,8 @@ test('whoever may only look bills nothing by opening the plans, and hears why th
   await page.locator('#svc-bills', { hasText: '$161.00' }).waitFor()
   await page.evaluate(() => window.__showView!('view-schedule'))
   const job = page.locator(`#sched-days [data-id="${known.visit.id}"]`)
-  await job.getByRole('button', { name: 'Invoice' }).click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Continue' }).click()
-  await page.getByText("Couldn't invoice: You don't have the right").waitFor()
+  await job.waitFor()
+  expect(await job.getByRole('button', { name: 'Invoice' }).count()).toBe(0)
 })
 
 test('another client replaces what the one before had brought into the form of a visit', async () => {

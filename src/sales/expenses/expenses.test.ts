@@ -141,8 +141,11 @@ test('a receipt from the field counts once the office agrees', async () => {
   expect(await stored('Taxi')).toMatchObject({ approved: true })
 })
 
-test('whoever may only look is told that approving changed nothing', async () => {
+test('whoever may only look by now is told that approving changed nothing', async () => {
   await addLooker(backend)
+  const become = (role: string) =>
+    backend.sql(`update agency_staff set role = $1 where email = 'looks@demo.test'`, [role])
+  await become('bookkeeper')
   await backend.sql(
     `insert into expenses (client_id, vendor, amount, spent_on, approved) values ($1, 'Toll road', 9, '2026-12-02', false)`,
     [firm],
@@ -152,9 +155,12 @@ test('whoever may only look is told that approving changed nothing', async () =>
     as: 'affiliate',
     expectedErrors: /chat_ensure_announce/,
   })
-  await rowOf(page, 'Toll road').getByRole('button', { name: 'Approve' }).click()
+  const approve = rowOf(page, 'Toll road').getByRole('button', { name: 'Approve' })
+  await approve.waitFor()
+  await become('viewer')
+  await approve.click()
   await page.getByText('Nothing was changed: you may only look here').waitFor()
-  expect(await rowOf(page, 'Toll road').getByRole('button', { name: 'Approve' }).isVisible()).toBe(true)
+  expect(await approve.isVisible()).toBe(true)
 })
 
 test('search reaches every expense, and what it shows can be exported', async () => {

@@ -14,8 +14,10 @@ export async function judgeSession(user: User): Promise<Verdict> {
     .select('id, role, full_name, employer')
     .eq('id', user.id)
     .maybeSingle()
-  if (error || profile?.role || profile?.employer) return 'allowed'
+  if (profile?.role || profile?.employer) return 'allowed'
+  // Whoever was removed can't read their profile either.
   if (!(await stillExists())) return 'gone'
+  if (error) return 'allowed'
   if ((user.app_metadata?.provider ?? 'email') !== 'email') return 'refused'
   await provision(user, profile?.full_name)
   return 'allowed'
@@ -24,7 +26,7 @@ export async function judgeSession(user: User): Promise<Verdict> {
 async function stillExists(): Promise<boolean> {
   if (!navigator.onLine) return true
   const { data, error } = await supa.auth.getUser()
-  return error ? ![401, 403, 404].includes(error.status ?? 0) : Boolean(data.user)
+  return error ? error.code !== 'user_not_found' : Boolean(data.user)
 }
 
 async function provision(user: User, name?: string | null): Promise<void> {
