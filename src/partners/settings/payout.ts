@@ -1,7 +1,7 @@
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { whyUnsaved } from '../../core/failure'
-import { invMoney, money } from '../../core/format'
+import { invMoney } from '../../core/format'
 import { html } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
@@ -33,7 +33,7 @@ export async function affLoadPayout(): Promise<void> {
   field('pm-note').value = note ?? ''
   $('pm-paid')!.textContent = paid_total > 0 ? `Paid to date: ${invMoney(paid_total)}` : ''
   const card = $('e-paid')
-  if (card) card.textContent = money(paid_total)
+  if (card) card.textContent = invMoney(paid_total)
   $('pm-save')!.onclick = () => busy($('pm-save'), save)
 }
 
