@@ -39,15 +39,17 @@ begin
   $list$, '{kyc_submitted_at, affiliate_code}', '{id}', p_owner, p_today, p_asked);
 end $$;
 
-create or replace function review_affiliate_kyc(p_affiliate_id uuid, p_status text, p_notes text default null) returns void
+-- `p_submitted` names the papers that were looked at: others may have come since.
+drop function if exists review_affiliate_kyc(uuid, text, text);
+create or replace function review_affiliate_kyc(p_affiliate_id uuid, p_status text, p_notes text default null, p_submitted timestamptz default null) returns void
 language plpgsql security definer set search_path = public as $$
 begin
   perform wf.for_super_admin();
   if p_status is null or p_status not in ('verified', 'rejected') then raise exception 'There is no such decision.'; end if;
   if p_status = 'rejected' and coalesce(trim(p_notes), '') = '' then raise exception 'Say why, so that they can send better papers.'; end if;
   update affiliate_profiles set kyc_status = p_status, kyc_notes = nullif(trim(p_notes), '')
-  where user_id = p_affiliate_id and kyc_status in ('submitted', p_status);
-  if not found then raise exception 'Their papers are decided already, or they have sent none.'; end if;
+  where user_id = p_affiliate_id and kyc_status in ('submitted', p_status) and kyc_submitted_at = coalesce(p_submitted, kyc_submitted_at);
+  if not found then raise exception 'Their papers are decided already, or they have sent others since. Look at the list again.'; end if;
 end $$;
 
 -- With the decision goes all that they ever sent, also what a try that failed left behind.

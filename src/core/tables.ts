@@ -2129,8 +2129,8 @@ export interface Database {
       request_receipt_cost: { Args: { p_job: string | null; p_amount: number | null; p_vendor?: string | null; p_note?: string | null; p_receipt?: string | null; p_id?: string | null }; Returns: undefined }
       request_vertical_change: { Args: { p_client: string | null; p_pack: string | null }; Returns: string | null }
       resolve_warehouse_shift: { Args: { p_id: string | null; p_action: string | null; p_person?: string | null; p_note?: string | null }; Returns: undefined }
-      review_affiliate_kyc: { Args: { p_affiliate_id: string | null; p_status: string | null; p_notes?: string | null }; Returns: undefined }
-      review_agency_kyc: { Args: { p_agency_user: string | null; p_status: string | null; p_notes?: string | null }; Returns: undefined }
+      review_affiliate_kyc: { Args: { p_affiliate_id: string | null; p_status: string | null; p_notes?: string | null; p_submitted?: string | null }; Returns: undefined }
+      review_agency_kyc: { Args: { p_agency_user: string | null; p_status: string | null; p_notes?: string | null; p_submitted?: string | null }; Returns: undefined }
       review_stock_movements: { Args: { p_ids: string[] | null; p_note?: string | null }; Returns: undefined }
       sales_and_expenses: { Args: { p_business: string | null; p_today: string | null }; Returns: Json }
       save_business_credential: { Args: { p_kind: string | null; p_number: string | null; p_photo: string | null; p_note: string | null }; Returns: undefined }

@@ -61,8 +61,8 @@ const checks = table<Check>({
     },
     remind: (id, { rows }, button) =>
       remind('agency-email', rows.find((row) => row.id === id)!.email, button, 'No email on file for this agency.'),
-    verify,
-    reject,
+    verify: (id, { rows }) => verify(rows.find((row) => row.id === id)!),
+    reject: (id, { rows }) => reject(rows.find((row) => row.id === id)!),
   },
 })
 
@@ -89,23 +89,21 @@ function actionsCell({ kyc_status }: Check): Markup {
   } <button type="button" class="mini" data-do="remind">✉ Remind</button></div>`
 }
 
-async function verify(id: string): Promise<boolean> {
+async function verify({ id, kyc_submitted_at }: Check): Promise<boolean> {
   const note = "They'll be cleared as verified, and their uploaded documents will be permanently deleted."
   if (!(await openDialog({ title: "Verify this agency's business?", note, okText: 'Continue' }))) return false
-  const { error } = await supa.rpc('review_agency_kyc', { p_agency_user: id, p_status: 'verified' })
+  const decision = { p_agency_user: id, p_status: 'verified', p_submitted: kyc_submitted_at }
+  const { error } = await supa.rpc('review_agency_kyc', decision)
   if (error) toast(`Couldn't verify: ${explain(error.message)}`)
   else void logAdmin('agency_kyc_verified', 'agency', id)
   return true
 }
 
-async function reject(id: string): Promise<boolean> {
+async function reject({ id, kyc_submitted_at }: Check): Promise<boolean> {
   const reason = await askReason('the agency', 'Documents were unclear — please re-submit clear copies.')
   if (!reason) return false
-  const { error } = await supa.rpc('review_agency_kyc', {
-    p_agency_user: id,
-    p_status: 'rejected',
-    p_notes: reason,
-  })
+  const decision = { p_agency_user: id, p_status: 'rejected', p_notes: reason, p_submitted: kyc_submitted_at }
+  const { error } = await supa.rpc('review_agency_kyc', decision)
   if (error) toast(`Couldn't reject: ${explain(error.message)}`)
   else void logAdmin('agency_kyc_rejected', 'agency', id, reason)
   return true

@@ -73,8 +73,10 @@ const applications = table<Application>({
     confirm: (id, _all, button) => askToConfirm(id, button),
     remind: (id, { rows }, button) => remind('partner-email', rows.find((row) => row.id === id)!.email, button),
     reviewing: (id) => decide(id, 'reviewing'),
-    async reject(id) {
-      const question = { title: 'Reject this application?', okText: 'Reject', danger: true }
+    async reject(id, { rows }) {
+      const isPartner = rows.find((row) => row.id === id)!.state === 'approved'
+      const note = isPartner ? 'They stay a partner until you suspend them in the affiliate roster.' : undefined
+      const question = { title: 'Reject this application?', note, okText: 'Reject', danger: true }
       return (await openDialog(question)) !== null && decide(id, 'rejected')
     },
     approve,

@@ -104,11 +104,12 @@ function actionsCell({ kyc_status }: Check): Markup {
   } <button type="button" class="mini" data-do="remind">✉ Remind</button></div>`
 }
 
-async function approve({ id, email }: Check): Promise<boolean> {
+async function approve({ id, email, kyc_submitted_at }: Check): Promise<boolean> {
   const title = "Approve this partner's identity?"
   const note = "They'll be cleared to earn payouts, and their uploaded documents will be permanently deleted."
   if (!(await openDialog({ title, note, okText: 'Delete', danger: true }))) return false
-  const { error } = await supa.rpc('review_affiliate_kyc', { p_affiliate_id: id, p_status: 'verified' })
+  const decision = { p_affiliate_id: id, p_status: 'verified', p_submitted: kyc_submitted_at }
+  const { error } = await supa.rpc('review_affiliate_kyc', decision)
   if (error) toast(`Couldn't approve: ${explain(error.message)}`)
   else {
     void logAdmin('kyc_verified', 'affiliate_profile', id)
@@ -117,11 +118,11 @@ async function approve({ id, email }: Check): Promise<boolean> {
   return true
 }
 
-async function reject({ id, email }: Check): Promise<boolean> {
+async function reject({ id, email, kyc_submitted_at }: Check): Promise<boolean> {
   const usual = 'Documents were unclear — please re-submit clear photos of both IDs and the face video.'
   const reason = await askReason('the partner', usual)
   if (!reason) return false
-  const decision = { p_affiliate_id: id, p_status: 'rejected', p_notes: reason }
+  const decision = { p_affiliate_id: id, p_status: 'rejected', p_notes: reason, p_submitted: kyc_submitted_at }
   const { error } = await supa.rpc('review_affiliate_kyc', decision)
   if (error) toast(`Couldn't reject: ${explain(error.message)}`)
   else {

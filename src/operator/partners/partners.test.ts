@@ -81,6 +81,14 @@ test('identity documents go with the decision, whichever it is', async () => {
     expect(data).toEqual({ kyc_status: status, kyc_notes: notes })
   }
   expect((await decide('rejected', 'Too late.')).error?.message).toMatch(/decided already/)
+  // Whoever decides has seen the papers that came before.
+  await backend.sql(`update affiliate_profiles set kyc_status = 'submitted' where user_id = $1`, [idOf('affiliate')])
+  const { error } = await boss.rpc('review_affiliate_kyc', {
+    p_affiliate_id: idOf('affiliate'),
+    p_status: 'verified',
+    p_submitted: new Date(0).toISOString(),
+  })
+  expect(error?.message).toMatch(/others since/)
 })
 
 test('a payout is the amount that stood on the page, and names every commission that it pays', async () => {
@@ -126,6 +134,24 @@ test('a payout is the amount that stood on the page, and names every commission 
   expect((await pay(45.5)).error?.message).toMatch(/recorded since/)
   expect(await pay(110, 45.5)).toMatchObject({ data: 110, error: null })
   expect(await stands()).toEqual({ owed: null, paid: 155.5, recorded: 155.5 })
+})
+
+test('what a payout left unpaid stays owed when commissions are worked out anew', async () => {
+  const partner = idOf('affiliate')
+  const owed = async () =>
+    (
+      await backend.sql('select unpaid::float, lifetime::float from wf.partner_earnings where partner = $1', [partner])
+    )[0] as { unpaid: number; lifetime: number }
+  const before = await owed()
+  const { data } = await backend
+    .client('boss')
+    .rpc('admin_mark_affiliate_paid', { p_affiliate_id: partner, p_amount: 100.01, p_unverified: true })
+  expect(data).toBe(100.01)
+  await backend.sql('update subscription_events set settled = false')
+  await backend.sql('select wf.run_commissions()')
+  const after = await owed()
+  expect(after.lifetime).toBeCloseTo(before.lifetime)
+  expect(after.unpaid).toBeCloseTo(before.unpaid - 100.01)
 })
 
 test('a message to everybody reaches each of them once, also by mail', async () => {

@@ -7,6 +7,7 @@ export const waiting = view<Record<'applications' | 'checks' | 'messages' | 'dis
   id: () => document.querySelector('.side-menu [data-group="acquisition"]'),
   ofRecord: true,
   counted: true,
+  every: 120_000,
   async read() {
     const { data, error } = await supa.rpc('admin_partners_waiting')
     if (error) throw new Error(error.message)
