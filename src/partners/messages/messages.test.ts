@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { expectAccessible } from '../../../tests/accessibility'
 import { backendForTest, idOf } from '../../../tests/backend'
 import { loseAnswer, openPage } from '../../../tests/browser'
 
@@ -19,6 +20,7 @@ test('a partner and Wrenfold write to each other, each message once', async () =
   const own = page.locator('.thread .mine', { hasText: 'Is <b>this</b> right?' })
   await own.waitFor()
   expect([await own.count(), await field.inputValue()]).toEqual([1, ''])
+  await expectAccessible(page, '#view-account')
 
   const reply = { affiliate_user_id: idOf('affiliate'), sender: 'admin', body: 'It is.' }
   expect((await backend.client('boss').from('affiliate_messages').insert(reply)).error).toBeNull()
