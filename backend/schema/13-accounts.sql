@@ -111,9 +111,10 @@ create or replace trigger leaving before update of active on private.profiles fo
   when (new.employer is not null and new.active is distinct from old.active) execute function wf.note_leaving();
 
 -- Whoever is locked is out at once, on every device: an open page would take what it may no longer read for an empty business.
+-- The people of a bookkeeping firm lose its clients with it.
 create or replace function wf.end_sessions() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  delete from auth.sessions where user_id = new.id;
+  delete from auth.sessions where user_id = new.id or user_id in (select user_id from agency_staff where agency_user_id = new.id);
   return null;
 end $$;
 create or replace trigger locked after update of active on private.profiles for each row
@@ -263,10 +264,15 @@ begin
   end if;
 
   select * into invited from wf.invitation_of(new);
-  if known and invited.employer is not null and exists (
-    select from private.profiles where id = new.id and role in ('worker', 'staff') and not active and employer <> invited.employer)
+  if known and (invited.employer is not null or exists (select from agency_staff where user_id is null and lower(trim(email)) = lower(new.email)))
+    and exists (select from private.profiles
+      where id = new.id and role in ('worker', 'staff') and not active and employer is distinct from invited.employer)
   then
     perform wf.part_from_employer(new.id);
+    if invited.employer is null then
+      update private.profiles set role = 'client' where id = new.id;
+      insert into client_settings (client_id) values (new.id) on conflict do nothing;
+    end if;
   end if;
   if known and (invited.employer is null or not wf.never_used(new.id)) then
     null;
@@ -315,7 +321,8 @@ $$;
 -- The caller's place in an agent's firm.
 create or replace function my_agency_role() returns text language sql stable security definer set search_path = public as $$
   select case when p.is_agency then 'owner'
-    else (select role from agency_staff where user_id = p.id and status = 'active' order by created_at limit 1) end
+    else (select s.role from agency_staff s join private.profiles firm on firm.id = s.agency_user_id and firm.active
+      where s.user_id = p.id and s.status = 'active' order by s.created_at limit 1) end
   from private.profiles p where p.id = wf.person()
 $$;
 

@@ -70,15 +70,15 @@ create or replace function invite_agency_staff(p_email text, p_role text) return
 language plpgsql security definer set search_path = public as $$
 declare
   own_firm constant uuid := wf.own_firm();
-  address constant text := lower(trim(p_email));
+  invited constant text := lower(trim(p_email));
   member agency_staff;
 begin
-  if address !~ '^[^\s@]+@[^\s@]+\.[^\s@]+$' then return '{"ok": false, "error": "That isn’t an email address."}'; end if;
+  if invited !~ '^[^\s@]+@[^\s@]+\.[^\s@]+$' then return '{"ok": false, "error": "That isn’t an email address."}'; end if;
   if p_role is null or p_role not in ('manager', 'bookkeeper', 'viewer') then return '{"ok": false, "error": "Choose a role."}'; end if;
-  if exists (select from private.profiles where id = own_firm and lower(email) = address) then
+  if exists (select from private.profiles where id = own_firm and lower(email) = invited) then
     return '{"ok": false, "error": "That’s your own address."}';
   end if;
-  insert into agency_staff (agency_user_id, email, role) values (own_firm, address, p_role)
+  insert into agency_staff (agency_user_id, email, role) values (own_firm, invited, p_role)
   on conflict (agency_user_id, lower(email)) do update set role = excluded.role where agency_staff.status <> 'active'
   returning * into member;
   if member.id is null then return '{"ok": false, "error": "They are on your team already."}'; end if;
@@ -105,19 +105,32 @@ begin
   delete from auth.sessions where user_id = member;
 end $$;
 
--- Which clients somebody may open, in place of those before.
+-- Which clients somebody may open, in place of those before. Whoever loses one is out, too: an open page would take it for an
+-- empty business.
 create or replace function set_staff_clients(p_staff_id uuid, p_client_ids uuid[]) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   own_firm constant uuid := wf.own_firm();
+  member agency_staff;
 begin
-  perform from agency_staff where id = p_staff_id and agency_user_id = own_firm for update;
+  select * into member from agency_staff where id = p_staff_id and agency_user_id = own_firm for update;
   if not found then raise exception 'They are no longer on your team.'; end if;
   delete from agency_staff_clients where staff_id = p_staff_id and client_id <> all (coalesce(p_client_ids, '{}'));
+  if found then delete from auth.sessions where user_id = member.user_id; end if;
   insert into agency_staff_clients (staff_id, client_id)
   select p_staff_id, client_id from agency_relationships where bookkeeper_id = own_firm and client_id = any (p_client_ids)
   on conflict do nothing;
 end $$;
+
+-- The same for everybody in a firm that a client leaves.
+create or replace function wf.close_books() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  delete from auth.sessions where user_id = old.bookkeeper_id or user_id in (
+    select s.user_id from agency_staff s left join agency_staff_clients c on c.staff_id = s.id and c.client_id = old.client_id
+    where s.agency_user_id = old.bookkeeper_id and (s.role = 'manager' or c.client_id is not null));
+  return null;
+end $$;
+create or replace trigger close_books after delete on agency_relationships for each row execute function wf.close_books();
 
 -- Sends the firm's papers for review. They lie in the owner's own folder of the bucket.
 create or replace function submit_agency_kyc(p_biz text, p_proof text, p_owner_id text, p_owner_photo text) returns void

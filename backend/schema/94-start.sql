@@ -144,6 +144,7 @@ begin
     'clients', clients,
     'businesses', (select coalesce(jsonb_agg(a), '[]') from my_owner_accounts() a),
     'business', shown,
+    'only_looks', not wf.may(shown, 'work'),
     'settings', wf.part('start_settings', shown, p_today),
     'today', business_today(shown, p_today));
 end $$;

@@ -32,7 +32,7 @@ export async function tellWhoActs(person: Person, place: Place): Promise<void> {
 function textFor(person: Person, { as, business, perm }: Place): Promise<Markup> | Markup | undefined {
   if (as === 'operator') return operatorText(person, business)
   if (as === 'agent') return agentText(person, business)
-  if (as === 'staff') return staffText(business, perm.tier)
+  if (as === 'staff') return staffText(person, business, perm.tier)
   if (person.firmRole) return ownBooksText(person.id)
 }
 
@@ -77,13 +77,14 @@ async function ownBooksText(me: string): Promise<Markup> {
     <a href="${await agentConsole(me)}.html"><i data-ic=back></i>Back to agent console</a>`
 }
 
-async function staffText(business: string, tier: string): Promise<Markup> {
+async function staffText({ id, firmRole }: Person, business: string, tier: string): Promise<Markup> {
   const name = (await nameOfBusiness(business)) || 'your team'
   const bookkeeper = tier === 'bookkeeper'
   $('greeting-sub')!.textContent = `${bookkeeper ? 'Bookkeeper' : 'Team member'} · ${name}`
   const role = tier === 'member' ? 'team member' : tier
   return html`<i data-ic=${bookkeeper ? 'receipt' : 'users'}></i>
-    <p><span class="pic">${bookkeeper ? '📒' : '👥'} </span>You're signed in as the ${role} for ${name} — you can manage only this account.</p>`
+    <p><span class="pic">${bookkeeper ? '📒' : '👥'} </span>You're signed in as the ${role} for ${name} — you can manage only this account.</p>
+    ${firmRole && html`<a href="${await agentConsole(id)}.html"><i data-ic=back></i>Agent console</a>`}`
 }
 
 async function agentConsole(me: string): Promise<string> {

@@ -62,8 +62,8 @@ export async function initDashboard(): Promise<void> {
     const place = placeOf(person)
     if (place.page === 'suspended') return showSuspended()
     if (place.page !== 'dashboard') return leaveFor(place.page)
-    // Only the address makes every request name the client that an agent works for.
-    if (place.as === 'agent' && ![person.id, person.asked].includes(place.business)) {
+    // Only the address makes every request name the business, for those who have several.
+    if (person.clients?.length && ![person.id, person.asked].includes(place.business)) {
       return window.location.replace(addressOf(place.business) + window.location.hash)
     }
     await open(person, place, start)
@@ -91,7 +91,7 @@ async function open(person: Person, place: Place, start: Start): Promise<void> {
   window.__effTenant = window.__shareOwner = business
   window.__shareUser = person.id
   publish({ perm })
-  if (place.as === 'agent' && business !== person.id && person.firmRole === 'viewer') lookOnly()
+  if (place.as === 'agent' && start.only_looks) lookOnly()
   run('refreshCommandCenter', today)
   showFigures(today)
   greet(person, business)

@@ -27,6 +27,8 @@ export interface Start {
   businesses: Business[]
   /** The business that the address or the sign-in points at: nearly always the one that the console shows. */
   business: string
+  /** The person reads everything there and changes nothing. */
+  only_looks: boolean
   /** Missing when they could not be read. */
   settings: { row: Tables['client_settings']['Row'] | null } | null
   today: Today

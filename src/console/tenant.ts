@@ -34,9 +34,13 @@ export const OPERATORS = ['admin', 'super_admin', 'worker_admin']
 export function placeOf(visitor: Visitor): Place | { page: 'suspended' | 'worker' | 'admin' } {
   const { id, role, asked, clients = [], owned = [] } = visitor
   if (visitor.active === false && role !== 'admin' && role !== 'super_admin') return { page: 'suspended' }
-  if (role === 'worker') return { page: 'worker' }
+  const client = pick(asked, clients)
+  if (role === 'worker' && !client) return { page: 'worker' }
   if (OPERATORS.includes(role ?? '')) return asked ? inCharge(asked, 'operator') : { page: 'admin' }
-  if (clients[0]) return inCharge(pick(asked, [id, ...clients, ...owned]) ?? clients[0], 'agent')
+  // Whoever works for a business as well is there until they ask for a client.
+  if (client || (clients[0] && role !== 'staff')) {
+    return inCharge(client ?? pick(asked, [id, ...owned]) ?? clients[0]!, 'agent')
+  }
   if (role !== 'staff') return inCharge(pick(asked, owned) ?? id, 'owner')
   const tier = visitor.staff_role === 'admin' || visitor.staff_role === 'bookkeeper' ? visitor.staff_role : 'member'
   return {

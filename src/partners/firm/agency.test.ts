@@ -55,23 +55,39 @@ test('each role of a firm gets into the books that it was given, and a viewer ch
 })
 
 test('somebody invited joins with the account that they have, and is out at once when removed', async () => {
-  await backend.sql(`update agency_staff set user_id = null, status = 'invited', email = 'other@demo.test'`)
+  await backend.sql('delete from agency_staff')
+  const page = await openPage(backend, 'agency.html#view-staff', { as: 'agent' })
+  await page.fill('#ag-staff-email', 'Other@demo.test')
+  await page.click('#ag-staff-submit')
+  await page.getByText('✓ Invited Other@demo.test').waitFor()
+  const member = page.locator('#ag-staff-list tr', { hasText: 'other@demo.test' }).first()
+  await member.getByText('Assign ▾').click()
+  await page.getByLabel('Bow & Elbow').check()
+  await page.getByText('Save assignments').click()
+  await member.getByText('Bow & Elbow').waitFor()
+
   const guest = await openPage(backend, 'agency.html', { as: 'other', ...PHONE, expectedErrors: /401|403/ })
   await guest.locator(`#agc-list [data-id="${firm}"]`).waitFor()
   expect(await guest.locator('#view-staff').count()).toBe(0)
 
-  const page = await openPage(backend, 'agency.html#view-staff', { as: 'agent' })
-  const member = page.locator('#ag-staff-list tr', { hasText: 'other@demo.test' }).first()
-  await member.getByText('Assign ▾').click()
-  await page.getByLabel('Bow & Elbow').uncheck()
-  await page.getByText('Save assignments').click()
-  await member.getByText('none').waitFor()
   await member.getByText('Remove').click()
   await backend.sql('insert into auth.sessions (user_id) values ($1)', [idOf('other')])
   await page.click('.dlg-ok')
   await page.getByText('No team members yet').waitFor()
   expect((await backend.client('other').rpc('my_agency_clients')).data).toEqual([])
   expect(await backend.sql('select from auth.sessions where user_id = $1', [idOf('other')])).toEqual([])
+})
+
+test('whoever has left a crew can work for a firm with the same login', async () => {
+  await backend.sql('update private.profiles set active = false where id = $1', [idOf('crew')])
+  const invited = { p_email: 'crew@demo.test', p_role: 'manager' }
+  expect((await backend.client('agent').rpc('invite_agency_staff', invited)).data).toMatchObject({ ok: true })
+  await backend.sql('update auth.users set last_sign_in_at = now() where id = $1', [idOf('crew')])
+  const crew = backend.client('crew')
+  expect((await crew.rpc('my_agency_clients')).data!.length).toBeGreaterThan(1)
+  expect((await crew.from('profiles').select('role, employer').eq('id', idOf('crew'))).data).toEqual([
+    { role: 'client', employer: null },
+  ])
 })
 
 test('a partner who may keep books, too, has a console of their own with what they earn', async () => {

@@ -3,7 +3,6 @@ import { supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { portal } from '../../core/namespace'
 import { $ } from '../../core/page'
-import { lazyView } from '../../core/views'
 import { fetchLaterAreas, run } from '../../shell/areas'
 import type {} from '../../shell/frame'
 import { clearCode, storedCode } from '../../shell/referral/store'
@@ -14,7 +13,7 @@ import { askForReset, signIn, withGoogle } from '../sign-in'
 import { startAdding } from './add'
 import { startBranding } from './branding'
 import { startDirectory } from './directory'
-import { portfolio } from './portfolio'
+import { startPortfolio } from './portfolio'
 import { startStaff } from './staff'
 import { startVerification } from './verify'
 
@@ -47,7 +46,7 @@ export async function initAgency(): Promise<void> {
     leaveFor('index')
   })
 
-  const [account, { data: profile }] = await Promise.all([
+  const [account, { data: profile, error }] = await Promise.all([
     supa.from('agency_accounts').select('agent_type').eq('user_id', user.id).maybeSingle(),
     supa.from('profiles').select('role, full_name, business, is_agency').eq('id', user.id).maybeSingle(),
   ])
@@ -55,8 +54,9 @@ export async function initAgency(): Promise<void> {
   const isHere = window.location.pathname.includes('affiliateagent')
   if (account.data?.agent_type === 'affiliate' && !isHere) return leaveFor('affiliateagent')
 
-  const role = profile && (await readRole())
-  if (!role) {
+  const { role, unread } = await readRole()
+  if (error || unread) return offerAgain()
+  if (!profile || !role) {
     return draw(
       $('loading'),
       profile?.role === 'super_admin'
@@ -67,13 +67,15 @@ export async function initAgency(): Promise<void> {
   }
   const isOwner = role === 'owner' || profile.role === 'super_admin'
   if (!isOwner) for (const view of FOR_OWNERS) $(`view-${view}`)?.remove()
+  // Without a name the business console opens a client's.
+  $<HTMLAnchorElement>('own-books')!.search = `as=${user.id}`
   const name = profile.full_name || user.email || ''
   $('who-name')!.textContent = `${profile.business || name} · ${TAGS.get(isOwner ? 'owner' : role) ?? 'Bookkeeper'}`
   window.__auditActor = user.id
   window.__auditActorName = name
   window.__auditRole = profile.role || 'agency'
 
-  lazyView('agc-list', () => portfolio.open(''))
+  startPortfolio({ isOwner, mayStage: isOwner || role === 'manager' })
   startHub()
   if (isOwner) {
     startAdding()
@@ -103,11 +105,17 @@ function showSignIn(): void {
 }
 
 /** The person's place in a firm. Somebody who was signed in already when they were invited joins now. */
-async function readRole(): Promise<string | null> {
-  const { data } = await supa.rpc('my_agency_role')
-  if (data) return data
-  const { data: hasJoined } = await supa.rpc('join_my_firm')
-  return hasJoined ? ((await supa.rpc('my_agency_role')).data ?? null) : null
+async function readRole(): Promise<{ role: string | null; unread: boolean }> {
+  const first = await supa.rpc('my_agency_role')
+  const known = first.data || first.error || !(await supa.rpc('join_my_firm')).data
+  const { data, error } = known ? first : await supa.rpc('my_agency_role')
+  return { role: data, unread: Boolean(error) }
+}
+
+function offerAgain(): void {
+  const line = $('loading')!
+  draw(line, html`Your console could not be loaded. <button type="button" class="mini">Try again</button>`)
+  line.querySelector('button')!.addEventListener('click', () => window.location.reload())
 }
 
 /** A partner may have sent the firm. A code that isn't taken stays for the next start, and nobody waits for it. */

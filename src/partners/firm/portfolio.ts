@@ -6,6 +6,7 @@ import { heldTable } from '../../core/lists/held'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
+import { lazyView } from '../../core/views'
 import { type Client, nameOf, readClients, totalOwed } from './clients'
 
 type Row = Client & { id: string; name: string; waits: number }
@@ -20,6 +21,9 @@ const EXCEPTIONS = [
   ['uncat_expenses', 'receipt', 'Uncategorized receipts'],
 ] as const
 
+/** What the person may do here beyond opening books. */
+let rights = { isOwner: false, mayStage: false }
+
 const list = heldTable<Row>({
   body: 'agc-list',
   called: 'clients',
@@ -31,7 +35,10 @@ const list = heldTable<Row>({
     { head: '', cell: ({ id }) => html`<a class="mini" href="dashboard.html?as=${id}">Open ↗</a>` },
   ],
   search: 'Search clients…',
-  empty: 'No clients yet — add your first with “+ Add client”.',
+  empty: () =>
+    rights.isOwner
+      ? 'No clients yet — add your first with “+ Add client”.'
+      : 'No clients yet — the owner of your firm chooses whose books you open.',
 })
 
 /** The businesses whose books the firm keeps, and what waits in them today. */
@@ -57,13 +64,20 @@ export const portfolio = view<Row[]>({
   respond: { stage: (id, clients, select) => changeStage(clients.find((client) => client.id === id)!, select) },
 })
 
+export function startPortfolio(given: typeof rights): void {
+  rights = given
+  lazyView('agc-list', () => portfolio.open(''))
+}
+
 function nameCell({ name, business_name, owner_name }: Row): Markup {
   return html`<b data-no-tr>${name}</b>${business_name && owner_name && html`<br><small data-no-tr>${owner_name}</small>`}`
 }
 
 function stageCell({ name, onboarding_status, client_active }: Row): Markup {
   if (!client_active) return html`<span><span class="pill unpaid">suspended</span></span>`
-  return html`<select data-do="stage" aria-label="Stage of ${name}">${Object.entries(STAGES).map(
+  return html`<select data-do="stage"${!rights.mayStage && html` disabled`} aria-label="Stage of ${name}">${Object.entries(
+    STAGES,
+  ).map(
     ([stage, label]) =>
       html`<option value="${stage}"${stage === onboarding_status && html` selected`}>${label}</option>`,
   )}</select>`
