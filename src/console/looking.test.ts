@@ -31,4 +31,7 @@ test('a viewer of a bookkeeping firm is offered nothing that would be refused, i
     }
   }
   expect(offered).toEqual([])
+  // A form that can't be saved tells how things stand, and one that would begin something isn't there.
+  expect(await page.locator('#cset-name').isDisabled()).toBe(true)
+  expect(await page.locator('#del-new').isHidden()).toBe(true)
 })

@@ -13,7 +13,12 @@ const SHOWS = new Set(
 )
 /** Places where such a word means more than that. */
 const CHANGES = `#view-quotes [data-do=open], #view-team-time [data-do=all], #view-recurring [data-do=run], #view-team-workorders [data-do=open],
-  #view-warehouse :is([data-tab=record], [data-tab=transfer]), .cat-add, .ai-scan, .danger, form .btn:not([data-do]), #bt-create, #bt-details-btn, #rates-preset, label:has(> [type=file])`
+  #view-warehouse :is([data-tab=record], [data-tab=transfer]), #view-deliveries [data-do=step], .lines :is(input, select, button),
+  .cat-add, .ai-scan, .ai-draft, .danger, form .btn:not([data-do]), #bt-create, #bt-details-btn, #rates-preset, #refby-save, label:has(> [type=file])`
+/** Fields whose form has lost its button: they only tell how things stand. */
+const FIELDS = 'form:has(.btn:not([data-do])) :is(input, select, textarea):not(#rates-trade), #refby-code, #mo-q-vendor'
+/** Forms that begin something new tell nothing. */
+const BEGINS = '#wt-form, #mat-form, #users-form, #tax-form, #term-form, #expcat-form, #del-new'
 
 /** From now on this page takes away what would be refused, also from what is drawn later. The person's own account stays theirs. */
 export function lookOnly(): void {
@@ -25,13 +30,12 @@ export function lookOnly(): void {
 }
 
 function tidy(main: Element): void {
-  const controls =
-    '.view:not(#view-account, #view-support) :is([data-do], .cat-add, .ai-scan, .danger, .btn, .mini, [data-tab], [type=file])'
+  const controls = `.view:not(#view-account, #view-support) :is([data-do], ${CHANGES}, ${FIELDS}, ${BEGINS})`
   for (const control of main.querySelectorAll<HTMLElement>(controls)) {
     const { do: act } = control.dataset
-    if (!control.matches(CHANGES) && (act === undefined || SHOWS.has(act))) continue
+    if (act !== undefined && SHOWS.has(act) && !control.matches(CHANGES)) continue
     // A choice or a tick also says how things stand.
-    if (control.matches('select, input')) (control as HTMLInputElement).disabled = true
+    if (control.matches('select, input, textarea')) (control as HTMLInputElement).disabled = true
     else if (!control.hidden) control.hidden = true
   }
 }
