@@ -152,6 +152,8 @@ begin
   delete from marketplace_services where client_id = me;
   insert into marketplace_services (client_id, service_id)
   select me, id from trade_services where client_id is null and market -> 'service_ids' ? id::text;
-  perform wf.accept_marketplace_terms(me, me, null, without_fees => true);
   perform wf.match_jobs(me);
+  -- Who has agreed to fees before doesn't get rid of them by setting up the business once more.
+  if exists (select from marketplace_acceptances where client_id = me) then return; end if;
+  perform wf.accept_marketplace_terms(me, me, null, without_fees => true);
 end $$;

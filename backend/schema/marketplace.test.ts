@@ -117,7 +117,13 @@ test('who agreed in the first setup, which knows of no fees, owes none', async (
     fee_schedule_version: 1,
   })
   const id = await post()
-  expect((await board('other')).jobs.find((one: any) => one.id === id)).toMatchObject({ fee_if_chosen: 0 })
+  const feeNow = async () => (await board('other')).jobs.find((one: any) => one.id === id).fee_if_chosen
+  expect(await feeNow()).toBe(0)
+  await other.rpc('accept_marketplace_terms', { p_metadata: {} })
+  expect(await feeNow()).toBe(90)
+  // Nor does a second setup take back what they agreed to since.
+  expect((await other.rpc('save_business_setup', { p: { lang: 'en', marketplace } })).error).toBeNull()
+  expect(await feeNow()).toBe(90)
 })
 
 test('only a business that agreed and still offers can be chosen, once', async () => {
