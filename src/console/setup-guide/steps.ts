@@ -59,7 +59,7 @@ export function setupSteps({ settings, items, customers, people, acceptsJobs }: 
   const jobs = {
     done: acceptsJobs,
     label: 'Accept homeowner jobs',
-    why: 'Homeowners post jobs on the Wrenfold marketplace. Seeing a job and showing interest are free; a published fee is paid only when the homeowner picks you, and every amount is $0 today. Set your trades and area, then accept.',
+    why: 'Homeowners post jobs on the Wrenfold marketplace. Seeing a job and showing interest are free; a published fee is paid only when the homeowner picks you, and Settings shows what it is. Set your trades and area, then accept.',
     view: 'view-settings',
     field: 'mkt-trades',
     action: 'Open settings',
