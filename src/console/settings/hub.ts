@@ -14,7 +14,7 @@ import { numbering, offerChoices } from './numbering'
 import { connect, payLink, returned, showConnection } from './payments'
 import { mountReferAndSave } from './refer-and-save'
 import { mountReferredBy } from './referred-by'
-import { showSection, wireSections } from './sections'
+import { showSection } from './sections'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -45,7 +45,6 @@ const hub = view<string>({
     export: (_id, business, button) => exportRecords(business, button.id),
   },
   wire(element) {
-    wireSections()
     wireAppearance()
     const business = () => hub.business
     wireLists(business)

@@ -15,7 +15,7 @@ const settings = () => $('view-settings')!
 const remembered = (bar: HTMLElement) => `wf_tab_${bar.dataset.tabs}`
 
 /** Shows one section of the settings at a time, and one pane of those that have several. */
-export function wireSections(): void {
+function wireSections(): void {
   for (const pane of settings().querySelectorAll<HTMLElement>('.tabpane:empty')) withoutPane(pane)
   if (!hasView('view-team-workers')) withoutSection($('s-team'))
   for (const bar of settings().querySelectorAll<HTMLElement>('.stabs')) {
@@ -117,3 +117,5 @@ function named(): Named<HTMLElement>[] {
 }
 
 publish({ showSetting })
+// Somebody may choose a section before the settings have been read.
+if (settings()) wireSections()
