@@ -87,8 +87,16 @@ begin
   where code = p_code;
   if not found then raise exception 'There is no such code.'; end if;
 end $$;
-revoke execute on function homeowner_takes_code, homeowner_names_business, homeowner_wants_payouts from public, anon, authenticated;
-grant execute on function homeowner_takes_code, homeowner_names_business, homeowner_wants_payouts to service_role;
+
+-- Somebody opened a link with this code on the homeowners' site. Pages of this application tell it by `log_homeowner_link_open`.
+create or replace function homeowner_link_opened(p_code text) returns void
+language sql security definer set search_path = public as $$
+  insert into homeowner_link_opens (code) select code from homeowner_referrers where code = p_code
+$$;
+
+revoke execute on function homeowner_takes_code, homeowner_names_business, homeowner_wants_payouts, homeowner_link_opened
+  from public, anon, authenticated;
+grant execute on function homeowner_takes_code, homeowner_names_business, homeowner_wants_payouts, homeowner_link_opened to service_role;
 
 -- Whom each homeowner told and what became of it. Who only took a code stands there, too.
 create or replace function admin_list_homeowner_referrals(p_owner uuid, p_today date, p_asked jsonb) returns jsonb

@@ -1,11 +1,12 @@
 import { busy } from '../../core/busy'
 import { draw, html, type Markup } from '../../core/html'
+import { tab } from '../../core/memory'
 import { say } from '../../core/page'
 import type { PlainClient } from '../../core/plain-client'
 import { type Company, footer, hideBrokenImages, wear } from '../company'
 import { content, link, openLink } from '../link'
 import { formHead, thanks, timeFields } from '../wishes'
-import { requestOf, type Wishes } from './request'
+import { codeOf, requestOf, type Wishes } from './request'
 
 const TEXTS = {
   invalid: 'This link is invalid.',
@@ -20,11 +21,21 @@ export async function openQuoteForm(): Promise<void> {
   hideBrokenImages(content)
   wear(company)
   draw(content, formView(company))
+  countVisit(client)
   const form = content.querySelector('form')!
   form.addEventListener('submit', (event) => {
     event.preventDefault()
     busy(form.querySelector('button'), () => sendRequest(client, token, form, company), 'Sending…')
   })
+}
+
+/** Counts that a homeowner’s link led here, once a tab. */
+function countVisit(client: PlainClient): void {
+  const p_code = codeOf(link.get('hm'))
+  const counted = `zb_ref_logged_${p_code}`
+  if (!p_code || tab.recall(counted)) return
+  tab.keep(counted, '1')
+  void client.rpc('log_homeowner_link_open', { p_code })
 }
 
 async function sendRequest(client: PlainClient, tok: string, form: HTMLFormElement, company: Company): Promise<void> {

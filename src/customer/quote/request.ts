@@ -22,13 +22,17 @@ export interface QuoteRequest {
   homeowner_code?: string
 }
 
-/** The request as the office gets it. `referrer` is the code of the homeowner who sent the customer, as the link gave it. */
-export function requestOf(typed: Wishes, referrer: string | null): QuoteRequest {
-  const { customer_name, email, phone, address, service, details, date, time } = typed
-  const homeowner_code = (referrer ?? '')
+/** The code of the homeowner who sent the customer, of what the link gave. */
+export const codeOf = (given: string | null) =>
+  (given ?? '')
     .toUpperCase()
     .replace(/[^A-Z0-9]/g, '')
     .slice(0, 30)
+
+/** The request as the office gets it. */
+export function requestOf(typed: Wishes, referrer: string | null): QuoteRequest {
+  const { customer_name, email, phone, address, service, details, date, time } = typed
+  const homeowner_code = codeOf(referrer)
   return {
     customer_name: customer_name.trim(),
     email: email.trim(),
