@@ -59,6 +59,8 @@ export function showStatus({ readiness, accepted, prices }: Stored): void {
         }`
       : html`<span class="pill draft">Not accepted</span> — you can browse jobs but not show interest.`,
   )
+  // They may have been opened before this was read.
+  hasReadTerms ||= $<HTMLDetailsElement>('mkt-terms-doc')!.open
   const accept = $<HTMLButtonElement>('mkt-accept')!
   accept.hidden = !keepsSettings() || Boolean(accepted && !isOld)
   accept.disabled = !hasReadTerms
