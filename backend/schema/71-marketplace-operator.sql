@@ -1,10 +1,11 @@
 -- What the platform's owner sees and decides of the marketplace.
 
--- A new price list. Those before stay as they are: businesses have agreed to them.
+-- A new price list. Those before stay as they are: businesses have agreed to them. Published once more as it is, it stays the same version.
 create or replace function admin_set_marketplace_fee_schedule(p_bands jsonb, p_enabled boolean, p_terms_version text, p_note text, p_currency text)
 returns integer language plpgsql security definer set search_path = public as $$
 declare
   made integer;
+  known marketplace_fee_schedules;
 begin
   perform wf.for_super_admin();
   if jsonb_typeof(p_bands) is distinct from 'array' or p_bands = '[]' or exists (
@@ -15,6 +16,10 @@ begin
     raise exception 'Each size of job needs a key of its own, a label and a fee of 0 or more: [{"key": "small", "label": "Under $500", "fee": 0}].';
   end if;
   lock table marketplace_fee_schedules in share row exclusive mode;
+  select * into known from marketplace_fee_schedules order by version desc limit 1;
+  if (known.enabled, known.currency, known.bands, known.terms_version, known.note) is not distinct from (coalesce(p_enabled, false),
+    coalesce(nullif(trim(p_currency), ''), 'CAD'), p_bands, coalesce(nullif(trim(p_terms_version), ''), 'mkt-v0-draft'), nullif(trim(p_note), ''))
+  then return known.version; end if;
   insert into marketplace_fee_schedules (version, enabled, currency, bands, terms_version, note, published_by)
   select coalesce(max(version), 0) + 1, coalesce(p_enabled, false), coalesce(nullif(trim(p_currency), ''), 'CAD'), p_bands,
     coalesce(nullif(trim(p_terms_version), ''), 'mkt-v0-draft'), nullif(trim(p_note), ''), wf.person()
