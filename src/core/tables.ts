@@ -1985,6 +1985,7 @@ export interface Database {
       homeowner_connection_sums: { Args: { p_client: string | null }; Returns: Json }
       homeowner_connections_acceptance: { Args: { p_client: string | null }; Returns: Json }
       homeowner_hires: { Args: { p_connection: string | null }; Returns: undefined }
+      homeowner_link_opened: { Args: { p_code: string | null }; Returns: undefined }
       homeowner_links_home: { Args: { p_email: string | null; p_business: string | null }; Returns: boolean | null }
       homeowner_lost_link: { Args: { p_email: string | null }; Returns: undefined }
       homeowner_names_business: { Args: { p_code: string | null; p_name: string | null; p_email: string | null; p_note?: string | null }; Returns: undefined }
