@@ -30,7 +30,7 @@ export async function welcomeBack(): Promise<void> {
   const { data } = (await supa?.auth.getSession()) ?? {}
   if (!data?.session) return showForm()
   await takeUpInvitation()
-  const verdict = await judgeSession(data.session.user).catch(() => 'allowed')
+  const verdict = await judgeSession(data.session).catch(() => 'allowed')
   if (verdict === 'allowed') return enter()
   await supa.auth.signOut({ scope: 'local' }).catch(() => {})
   showForm()

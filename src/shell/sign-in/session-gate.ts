@@ -1,4 +1,4 @@
-import type { User } from '@supabase/supabase-js'
+import type { Session, User } from '@supabase/supabase-js'
 import { supa } from '../../core/client'
 import { businessOf, firstSettings } from './first-settings'
 
@@ -8,7 +8,7 @@ export type Verdict = 'allowed' | 'refused' | 'gone'
  * Whether a session that the device holds may go on. What can't be read counts for the person: only a definite no
  * of the sign-in server ends a session, and an account is set up only when it surely has not been.
  */
-export async function judgeSession(user: User): Promise<Verdict> {
+export async function judgeSession({ user, access_token }: Session): Promise<Verdict> {
   const { data: profile, error } = await supa
     .from('profiles')
     .select('id, role, full_name, employer')
@@ -16,16 +16,17 @@ export async function judgeSession(user: User): Promise<Verdict> {
     .maybeSingle()
   if (profile?.role || profile?.employer) return 'allowed'
   // Whoever was removed can't read their profile either.
-  if (!(await stillExists())) return 'gone'
+  if (!(await stillExists(access_token))) return 'gone'
   if (error) return 'allowed'
   if ((user.app_metadata?.provider ?? 'email') !== 'email') return 'refused'
   await provision(user, profile?.full_name)
   return 'allowed'
 }
 
-async function stillExists(): Promise<boolean> {
+/** By the token as it was: the device gives a session up that can't be renewed. */
+async function stillExists(token: string): Promise<boolean> {
   if (!navigator.onLine) return true
-  const { data, error } = await supa.auth.getUser()
+  const { data, error } = await supa.auth.getUser(token)
   return error ? error.code !== 'user_not_found' : Boolean(data.user)
 }
 
