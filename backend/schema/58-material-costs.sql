@@ -120,7 +120,9 @@ $$;
 
 -- The same of one job, so far.
 create or replace function job_materials(p_job uuid) returns json language sql stable as $$
-  select to_json(m) from jobs j left join wf.job_materials(j.employer) m on m.job_id = j.id where j.id = p_job
+  select json_build_object('direct', coalesce(direct, 0), 'coming', coalesce(coming, 0), 'noted', coalesce(noted, 0),
+    'stock', coalesce(stock, 0), 'other', coalesce(other, 0))
+  from jobs j left join wf.job_materials(j.employer) m on m.job_id = j.id where j.id = p_job
 $$;
 
 -- What every job brought and cost so far.

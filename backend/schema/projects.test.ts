@@ -210,3 +210,11 @@ test('what the database sums up is what the shifts come to', async () => {
   expect(hoursOf(inMarch, rules)).toBeCloseTo(whole, 6)
   expect(inMarch).toHaveLength(4)
 })
+
+test('a new project has cost no materials, which isn’t the same as not knowing', async () => {
+  const [job] = await backend.sql(`insert into private.jobs (employer, name) values ($1, 'Just begun') returning id`, [
+    firm,
+  ])
+  const { data } = await backend.client('owner').rpc('job_materials', { p_job: job!.id })
+  expect(data).toEqual({ direct: 0, coming: 0, noted: 0, stock: 0, other: 0 })
+})

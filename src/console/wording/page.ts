@@ -12,7 +12,7 @@ const SCOPES =
   '.side-menu, .botnav, .tr-tabs, #tr-tabs, [data-term-scope], .view:not(#view-today) > .hello, .view thead, ' +
   '.view tr[data-nohit]:only-child, .view .field > label, .view :is(.btn, .mini, .tile > span), .cat-add'
 /** What people are called and write is theirs. */
-const NEVER = 'input, textarea, select, script, style, [data-no-tr], #greeting'
+const NEVER = 'input, textarea, select, script, style, [data-no-tr], [data-first-words], #greeting'
 
 /** The page's own markup, looked up before anybody's data stands among it. */
 const written = [...(globalThis.document?.querySelectorAll('.view') ?? [])].flatMap((view) => {

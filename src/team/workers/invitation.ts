@@ -34,7 +34,7 @@ function offerManagedWorker(form: HTMLFormElement): void {
   offer.className = 'offer'
   draw(
     offer,
-    html`<p class="note">Crew who don't use the app — add them here and track their hours yourself. Use the email invite below for workers who'll log in.</p>
+    html`<p class="note" data-term-scope>Crew who don't use the app — add them here and track their hours yourself. Use the email invite below for workers who'll log in.</p>
       <button type="button" class="btn quiet" data-managed title="Add a field worker who doesn't use the app — no email or signup needed.">${pictured('➕ Add crew member (no app)')}</button>`,
   )
   offer.querySelector('button')!.addEventListener('click', addManagedWorker)
