@@ -89,7 +89,7 @@ async function giveFeeBack(
   const due = toUnits(rows[0]?.due ?? 0, currency ?? 'usd')
   const { amount_refunded: returned } = await stripe.applicationFees.retrieve(fee)
   if (due <= returned) return
-  // Two events about the same refund give it back once.
-  const once = { idempotencyKey: `${fee} ${returned} ${due}` }
+  // Of two events at the same moment one gives back. Stripe refuses another amount under this key, and sends that event again.
+  const once = { idempotencyKey: `${fee} ${returned}` }
   await stripe.applicationFees.createRefund(fee, { amount: due - returned }, once)
 }
