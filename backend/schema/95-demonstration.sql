@@ -4,9 +4,16 @@ create or replace function wf.demo_id(name text) returns uuid language sql immut
   select md5('demonstration ' || name)::uuid
 $$;
 
--- It is nobody's doing, so that the activity of real businesses stays in view.
+-- What is done to it is nobody's doing, so that the activity of real businesses stays in view.
+create or replace function wf.for_demonstration() returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.for_super_admin();
+  perform set_config('request.jwt.claims', '', true);
+end $$;
+
 create or replace function wf.plant_demonstration() returns void
-language plpgsql security definer set search_path = public set request.jwt.claims = '' as $$
+language plpgsql security definer set search_path = public as $$
 declare
   demo uuid := wf.demo_id('business');
   shop uuid := wf.demo_id('shop');
@@ -107,7 +114,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   demo uuid := wf.demo_id('business');
 begin
-  perform wf.for_super_admin();
+  perform wf.for_demonstration();
   perform wf.plant_demonstration();
   return jsonb_build_object('client_id', demo,
     'workers', (select count(*) from private.profiles where employer = demo),
@@ -119,7 +126,7 @@ begin
 end $$;
 
 create or replace function wf.plant_demonstration_costs() returns void
-language sql security definer set search_path = public set request.jwt.claims = '' as $$
+language sql security definer set search_path = public as $$
   insert into expenses (id, client_id, vendor, category, amount, tax_amount, spent_on, job_id, note)
   select wf.demo_id(note), j.employer, vendor, 'Materials', amount, round(amount / 21, 2), wf.today(j.employer) - days, j.id, note
   from (values
@@ -138,7 +145,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   demo uuid := wf.demo_id('business');
 begin
-  perform wf.for_super_admin();
+  perform wf.for_demonstration();
   if not exists (select from private.profiles where id = demo) then
     raise exception 'There is no demonstration tenant yet. Seed it first.';
   end if;
@@ -148,7 +155,7 @@ end $$;
 
 -- Takes the business away with everything that was entered while it was shown. What others still name goes in a later round.
 create or replace function wf.clear_demonstration() returns void
-language plpgsql security definer set search_path = public set request.jwt.claims = '' as $$
+language plpgsql security definer set search_path = public as $$
 declare
   demo uuid := wf.demo_id('business');
   place record;
@@ -178,8 +185,8 @@ end $$;
 create or replace function drop_demo_tenant() returns void
 language plpgsql security definer set search_path = public as $$
 begin
-  perform wf.for_super_admin();
+  perform wf.for_demonstration();
   perform wf.clear_demonstration();
 end $$;
 
-revoke execute on function wf.plant_demonstration, wf.plant_demonstration_costs, wf.clear_demonstration from public, anon, authenticated;
+revoke execute on function wf.for_demonstration, wf.plant_demonstration, wf.plant_demonstration_costs, wf.clear_demonstration from public, anon, authenticated;
