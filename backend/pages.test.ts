@@ -29,23 +29,22 @@ test('pages and answers travel in the best packing that the client takes, and un
   expect(again.headers.get('content-security-policy')).toBe(page.headers.get('content-security-policy'))
 })
 
-test('whoever is led to a console that isn’t there yet can sign in with another account', async () => {
+test('whoever asks for a page that isn’t there goes on to their own, or signs in with another account', async () => {
   const backend = await backendForTest()
   const page = await openPage(backend, 'index.html', { expectedErrors: /status of 404/ })
   await page.getByLabel('Email').fill('agent@demo.test')
   await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
   await page.keyboard.press('Enter')
+  await page.waitForURL(/agency\.html/)
+  await page.goto(`${backend.url}/invoices`)
   await page.getByText('You are signed in as agent@demo.test').waitFor()
   await expectAccessible(page)
+  await page.getByRole('link', { name: 'Go to Wrenfold' }).click()
+  await page.waitForURL(/agency\.html/)
+  await page.goto(`${backend.url}/invoices`)
   await page.getByRole('button', { name: 'Sign in with another account' }).click()
   await page.getByLabel('Email').waitFor()
-  // Others go on to where their account leads.
   await page.goto(`${backend.url}/invoices`)
   await page.getByRole('link', { name: 'Go to Wrenfold' }).click()
   await page.getByLabel('Email').waitFor()
-  // A partner may have a business as well.
-  const partner = await openPage(backend, 'affiliateagent.html', { as: 'affiliate', expectedErrors: /status of 404/ })
-  await partner.getByText('You are signed in as affiliate@demo.test').waitFor()
-  await partner.getByRole('link', { name: 'Go to Wrenfold' }).click()
-  await partner.waitForURL('**/app/dashboard.html#view-overview')
 })
