@@ -4,6 +4,7 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate, fmtTime } from '../../core/format'
 import { html, type Markup } from '../../core/html'
+import { pictured } from '../../core/label'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { toast } from '../../core/toast'
@@ -93,7 +94,7 @@ function clientCell({ name, email, created_at, invoices, reviewed_at }: Account)
 const moment = (at: string) => `${fmtDate(at)}, ${fmtTime(at)}`
 
 function workTypeCell({ industry_pack, owner_name }: Account): Markup {
-  return html`<div>${industry_pack ? workTypeName(industry_pack) : html`<span class="muted">—</span>`}
+  return html`<div>${industry_pack ? pictured(workTypeName(industry_pack)) : html`<span class="muted">—</span>`}
     ${owner_name && html`<small>＋ business of <span data-no-tr>${owner_name}</span></small>`}</div>`
 }
 
