@@ -13,6 +13,8 @@ const PAGES: [path: string, options?: OpenOptions][] = [
   ['dashboard.html', { as: 'owner', ...PHONE }],
   ['admin.html', { as: 'admin', viewport: { width: 880, height: 800 } }],
   ['admin.html', { as: 'admin', ...PHONE }],
+  ['boss.html', { as: 'boss', viewport: { width: 880, height: 800 } }],
+  ['boss.html', { as: 'boss', ...PHONE }],
   ['worker.html', { as: 'lead', ...PHONE }],
   ['affiliate.html', { as: 'affiliate', ...PHONE }],
   [`share.html?t=${linkTo('invoice 467')}`, PHONE],
