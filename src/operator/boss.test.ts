@@ -18,6 +18,16 @@ test('an admin is told where to go and can sign out, and nothing of the console 
   await page.waitForURL(/index\.html/)
 })
 
+test('an owner whose account can’t be read isn’t taken for a stranger', async () => {
+  const page = await openPage(backend, 'boss.html', { as: 'boss', expectedErrors: /ERR_FAILED|fetch/ })
+  await page.route('**/rest/v1/profiles*', (route) => route.abort())
+  await page.reload()
+  await page.getByText('Your account couldn’t be read.').waitFor()
+  await page.unroute('**/rest/v1/profiles*')
+  await page.getByText('Try again').click()
+  await page.locator('#who-name', { hasText: 'Super admin' }).waitFor()
+})
+
 test('the owner of the platform comes back to this console', async () => {
   const page = await openPage(backend, 'boss.html', { as: 'boss' })
   await page.locator('#who-name', { hasText: 'Nora Finch · Super admin' }).waitFor()

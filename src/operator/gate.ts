@@ -1,6 +1,6 @@
 import { applyBranding } from '../business/branding'
 import { supa } from '../core/client'
-import { draw, type Markup } from '../core/html'
+import { draw, html, type Markup } from '../core/html'
 import { $ } from '../core/page'
 import { leaveFor } from '../shell/sign-in/go-home'
 
@@ -9,6 +9,8 @@ export interface Operator {
   id: string
   role: string
 }
+
+const UNREAD = html`Your account couldn’t be read. Check your connection. <a href="">Try again</a>`
 
 /**
  * Lets somebody into a console if they have one of these roles, and puts their name on whatever they do there. Others can only
@@ -35,7 +37,11 @@ export async function letIn(
     leaveFor('index')
   })
 
-  const { data: profile } = await supa.from('profiles').select('role, full_name').eq('id', user.id).maybeSingle()
+  const { data: profile, error } = await supa.from('profiles').select('role, full_name').eq('id', user.id).maybeSingle()
+  if (error) {
+    draw($('loading'), UNREAD)
+    return
+  }
   const role = profile?.role ?? ''
   if (!Object.hasOwn(roles, role)) {
     draw($('loading'), refusal)
