@@ -16,7 +16,8 @@ const CHANGES = `#view-quotes [data-do=open], #view-team-time [data-do=all], #vi
   #view-warehouse :is([data-tab=record], [data-tab=transfer]), #view-deliveries [data-do=step], .lines :is(input, select, button),
   .cat-add, .ai-scan, .ai-draft, .danger, form .btn:not([data-do]), #bt-create, #bt-details-btn, #rates-preset, #refby-save, label:has(> [type=file])`
 /** Fields whose form has lost its button: they only tell how things stand. */
-const FIELDS = 'form:has(.btn:not([data-do])) :is(input, select, textarea):not(#rates-trade), #refby-code, #mo-q-vendor'
+const FIELDS = `form:has(.btn:not([data-do])) :is(input, select, textarea):not(#rates-trade), #refby-code, #mo-q-vendor,
+  :is(#biz-papers, #mkt-area, #bt-list, #bt-exp-list, #ot-panel) :is(input, select), #auto-lunch`
 /** Forms that begin something new tell nothing. */
 const BEGINS = '#wt-form, #mat-form, #users-form, #tax-form, #term-form, #expcat-form, #del-new'
 
@@ -25,7 +26,11 @@ export function lookOnly(): void {
   dataset.looks = ''
   const main = document.querySelector('.main')!
   for (const link of document.querySelectorAll('.side-menu [data-newproject]')) link.closest('li')?.remove()
-  new MutationObserver(() => tidy(main)).observe(main, { childList: true, subtree: true })
+  new MutationObserver(() => tidy(main)).observe(main, {
+    childList: true,
+    subtree: true,
+    attributeFilter: ['disabled'],
+  })
   tidy(main)
 }
 
@@ -35,7 +40,8 @@ function tidy(main: Element): void {
     const { do: act } = control.dataset
     if (act !== undefined && SHOWS.has(act) && !control.matches(CHANGES)) continue
     // A choice or a tick also says how things stand.
-    if (control.matches('select, input, textarea')) (control as HTMLInputElement).disabled = true
-    else if (!control.hidden) control.hidden = true
+    if (control.matches('select, input, textarea')) {
+      if (!(control as HTMLInputElement).disabled) (control as HTMLInputElement).disabled = true
+    } else if (!control.hidden) control.hidden = true
   }
 }

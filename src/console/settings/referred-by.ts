@@ -23,18 +23,29 @@ export async function mountReferredBy(business: string, known?: string | null): 
   if (!panel || panel.dataset.mounted) return
   panel.dataset.mounted = '1'
   const button = $('refby-save')!
-  button.addEventListener('click', () => busy(button, save))
-  const code = known ?? (await readSettingsOf(business)).referred_by_code
+  button.addEventListener('click', () => busy(button, () => save(business)))
+  const code = known ?? (await referrerOf(business))
   if (code) showReferrer(code)
   else panel.querySelector('fieldset')!.disabled = false
 }
 
-async function save(): Promise<void> {
+/** Without an answer it counts as open: the backend takes no second code. */
+async function referrerOf(business: string): Promise<string | null | undefined> {
+  const settings = await readSettingsOf(business, { anew: true }).catch(() => null)
+  return settings?.referred_by_code
+}
+
+async function save(business: string): Promise<void> {
   const code = cleanCode($<HTMLInputElement>('refby-code')!.value)
   say('refby-msg')
   if (!code) return say('refby-msg', 'Enter the referral code first.', 'err')
   const { taken, failure } = await attachCode(code, 'self-serve')
-  if (!taken) return say('refby-msg', failure ? whyUnsaved('code', { message: failure }) : UNKNOWN, 'err')
+  if (!taken) {
+    // Another device was first, or the answer to an earlier press got lost.
+    const stored = await referrerOf(business)
+    if (stored) return showReferrer(stored)
+    return say('refby-msg', failure ? whyUnsaved('code', { message: failure }) : UNKNOWN, 'err')
+  }
   clearCode()
   showReferrer(code)
   const who =
