@@ -101,12 +101,12 @@ test('the copy of a video for the review ends once, however it ends', async () =
         Object.assign(window, { MediaRecorder })
         Object.assign(HTMLMediaElement.prototype, { play })
         URL.revokeObjectURL = release
-        return { name: answer.name, type: answer.type, isFull: answer.size > 500, released }
+        return { name: answer.name, type: answer.type, released }
       },
       [bytes, spoil] as const,
     )
   const recorded = { name: 'my.face.mov', type: 'video/quicktime', released: 1 }
-  expect(await copy(video)).toEqual({ name: 'my.face.webm', type: 'video/webm', isFull: true, released: 1 })
+  expect(await copy(video)).toEqual({ name: 'my.face.webm', type: 'video/webm', released: 1 })
   expect(await copy([1, 2, 3])).toMatchObject(recorded)
   expect(await copy(video, 'no recorder')).toMatchObject(recorded)
   expect(await copy(video, 'not played')).toMatchObject(recorded)
