@@ -51,8 +51,10 @@ const balances = table<Balance>({
 
 /** What partners are owed, and the record of what they were paid. */
 export function startPayouts(): void {
-  lazyView('payout-list', () => {
-    for (const part of [balances, unactivated]) void part.open('')
+  lazyView('payout-list', async () => {
+    // It stands above the balances, which would move under a finger if it came later.
+    await unactivated.open('')
+    await balances.open('')
   })
 }
 
