@@ -117,5 +117,5 @@ function named(): Named<HTMLElement>[] {
 }
 
 publish({ showSetting })
-// Somebody may choose a section before the settings have been read.
-if (settings()) wireSections()
+// Somebody may choose a section before the settings have been read. The operator's have none.
+if ($('set-find')) wireSections()
