@@ -49,20 +49,23 @@ export function showStatus({ readiness, accepted, prices }: Stored): void {
       }</p>`,
   )
   const isOld = accepted && prices && String(prices.version) !== String(accepted.fee_schedule_version)
+  // They may have been opened before this was read.
+  hasReadTerms ||= $<HTMLDetailsElement>('mkt-terms-doc')!.open
+  const canAccept = keepsSettings() && (!accepted || isOld)
   draw(
     $('mkt-status'),
-    accepted
-      ? html`<span class="pill paid">Accepted</span> ${fmtDate(accepted.accepted_at)} · terms ${accepted.terms_version} · schedule v${accepted.fee_schedule_version}
+    html`${
+      accepted
+        ? html`<span class="pill paid">Accepted</span> ${fmtDate(accepted.accepted_at)} · terms ${accepted.terms_version} · schedule v${accepted.fee_schedule_version}
         ${
           isOld &&
           html`<span class="msg warn"><b>The published fee schedule has changed to v${prices.version}.</b> You accepted v${accepted.fee_schedule_version}, so no new fee can apply to you until you read the current one and accept it. Your jobs keep coming either way.</span>`
         }`
-      : html`<span class="pill draft">Not accepted</span> — you can browse jobs but not show interest.`,
+        : html`<span class="pill draft">Not accepted</span> — you can browse jobs but not show interest.`
+    }${canAccept && !hasReadTerms && html`<p class="note">Read the terms first, then you can accept them.</p>`}`,
   )
-  // They may have been opened before this was read.
-  hasReadTerms ||= $<HTMLDetailsElement>('mkt-terms-doc')!.open
   const accept = $<HTMLButtonElement>('mkt-accept')!
-  accept.hidden = !keepsSettings() || Boolean(accepted && !isOld)
+  accept.hidden = !canAccept
   accept.disabled = !hasReadTerms
   accept.title = hasReadTerms ? '' : 'Read the terms first'
   $('mkt-withdraw')!.hidden = !keepsSettings() || !accepted
