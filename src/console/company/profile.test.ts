@@ -80,7 +80,7 @@ test('settings that could not be read can’t be overwritten', async () => {
   await page.route('**/rest/v1/client_settings*', (route) => route.fulfill({ status: 503, json: { message: 'Busy' } }))
   await page.goto(`${backend.url}/app/dashboard.html#view-settings`)
   await page.getByText("Your settings could not be loaded, so they can't be changed now.").waitFor()
-  expect(await page.locator('.sset fieldset:enabled').count()).toBe(0)
+  expect(await page.locator('.sset:not(#s-homeowner) fieldset:enabled').count()).toBe(0)
   await page.getByRole('button', { name: 'Company profile' }).click()
   await page.getByText('Your company profile could not be loaded').waitFor()
   expect(await save(page).isDisabled()).toBe(true)

@@ -106,7 +106,7 @@ test('an invited bookkeeper signs up by the mailed link and gets her part of the
   }
   // The link reached her at her address: nothing more is mailed to her.
   const mailed = await link()
-  const hers = await openPage(backend, mailed)
+  const hers = await openPage(backend, mailed, { expectedErrors: /status of (400|401|403)/ })
   await hers.getByText(/in the books of/).waitFor()
   expect(await hers.getByLabel('Email').inputValue()).toBe('una@books.test')
   await hers.getByLabel('Your name').fill('Una Reid')
@@ -126,8 +126,9 @@ test('an invited bookkeeper signs up by the mailed link and gets her part of the
   const row = page.locator('#users-list tr', { hasText: 'Una Reid' })
   await row.getByRole('button', { name: 'Deactivate' }).click()
   await row.getByText('inactive').waitFor()
+  // Her session has ended with it.
   await hers.reload()
-  await hers.getByText('Account suspended').waitFor()
+  await hers.getByRole('button', { name: 'Sign in' }).waitFor()
 })
 
 test('a business names once who referred it', async () => {

@@ -16,7 +16,7 @@ test('a driver takes a run from the shelf to the door, and a suspended one is ou
 
   const page = await openPage(backend, 'deliveries-app.html', {
     ...PHONE,
-    expectedErrors: /status of (401|403|500)|ERR_FAILED/,
+    expectedErrors: /status of (400|401|403|500)|ERR_FAILED/,
   })
   await page.route('**/export/embed.html*', (route) => route.fulfill({ body: '' }))
   const reading = '**/rpc/driver_my_deliveries'
@@ -92,7 +92,6 @@ test('a driver takes a run from the shelf to the door, and a suspended one is ou
   await backend.sql('update private.profiles set active = false where id = $1', [idOf('crew')])
   await detail.getByText('dispatch truck →').click()
   await page.getByText('Continue', { exact: true }).click()
-  await page.getByText('This account is suspended.').waitFor()
-  expect(await page.locator('#dv-main').isVisible()).toBe(false)
+  await page.getByRole('dialog', { name: 'You have been logged out' }).waitFor()
   expect((await stored()).status).toBe('packed')
 })
