@@ -11,7 +11,7 @@ const PRICE = { amount_paid: 8295, total: 8295, total_excluding_tax: 7900, curre
 /** As much of Stripe as subscriptions need. The lawn-care firm pays for one; the newest partner brought it. */
 async function stripe() {
   const customer = { id: 'cus_1', email: 'Other@demo.test ', metadata: {} }
-  const state = { ended_at: null as number | null, refunded: 0, disputes: [] as object[], customer }
+  const state = { ended_at: null as number | null, refunded: 0, disputes: [] as object[], customer, booked: 8295 }
   const product = { id: 'prod_1', object: 'product', name: 'Pro' }
   const service = await outside(({ method, path }) => {
     const asked = `${method} ${path.replace(/\?.*/, '')}`
@@ -31,8 +31,13 @@ async function stripe() {
       return [200, { id: 'in_1', ...PRICE, customer: state.customer, parent, lines, status_transitions }]
     }
     if (asked === 'GET /v1/invoice_payments')
-      return list(path.includes('pi_1') ? [{ id: 'inpay_1', invoice: 'in_1' }] : [])
-    if (asked === 'GET /v1/charges') return list([{ id: 'ch_1', amount_refunded: refunded }])
+      return list([{ id: 'inpay_1', invoice: 'in_1', payment: { type: 'payment_intent', payment_intent: 'pi_1' } }])
+    if (asked === 'GET /v1/charges') {
+      const balance_transaction = { amount: state.booked, currency: 'cad' }
+      return list([
+        { id: 'ch_1', paid: true, amount: 8295, currency: 'cad', amount_refunded: refunded, balance_transaction },
+      ])
+    }
     if (asked === 'GET /v1/disputes') return list(disputes)
     return [404, { error: { type: 'invalid_request_error', message: `No ${asked}` } }]
   })
@@ -47,9 +52,11 @@ async function stripe() {
     [idOf('newcomer'), idOf('other')],
   )
   let events = 0
-  const tell = async (type: string, object: object, { id = `evt_${++events}`, secret = SECRET } = {}) => {
+  const tell = async (type: string, object: object, { id = `evt_${++events}`, secret = SECRET, signed = now } = {}) => {
     const payload = JSON.stringify({ id, object: 'event', type, created: now, data: { object } })
-    const headers = { 'stripe-signature': Stripe.webhooks.generateTestHeaderString({ payload, secret }) }
+    const headers = {
+      'stripe-signature': Stripe.webhooks.generateTestHeaderString({ payload, secret, timestamp: signed }),
+    }
     return (await fetch(`${backend.url}/functions/v1/subscription-events`, { method: 'POST', headers, body: payload }))
       .status
   }
@@ -72,6 +79,7 @@ const refund = { payment_intent: 'pi_1' }
 test('a subscription’s payment, refund and end count once, in whatever order they are told', async () => {
   const { state, tell, earned, standing } = await stripe()
   expect(await tell('invoice.paid', paid, { secret: 'whsec_cards' })).toBe(400)
+  expect(await tell('invoice.paid', paid, { signed: now - 3600 })).toBe(400)
   expect(await earned()).toEqual([])
   // Part of it goes back, which is told before the payment itself. Commission is on what remains, without the tax.
   state.refunded = 4148
@@ -106,4 +114,15 @@ test('a subscriber whom nobody knows is kept for somebody to look at, and can be
   Object.assign(state.customer.metadata, { account: idOf('other') })
   expect(await tell('invoice.paid', paid, { id: 'evt_lost' })).toBe(200)
   expect(await earned()).toContain('NIKOL L1 7.90')
+})
+
+test('a payment in another currency earns by what it came to, and is taken back after its payer’s address changed', async () => {
+  const { state, backend, tell, earned } = await stripe()
+  state.booked = 16590
+  await tell('invoice.paid', paid)
+  expect(await earned()).toContain('NIKOL L1 15.80')
+  await backend.sql(`update private.profiles set email = 'gone@demo.test' where id = $1`, [idOf('other')])
+  state.refunded = 8295
+  await tell('charge.refunded', refund)
+  expect(await earned()).toEqual([])
 })

@@ -46,7 +46,7 @@ async function follow(context: Context, stripe: Stripe, event: Stripe.Event): Pr
 
 async function noteSubscription(context: Context, stripe: Stripe, id: string): Promise<string> {
   const subscription = await stripe.subscriptions.retrieve(id, { expand: ['customer', 'items.data.price.product'] })
-  const account = await subscriberOf(context, subscription.customer)
+  const account = await subscriberOf(context, id, subscription.customer)
   const { start_date, trial_end, ended_at, items } = subscription
   const product = items.data[0]?.price.product
   const plan = typeof product === 'object' && 'name' in product ? product.name : undefined
@@ -67,8 +67,10 @@ async function notePayment(
   const subscription = idOf(invoice.parent?.subscription_details?.subscription)
   const at = invoice.status_transitions.paid_at
   if (!subscription || !amount_paid || !at) return null
-  const account = await subscriberOf(context, invoice.customer)
-  const untaxed = (units: number) => fromUnits(Math.round((units * (total_excluding_tax ?? total)) / total), currency)
+  const account = await subscriberOf(context, subscription, invoice.customer)
+  const rate = await rateOf(stripe, returned?.intent ?? (await intentOf(stripe, id)))
+  const untaxed = (units: number) =>
+    Number((fromUnits((units * (total_excluding_tax ?? total)) / total, currency) * rate).toFixed(2))
   const until = Math.max(...lines.data.map(({ period }) => period.end))
   await note(context, { kind: 'paid', id, subscription, account, amount: untaxed(amount_paid), at, until })
   if (returned) {
@@ -77,6 +79,25 @@ async function notePayment(
     await note(context, { kind: 'refunded', id, subscription, account, amount, at: returned.at })
   }
   return account
+}
+
+async function intentOf(stripe: Stripe, invoice: string): Promise<string | undefined> {
+  const [paid] = (await stripe.invoicePayments.list({ invoice, status: 'paid', limit: 1 })).data
+  return idOf(paid?.payment.payment_intent)
+}
+
+/** Partners are paid in the account's own currency: by how much Stripe multiplied a payment in another one. */
+async function rateOf(stripe: Stripe, intent: string | undefined): Promise<number> {
+  if (!intent) return 1
+  const charges = await stripe.charges.list({
+    payment_intent: intent,
+    limit: 100,
+    expand: ['data.balance_transaction'],
+  })
+  const charge = charges.data.find(({ paid }) => paid)
+  const booked = charge?.balance_transaction
+  if (!booked || typeof booked === 'string') return 1
+  return fromUnits(booked.amount, booked.currency) / fromUnits(charge.amount, charge.currency)
 }
 
 interface Told {
@@ -106,19 +127,27 @@ async function note(
   )
 }
 
-/** Who pays: the account that the customer's record names, or else the one with its address. */
+/**
+ * Who pays: the account that the customer's record names, or the one that has paid for the subscription before, whatever became of
+ * it, or else the one with the customer's address.
+ */
 async function subscriberOf(
   context: Context,
+  subscription: string,
   customer: Stripe.Subscription['customer'] | Stripe.Invoice['customer'],
 ): Promise<string> {
   const { email, metadata } = (customer ?? {}) as Partial<Stripe.Customer>
-  const { rows } = await context.database.query<{ id: string }>(
-    `select id from private.profiles where employer is null and (id::text = $1 or lower(trim(email)) = lower(trim($2)))
-     order by id::text = $1 desc, created_at limit 1`,
-    [metadata?.account ?? '', email ?? ''],
+  const { rows } = await context.database.query<{ id: string | null }>(
+    `select coalesce(
+       (select id from private.profiles where employer is null and id::text = $1),
+       (select client_id from subscription_events where subscription = $2 limit 1),
+       (select id from private.profiles where employer is null and lower(trim(email)) = lower(nullif(trim($3), ''))
+        order by created_at limit 1)) as id`,
+    [metadata?.account ?? '', subscription, email ?? ''],
   )
-  if (!rows[0]) throw new Unclear(`Somebody subscribed as ${email}, which is no account here`)
-  return rows[0].id
+  const id = rows[0]?.id
+  if (!id) throw new Unclear(`Somebody subscribed as ${email}, which is no account here`)
+  return id
 }
 
 function idOf(named: string | { id: string } | null | undefined): string | undefined {

@@ -79,7 +79,7 @@ left join (
 
 -- Who brought a business: one partner, though it may have come as a firm, too.
 create or replace view wf.brought as
-select distinct on (subject_id) subject_id, subject_type, affiliate_id, code, created_at from affiliate_referrals order by subject_id, created_at;
+select distinct on (subject_id) subject_id, subject_type, affiliate_id, code, created_at from affiliate_referrals order by subject_id, created_at, id;
 
 -- How far each business came: a job planned, one that the crew clocked in on, the subscription paid for, running, and kept so long.
 create or replace view wf.progress as
@@ -99,7 +99,8 @@ with recursive fleet as (
 select * from fleet;
 
 -- All that the payments since the beginning of a month earn. The share on own clients goes by how many businesses of the fleet
--- were paying at that moment, so what a partner has seen doesn't change when others leave.
+-- were paying at that moment, so what a partner has seen doesn't change when others leave. What partners pay themselves earns them
+-- nothing, also when it was their recruit who brought them.
 create or replace function wf.commissions_due(since date) returns table (
   affiliate_id uuid, period date, source text, subject_type text, subject_id uuid, payment text, amount numeric)
 language sql stable as $$
@@ -107,7 +108,7 @@ language sql stable as $$
   shares as materialized (
     select p.id, p.client_id, p.at, p.kept, b.subject_type, f.partner, f.level
     from paid p join wf.brought b on b.subject_id = p.client_id and b.created_at <= p.at
-    join wf.fleet f on f.member = b.affiliate_id and f.level < 3
+    join wf.fleet f on f.member = b.affiliate_id and f.level < 3 and f.partner <> p.client_id
     join affiliate_profiles a on a.user_id = f.partner and not a.suspended @> p.at
     where p.kept > 0 and wf.platform_month(p.at) >= since),
   -- From when to when each business was a paying one, counted up and down along the time, with the payments in between
@@ -162,11 +163,11 @@ begin
     union all
     select affiliate_id, period, source, subject_type, subject_id, payment, -amount from affiliate_commissions where period >= first) each
   group by affiliate_id, period, source, subject_type, subject_id, payment having sum(amount) <> 0;
-  perform wf.note_acquisition('affiliate', b.subject_id, b.subject_id, referrer => b.affiliate_id, code => b.code, status => 'earning',
-    revenue => p.revenue, reward => c.reward)
+  perform wf.note_acquisition('affiliate', b.subject_id, b.subject_id, referrer => b.affiliate_id, code => b.code,
+    status => case when c.reward > 0 then 'earning' end, revenue => p.revenue, reward => coalesce(c.reward, 0))
   from wf.brought b join private.profiles on id = b.subject_id
   join (select client_id, sum(kept) as revenue, max(at) as latest from wf.subscription_payments group by client_id) p on p.client_id = b.subject_id
-  join (select subject_id, sum(amount) as reward from affiliate_commissions group by subject_id) c on c.subject_id = b.subject_id
+  left join (select subject_id, sum(amount) as reward from affiliate_commissions group by subject_id) c on c.subject_id = b.subject_id
   where wf.platform_month(p.latest) >= first;
 end $$;
 

@@ -64,8 +64,10 @@ language sql stable set search_path = public as $$
       (select business_name from client_settings where client_id = r.subject_id), '—'),
     r.subject_type, s.plan, coalesce(s.status, 'none'), coalesce(s.status = 'active', false), s.left_at,
     case when s.status <> 'active' then r.churn_reason end, r.winback_status, r.winback_note, r.subject_id,
-    case when s.status = 'active' then round(s.price * rung.percent / 100, 2) else 0 end, r.created_at
-  from affiliate_referrals r left join private.profiles p on p.id = r.subject_id left join wf.subscribers s on s.client_id = r.subject_id
+    case when s.status = 'active' and b.affiliate_id is not null then round(s.price * rung.percent / 100, 2) else 0 end, r.created_at
+  from affiliate_referrals r
+  left join wf.brought b on b.subject_id = r.subject_id and b.subject_type = r.subject_type
+  left join private.profiles p on p.id = r.subject_id left join wf.subscribers s on s.client_id = r.subject_id
   cross join wf.commission_rung((select fleet from wf.partner_standing t where t.partner = referrals_of.partner)) rung
   where r.affiliate_id = referrals_of.partner order by r.created_at desc, r.id
 $$;
