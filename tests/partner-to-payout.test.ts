@@ -28,7 +28,9 @@ async function buttonIn({ sql }: TestBackend, recipient: string): Promise<string
 
 test('somebody becomes a partner, brings a business, earns from what it pays, and is paid that', async () => {
   const [partner, owner] = ['ola@partners.test', 'ana@tapandpipe.test']
-  const service = await outside(({ path }) => (path.startsWith('/v1/invoices/') ? paidBy(owner) : [404, {}]))
+  const service = await outside(({ path }) =>
+    path.startsWith('/v1/invoices/') ? paidBy(owner) : [200, { object: 'list', data: [], has_more: false }],
+  )
   const backend = await backendForTest({
     STRIPE_URL: service.url,
     STRIPE_SECRET_KEY: 'sk_test_1',
