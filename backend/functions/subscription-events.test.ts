@@ -11,7 +11,13 @@ const PRICE = { amount_paid: 8295, total: 8295, total_excluding_tax: 7900, curre
 /** As much of Stripe as subscriptions need. The lawn-care firm pays for one; the newest partner brought it. */
 async function stripe() {
   const customer = { id: 'cus_1', email: 'Other@demo.test ', metadata: {} }
-  const state = { ended_at: null as number | null, refunded: 0, disputes: [] as object[], customer, booked: 8295 }
+  const state = {
+    ended_at: null as number | null,
+    refunded: 0,
+    disputes: [] as object[],
+    customer,
+    booked: 8295 as number | null,
+  }
   const product = { id: 'prod_1', object: 'product', name: 'Pro' }
   const service = await outside(({ method, path }) => {
     const asked = `${method} ${path.replace(/\?.*/, '')}`
@@ -33,7 +39,7 @@ async function stripe() {
     if (asked === 'GET /v1/invoice_payments')
       return list([{ id: 'inpay_1', invoice: 'in_1', payment: { type: 'payment_intent', payment_intent: 'pi_1' } }])
     if (asked === 'GET /v1/charges') {
-      const balance_transaction = { amount: state.booked, currency: 'cad' }
+      const balance_transaction = state.booked && { amount: state.booked, currency: 'cad' }
       return list([
         { id: 'ch_1', paid: true, amount: 8295, currency: 'cad', amount_refunded: refunded, balance_transaction },
       ])
@@ -118,8 +124,10 @@ test('a subscriber whom nobody knows is kept for somebody to look at, and can be
 
 test('a payment in another currency earns by what it came to, and is taken back after its payer’s address changed', async () => {
   const { state, backend, tell, earned } = await stripe()
-  state.booked = 16590
+  state.booked = null
   await tell('invoice.paid', paid)
+  state.booked = 16590
+  await tell('charge.updated', refund)
   expect(await earned()).toContain('NIKOL L1 15.80')
   await backend.sql(`update private.profiles set email = 'gone@demo.test' where id = $1`, [idOf('other')])
   state.refunded = 8295

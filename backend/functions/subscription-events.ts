@@ -26,6 +26,8 @@ async function follow(context: Context, stripe: Stripe, event: Stripe.Event): Pr
       return noteSubscription(context, stripe, event.data.object.id)
     case 'invoice.paid':
       return notePayment(context, stripe, event.data.object.id)
+    // A payment may be booked, and converted, only after it was told.
+    case 'charge.updated':
     case 'charge.refunded':
     case 'refund.updated':
     case 'refund.failed':
