@@ -38,15 +38,17 @@ export default defineConfig({
             look: (_needs, module) => module === look,
             customers: (needs, module) => module.endsWith('.css') && needs('share'),
             pages: (needs) => needs('share'),
-            guests: (needs) => needs('quote') || needs('request') || needs('estimate') || needs('co'),
-            door: (needs) => needs('index') || (needs('website') && needs('dashboard')),
+            door: (needs) =>
+              ['quote', 'request', 'estimate', 'co', 'index'].some(needs) ||
+              (needs('dashboard') && (needs('website') || needs('affiliate-kyc'))),
             partners: (needs) => needs('affiliate'),
             staff: (needs) =>
               needs('worker-login') ||
               needs('reset') ||
               needs('missing') ||
               (needs('../partners/panels') && needs('dashboard')),
-            consoles: (needs) => needs('worker'),
+            consoles: (needs) => needs('worker') && needs('dashboard'),
+            field: (needs) => needs('worker'),
             office: (needs) => needs('dashboard'),
           }),
         },

@@ -50,14 +50,16 @@ declare global {
 /** Opens the business console for whoever is signed in. */
 export async function initDashboard(): Promise<void> {
   if (!supa) return leaveFor('index')
-  applyBranding()
   try {
     const user = await signedIn()
     if (!user) return leaveForSignIn()
     $('logout')?.addEventListener('click', logOut)
-    run('_churnSurvey')
+    // The page waits for this answer alone, so it is asked first.
+    const asked = readStart()
+    void applyBranding()
+    void run('_churnSurvey')
     void prepareFormats()
-    const start = await readStart()
+    const start = await asked
     const person = personOf(user, start)
     const place = placeOf(person)
     if (place.page === 'suspended') return showSuspended()

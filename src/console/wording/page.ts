@@ -25,16 +25,24 @@ const written = [...(globalThis.document?.querySelectorAll('.view') ?? [])].flat
 /** What each text was last given here. */
 const given = new WeakMap<Text, string>()
 const hints = new WeakMap<HTMLInputElement, { first: string; given: string }>()
+/** Most industries use the page's own words, and looking at every text of a console takes a phone long. */
+let wasReworded = false
 
 /** Puts the page into the words of the active industry, always from the text that stood there first. */
 export function applyTerminology(root: ParentNode = document): void {
   try {
     applySafetyPresets()
+    wasReworded ||= hasWords()
+    if (!wasReworded) return
     reword(root)
     watchPage()
   } catch (error) {
     console.warn('The page keeps its own words', error)
   }
+}
+
+function hasWords(): boolean {
+  return Object.keys(currentPack().terms).length > 0
 }
 
 function reword(root: ParentNode): void {
@@ -64,7 +72,7 @@ function watchPage(): void {
   if (!main || main === watched) return
   watched = main
   const rewordNew = () => {
-    if (Object.keys(currentPack().terms).length > 0) reword(main)
+    if (hasWords()) reword(main)
   }
   new MutationObserver(delayed(rewordNew, 30)).observe(main, { childList: true, subtree: true })
 }
