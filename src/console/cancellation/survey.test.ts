@@ -5,7 +5,8 @@ import { openPage } from '../../../tests/browser'
 
 test('who cancelled is asked why until there is an answer', async () => {
   const backend = await backendForTest()
-  const reason = async () => (await backend.sql('select churn_reason from subscriptions'))[0]?.churn_reason
+  const reason = async () =>
+    (await backend.sql('select churn_reason from subscriptions where user_id = $1', [idOf('other')]))[0]?.churn_reason
   await backend.sql(`insert into subscriptions (user_id, status) values ($1, 'canceled')`, [idOf('other')])
   const page = await openPage(backend, 'dashboard.html', { as: 'other' })
   const survey = page.getByRole('dialog', { name: 'Sorry to see you go' })
@@ -20,7 +21,7 @@ test('who cancelled is asked why until there is an answer', async () => {
   await survey.waitFor({ state: 'detached' })
   await expect.poll(reason).toBe('Other — Sold the mowers')
 
-  await backend.sql('update subscriptions set churn_reason = null')
+  await backend.sql('update subscriptions set churn_reason = null where user_id = $1', [idOf('other')])
   await page.reload()
   await survey.waitFor()
   await page.keyboard.press('Escape')
