@@ -70,7 +70,7 @@ $$;
 create or replace function wf.start_estimates(business uuid, today date) returns jsonb language sql stable as $$
   select jsonb_build_object('count', count(*), 'first', (
     select coalesce(jsonb_agg(f), '[]') from (
-      select number, customer_name, issued_on from estimates
+      select id, number, customer_name, issued_on from estimates
       where owner = business and wf.estimate_state(status, valid_until, today) = 'sent' order by issued_on, id limit 5) f))
   from estimates where owner = business and wf.estimate_state(status, valid_until, today) = 'sent'
 $$;

@@ -16,7 +16,8 @@ $$;
 
 create or replace function wf.open_estimates(business uuid, today date) returns jsonb language sql stable as $$
   select coalesce(jsonb_agg(e), '[]') from (
-    select number, issued_on from estimates where owner = business and status = 'sent' order by id) e
+    select id, number, issued_on, wf.estimate_state(status, valid_until, today) = 'expired' as expired
+    from estimates where owner = business and status = 'sent' order by id) e
 $$;
 
 create or replace function wf.open_time(business uuid, today date) returns jsonb language sql stable as $$

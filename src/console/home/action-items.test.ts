@@ -64,8 +64,8 @@ test.each<[string, items.Item[], string[]]>([
   [
     'a quote without an answer',
     items.unansweredEstimates([
-      { number: 'EST-7', issued_on: day(7) },
-      { number: 'EST-8', issued_on: day(6) },
+      { id: '7', number: 'EST-7', issued_on: day(7) },
+      { id: '8', number: 'EST-8', issued_on: day(6) },
     ]),
     ['2 7 Quote EST-7 — sent 7d ago, still no answer'],
   ],

@@ -14,6 +14,8 @@ export interface Item {
   view: string
   /** A field of that view to lead to. */
   focus?: string
+  /** The estimate that it is about. */
+  estimate?: string
 }
 
 type When = string | null
@@ -92,16 +94,20 @@ export function openIncidents(rows: { status: string; occurred_at: When }[]): It
     }))
 }
 
-export function unansweredEstimates(rows: { number: string | null; issued_on: When }[]): Item[] {
+export function unansweredEstimates(
+  rows: { id: string; number: string | null; issued_on: When; expired?: boolean }[],
+): Item[] {
   return rows
-    .map(({ number, issued_on }) => ({ number, age: ageOf(issued_on) }))
+    .map((estimate) => ({ ...estimate, age: ageOf(estimate.issued_on) }))
     .filter(({ age }) => age >= 7)
-    .map(({ number, age }) => ({
+    .map(({ id, number, expired, age }) => ({
       sev: 2,
       age,
       text: html`${sign('🧾')}<b>Quote ${number}</b> — sent ${age}d ago, still no answer`,
-      cta: 'Follow up',
+      // Its customer can't accept it any more.
+      cta: expired ? 'Open' : 'Follow up',
       view: 'view-estimates',
+      estimate: id,
     }))
 }
 

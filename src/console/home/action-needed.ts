@@ -45,7 +45,7 @@ const actionNeeded = view<OpenWork & { settings?: unknown }>({
     list.dataset.built = '1'
   },
   respond: {
-    follow: (_id, _work, { dataset }) => follow(dataset.anGoto!, dataset.anFocus),
+    follow: (_id, _work, { dataset }) => follow(dataset),
     alerts: turnOnAlerts,
   },
 })
@@ -76,14 +76,15 @@ function panel(items: Item[], incomplete: boolean): Markup {
   </section>`
 }
 
-function row({ sev, text, cta, view: place, focus }: Item): Markup {
+function row({ sev, text, cta, view: place, focus, estimate }: Item): Markup {
   const alerts = place === '__push'
   return html`<li><i class="dot${sev === 3 && ' red'}"></i><div>${text}</div>
-    ${(alerts || hasView(place)) && html`<button type="button" class="mini" data-do="${alerts ? 'alerts' : 'follow'}" data-an-goto="${place}"${focus && html` data-an-focus="${focus}"`}>${cta} →</button>`}</li>`
+    ${(alerts || hasView(place)) && html`<button type="button" class="mini" data-do="${alerts ? 'alerts' : 'follow'}" data-an-goto="${place}"${focus && html` data-an-focus="${focus}"`}${estimate && html` data-estimate="${estimate}"`}>${cta} →</button>`}</li>`
 }
 
-function follow(place: string, field?: string): void {
-  openView(place)
+function follow({ anGoto: place, anFocus: field, estimate }: DOMStringMap): void {
+  openView(place!)
+  if (estimate) void run('offerEstimate', estimate)
   // The view may fill itself only now.
   if (field) setTimeout(() => leadTo(field), 450)
 }

@@ -29,7 +29,12 @@ export interface Today {
   /** Today's; the first of those that nobody leads. */
   jobs: (Waiting<{ name: string; customer_name: string | null }> & { unassigned: number }) | null
   requests: Waiting<{ service: string | null; customer_name: string; created_at: string }> | null
-  estimates: Waiting<{ number: string | null; customer_name: string | null; issued_on: string | null }> | null
+  estimates: Waiting<{
+    id: string
+    number: string | null
+    customer_name: string | null
+    issued_on: string | null
+  }> | null
   working: Waiting<{ name: string; job: string | null }> | null
 }
 
@@ -41,6 +46,8 @@ export interface Entry {
   title: string
   detail: string[]
   view: string
+  /** The estimate that it is about. */
+  estimate?: string
   action: string
 }
 
@@ -84,10 +91,11 @@ export function takeStock({ invoices, jobs, requests, estimates }: Partial<Today
         view: 'view-schedule',
         action: 'Assign',
       })),
-      ...entriesOf(estimates, ({ number, customer_name, issued_on }) => ({
+      ...entriesOf(estimates, ({ id, number, customer_name, issued_on }) => ({
         title: `Estimate ${number ?? ''} awaiting a reply`,
         detail: [customer_name ?? '', `sent ${issued_on ?? ''}`],
         view: 'view-estimates',
+        estimate: id,
         action: 'Follow up',
       })),
     ],

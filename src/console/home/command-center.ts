@@ -5,6 +5,7 @@ import { publish, WF } from '../../core/namespace'
 import { $, hasView, showView } from '../../core/page'
 import { pause } from '../../core/pause'
 import { view } from '../../core/view'
+import { run } from '../../shell/areas'
 import { readToday } from '../start'
 import { type Entry, type Stock, type Today, takeStock } from './attention'
 import { onTheClock } from './on-the-clock'
@@ -42,6 +43,7 @@ const today = view<Partial<Today>>({
       showView(dataset.ccView!)
       // The invoices that stand here are the late ones.
       if (dataset.ccView === 'view-invoices') window.__invSetFilter?.('overdue')
+      if (dataset.estimate) return run('offerEstimate', dataset.estimate)
     },
     fold: (_id, _today, fold) => turn(fold),
   },
@@ -114,9 +116,9 @@ function tile(label: string, figure: string | number, note: string, warn = false
   return html`<div class="tile${warn && ' warn'}"><span>${label}</span><b>${figure}</b><small>${note}</small></div>`
 }
 
-function row({ urgent, further, title, detail, view, action }: Entry): Markup {
+function row({ urgent, further, title, detail, view, estimate, action }: Entry): Markup {
   return html`<li${further && html` class="further"`}><i class="dot${urgent && ' red'}"></i><div><b>${title}</b><small>${detail.map((part, at) => html`${at > 0 && ' · '}<span>${part}</span>`)}</small></div>
-    ${hasView(view) && html`<button type="button" class="mini" data-do="follow" data-cc-view="${view}">${action}</button>`}</li>`
+    ${hasView(view) && html`<button type="button" class="mini" data-do="follow" data-cc-view="${view}"${estimate && html` data-estimate="${estimate}"`}>${action}</button>`}</li>`
 }
 
 /** The panel fills itself wherever it turns up. */

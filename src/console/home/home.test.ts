@@ -166,6 +166,15 @@ test('of overlapping builds the last one stands, and the list in it keeps workin
   expect(await page.locator('.view.active').getAttribute('id')).toBe('view-team-time')
 })
 
+test('following up on an estimate leads to that estimate', async () => {
+  const page = await openHome()
+  await page.locator('#command-center').getByRole('button', { name: 'Follow up', exact: true }).first().click()
+  await page
+    .getByRole('dialog', { name: /Estimate EST-/ })
+    .getByText('Follow up')
+    .waitFor()
+})
+
 test('whoever comes back to the overview finds it as it is now, and without a signal as it was', async () => {
   const page = await openHome('other', { expectedErrors: /Failed to load resource/ })
   const home = page.locator('#command-center')

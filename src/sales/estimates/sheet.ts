@@ -1,14 +1,34 @@
+import { explain } from '../../core/failure'
 import { html } from '../../core/html'
+import { publish } from '../../core/namespace'
 import { openSheet } from '../../core/sheet'
+import { toast } from '../../core/toast'
 import { act } from './actions'
 import { type Estimate, shownStatus, styleOf } from './estimate'
 import { actions } from './list'
 import { offersFor } from './offers'
 import { showPreview } from './preview'
+import { wholeEstimate } from './reading'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    /** Offers what can be done with an estimate, wherever it is named. */
+    offerEstimate?: typeof offerEstimate
+  }
+}
+publish({ offerEstimate })
 
 actions.menu = (id, { rows }) => openEstimateSheet(rows.find((estimate) => estimate.id === id)!)
 
-function openEstimateSheet(estimate: Estimate): void {
+async function offerEstimate(id: string): Promise<void> {
+  try {
+    openEstimateSheet(await wholeEstimate(id))
+  } catch (error) {
+    toast(`This estimate could not be opened: ${explain((error as Error).message)}`)
+  }
+}
+
+function openEstimateSheet(estimate: Pick<Estimate, 'id' | 'number' | 'status' | 'valid_until'>): void {
   const status = shownStatus(estimate)
   const sheet = openSheet(
     html`Estimate ${estimate.number} · <span class="pill ${styleOf(status)}">${status}</span>`,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { offersFor } from './offers'
 
 test.each([
-  ['draft', null, 'view copy edit send | del'],
+  ['draft', null, 'view copy edit share send | del'],
   ['unpaid', null, 'view copy edit share | charge recpay remind markpaid | textinv textremind | del'],
   ['unpaid', '2020-01-01', 'view copy edit share | charge recpay remind markpaid | textinv textremind | del'],
   ['paid', '2020-01-01', 'view copy edit share | textinv unpay | del'],

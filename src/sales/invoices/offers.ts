@@ -14,7 +14,8 @@ export function offersFor(invoice: Pick<Invoice, 'status' | 'due_on'>): Offer[][
       ['view', '👁️ View'],
       ['copy', '⧉ Copy as new draft'],
       ['edit', '✏️ Edit'],
-      draft ? ['send', '📤 Mark sent'] : ['share', '🔗 Share link'],
+      ['share', draft ? '✉️ Send to customer' : '🔗 Share link'],
+      draft && ['send', '📤 Mark sent'],
     ],
     [
       payable && ['charge', '💳 Charge / Pay link'],
