@@ -38,9 +38,8 @@ export default defineConfig({
             look: (_needs, module) => module === look,
             customers: (needs, module) => module.endsWith('.css') && needs('share'),
             pages: (needs) => needs('share'),
-            door: (needs) =>
-              ['quote', 'request', 'estimate', 'co', 'index'].some(needs) ||
-              (needs('dashboard') && (needs('website') || needs('affiliate-kyc'))),
+            guests: (needs) => ['quote', 'request', 'estimate', 'co'].some(needs),
+            door: (needs) => needs('index') || (needs('dashboard') && (needs('website') || needs('affiliate-kyc'))),
             partners: (needs) => needs('affiliate'),
             staff: (needs) =>
               needs('worker-login') ||

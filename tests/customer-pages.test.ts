@@ -178,7 +178,7 @@ test.each([
   ['share', 8],
   ['quote', 13],
   ['request', 14],
-  ['estimate', 14],
+  ['estimate', 15],
   ['co', 13],
   ['progress', 13],
   ['account', 14],
