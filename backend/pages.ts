@@ -46,14 +46,14 @@ export function contentPolicy({ hosted, environment }: Settings): (path: string,
   const measured = environment.GA4_ID || environment.META_PIXEL_ID
   const tags = measured ? `${originsOf(Object.values(adScripts(environment)))} ${AD_HOSTS.join(' ')}` : ''
   const streetMap = originsOf([streetMapOf(environment)])
-  const homeowners = originsOf([environment.HOMEOWNER_URL ?? ''])
+  const pictures = originsOf([environment.HOMEOWNER_URL ?? '', ...(environment.LOGO_SITES ?? '').split(',')])
   return (path, scripts = '') => {
     const ads = path === '/' || path === '/index.html' ? tags : ''
     return [
       `default-src 'self'`,
       `script-src 'self'${scripts}${ads}`,
       `connect-src 'self'${services}${providers}${ads}`,
-      `img-src 'self' data: blob:${services}${homeowners}${ads}`,
+      `img-src 'self' data: blob:${services}${pictures}${ads}`,
       `media-src 'self' blob:${services}`,
       `style-src 'self' 'unsafe-inline'`,
       `frame-src 'self' blob:${path === '/deliveries-app.html' ? streetMap : ''}`,

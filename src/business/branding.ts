@@ -32,9 +32,15 @@ type Given = string | null | undefined
 /** Puts what is given of a brand on the page, its colour into these tokens. */
 export function showBrand(name: Given, logo: Given, colour: Given, tokens = ['--teal', '--teal-dark']): void {
   if (name) for (const element of document.querySelectorAll('.bz-name')) element.textContent = name
-  if (logo) for (const image of document.querySelectorAll<HTMLImageElement>('img.bz-logo')) image.src = logo
+  if (logo) for (const image of document.querySelectorAll<HTMLImageElement>('img.bz-logo')) wearLogo(image, logo)
   if (!colour || !CSS.supports('color', colour)) return
   for (const token of tokens) document.documentElement.style.setProperty(token, colour)
+}
+
+/** Where a logo can't be opened, the product's own mark stays. */
+function wearLogo(image: HTMLImageElement, logo: string): void {
+  image.onerror = () => image.removeAttribute('src')
+  image.src = logo
 }
 
 /** The operator's notice over every page, as long as it is switched on and says something. */

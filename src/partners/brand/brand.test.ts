@@ -10,18 +10,22 @@ test('a partner’s brand shows at the businesses they brought until those have 
     `update client_settings set referred_by_code = 'RHYSD', brand_name = null, brand_logo_url = null where client_id = $1`,
     [firm],
   )
-  const page = await openPage(backend, 'affiliate-settings.html', { as: 'affiliate', expectedErrors: /status of 400/ })
+  const page = await openPage(backend, 'affiliate-settings.html', {
+    as: 'affiliate',
+    expectedErrors: /status of 400|pictures\.example/,
+  })
   const save = page.getByRole('button', { name: 'Save brand' })
   await page.getByLabel('Brand name').fill('Delaney Office')
   await page.getByLabel('Logo URL').fill('javascript:alert(1)')
   await save.click()
   await page.getByText('The address of the logo has to begin with https://.').waitFor()
-  await page.getByLabel('Logo URL').fill('')
+  await page.getByLabel('Logo URL').fill('https://pictures.example/logo.png')
   await save.click()
-  await page.getByText('Saved ✓ — live for every client you refer.').waitFor()
+  await page.getByText('Saved ✓ — live for every client you refer. Only the logo doesn’t show').waitFor()
 
-  const theirs = await openPage(backend, 'dashboard.html', { as: 'owner' })
+  const theirs = await openPage(backend, 'dashboard.html', { as: 'owner', expectedErrors: /pictures\.example/ })
   await theirs.locator('.bz-name:visible', { hasText: 'Delaney Office' }).waitFor()
+  await theirs.locator('.mark:visible').first().waitFor()
   await backend.sql(
     `update client_settings set brand_logo_url = 'https://holt.example/logo.png' where client_id = $1`,
     [firm],

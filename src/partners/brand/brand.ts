@@ -5,6 +5,7 @@ import { html } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { personOnDevice } from '../../core/person'
+import { loadPicture } from '../../core/picture'
 import { outdated } from '../texts'
 
 declare module '../../core/namespace' {
@@ -12,6 +13,10 @@ declare module '../../core/namespace' {
     affLoadBrand?: typeof affLoadBrand
   }
 }
+
+const SAVED = 'Saved ✓ — live for every client you refer.'
+const NO_LOGO =
+  'Only the logo doesn’t show: its address is wrong, or Wrenfold doesn’t take pictures from that site yet. Ask us below.'
 
 const field = (id: string) => $<HTMLInputElement>(id)!
 
@@ -42,15 +47,18 @@ function offerAgain(): void {
 
 async function save(): Promise<void> {
   const name = field('ab-name').value.trim()
+  const logo = field('ab-logo').value.trim()
   say('ab-msg', 'Saving…')
   const { error } = await supa.rpc('set_affiliate_brand', {
     p_name: name,
-    p_logo: field('ab-logo').value.trim(),
+    p_logo: logo,
     p_color: field('ab-color').value,
   })
-  if (error) say('ab-msg', outdated(error) || whyUnsaved('brand', error, '“Save brand”'), 'err')
-  else if (name) say('ab-msg', 'Saved ✓ — live for every client you refer.', 'ok')
-  else say('ab-msg', 'Saved. Without a name your clients see Wrenfold’s own brand.')
+  if (error) return say('ab-msg', outdated(error) || whyUnsaved('brand', error, '“Save brand”'), 'err')
+  if (!name) return say('ab-msg', 'Saved. Without a name your clients see Wrenfold’s own brand.')
+  say('ab-msg', SAVED, 'ok')
+  // Their pages open pictures of the same sites as this one.
+  if (logo) await loadPicture(logo).catch(() => say('ab-msg', `${SAVED} ${NO_LOGO}`))
 }
 
 publish({ affLoadBrand })
