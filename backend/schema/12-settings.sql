@@ -246,13 +246,14 @@ language sql stable security definer set search_path = public as $$
   ) s
 $$;
 
--- The brand of the partner who brought a business, for its own people while it has no brand itself.
+-- The brand of the partner who brought a business, for its own people while it has no brand itself. It goes with a suspension:
+-- the partner could not change it any more.
 create or replace function referrer_brand(p_user uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   return (
     select jsonb_build_object('brand_name', a.brand_name, 'brand_logo_url', a.brand_logo_url, 'brand_color', coalesce(s.brand_color, a.brand_color))
-    from client_settings s join affiliate_profiles a on a.code = s.referred_by_code
+    from client_settings s join affiliate_profiles a on a.code = s.referred_by_code and a.is_active
     where s.client_id = p_user and coalesce(s.brand_name, '') = '' and coalesce(s.brand_logo_url, '') = '' and (wf.may(p_user, 'read') or wf.crew_of() = p_user));
 end $$;
 

@@ -157,4 +157,6 @@ test('a business shows the brand of the partner who brought it, to its own peopl
   expect(await brand('owner')).toMatchObject({ brand_name: 'Delaney Co' })
   expect(await brand('crew')).toMatchObject({ brand_name: 'Delaney Co' })
   expect(await brand('other')).toBeNull()
+  await backend.sql(`update affiliate_profiles set is_active = false where code = 'RHYS'`)
+  expect(await brand('owner')).toBeNull()
 })
