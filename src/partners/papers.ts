@@ -12,7 +12,8 @@ export async function storePaper(
     .toLowerCase()
     .replace(/[^a-z0-9]/g, '')
   const path = `${user}/${key}_${Date.now()}.${ending || 'bin'}`
-  const options = { upsert: true, ...(file.type && { contentType: file.type }) }
+  // No browser keeps it beyond the link that opened it.
+  const options = { upsert: true, cacheControl: '0', ...(file.type && { contentType: file.type }) }
   const { error } = await supa.storage.from(bucket).upload(path, file, options)
   if (error) throw error
   return path

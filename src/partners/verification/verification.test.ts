@@ -72,7 +72,10 @@ test('a partner agrees to the terms, sends the papers and waits for the review',
   await page.getByText("Couldn't submit: the connection dropped.").waitFor()
   await send.click()
   await page.getByText('Your identity is under review').waitFor()
-  const stored = await backend.sql(`select name from storage.objects where bucket_id = 'kyc-docs' order by created_at`)
+  const stored = await backend.sql(
+    `select name, metadata ->> 'cacheControl' as kept from storage.objects where bucket_id = 'kyc-docs' order by created_at`,
+  )
+  expect(new Set(stored.map(({ kept }) => kept))).toEqual(new Set(['max-age=0']))
   const names = ['id1_N.jpeg', 'id2_N.licence', 'video_original_N.mov', 'video_N.webm']
   expect(stored.map(({ name }) => name.replace(/\d{13}/, 'N'))).toEqual(names.map((name) => `${partner}/${name}`))
   const [sent] = await backend.sql('select * from affiliate_profiles where user_id = $1', [partner])
