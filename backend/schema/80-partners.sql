@@ -65,7 +65,7 @@ create index if not exists affiliate_profiles_sponsor on affiliate_profiles (spo
 
 alter table affiliate_profiles enable row level security;
 drop policy if exists "Partners read their own record" on affiliate_profiles;
-create policy "Partners read their own record" on affiliate_profiles for select using (user_id = (select wf.person()));
+create policy "Partners read their own record" on affiliate_profiles for select using (user_id = (select wf.person()) and is_active);
 drop policy if exists "The super-admin reads partners" on affiliate_profiles;
 create policy "The super-admin reads partners" on affiliate_profiles for select using ((select wf.super_admin()));
 revoke insert, update, delete on affiliate_profiles from anon, authenticated;
@@ -87,7 +87,8 @@ create index if not exists affiliate_messages_unread on affiliate_messages (affi
 
 alter table affiliate_messages enable row level security;
 drop policy if exists "Partners read their thread" on affiliate_messages;
-create policy "Partners read their thread" on affiliate_messages for select using (affiliate_user_id = (select wf.person()));
+create policy "Partners read their thread" on affiliate_messages for select using (affiliate_user_id = (select wf.person())
+  and exists (select from affiliate_profiles where user_id = affiliate_user_id and is_active));
 drop policy if exists "Partners write in their thread" on affiliate_messages;
 create policy "Partners write in their thread" on affiliate_messages for insert
   with check (affiliate_user_id = (select wf.person()) and sender = 'affiliate'
