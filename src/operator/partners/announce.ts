@@ -109,6 +109,8 @@ async function send(): Promise<void> {
   say(LINE, told + mail.note, missed.length > 0 || mail.failed ? 'err' : 'ok')
   // What hasn't reached everybody stays, so that the next press reaches the others.
   if (missed.length === 0 && !mail.failed && !mail.waits) {
+    // The same words sent next month are another message.
+    message = { id: uuid(), body: '' }
     put(BODY, '')
     forget()
   }
