@@ -188,6 +188,14 @@ test('a message to everybody reaches each of them once, also by mail', async () 
   expect(more).toEqual([])
   expect(news!.body).toContain('News &lt;b&gt;for&lt;/b&gt; all')
 
+  // The same words once more are news again.
+  await page.fill('#affmsg-bcast-body', 'News <b>for</b> all\n\nSecond part')
+  await page.uncheck('#affmsg-bcast-email')
+  await page.click('text=Preview recipients')
+  await page.click('#affmsg-bcast-send')
+  await page.getByText(/Sent to all \d active partners.$/).waitFor()
+  expect(await backend.sql(`select from affiliate_messages where body like 'News%'`)).toHaveLength(2 * active.length)
+
   await backend
     .client('affiliate')
     .from('affiliate_messages')
