@@ -41,6 +41,10 @@ test('an owner of a business who becomes a partner keeps it', async () => {
   )
   expect(known).toMatchObject({ role: 'client' })
   expect((await mailsTo('other@demo.test'))[0]!.body).toContain(known!.code)
+  const page = await openPage(backend, 'affiliate.html', { as: 'other' })
+  await page.getByText('My business →').click()
+  await page.waitForURL(/dashboard.html/)
+  await page.locator('.side-menu').waitFor({ state: 'attached' })
 })
 
 test('only the button behind a mailed link does what the link is for', async () => {
