@@ -45,7 +45,10 @@ test.each(['owner', 'member'])('whatever the console offers an %s leads somewher
   expect(empty).toEqual([])
   for (const view of ['view-today', 'view-overview']) expect(await page.evaluate(deadEnds, view)).toEqual([])
 
-  await page.evaluate(() => window.__showView!('view-today'))
+  // Some of them open a dialog.
+  await page.reload()
+  await page.waitForFunction(() => window.__showView)
+  await page.waitForLoadState('networkidle')
   for (const entry of await page.getByRole('menuitem', { includeHidden: true }).all()) {
     await page.getByRole('button', { name: 'New', exact: true }).click()
     await entry.click()
