@@ -2,6 +2,7 @@ import { busy } from '../core/busy'
 import { prepareFormats } from '../core/format'
 import { $, say } from '../core/page'
 import { drawn } from '../core/pause'
+import { offerGoogle } from '../shell/sign-in/fields'
 import { readDashboard } from './dashboard'
 import { enter } from './enter'
 import { affRenderQuest } from './overview/quest'
@@ -15,9 +16,7 @@ const root = document.documentElement
 export async function initAffiliatePage({ page }: { page: View }): Promise<void> {
   $(`view-${page}`)!.classList.add('active')
   document.querySelector(`.pages [data-view="${page}"]`)!.setAttribute('aria-current', 'page')
-  for (const part of document.querySelectorAll<HTMLElement>('[data-google]')) {
-    part.hidden = !window.WRENFOLD_CONFIG?.GOOGLE_SIGN_IN
-  }
+  offerGoogle(window.WRENFOLD_CONFIG?.GOOGLE_SIGN_IN)
   for (const [id, event, answer] of [
     ['login-form', 'submit', () => atDoor(({ signIn }) => signIn(load))],
     ['forgot', 'click', () => atDoor(({ askForReset }) => askForReset())],

@@ -1,12 +1,12 @@
 import { logAdmin } from '../../business/audit'
 import { type ConnectionFees, isFree, readConnectionFees, type Tier } from '../../business/connection-fees'
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
+import { onSubmit } from '../../core/submit'
 import { view } from '../../core/view'
 import { dollars } from '../words'
 import { tierRows } from './tiers'
@@ -24,11 +24,7 @@ export const prices = view<ConnectionFees>({
   },
   blank: () => $('hoc-summary')!.replaceChildren(),
   wire() {
-    const form = $<HTMLFormElement>('hoc-form')!
-    form.addEventListener('submit', (event) => {
-      event.preventDefault()
-      void busy(form.querySelector<HTMLElement>('.btn'), publishFees)
-    })
+    onSubmit('hoc-form', publishFees)
   },
 })
 

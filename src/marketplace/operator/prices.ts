@@ -1,11 +1,11 @@
 import { logAdmin } from '../../business/audit'
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
+import { onSubmit } from '../../core/submit'
 import { view } from '../../core/view'
 import { type Band, dollars, isFree, type Prices } from '../words'
 
@@ -28,11 +28,7 @@ export const prices = view<Prices | null>({
   },
   blank: () => $('mkt-prices-summary')!.replaceChildren(),
   wire() {
-    const form = $<HTMLFormElement>('mkt-publish-form')!
-    form.addEventListener('submit', (event) => {
-      event.preventDefault()
-      void busy(form.querySelector<HTMLElement>('.btn'), publishPrices)
-    })
+    onSubmit('mkt-publish-form', publishPrices)
   },
 })
 

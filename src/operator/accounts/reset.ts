@@ -1,17 +1,13 @@
 import { logAdmin } from '../../business/audit'
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { put, textIn } from '../../core/controls'
 import { explain } from '../../core/failure'
-import { $, say } from '../../core/page'
+import { say } from '../../core/page'
+import { onSubmit } from '../../core/submit'
 
 /** Sends whoever can't get in a link to choose a new password. The form is in reset.html. */
 export function startLoginReset(): void {
-  const form = $<HTMLFormElement>('admin-reset-form')
-  form?.addEventListener('submit', (event) => {
-    event.preventDefault()
-    void busy(form.querySelector<HTMLElement>('.btn'), send)
-  })
+  onSubmit('admin-reset-form', send)
 }
 
 async function send(): Promise<void> {

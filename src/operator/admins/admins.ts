@@ -1,5 +1,4 @@
 import { logAdmin } from '../../business/audit'
-import { busy } from '../../core/busy'
 import { offerChoices } from '../../core/choices'
 import { supa } from '../../core/client'
 import { put, textIn } from '../../core/controls'
@@ -9,6 +8,7 @@ import { callFunction } from '../../core/functions'
 import { draw, html, type Markup } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { $, say } from '../../core/page'
+import { onSubmit } from '../../core/submit'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
@@ -48,14 +48,6 @@ export function startAdmins(): void {
   startLoginReset()
   startConfirmation()
   lazyView('admins-list', () => operators.open(''))
-}
-
-function onSubmit(id: string, work: () => Promise<void>): void {
-  const form = $<HTMLFormElement>(id)
-  form?.addEventListener('submit', (event) => {
-    event.preventDefault()
-    void busy(form.querySelector<HTMLElement>('.btn'), work)
-  })
 }
 
 function row({ id, name, role }: Operator): Markup {

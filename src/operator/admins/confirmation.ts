@@ -1,17 +1,13 @@
 import { logAdmin } from '../../business/audit'
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { put, textIn } from '../../core/controls'
 import { explain } from '../../core/failure'
-import { $, say } from '../../core/page'
+import { say } from '../../core/page'
+import { onSubmit } from '../../core/submit'
 
 /** Sends somebody once more the mail by which they confirm their address. */
 export function startConfirmation(): void {
-  const form = $<HTMLFormElement>('admin-confirm-form')
-  form?.addEventListener('submit', (event) => {
-    event.preventDefault()
-    void busy(form.querySelector<HTMLElement>('.btn'), send)
-  })
+  onSubmit('admin-confirm-form', send)
 }
 
 async function send(): Promise<void> {

@@ -1,5 +1,4 @@
 import { logAdmin } from '../../business/audit'
-import { busy } from '../../core/busy'
 import { offerChoices } from '../../core/choices'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -7,10 +6,10 @@ import { explain } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { $, say } from '../../core/page'
+import { onSubmit } from '../../core/submit'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
-import { on } from '../../shell/sign-in/fields'
 
 interface Agents {
   agents: { id: string; name: string; clients: number }[]
@@ -77,15 +76,8 @@ export function startAgents(): void {
     for (const select of ['agent-select', 'agency-bk', 'agency-cl']) offerAccounts(select).catch(console.warn)
     return agents.open('')
   })
-  for (const [form, work] of [
-    ['agent-form', makeAgent],
-    ['agency-form', link],
-  ] as const) {
-    on(form, 'submit', (event) => {
-      event.preventDefault()
-      void busy((event.target as HTMLFormElement).querySelector<HTMLElement>('.btn'), work)
-    })
-  }
+  onSubmit('agent-form', makeAgent)
+  onSubmit('agency-form', link)
 }
 
 const accounts = stored<{ id: string; name: string; role: string | null; email: string | null }>('list_accounts')

@@ -1,17 +1,13 @@
 import { logAdmin } from '../../business/audit'
-import { busy } from '../../core/busy'
 import { callFunction } from '../../core/functions'
 import { $, say } from '../../core/page'
-import { entered, on } from '../../shell/sign-in/fields'
+import { onSubmit } from '../../core/submit'
+import { entered } from '../../shell/sign-in/fields'
 import { applications } from './applications'
 
 /** Lets a firm in without an application. */
 export function startInviting(): void {
-  on('agency-invite-form', 'submit', (event) => {
-    event.preventDefault()
-    const form = event.target as HTMLFormElement
-    void busy(form.querySelector<HTMLElement>('.btn'), () => invite(form))
-  })
+  onSubmit('agency-invite-form', invite)
 }
 
 async function invite(form: HTMLFormElement): Promise<void> {

@@ -1,4 +1,3 @@
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
@@ -11,6 +10,7 @@ import { type Source, stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
+import { onSubmit } from '../../core/submit'
 import { lazyView } from '../../core/views'
 import { webAddress } from '../../core/web-address'
 
@@ -84,11 +84,7 @@ const documents = table<Filed>({
 export function startDocuments(): void {
   window.__reloadDocs = documents.load
   $('doc-filter')!.addEventListener('change', () => documents.load())
-  const form = $<HTMLFormElement>('report-form')!
-  form.addEventListener('submit', (event) => {
-    event.preventDefault()
-    void busy(form.querySelector<HTMLElement>('.btn'), () => file(form))
-  })
+  onSubmit('report-form', file)
   lazyView('doc-list', () => documents.open(''))
 }
 

@@ -1,10 +1,10 @@
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { html } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
 import { $, say } from '../../core/page'
+import { onSubmit } from '../../core/submit'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { openTab } from './tabs'
@@ -57,11 +57,7 @@ export const dictionary = view<Sku[]>({
 })
 
 export function wireDictionary(): void {
-  const form = $<HTMLFormElement>('gsku-form')!
-  form.addEventListener('submit', (event) => {
-    event.preventDefault()
-    void busy(form.querySelector<HTMLElement>('.btn'), () => save(form))
-  })
+  onSubmit('gsku-form', save)
 }
 
 async function save(form: HTMLFormElement): Promise<void> {

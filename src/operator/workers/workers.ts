@@ -1,7 +1,6 @@
 import { LEVELS, TRADES } from '../../business/constants'
 import { sendInviteEmail } from '../../business/messages'
 import { hourly } from '../../business/pay'
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
@@ -14,6 +13,7 @@ import { table } from '../../core/lists/table'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
+import { onSubmit } from '../../core/submit'
 import { lazyView } from '../../core/views'
 import type { Account } from '../accounts'
 
@@ -57,11 +57,7 @@ export function startWorkers(accounts: Account[]): void {
   for (const [select, choices] of [['aw-trade', TRADES] as const, ['aw-level', LEVELS] as const]) {
     draw($(select), html`${choices.map((choice) => html`<option>${choice}</option>`)}`)
   }
-  const form = $<HTMLFormElement>('aw-form')!
-  form.addEventListener('submit', (event) => {
-    event.preventDefault()
-    void busy(form.querySelector<HTMLElement>('.btn'), () => invite(form))
-  })
+  onSubmit('aw-form', invite)
   lazyView('aw-list', () => workers.open(''))
 }
 

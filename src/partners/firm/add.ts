@@ -1,15 +1,12 @@
-import { busy } from '../../core/busy'
 import { callFunction } from '../../core/functions'
-import { $, say } from '../../core/page'
-import { entered, on } from '../../shell/sign-in/fields'
+import { say } from '../../core/page'
+import { onSubmit } from '../../core/submit'
+import { entered } from '../../shell/sign-in/fields'
 import { portfolio } from './portfolio'
 
 /** Makes a business for a client of the firm, together with its owner's login. */
 export function startAdding(): void {
-  on('agc-form', 'submit', (event) => {
-    event.preventDefault()
-    void busy($('agc-submit'), () => add(event.target as HTMLFormElement))
-  })
+  onSubmit('agc-form', add)
 }
 
 async function add(form: HTMLFormElement): Promise<void> {

@@ -6,7 +6,7 @@ import { $ } from '../../core/page'
 import { fetchLaterAreas, run } from '../../shell/areas'
 import type {} from '../../shell/frame'
 import { clearCode, storedCode } from '../../shell/referral/store'
-import { on, onLink } from '../../shell/sign-in/fields'
+import { offerGoogle, on, onLink } from '../../shell/sign-in/fields'
 import { leaveFor } from '../../shell/sign-in/go-home'
 import { startHub } from '../hub/hub'
 import { askForReset, signIn, withGoogle } from '../sign-in'
@@ -98,9 +98,7 @@ function showSignIn(): void {
     void signIn(async () => window.location.reload())
   })
   onLink('forgot', () => askForReset('/app/reset.html'))
-  for (const part of document.querySelectorAll<HTMLElement>('[data-google]')) {
-    part.hidden = !window.WRENFOLD_CONFIG?.GOOGLE_SIGN_IN
-  }
+  offerGoogle(window.WRENFOLD_CONFIG?.GOOGLE_SIGN_IN)
   on('google-btn', 'click', withGoogle)
 }
 

@@ -1,9 +1,9 @@
 import { platformBrand, showBrand } from '../../business/branding'
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { $, say } from '../../core/page'
 import { dataAddress, UNREADABLE } from '../../core/picture'
+import { onSubmit } from '../../core/submit'
 import { setAccent } from '../../shell/accent'
 import { entered, on } from '../../shell/sign-in/fields'
 
@@ -33,10 +33,7 @@ export async function startBranding(isOwner: boolean): Promise<void> {
     preview('')
     say('wl-msg', UNREADABLE, 'err')
   })
-  on('wl-form', 'submit', (event) => {
-    event.preventDefault()
-    void busy($('wl-save'), save)
-  })
+  onSubmit('wl-form', save)
 }
 
 async function apply({ name, logo, color }: Brand): Promise<void> {

@@ -1,8 +1,8 @@
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { $, say } from '../../core/page'
-import { entered, on } from '../../shell/sign-in/fields'
+import { onSubmit } from '../../core/submit'
+import { entered } from '../../shell/sign-in/fields'
 
 interface Profile {
   opt_in: boolean
@@ -23,10 +23,7 @@ const FIELDS = {
 /** How the firm presents itself to businesses that look for a bookkeeper. */
 export async function startDirectory(): Promise<void> {
   $('ag-dir')!.hidden = false
-  on('ag-dir-form', 'submit', (event) => {
-    event.preventDefault()
-    void busy($('ag-dir-form')!.querySelector('button'), save)
-  })
+  onSubmit('ag-dir-form', save)
   const { data, error } = await supa.rpc('my_directory_profile')
   // Saving an empty form would take the firm out of the directory.
   if (error)

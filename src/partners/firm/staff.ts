@@ -1,14 +1,14 @@
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { callFunction } from '../../core/functions'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
+import { onSubmit } from '../../core/submit'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
-import { entered, on } from '../../shell/sign-in/fields'
+import { entered } from '../../shell/sign-in/fields'
 import { type Client, nameOf, readClients } from './clients'
 
 interface Member {
@@ -72,10 +72,7 @@ const team = view<Team>({
 /** The people of the firm, and whose books each of them may open. */
 export function startStaff(): void {
   lazyView('ag-staff-list', () => team.open(''))
-  on('ag-staff-form', 'submit', (event) => {
-    event.preventDefault()
-    void busy($('ag-staff-submit'), invite)
-  })
+  onSubmit('ag-staff-form', invite)
 }
 
 function row(member: Member, clients: Client[]): Markup {

@@ -1,9 +1,8 @@
-import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
-import { on } from '../../shell/sign-in/fields'
+import { onSubmit } from '../../core/submit'
 import { storePaper } from '../papers'
 
 /** The papers that a firm sends, by the key that their files are stored under. */
@@ -19,10 +18,7 @@ let me = ''
 /** Where the review of the firm's papers stands, and the way to send them. */
 export function startVerification(user: string): void {
   me = user
-  on('ag-kyc-form', 'submit', (event) => {
-    event.preventDefault()
-    void busy($('ag-k-submit'), submit)
-  })
+  onSubmit('ag-kyc-form', submit)
   void showStatus()
 }
 

@@ -5,7 +5,7 @@ import { tab } from '../../core/memory'
 import { portal, WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { storedCode } from '../referral/store'
-import { entered, on, onLink, show, write } from './fields'
+import { entered, offerGoogle, on, onLink, show, write } from './fields'
 import { invitation } from './invitation'
 
 declare module '../../core/namespace' {
@@ -59,7 +59,7 @@ function wire(): void {
   })
   const { GOOGLE_SIGN_IN, GOOGLE_CLIENT_ID } = window.WRENFOLD_CONFIG ?? {}
   const offered = GOOGLE_SIGN_IN || (WF.native?.is && GOOGLE_CLIENT_ID)
-  for (const part of document.querySelectorAll<HTMLElement>('[data-google]')) part.hidden = !offered
+  offerGoogle(offered)
   on('google-btn', 'click', () => ask(({ withGoogle }) => withGoogle()))
 }
 

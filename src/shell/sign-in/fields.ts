@@ -28,6 +28,11 @@ export function on(id: string, event: string, listener: (event: Event) => void):
   $(id)?.addEventListener(event, listener)
 }
 
+/** The way in through Google stands on a page only where it leads somewhere. */
+export function offerGoogle(offered: unknown): void {
+  for (const part of document.querySelectorAll<HTMLElement>('[data-google]')) part.hidden = !offered
+}
+
 /** Links of these pages that do something here instead of leading away. */
 export function onLink(id: string, action: () => void): void {
   on(id, 'click', (event) => {
