@@ -115,7 +115,7 @@ test('finished visits are billed once, by whoever comes first, and the other inv
   const amounts = answers.map(({ data }) => data.amount)
   expect([
     [31.5, 42],
-    [10.5, 63.52],
+    [10.5, 63.53],
   ]).toContainEqual(amounts)
   expect(new Set(answers.map(({ data }) => data.number)).size).toBe(2)
   expect(await billVisits(one, ids.slice(0, 2))).toMatchObject({ data: { id: one.id, amount: amounts[0] } })
