@@ -1,4 +1,4 @@
-import { invMoney } from '../core/format'
+import { invMoney, money } from '../core/format'
 import { money2 } from '../core/money'
 import { timeOf } from './calendar'
 import { hoursSoFar, type LunchRule, netHoursByDay, type Shift } from './hours'
@@ -190,9 +190,11 @@ export function paidToDate(
   return money2(kept.reduce((sum, { amount }) => sum + Number(amount), 0))
 }
 
-/** "$32.50/hr"; empty where no rate is known. */
-export function hourly(rate: number | string | null | undefined): string {
-  return Number(rate) > 0 ? `${invMoney(rate)}/hr` : ''
+/** "$32.50/hr", of a salary "$4,000.00/month"; empty where nothing is agreed. */
+export function rateOf(person: PayTerms): string {
+  const { pay_rate, salary_amount, salary_basis } = person
+  if (isSalary(person)) return `${money(salary_amount)}/${salary_basis?.toLowerCase() === 'annual' ? 'year' : 'month'}`
+  return Number(pay_rate) > 0 ? `${invMoney(pay_rate)}/hr` : ''
 }
 
 /** A payment's number on its papers: always the same, and stored nowhere. */

@@ -1,5 +1,5 @@
 import { specialtyName } from '../business/constants'
-import { hourly } from '../business/pay'
+import { rateOf } from '../business/pay'
 import { draw, html } from '../core/html'
 import { $ } from '../core/page'
 import { firstName } from '../shell/greeting'
@@ -27,7 +27,7 @@ function badgeParts() {
   const tickets = myTickets.map(specialtyName).join(', ')
   return [
     work,
-    hourly(profile.pay_rate),
+    rateOf(profile),
     myTier && html`<i data-ic=shield></i> <span class="pic">🎖 </span>${TIERS[myTier]}`,
     tickets && html`<i data-ic=ticket></i> <span class="pic">🎫 </span>${tickets}`,
   ].filter(Boolean)

@@ -1,7 +1,7 @@
 import { workDate, workTime } from '../../business/calendar'
 import { earnedIn } from '../../business/earned'
 import { fmtHrs, hoursSoFar } from '../../business/hours'
-import { cadenceOf, hourly, isSalary, paidHours, totalHours } from '../../business/pay'
+import { cadenceOf, isSalary, paidHours, rateOf, totalHours } from '../../business/pay'
 import { mapAddress } from '../../core/device/position'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -30,7 +30,7 @@ function record(shifts: Shift[], business: string): Markup {
   const period = _mtRange()
   const hours = paidHours(crew.lastTes, lunchCfg, period)
   const { amount, terms } = earnedIn(period, profile, crew.lastTes, lunchCfg)
-  const rate = hourly(terms.pay_rate)
+  const rate = rateOf(terms)
   const salary = isSalary(terms)
   const fact = (label: string, value: string | Markup) => html`<tr><th>${label}</th><td>${value}</td></tr>`
   const heads = ['Date', 'In', 'Out', 'Hours', 'Job', 'Location', 'Status']

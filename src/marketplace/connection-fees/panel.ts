@@ -1,4 +1,5 @@
 import { type ConnectionFees, isFree, readConnectionFees } from '../../business/connection-fees'
+import { managesBusiness } from '../../business/managing'
 import type { SettingsRow } from '../../business/settings'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
@@ -7,7 +8,6 @@ import { draw, html, type Markup } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { view } from '../../core/view'
-import { keepsSettings } from '../settings/rights'
 import { dollars } from '../words'
 import { tierRows } from './tiers'
 
@@ -47,8 +47,8 @@ const connections = view<Connections>({
     draw($('hoc-tiers'), tierRows(fees.tiers))
     $('hoc-terms')!.textContent = termsOf(fees)
     draw($('hoc-status'), statusOf(fees, accepted))
-    $('hoc-accept')!.hidden = !keepsSettings() || accepted?.fee_schedule_version === fees.version
-    $('hoc-withdraw')!.hidden = !keepsSettings() || !accepted
+    $('hoc-accept')!.hidden = !managesBusiness() || accepted?.fee_schedule_version === fees.version
+    $('hoc-withdraw')!.hidden = !managesBusiness() || !accepted
     $('hoc-roi')!.hidden = !sums.introductions
     draw($('hoc-roi-tiles'), html`${tilesOf(sums)}`)
   },

@@ -1,10 +1,10 @@
+import { managesBusiness } from '../../business/managing'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
 import { view } from '../../core/view'
 import { counted } from '../words'
-import { keepsSettings } from './rights'
 
 interface Sharing {
   enabled: boolean
@@ -26,7 +26,7 @@ const sharing = view<Sharing>({
       html`<span class="pill ${enabled ? 'paid' : 'draft'}">${enabled ? 'Sharing on' : 'Sharing withdrawn'}</span> · ${counted(homes, 'linked home')} · ${counted(requests, 'request')} came from a home file`,
     )
     const button = $<HTMLButtonElement>('home-share-toggle')!
-    button.disabled = !keepsSettings()
+    button.disabled = !managesBusiness()
     button.textContent = enabled ? 'Withdraw sharing' : 'Turn sharing back on'
   },
   respond: {

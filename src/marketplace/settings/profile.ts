@@ -1,3 +1,4 @@
+import { managesBusiness } from '../../business/managing'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { alsoHalfDone } from '../../core/half-done'
@@ -6,7 +7,6 @@ import { $, say } from '../../core/page'
 import { asJpeg, UNREADABLE } from '../../core/picture'
 import { tags } from '../../core/tags'
 import { view } from '../../core/view'
-import { keepsSettings } from './rights'
 
 const PAPERS = { licence: 'Licence number', insurance: 'Insurance', wcb: 'WCB number' }
 type Kind = keyof typeof PAPERS
@@ -66,7 +66,7 @@ function show(stored: Profile): void {
       <input id="biz-area-add" data-do="area" placeholder="Okotoks" autocomplete="off" enterkeyhint="done"></div>`),
   )
   draw($('biz-papers'), fields(html`${KINDS.map((kind) => paper(stored, kind))}`))
-  $('biz-save')!.hidden = !keepsSettings()
+  $('biz-save')!.hidden = !managesBusiness()
 }
 
 function paper({ credentials }: Profile, kind: Kind): Markup {
@@ -83,7 +83,7 @@ function paper({ credentials }: Profile, kind: Kind): Markup {
         <input type="file" class="sr" accept="image/*" capture="environment" data-do="photo" data-kind="${kind}"></label></div></div>`
 }
 
-const fields = (content: Markup) => html`<fieldset${!keepsSettings() && html` disabled`}>${content}</fieldset>`
+const fields = (content: Markup) => html`<fieldset${!managesBusiness() && html` disabled`}>${content}</fieldset>`
 
 function changed(stored: Profile): void {
   show(stored)

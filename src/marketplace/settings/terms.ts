@@ -1,3 +1,4 @@
+import { managesBusiness } from '../../business/managing'
 import { termsToday } from '../../business/marketplace-terms'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
@@ -5,7 +6,6 @@ import { fmtDate } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
 import { counted, dollars, isFree, type Prices } from '../words'
-import { keepsSettings } from './rights'
 import type { Stored } from './stored'
 
 let hasReadTerms = false
@@ -51,7 +51,7 @@ export function showStatus({ readiness, accepted, prices }: Stored): void {
   const isOld = accepted && prices && String(prices.version) !== String(accepted.fee_schedule_version)
   // They may have been opened before this was read.
   hasReadTerms ||= $<HTMLDetailsElement>('mkt-terms-doc')!.open
-  const canAccept = keepsSettings() && (!accepted || isOld)
+  const canAccept = managesBusiness() && (!accepted || isOld)
   draw(
     $('mkt-status'),
     html`${
@@ -68,7 +68,7 @@ export function showStatus({ readiness, accepted, prices }: Stored): void {
   accept.hidden = !canAccept
   accept.disabled = !hasReadTerms
   accept.title = hasReadTerms ? '' : 'Read the terms first'
-  $('mkt-withdraw')!.hidden = !keepsSettings() || !accepted
+  $('mkt-withdraw')!.hidden = !managesBusiness() || !accepted
 }
 
 export async function accept(_id: string, { prices }: Stored): Promise<boolean> {

@@ -1,6 +1,6 @@
+import { managesBusiness } from '../../business/managing'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
-import { keepsSettings } from './rights'
 import type { Stored, Trade } from './stored'
 
 /** The kinds of work that are ticked, also those of trades that aren't ticked at the moment. */
@@ -36,7 +36,7 @@ export function fill(stored: Stored): void {
 }
 
 /** Who may only look sees them and changes nothing. */
-const fields = (content: Markup) => html`<fieldset${!keepsSettings() && html` disabled`}>${content}</fieldset>`
+const fields = (content: Markup) => html`<fieldset${!managesBusiness() && html` disabled`}>${content}</fieldset>`
 
 export const tickedTrades = () =>
   [...$('mkt-trades')!.querySelectorAll<HTMLInputElement>(':checked')].map(({ value }) => value)

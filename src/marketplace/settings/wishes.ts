@@ -1,3 +1,4 @@
+import { managesBusiness } from '../../business/managing'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { alsoHalfDone } from '../../core/half-done'
@@ -5,7 +6,6 @@ import { $, say } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { view } from '../../core/view'
 import { counted } from '../words'
-import { keepsSettings } from './rights'
 import type { Readiness, Stored } from './stored'
 import { accept, readTerms, showPrices, showStatus, withdraw } from './terms'
 import { does, fill, showWork, tickedTrades } from './wishes-form'
@@ -20,7 +20,7 @@ const wishes = view<Stored>({
   read,
   draw(stored) {
     if (!changes) fill(stored)
-    $('mkt-save')!.hidden = !keepsSettings()
+    $('mkt-save')!.hidden = !managesBusiness()
     showPrices(stored.prices)
     showStatus(stored)
   },

@@ -1,6 +1,6 @@
 import { LEVELS, TRADES } from '../../business/constants'
 import { sendInviteEmail } from '../../business/messages'
-import { hourly } from '../../business/pay'
+import { rateOf } from '../../business/pay'
 import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
@@ -39,7 +39,7 @@ const workers = table<Worker>({
     { head: 'Employer', text: ({ employer_name }) => employer_name },
     { head: 'Trade', text: ({ trade }) => trade, as: 'ac-third' },
     { head: 'Level', text: ({ level }) => level, as: 'ac-third' },
-    { head: 'Rate', text: ({ pay_rate }) => hourly(pay_rate), as: 'num ac-third' },
+    { head: 'Rate', text: rateOf, as: 'num ac-third' },
     { head: 'Status', text: ({ state }) => state, cell: statusCell },
   ],
   search: 'Search workers — name, employer, trade…',

@@ -39,3 +39,22 @@ test('the office keeps a person’s details and salary', async () => {
   await page.getByText('Download résumé').waitFor()
   expect(await panel.getByLabel('Salary amount').inputValue()).toBe('4000')
 })
+
+test('a bookkeeper, who sets pay and keeps no addresses, can change nothing that would be refused', async () => {
+  const backend = await backendForTest()
+  await backend.sql('update private.profiles set pay_type = null, pay_rate = 30 where id = $1', [idOf('crew')])
+  const page = await openPage(backend, 'dashboard.html#view-team-workers', { as: 'bookkeeper' })
+  const row = page.locator('#workers-list tr', { hasText: 'Sam Okafor' })
+  await row.getByText('Actions').click()
+  await page.getByRole('button', { name: 'Details' }).click()
+  const panel = page.locator('#wd-panel')
+  await panel.getByLabel('Pay type').selectOption('Salary')
+  await panel.getByLabel('Salary amount').fill('4000')
+  const closed = await panel.locator(':disabled').evaluateAll((fields) => fields.map(({ id }) => id))
+  expect(closed).toEqual(
+    expect.arrayContaining(['wd-first_name', 'wd-address', 'wd-worker_notes', 'wd-is_lead', 'wd-resume']),
+  )
+  await page.click('#wd-save')
+  await panel.waitFor({ state: 'hidden' })
+  await row.getByText('$4,000.00/month').waitFor()
+})

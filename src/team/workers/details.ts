@@ -1,3 +1,4 @@
+import { managesBusiness } from '../../business/managing'
 import { cadenceOf } from '../../business/pay'
 import { busy, isBusy } from '../../core/busy'
 import { supa } from '../../core/client'
@@ -17,7 +18,7 @@ interface Field {
   choices?: Record<string, string>
   /** Stands while the profile says nothing. */
   usual?: string | boolean
-  /** Asks for the right to run payroll. */
+  /** Asks for the right to run payroll, and everything else for that to manage the business. */
   terms?: boolean
   /** Of the terms, those that are stored another way. */
   pay?: boolean
@@ -41,7 +42,7 @@ const FIELDS: Field[] = [
     choices: { '': '—', ...same('Full-time', 'Part-time', 'Casual', 'Subcontractor') },
   },
   { name: 'employment_status', label: 'Status', choices: same('Active', 'On Leave', 'Terminated'), usual: 'Active' },
-  { name: 'hire_date', label: 'Hire date', kind: 'date' },
+  { terms: true, name: 'hire_date', label: 'Hire date', kind: 'date' },
   {
     terms: true,
     name: 'pay_type',
@@ -129,6 +130,7 @@ export function openWorkerDetails(person: Person): void {
   draw($('wd-fields'), html`${fields.map((field) => fieldMarkup(field, values))}`)
   before = entered()
   control('resume').value = ''
+  control('resume').disabled = !managesBusiness()
   say('wd-msg')
   showSalary()
   $('wd-record')!.hidden = !WF._printWorkerDoc
@@ -141,7 +143,7 @@ export function openWorkerDetails(person: Person): void {
 function fieldMarkup({ name, label, kind, choices, usual, terms, hint }: Field, values: object): Markup {
   const value = (values as Record<string, unknown>)[name] ?? usual ?? ''
   const id = `wd-${name}`
-  const barred = terms && !mayPay() && html` disabled`
+  const barred = !(terms ? mayPay() : managesBusiness()) && html` disabled`
   if (kind === 'checkbox') {
     return html`<label class="tick all"><input type="checkbox" id="${id}"${value === true && html` checked`}${barred}> <span>${label}</span></label>`
   }
@@ -151,7 +153,7 @@ function fieldMarkup({ name, label, kind, choices, usual, terms, hint }: Field, 
     return html`<div class="field"><label for="${id}">${label}</label><select id="${id}"${barred}>${Object.entries(choices).map(option)}</select></div>`
   }
   if (kind === 'textarea') {
-    return html`<div class="field all"><label for="${id}">${label}</label><textarea id="${id}" rows="3">${value}</textarea></div>`
+    return html`<div class="field all"><label for="${id}">${label}</label><textarea id="${id}" rows="3"${barred}>${value}</textarea></div>`
   }
   return html`<div class="field"><label for="${id}">${label.replace('$', currencySign().trim())}</label><input id="${id}" ${kind === 'number' ? html`inputmode="decimal" min="0"` : html`type="${kind ?? 'text'}"`}${barred} value="${value}">${hint && html`<span class="hint">${hint}</span>`}</div>`
 }

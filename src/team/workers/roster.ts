@@ -1,5 +1,5 @@
 import { CLIENT_IDS } from '../../business/constants'
-import { byWorker, hourly, hoursIn } from '../../business/pay'
+import { byWorker, effHourly, hoursIn, rateOf } from '../../business/pay'
 import { thisWeek } from '../../business/pay-period'
 import { settingsOf } from '../../business/settings'
 import { editTimeCard } from '../../business/time-card'
@@ -40,7 +40,12 @@ const roster = heldTable<Member>({
     { head: 'Worker', text: ({ name }) => name, cell: nameCell, sort: 'name' },
     { head: 'Trade', text: ({ trade }) => trade, as: 'ac-lead', sort: 'trade' },
     { head: 'Level', text: ({ level }) => level, as: 'ac-third', sort: 'level' },
-    { head: 'Rate', text: ({ pay_rate }) => hourly(pay_rate), as: 'num ac-third', sort: 'pay_rate' },
+    {
+      head: 'Rate',
+      text: ({ person, pay_rate }) => rateOf(person ?? { pay_rate }),
+      as: 'num ac-third',
+      sort: 'pay_rate',
+    },
     { head: 'Status', text: ({ person }) => (person ? wstatus(person)[0] : 'invited'), cell: standingCell },
     { head: '', cell: actionsCell, as: 'ac-third' },
   ],
@@ -87,6 +92,7 @@ function drawRoster({ workers, invites, recent }: Team): void {
     ...person,
     person,
     name: manager.team.nameOf.get(person.id),
+    pay_rate: effHourly(person),
     hours: hoursIn(week, shiftsOf.get(person.id) ?? [], rules),
   }))
   roster.show([...people, ...invites.map((invite) => ({ ...invite, name: invite.email, hours: 0 }))])
