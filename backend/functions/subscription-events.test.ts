@@ -17,6 +17,7 @@ async function stripe() {
     disputes: [] as object[],
     customer,
     booked: 8295 as number | null,
+    price: PRICE,
   }
   const product = { id: 'prod_1', object: 'product', name: 'Pro' }
   const service = await outside(({ method, path }) => {
@@ -34,7 +35,7 @@ async function stripe() {
       const parent = { subscription_details: { subscription: 'sub_1' } }
       const lines = { data: [{ period: { end: now + 21 * DAY } }] }
       const status_transitions = { paid_at: now - 9 * DAY }
-      return [200, { id: 'in_1', ...PRICE, customer: state.customer, parent, lines, status_transitions }]
+      return [200, { id: 'in_1', ...state.price, customer: state.customer, parent, lines, status_transitions }]
     }
     if (asked === 'GET /v1/invoice_payments')
       return list([{ id: 'inpay_1', invoice: 'in_1', payment: { type: 'payment_intent', payment_intent: 'pi_1' } }])
@@ -108,6 +109,17 @@ test('a subscription’s payment, refund and end count once, in whatever order t
   await tell('customer.subscription.deleted', { id: 'sub_1' })
   expect(await standing()).toBe('canceled')
   expect(await earned()).toEqual(half)
+})
+
+test('a month that was paid from credit earns nothing and keeps the business a paying one; a trial doesn’t', async () => {
+  const { state, tell, earned, standing } = await stripe()
+  state.price = { ...PRICE, amount_paid: 0, total: 0, total_excluding_tax: 0 }
+  await tell('invoice.paid', paid)
+  expect(await standing()).toBeUndefined()
+  state.price = { ...PRICE, amount_paid: 0 }
+  await tell('invoice.paid', paid)
+  expect(await standing()).toBe('active')
+  expect(await earned()).toEqual([])
 })
 
 test('a subscriber whom nobody knows is kept for somebody to look at, and can be told again', async () => {

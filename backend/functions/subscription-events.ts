@@ -68,7 +68,8 @@ async function notePayment(
   const { amount_paid, total, total_excluding_tax, currency, lines } = invoice
   const subscription = idOf(invoice.parent?.subscription_details?.subscription)
   const at = invoice.status_transitions.paid_at
-  if (!subscription || !amount_paid || !at) return null
+  // Credit may pay for a month: then nothing came in, and the business is a paying one all the same. Trials come to nothing.
+  if (!subscription || total <= 0 || !at) return null
   const account = await subscriberOf(context, subscription, invoice.customer)
   const rate = await rateOf(stripe, returned?.intent ?? (await intentOf(stripe, id)))
   const untaxed = (units: number) =>
