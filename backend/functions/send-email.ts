@@ -56,7 +56,7 @@ async function keepAllowance({ context }: FunctionCall, business: string): Promi
     `select p.id, least(2000, 40 + 10 * hours + 10 * least(hours, paid))::int as most
      from private.profiles p, floor(extract(epoch from now() - p.created_at) / 3600) hours,
        lateral (select count(*) as paid from invoices where owner = p.id and status = 'paid') i
-     where p.id = coalesce((select owner_user from owner_accounts where client_id = $1 order by owner_user limit 1), $1)`,
+     where p.id = wf.owner_of($1)`,
     [business],
   )
   // All businesses of an owner share one: they could make as many as they like.

@@ -170,6 +170,11 @@ language sql stable security definer set search_path = public as $$
     or exists (select from owner_accounts where owner_user = works_for.person and client_id = works_for.business)
 $$;
 
+-- The person who owns a business: some run several.
+create or replace function wf.owner_of(business uuid) returns uuid language sql stable as $$
+  select coalesce((select owner_user from owner_accounts where client_id = business order by owner_user limit 1), business)
+$$;
+
 -- A trigger before updates: crew members change only the columns it is given.
 create or replace function wf.limit_crew() returns trigger language plpgsql as $$
 declare

@@ -28,8 +28,7 @@ create or replace function wf.reply_address(business uuid) returns text
 language sql stable security definer set search_path = public as $$
   select coalesce(
     (select nullif(trim(contact_email), '') from client_settings where client_id = business),
-    (select email from auth.users where email_confirmed_at is not null and id = coalesce(
-      (select owner_user from owner_accounts where client_id = business order by owner_user limit 1), business)))
+    (select email from auth.users where email_confirmed_at is not null and id = wf.owner_of(business)))
 $$;
 revoke execute on function wf.reply_address from public, anon, authenticated;
 

@@ -108,7 +108,7 @@ language sql stable as $$
   shares as materialized (
     select p.id, p.client_id, p.at, p.kept, b.subject_type, f.partner, f.level
     from paid p join wf.brought b on b.subject_id = p.client_id and b.created_at <= p.at
-    join wf.fleet f on f.member = b.affiliate_id and f.level < 3 and f.partner <> p.client_id
+    join wf.fleet f on f.member = b.affiliate_id and f.level < 3 and f.partner <> wf.owner_of(p.client_id)
     join affiliate_profiles a on a.user_id = f.partner and not a.suspended @> p.at
     where p.kept > 0 and wf.platform_month(p.at) >= since),
   -- From when to when each business was a paying one, counted up and down along the time, with the payments in between

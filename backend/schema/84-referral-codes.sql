@@ -59,12 +59,13 @@ language sql security definer set search_path = public as $$
 $$;
 revoke execute on function wf.business_to_refer(), wf.credit_referrer(uuid, text, uuid, text) from public, anon, authenticated;
 
--- The three kinds of code, tried in this order. True: the code was that kind's, and the business is now attached.
+-- The three kinds of code, tried in this order. True: the code was that kind's, and the business is now attached. Nobody refers a
+-- business of their own.
 create or replace function attach_referral(p_code text, p_source text default null) returns boolean
 language plpgsql security definer set search_path = public as $$
 declare
   own_business uuid := wf.business_to_refer();
-  partner uuid := (select user_id from affiliate_profiles where code = p_code and is_active and user_id is distinct from own_business);
+  partner uuid := (select user_id from affiliate_profiles where code = p_code and is_active and user_id <> wf.owner_of(own_business));
 begin
   if own_business is null or partner is null then return false; end if;
   insert into affiliate_referrals (affiliate_id, subject_type, subject_id, code, source)
@@ -78,7 +79,8 @@ create or replace function attach_client_referral(p_code text, p_source text def
 language plpgsql security definer set search_path = public as $$
 declare
   own_business uuid := wf.business_to_refer();
-  referrer uuid := (select client_id from client_settings where referral_code = p_code and client_id is distinct from own_business);
+  referrer uuid := (select client_id from client_settings where referral_code = p_code
+    and wf.owner_of(client_id) <> wf.owner_of(own_business));
 begin
   if own_business is null or referrer is null then return false; end if;
   insert into client_referrals (referrer_client_id, referred_client_id, code) values (referrer, own_business, p_code)

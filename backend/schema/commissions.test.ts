@@ -140,16 +140,20 @@ test('a suspended partner sees nothing and earns nothing new, however late it is
 test('partners earn nothing on what they pay themselves, nor twice on a business that came as a firm, too', async () => {
   const { backend, pay, run, earned, bring, top, middle, low } = await programme()
   await bring(middle, 'top')
+  await bring(middle, 'second')
   await bring(low, 'a')
+  await backend.sql(`insert into private.profiles (id, role) values ($1, 'client')`, [idOf('second')])
+  await backend.sql('insert into owner_accounts values ($1, $2)', [top, idOf('second')])
   await backend.sql(
     `insert into affiliate_referrals (affiliate_id, subject_type, subject_id) values ($1, 'agency', $2)`,
     [middle, idOf('a')],
   )
   await pay('top', 9)
+  await pay('second', 8.5)
   await pay('a', 8)
   await run()
   expect(await earned(top)).toEqual({ 'L3 a 8': 3 })
-  expect(await earned(middle)).toEqual({ 'L0 a 8': 20, 'L1 top 9': 10, 'L2 a 8': 5 })
+  expect(await earned(middle)).toEqual({ 'L0 a 8': 20, 'L1 second 8.5': 10, 'L1 top 9': 10, 'L2 a 8': 5 })
   const promised = await backend.sql(
     `select p.user_id, r.monthly_commission::float as monthly from affiliate_profiles p, wf.referrals_of(p.user_id) r
      where r.subject_id = $1 order by 2`,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { backendForTest, idOf } from '../../tests/backend'
+import { secondFirm } from '../seed/world'
 
 test('a code is attached once, by the procedure of its kind, and never to its own business', async () => {
   const backend = await backendForTest()
@@ -20,7 +21,7 @@ test('a code is attached once, by the procedure of its kind, and never to its ow
     )
   }
   await backend.sql('update private.profiles set created_at = now() where id = any ($1)', [
-    [idOf('owner'), idOf('other')],
+    [idOf('owner'), idOf('other'), secondFirm],
   ])
   const attach = async (
     who: 'owner' | 'other' | 'crew' | 'office',
@@ -32,6 +33,11 @@ test('a code is attached once, by the procedure of its kind, and never to its ow
   expect(await attach('other', 'client_referral', 'BILL9')).toBe(false)
   expect(await attach('crew', 'client_referral', 'BILL9')).toBe(false)
   expect(await attach('office', 'client_referral', 'BILL9')).toBe(false)
+  // A further business of the same owner is their own, too.
+  await backend.sql(`insert into affiliate_profiles (user_id, code) values ($1, 'HOLT25')`, [idOf('owner')])
+  const second = backend.client('owner', { actFor: secondFirm })
+  expect((await second.rpc('attach_referral', { p_code: 'HOLT25' })).data).toBe(false)
+  expect((await second.rpc('attach_client_referral', { p_code: 'HOLT24' })).data).toBe(false)
   expect(await attach('other', 'client_referral', 'HOLT24')).toBe(true)
   expect(await attach('other', 'referral', 'RHYS7')).toBe(false)
   expect(await attach('owner', 'homeowner_referral', 'HM123456')).toBe(true)
