@@ -33,8 +33,11 @@ begin
 end $$;
 
 -- The people who run the platform: support admins, admins and the super-admin; without support; the super-admin alone.
+create or replace function wf.runs_platform(role text) returns boolean language sql immutable as $$
+  select coalesce(role in ('worker_admin', 'admin', 'super_admin'), false)
+$$;
 create or replace function wf.operator() returns boolean language sql stable as $$
-  select coalesce(wf.role() in ('worker_admin', 'admin', 'super_admin'), false)
+  select wf.runs_platform(wf.role())
 $$;
 create or replace function wf.admin() returns boolean language sql stable as $$
   select coalesce(wf.role() in ('admin', 'super_admin'), false)
@@ -89,8 +92,10 @@ begin
     where s.user_id = me.id and s.status = 'active'
       and (s.role = 'manager' or exists (select from agency_staff_clients c where c.staff_id = s.id and c.client_id = r.client_id));
 
-  if me.role in ('worker_admin', 'admin', 'super_admin') then
-    return query select id, everything from private.profiles where employer is null and id <> me.id;
+  -- Who helps with support looks after businesses, not after the accounts of the others who run the platform.
+  if wf.runs_platform(me.role) then
+    return query select id, everything from private.profiles
+      where employer is null and id <> me.id and (me.role <> 'worker_admin' or not wf.runs_platform(role));
   end if;
 end $$;
 

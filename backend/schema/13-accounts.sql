@@ -1,7 +1,7 @@
 -- How people get their profile, who reads it and who changes it.
 
 -- Those of whom the caller may know the name and no more: a crew lead's colleagues, the agents who work in the caller's books,
--- and the caller's other businesses while a request is about one of them.
+-- the caller's other businesses while a request is about one of them, and those who run the platform among themselves.
 create or replace function wf.known_by_name() returns uuid[]
 language plpgsql stable security definer set search_path = public as $$
 begin
@@ -11,7 +11,9 @@ begin
     union
     select bookkeeper_id from agency_relationships where client_id = any (wf.businesses('read'))
     union
-    select business from wf.places() where not wf.operator());
+    select business from wf.places() where not wf.operator()
+    union
+    select id from private.profiles where (select wf.operator()) and wf.runs_platform(role));
 end $$;
 
 alter table private.profiles enable row level security;
@@ -55,7 +57,7 @@ begin
       if old.role = 'worker' or wf.may(business, 'own') then free := free || '{active}'; end if;
     end if;
     if old.employer is not null and wf.may(business, 'payroll') then free := free || '{email, pay_adjustments}'; end if;
-    if wf.admin() and coalesce(old.role, 'client') not in ('worker_admin', 'admin', 'super_admin') then
+    if wf.admin() and not wf.runs_platform(old.role) then
       free := free || '{active, managed}';
     end if;
     if wf.super_admin() and old.role is distinct from 'super_admin' and new.role in ('client', 'worker_admin', 'admin') then

@@ -27,7 +27,7 @@ begin
   perform wf.for_operators();
   return jsonb_build_object(
     'accounts', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', wf.account_name(p), 'role', role) order by created_at, id), '[]')
-      from private.profiles p where role is distinct from 'worker'),
+      from private.profiles p where role is distinct from 'worker' and ((select wf.admin()) or id = auth.uid() or not wf.runs_platform(role))),
     'people', (select count(*) from private.profiles),
     'contact', (select count(*) from messages where type = 'contact' and status = 'open'),
     'support', (select count(*) from messages where type = 'support' and status = 'open'));

@@ -9,7 +9,7 @@ begin
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', id, 'role', role,
       'name', coalesce(nullif(trim(full_name), ''), nullif(trim(business), ''), left(id::text, 8))) order by created_at, id), '[]')
-    from private.profiles where role in ('worker_admin', 'admin', 'super_admin'));
+    from private.profiles where wf.runs_platform(role));
 end $$;
 
 -- Owners of businesses who could help. A business without a sign-in of its own can't.

@@ -15,7 +15,7 @@ language sql stable security definer set search_path = public as $$
   select person = auth.uid() or wf.works_for(person, business)
     or exists (select from agency_relationships r where r.client_id = known_to.business and (r.bookkeeper_id = known_to.person
       or exists (select from agency_staff s where s.agency_user_id = r.bookkeeper_id and s.user_id = known_to.person)))
-    or exists (select from private.profiles where id = known_to.person and role in ('worker_admin', 'admin', 'super_admin'))
+    or exists (select from private.profiles where id = known_to.person and wf.runs_platform(role))
 $$;
 
 -- A trigger for one column that takes an id: the column, the table that it names a row of, and the columns that say whose

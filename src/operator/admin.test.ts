@@ -112,6 +112,15 @@ test('who helps with support does what support needs and nothing else', async ()
   expect((await support.from('admin_audit').select('id')).data).toEqual([])
   expect((await support.rpc('platform_invoice_sums', { p_today: '2026-12-24' })).error?.code).toBe('42501')
   expect((await support.from('app_settings').update({ tagline: 'Ours' }).eq('id', 1).select('id')).data).toEqual([])
+  // Nor do they get there by acting for somebody who may.
+  const boss = idOf('boss')
+  await backend.client('boss').from('admin_audit').insert({ action: 'lock', target_type: 'client', owner: boss })
+  const asBoss = backend.client('admin', { actFor: boss })
+  expect((await asBoss.from('admin_audit').select('id')).data).toEqual([])
+  expect((await asBoss.from('profiles').update({ business: 'Mine' }).eq('id', boss).select('id')).data).toEqual([])
+  expect((await asBoss.from('profiles').select('full_name, email').eq('id', boss)).data).toEqual([
+    { full_name: 'Nora Finch', email: null },
+  ])
   const page = await openPage(backend, 'admin.html#view-audit', { as: 'admin' })
   await page.locator(`#clients-list [data-id="${firm}"]`).getByText('Open & control →').waitFor()
   expect(await page.locator('.side-menu [data-view]:visible').allInnerTexts()).not.toContain('Audit log')
