@@ -5,6 +5,8 @@ import renewal from './renewal.sql?raw'
 import rights from './rights.sql?raw'
 import { applySchema, schemaFiles } from './schema'
 
+const server = process.env.TEST_DATABASE_URL
+
 test('a start after an older release keeps the rows and leaves nothing of the old rules', async () => {
   const { context, sql } = await backendForTest()
   const { database } = context
@@ -64,6 +66,22 @@ test('an older release refuses the data of a newer one, and changes nothing', as
   expect(await facts()).toEqual(newer)
 })
 
+test.runIf(server)('a release starts while a server of the older one is at work', async () => {
+  const { context, sql } = await backendForTest()
+  const { database } = context
+  await sql(`update local.facts set value = 'older' where name = 'schema'`)
+  let start = Promise.resolve()
+  await database.transaction(async (older) => {
+    await older.execute('lock table private.customers in access share mode')
+    start = applySchema(database)
+    const waiting = `select from pg_locks where relation = 'private.customers'::regclass and not granted`
+    await expect.poll(async () => (await older.query(waiting)).count).toBe(1)
+    // Now each waits for the other, and the database ends the one that came first.
+    await older.execute(`update local.facts set value = value where name = 'schema'`)
+  })
+  await expect(start).resolves.toBeUndefined()
+})
+
 test('every table finds the rows of one business without reading those of all', async () => {
   const backend = await backendForTest()
   const scanned = await backend.sql(`
@@ -74,7 +92,6 @@ test('every table finds the rows of one business without reading those of all', 
 })
 
 // There the sign-in users, the stored files and the roles belong to the service; the schema's own role may use them only.
-const server = process.env.TEST_DATABASE_URL
 test.runIf(server)('the schema stands on a hosted service, where its role owns nothing but the schema', async () => {
   const root = await openDatabase({ url: server })
   await root.execute('create database hosted')

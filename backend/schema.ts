@@ -54,8 +54,11 @@ grant ${missing} to "${person}";`)
 const ROLES = `select current_user as person, string_agg(role, ', ') as missing
   from unnest('{anon,authenticated,service_role}'::text[]) role where not pg_has_role(role, 'member')`
 
-async function renew(database: Database, release: number, facts: Map<string, string>): Promise<void> {
-  await database.transaction(async (connection) => {
+/** A server of the older release may still be at work and hold what this one waits for: the database ends one of the two. */
+const isDeadlock = (error: { code?: string }) => error.code === '40P01'
+
+async function renew(database: Database, release: number, facts: Map<string, string>, tries = 5): Promise<void> {
+  const renewed = database.transaction(async (connection) => {
     await connection.query(`select set_config('wrenfold.release', $1, true)`, [String(release)])
     await state(connection, 'schema', schemaVersion).catch(({ message }) => {
       throw new StartFailure(message)
@@ -63,11 +66,16 @@ async function renew(database: Database, release: number, facts: Map<string, str
     if (facts.has('schema')) await connection.execute(renewal)
     for (const [name, sql] of schemaFiles) {
       await connection.execute(sql).catch((error) => {
+        if (isDeadlock(error)) throw error
         throw new StartFailure(`The database can’t take this release, and stays as it was. ${name}: ${error.message}`)
       })
     }
     await state(connection, 'release', String(Math.max(release, Number(facts.get('release') ?? 0))))
     await state(connection, 'rights', await rightsOf(connection))
+  })
+  await renewed.catch((error) => {
+    if (!isDeadlock(error) || tries === 1) throw error
+    return renew(database, release, facts, tries - 1)
   })
 }
 
