@@ -181,7 +181,9 @@ test('a job runs out, and nobody without the service key tells of homeowners', a
 })
 
 test('a business gets at most ten mails a day about jobs, each once and without the homeowner', async () => {
+  // Some of what earlier jobs gave rise to may have been handed over by now.
   await backend.sql('delete from marketplace_outbox')
+  await backend.sql('delete from local.outbox')
   for (let at = 0; at < 12; at++) await post()
   const id = idOf(`job ${posts}`)
   await post({ id })
