@@ -103,8 +103,9 @@ function monthName(month: string): string {
 }
 
 function drawMonths({ months, basis, generated_at }: Growth): void {
-  $('growth-basis')!.textContent =
-    `Arms-length = ${basis.arms_length_rule}. Generated ${fmtDate(generated_at)} ${fmtTime(generated_at)}.`
+  // A time may end in "p.m." already.
+  const generated = `${fmtDate(generated_at)} ${fmtTime(generated_at)}`.replace(/\.$/, '')
+  $('growth-basis')!.textContent = `Arms-length = ${basis.arms_length_rule}. Generated ${generated}.`
   const rows = months.toReversed().map(
     (month) => html`<tr>
       <td class="ac-title"><b>${monthName(month.month)}</b></td>

@@ -98,9 +98,9 @@ const touches = heldTable<Touched>({
 })
 
 function named({ business, email, excluded }: Touched): Markup {
-  return html`<b data-no-tr>${business || '—'}</b>${excluded && html` <span class="pill overdue">excluded</span>`}${
+  return html`<div><b data-no-tr>${business || '—'}</b>${excluded && html` <span class="pill overdue">excluded</span>`}${
     email && html`<small data-no-tr>${email}</small>`
-  }`
+  }</div>`
 }
 
 function firstTouch({ first_touch, code, first_touch_at }: Touched): Markup {
