@@ -170,6 +170,11 @@ begin
   target.created_at := coalesce(target.created_at, now());
   entered := entered - '{id, client_id, created_at}'::text[]
     || wf.typed_day(entered, 'contacted_at', 'Contacted') || wf.typed_day(entered, 'demo_at', 'Demo');
+  if exists (
+    select from jsonb_each_text(p -> 'known') known join jsonb_each_text(entered) new using (key)
+    where coalesce(to_jsonb(target) ->> key, '') not in (known.value, coalesce(new.value, ''))) then
+    raise exception 'The same has been changed on another page meanwhile. Cancel, and press Edit again to see it.';
+  end if;
   target := jsonb_populate_record(target, entered);
   target.status := lower(coalesce(target.status, 'open'));
   if target.name is null then raise exception 'Enter the contractor''s name.' using errcode = '22023'; end if;

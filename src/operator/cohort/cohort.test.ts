@@ -71,6 +71,28 @@ test('a contractor is typed in, invited, signs up with another address in capita
   await expectAccessible(page)
 })
 
+test('of two pages that correct one contractor, neither takes away what the other has entered', async () => {
+  const openEdit = async () => {
+    const page = await openPage(backend, 'boss.html', { as: 'boss', expectedErrors: /400/ })
+    await page.locator('#cb-rows tr', { hasText: 'Gus Halloran' }).getByText('Edit').click()
+    return page
+  }
+  const [first, second] = [await openEdit(), await openEdit()]
+  await first.fill('#dlg-note', 'Call in March')
+  await first.click('.dlg-ok')
+  await first.getByText('Saved.').waitFor()
+  await second.fill('#dlg-city', 'Banff')
+  await second.fill('#dlg-note', 'Call in May')
+  await second.click('.dlg-ok')
+  await second.getByText('The same has been changed on another page meanwhile.').waitFor()
+  await second.fill('#dlg-note', '')
+  await second.click('.dlg-ok')
+  await second.getByText('Saved.').waitFor()
+  expect(await backend.sql(`select city, note from cohort_targets where name = 'Gus Halloran'`)).toEqual([
+    { city: 'Banff', note: 'Call in March' },
+  ])
+})
+
 test('what a change leaves out stays, an empty text takes it away, and nobody else gets in', async () => {
   const boss = backend.client('boss')
   const p = { name: 'Kit Lund', email: 'kit@lund.example', demo_at: '2026-02-03', note: 'Likes boats' }

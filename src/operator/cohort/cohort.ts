@@ -41,7 +41,11 @@ const board = view<Target[]>({
     })
   },
   respond: {
-    edit: (id, targets) => enter(find(targets, id)),
+    async edit(id, targets) {
+      await enter(find(targets, id))
+      // Also when it was cancelled, because another page was faster.
+      return true
+    },
     invite: (id, targets) => invite(find(targets, id)),
     contacted_at: (id, targets) => stamp(find(targets, id), 'contacted_at'),
     demo_at: (id, targets) => stamp(find(targets, id), 'demo_at'),
@@ -134,7 +138,7 @@ const typed = (date: string | null, stage: string) =>
 function active(target: Target): Markup {
   const stay = activeAfter30(target)
   if (stay === 'active') return day(target.last_activity_at)
-  if (stay === 'lapsed') return html`<span class="pill overdue">lapsed</span>`
+  if (stay === 'lapsed') return html`<span><span class="pill overdue">lapsed</span></span>`
   return html`<span class="muted">${stay ?? '—'}</span>`
 }
 

@@ -1,4 +1,5 @@
 import { logAdmin } from '../../business/audit'
+import { changesTo } from '../../core/changes'
 import { type Configuration, supa } from '../../core/client'
 import { copyText } from '../../core/copy'
 import { uuid } from '../../core/device/ids'
@@ -17,8 +18,9 @@ declare module '../../core/client' {
   }
 }
 
-/** What isn't named stays as it is stored. */
-export const save = (entered: Partial<Target> & { id: string }) => supa.rpc('admin_cohort_upsert', { p: entered })
+/** What isn't named stays as it is stored. Where `known` is no longer what is stored, another page was faster. */
+export const save = (entered: Partial<Target> & { id: string; known?: Record<string, string> }) =>
+  supa.rpc('admin_cohort_upsert', { p: entered })
 
 const FIELDS: [name: keyof Target, label: string][] = [
   ['name', 'Name'],
@@ -39,6 +41,7 @@ const FIELDS: [name: keyof Target, label: string][] = [
 /** Asks for a new contractor, or for what is to be corrected about one. Answers whether anything was stored. */
 export async function enter(target?: Target): Promise<boolean> {
   const id = target?.id ?? uuid()
+  const known = Object.fromEntries(FIELDS.map(([name]) => [name, String(target?.[name] ?? '')]))
   const entered = await openDialog({
     title: target ? 'Edit contractor' : 'Add a contractor',
     note: 'Names in the first column, dates in the rest. Email = the address they will sign up with; the row links itself to their tenant when they do.',
@@ -46,11 +49,11 @@ export async function enter(target?: Target): Promise<boolean> {
       name,
       label,
       type: name === 'note' ? 'textarea' : 'text',
-      value: target ? target[name] : name === 'status' ? 'open' : '',
+      value: known[name] || (name === 'status' ? 'open' : ''),
     })),
     okText: target ? 'Save' : 'Add',
     async save(values) {
-      const { error } = await save({ ...values, id })
+      const { error } = await save(target ? { ...changesTo(known, values), id, known } : { ...values, id })
       return error && explain(error.message)
     },
   })

@@ -13,12 +13,14 @@ interface Text {
   value: string | null
 }
 
+const readTexts = () => supa.from('site_content').select('key, value').order('key')
+
 const content = view<Text[]>({
   id: 'view-content',
   ofRecord: true,
   unread: 'The texts of the website could not be loaded.',
   async read() {
-    const { data, error } = await supa.from('site_content').select('key, value').order('key')
+    const { data, error } = await readTexts()
     if (error) throw new Error(error.message)
     return data
   },
@@ -26,10 +28,7 @@ const content = view<Text[]>({
     // Fields that are there already stay, with what is being typed in them.
     if (texts.some(({ key }) => !fieldOf(key))) draw($('cms-fields'), html`${groupsOf(texts).map(groupPanel)}`)
     if (!texts.length) draw($('cms-fields'), html`<p class="empty">No editable content yet.</p>`)
-    for (const { key, value } of texts) {
-      const field = fieldOf(key)!
-      field.defaultValue = field.value = value ?? ''
-    }
+    texts.forEach(fill)
     $<HTMLButtonElement>('cms-save')!.disabled = !texts.length
   },
   blank: () => $('cms-fields')!.replaceChildren(),
@@ -47,6 +46,11 @@ export function startContent(): void {
 type Field = HTMLInputElement | HTMLTextAreaElement
 
 const fieldOf = (key: string) => $<Field>(`cms-text-${key}`)
+
+function fill({ key, value }: Text): void {
+  const field = fieldOf(key)
+  if (field) field.defaultValue = field.value = value ?? ''
+}
 
 /** The known texts in their groups, and what else is stored after them. */
 function groupsOf(texts: Text[]): Group[] {
@@ -73,6 +77,10 @@ function groupPanel({ heading, texts }: Group): Markup {
 async function save(): Promise<void> {
   say('cms-msg', 'Saving…')
   const fields = [...$('cms-fields')!.querySelectorAll<Field>('[name]')]
+  const stored = await readTexts()
+  if (stored.error) return say('cms-msg', `Couldn't save: ${explain(stored.error.message)}`, 'err')
+  // What another page has saved meanwhile stays, unless it was written anew here.
+  stored.data.filter(({ key }) => fieldOf(key)?.value === fieldOf(key)?.defaultValue).forEach(fill)
   const stamp = { updated_at: new Date().toISOString(), updated_by: actingPerson() }
   const texts = fields.map(({ name, value }) => ({ key: name, value, ...stamp }))
   const { error } = await supa.from('site_content').upsert(texts)

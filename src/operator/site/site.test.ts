@@ -65,18 +65,20 @@ test('the website’s texts are saved as they are typed, and those that nobody k
   expect(await page.getByLabel('banner_2027').inputValue()).toBe(odd)
   expect(await page.getByLabel('Founder name').count()).toBe(0)
   await page.getByLabel('Founder quote').fill(`\n${odd}\nTwo lines`)
+  await backend.sql(`update site_content set value = 'From another page' where key = 'pricing_title'`)
   await page.click('#cms-save')
   await page.getByText('Saved ✓ — already live').waitFor()
   const { data } = await backend
     .client()
     .from('site_content')
     .select('key, value')
-    .in('key', ['founder_quote', 'banner_2027', 'hero_lead'])
+    .in('key', ['founder_quote', 'banner_2027', 'hero_lead', 'pricing_title'])
     .order('key')
   expect(data).toEqual([
     { key: 'banner_2027', value: odd },
     { key: 'founder_quote', value: `\n${odd}\nTwo lines` },
     { key: 'hero_lead', value: '' },
+    { key: 'pricing_title', value: 'From another page' },
   ])
   // What was typed is left alone while the page reads again.
   await page.getByLabel('Pricing — headline').fill('Half written')
