@@ -1,5 +1,5 @@
 import { html } from '../src/core/html'
-import { brand, localPage } from './providers/page'
+import { notePage } from './providers/page'
 
 const PAGES: Record<string, string> = {
   '/': 'Wrenfold',
@@ -19,15 +19,10 @@ export function website({ pathname, search }: URL, site?: string): Response | nu
   if (!title) return null
   if (site) return leadTo(new URL(pathname + search, site).href)
   if (pathname === '/' || pathname === '/start') return leadTo(`/app/${search}`)
-  return localPage(
+  return notePage(
     title,
-    html`<main class="door">${brand}
-    <section class="fold">
-      <h1>${title}</h1>
-      <p>This page belongs to the public website, which this installation doesn’t have yet. Its address goes into the setting SITE_URL.</p>
-      <a class="btn full" href="/app/">Go to sign-in</a>
-    </section>
-    </main>`,
+    html`<p>This page belongs to the public website, which this installation doesn’t have yet. Its address goes into the setting SITE_URL.</p>
+      <a class="btn full" href="/app/">Go to sign-in</a>`,
   )
 }
 

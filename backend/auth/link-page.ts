@@ -1,5 +1,5 @@
 import { html } from '../../src/core/html'
-import { brand, localPage } from '../providers/page'
+import { notePage } from '../providers/page'
 import type { Link, Purpose } from './links'
 
 type Mailed = Exclude<Purpose, 'code'>
@@ -36,15 +36,10 @@ const PAGES: Record<Mailed, { title: string; text: string; button: string }> = {
 /** The page that a mailed link opens. It posts to its own address. */
 export function linkPage({ purpose, email }: Link): Response {
   const { title, text, button } = PAGES[purpose as Mailed]
-  return localPage(
+  return notePage(
     title,
-    html`<main class="door">${brand}
-    <section class="fold">
-      <h1>${title}</h1>
-      <p>${text}</p>
+    html`<p>${text}</p>
       ${purpose === 'undo' && html`<p>You sign in with <b>${email}</b> again.</p>`}
-      <form method="post"><button class="btn full">${button}</button></form>
-    </section>
-    </main>`,
+      <form method="post"><button class="btn full">${button}</button></form>`,
   )
 }

@@ -1,6 +1,6 @@
 import { html } from '../../src/core/html'
 import type { Context } from '../context'
-import { brand, localPage } from '../providers/page'
+import { notePage } from '../providers/page'
 import { makeToken, readToken } from '../tokens'
 import type { ServerFunction } from './function'
 
@@ -33,20 +33,15 @@ export function linkFor({ origin, secret }: Context, deed: Deed, id: string): st
 export const partnerLink: ServerFunction = async ({ url, text, context }) => {
   const { deed, id } = readToken(url.searchParams.get('t') ?? '', context.secret) ?? {}
   if (typeof deed !== 'string' || !Object.hasOwn(DEEDS, deed)) {
-    return page('This link is incomplete', html`<p>Open it from the email once more.</p>`, 400)
+    return notePage('This link is incomplete', html`<p>Open it from the email once more.</p>`, 400)
   }
   const { title, text: why, button, done, write } = DEEDS[deed as Deed]
   // The page posts to its own address.
   if (!text)
-    return page(
+    return notePage(
       title,
       html`<p>${why}</p><form method="post"><button class="btn full" name="sure" value="1">${button}</button></form>`,
     )
   await context.database.query(write, [id])
-  return page(title, html`<p>${done}</p>`)
+  return notePage(title, html`<p>${done}</p>`)
 }
-
-const page = (title: string, body: object, status = 200) =>
-  localPage(title, html`<main class="door">${brand}<section class="fold"><h1>${title}</h1>${body}</section></main>`, {
-    status,
-  })

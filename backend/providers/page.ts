@@ -28,3 +28,9 @@ export function localPage(title: string, body: Markup, { status = 200, styles = 
     },
   })
 }
+
+/** One that says a single thing, or asks for a single press. */
+export const notePage = (title: string, body: Markup, status = 200): Response =>
+  localPage(title, html`<main class="door">${brand}<section class="fold"><h1>${title}</h1>${body}</section></main>`, {
+    status,
+  })

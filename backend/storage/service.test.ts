@@ -98,8 +98,10 @@ describe('addresses', () => {
     expect((await fetch(data!.signedUrl.replace('report', 'other'))).status).toBe(400)
     vi.setSystemTime(Date.now() + 61_000)
     const late = await fetch(data!.signedUrl)
+    const inWindow = await fetch(data!.signedUrl, { headers: { accept: 'text/html,*/*' } })
     vi.useRealTimers()
     expect(late.status).toBe(400)
+    expect(await inWindow.text()).toContain('<h1>This link has expired</h1>')
   })
 
   test('several are signed at once, and only of files that the caller may read', async () => {

@@ -1,6 +1,8 @@
+import { html } from '../../src/core/html'
 import type { Context, Service } from '../context'
 import type { Caller } from '../database'
 import { json, Refusal, readJson } from '../http'
+import { notePage } from '../providers/page'
 import { refusalOf } from '../query/errors'
 import { makeToken, readToken } from '../tokens'
 import { findFile, type Placed, type StoredFile, storeFile, sweep, writeRow } from './files'
@@ -51,12 +53,24 @@ async function openPublic(call: Required<Call>): Promise<Response> {
   return deliver(call, isPublic ? await findFile(context.database, bucket, name) : undefined, 'public')
 }
 
+const GONE = ['This file is gone', 'It has been deleted since this link was made.'] as const
+const EXPIRED = [
+  'This link has expired',
+  'Links to files work for a short while. Go back to where you found it and open the file again.',
+] as const
+
 async function openSigned(call: Required<Call>): Promise<Response> {
-  const { url, context, bucket, name } = call
+  const { request, url, context, bucket, name } = call
   const claims = readToken(url.searchParams.get('token') ?? '', context.secret)
-  if (claims?.file !== `${bucket}/${name}`)
-    throw refuse(400, 'InvalidJWT', 'This link has expired. Open the file again.')
-  return deliver(call, await findFile(context.database, bucket, name), 'private')
+  const isValid = claims?.file === `${bucket}/${name}`
+  const file = isValid ? await findFile(context.database, bucket, name) : undefined
+  // People follow these links from pages that have stood open for a while.
+  if (!file && request.headers.get('accept')?.includes('text/html')) {
+    const [title, text] = isValid ? GONE : EXPIRED
+    return notePage(title, html`<p>${text}</p>`, 404)
+  }
+  if (!isValid) throw refuse(400, 'InvalidJWT', 'This link has expired. Open the file again.')
+  return deliver(call, file, 'private')
 }
 
 async function openOwn(call: Required<Call>): Promise<Response> {
