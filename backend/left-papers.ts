@@ -4,8 +4,8 @@ import { sweep } from './storage/files'
 /** Removes what people sent to show who they are as soon as nobody needs it any more, from the disk as well. */
 export const leftPapers: Work = {
   name: 'left_papers',
-  schedule: '0 * * * *',
-  every: 3_600_000,
+  schedule: '* * * * *',
+  every: 60_000,
   async run({ database, files }) {
     await database.query('select wf.drop_left_papers()')
     await sweep(database, files)
