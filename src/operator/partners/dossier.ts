@@ -37,8 +37,10 @@ function dossier(applicant: Application, resume: string, photo: string): Markup 
     applicant
   const { invited_by_code, background } = applicant
   const row = (label: string, value: unknown) => value && html`<tr><th>${label}</th><td>${value}</td></tr>`
-  return html`${photo ? html`<img class="photo" src="${photo}" alt="">` : html`<div class="photo quiet">No photo<br>on file</div>`}
-<button type="button" class="print">Print</button>
+  // The browser shows no picture from the applicant's own website: there the words lead to it.
+  const portrait = html`<a href="${photo}" target="_blank" rel="noopener"><img class="photo" src="${photo}" alt="Open photo →"></a>`
+  return html`<button type="button" class="print">Print</button>
+${photo ? portrait : html`<div class="photo quiet">No photo<br>on file</div>`}
 <h1>${full_name}</h1>
 <small>Partner application · applied ${created_at.slice(0, 10)} · status: ${state}</small>
 <table>
