@@ -37,7 +37,7 @@ const agents = view<Agents>({
               clients,
             }) => html`<tr data-id="${id}"><td class="ac-title"><b data-no-tr>${name}</b>${clients === 0 && html`<br><small>no clients yet</small>`}</td>
               <td class="num" data-label="Clients">${clients}</td>
-              <td><button type="button" class="mini danger" data-do="removeAgent">Remove</button></td></tr>`,
+              <td><div class="acts"><button type="button" class="mini danger" data-do="removeAgent">Remove</button></div></td></tr>`,
           )}`
         : nobody,
     )
@@ -52,7 +52,7 @@ const agents = view<Agents>({
               client,
             }) => html`<tr data-id="${id}"><td class="ac-title" data-no-tr><b>${bookkeeper}</b></td>
               <td data-label="Manages client" data-no-tr>${client}</td>
-              <td><button type="button" class="mini danger" data-do="unlink">Unlink</button></td></tr>`,
+              <td><div class="acts"><button type="button" class="mini danger" data-do="unlink">Unlink</button></div></td></tr>`,
           )}`
         : none,
     )

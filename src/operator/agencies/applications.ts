@@ -49,7 +49,7 @@ export const applications = table<Application>({
     { head: 'Location', text: ({ location }) => location || '—' },
     { head: 'Clients', text: ({ est_clients }) => est_clients ?? '—', as: 'num' },
     { head: 'Status', text: ({ status }) => status },
-    { head: '', cell: actionsCell },
+    { head: 'Actions', cell: actionsCell, as: 'num' },
   ],
   search: 'Search applications…',
   empty: 'No agency applications yet.',

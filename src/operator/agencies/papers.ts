@@ -49,7 +49,7 @@ const checks = table<Check>({
     { head: 'Firm', text: ({ firm_name }) => firm_name, cell: firmCell, as: 'ac-title', sort: 'firm_name' },
     { head: 'Documents', cell: papersCell },
     { head: 'Status', text: ({ kyc_status }) => kyc_status },
-    { head: '', cell: actionsCell },
+    { head: 'Actions', cell: actionsCell, as: 'num' },
   ],
   empty: 'No verification submissions yet.',
   respond: {

@@ -58,7 +58,7 @@ const applications = table<Application>({
       text: ({ state }) => state,
       cell: ({ state }) => html`<span class="pill ${PILLS[state] ?? 'draft'}">${state}</span>`,
     },
-    { head: '', cell: actionsCell },
+    { head: 'Actions', cell: actionsCell, as: 'num' },
   ],
   search: 'Search applications — name, email, place, code…',
   chips: ['new', 'reviewing', 'approved', 'rejected'].map((name) => ({

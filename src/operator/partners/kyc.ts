@@ -62,7 +62,7 @@ const checks = table<Check>({
     { head: 'Country', text: ({ kyc_country }) => kyc_country },
     { head: 'Documents', cell: documentsCell },
     { head: 'Status', text: ({ kyc_status }) => kyc_status },
-    { head: '', cell: actionsCell },
+    { head: 'Actions', cell: actionsCell, as: 'num' },
   ],
   search: 'Search checks — code, name, email…',
   empty: 'No KYC submissions yet.',

@@ -80,13 +80,14 @@ const partners = table<Partner>({
         is_active ? html`<span class="pill paid">Active</span>` : html`<span class="pill overdue">Suspended</span>`,
     },
     {
-      head: '',
+      head: 'Actions',
       cell: ({ is_active }) =>
         html`<div class="acts">${
           is_active
             ? html`<button type="button" class="mini danger" data-do="suspend">Suspend</button>`
             : html`<button type="button" class="mini" data-do="reactivate">Reactivate</button>`
         } <button type="button" class="mini" data-do="referrals">View referrals</button></div>`,
+      as: 'num',
     },
   ],
   search: 'Search affiliates — code, name, email…',
