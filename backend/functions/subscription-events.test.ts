@@ -12,6 +12,7 @@ const PRICE = { amount_paid: 8295, total: 8295, total_excluding_tax: 7900, curre
 async function stripe() {
   const customer = { id: 'cus_1', email: 'Other@demo.test ', metadata: {} }
   const state = {
+    status: 'active',
     ended_at: null as number | null,
     refunded: 0,
     disputes: [] as object[],
@@ -23,12 +24,12 @@ async function stripe() {
   const service = await outside(({ method, path }) => {
     const asked = `${method} ${path.replace(/\?.*/, '')}`
     const list = (data: object[]) => [200, { object: 'list', data, has_more: false }] as [number, object]
-    const { ended_at, refunded, disputes } = state
+    const { status, ended_at, refunded, disputes } = state
     if (asked === 'GET /v1/subscriptions/sub_1') {
       const items = { data: [{ price: { product } }] }
       return [
         200,
-        { id: 'sub_1', customer: state.customer, start_date: now - 9 * DAY, trial_end: null, ended_at, items },
+        { id: 'sub_1', status, customer: state.customer, start_date: now - 9 * DAY, trial_end: null, ended_at, items },
       ]
     }
     if (asked === 'GET /v1/invoices/in_1') {
@@ -111,10 +112,12 @@ test('a subscription’s payment, refund and end count once, in whatever order t
   expect(await earned()).toEqual(half)
 })
 
-test('a month that was paid from credit earns nothing and keeps the business a paying one; a trial doesn’t', async () => {
+test('whose month was paid from credit is a subscriber who earns nobody anything; whose first payment never came is none', async () => {
   const { state, tell, earned, standing } = await stripe()
   state.price = { ...PRICE, amount_paid: 0, total: 0, total_excluding_tax: 0 }
   await tell('invoice.paid', paid)
+  Object.assign(state, { status: 'incomplete_expired', ended_at: now - DAY })
+  await tell('customer.subscription.updated', { id: 'sub_1' })
   expect(await standing()).toBeUndefined()
   state.price = { ...PRICE, amount_paid: 0 }
   await tell('invoice.paid', paid)

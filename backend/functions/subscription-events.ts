@@ -49,7 +49,9 @@ async function follow(context: Context, stripe: Stripe, event: Stripe.Event): Pr
 async function noteSubscription(context: Context, stripe: Stripe, id: string): Promise<string> {
   const subscription = await stripe.subscriptions.retrieve(id, { expand: ['customer', 'items.data.price.product'] })
   const account = await subscriberOf(context, id, subscription.customer)
-  const { start_date, trial_end, ended_at, items } = subscription
+  const { status, start_date, trial_end, ended_at, items } = subscription
+  // It begins with its first payment or trial, and whoever never came to that hasn't left either.
+  if (status.startsWith('incomplete')) return account
   const product = items.data[0]?.price.product
   const plan = typeof product === 'object' && 'name' in product ? product.name : undefined
   await note(context, { kind: 'started', id, subscription: id, account, plan, at: start_date, until: trial_end })
