@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { backendForTest, idOf, PASSWORD } from '../../tests/backend'
 import { openPage } from '../../tests/browser'
@@ -46,6 +47,24 @@ test('a partner signs in on any page and finds what the ledger holds', async () 
   await page.getByText('affiliate@demo.test').click()
   await left.waitFor()
 }, 120_000)
+
+test('a page becomes that of whoever signs in from another tab', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, 'affiliate-settings.html')
+  const signIn = async (tab: Page, email: string) => {
+    await tab.locator('#email').fill(email)
+    await tab.locator('#password').fill(PASSWORD)
+    await tab.keyboard.press('Enter')
+  }
+  await signIn(page, 'affiliate@demo.test')
+  await page.getByRole('button', { name: 'Save payout method' }).waitFor()
+  const other = await page.context().newPage()
+  await other.goto(page.url())
+  await other.getByRole('button', { name: 'Log out' }).click()
+  await page.getByRole('button', { name: 'Stay on this page' }).click()
+  await signIn(other, 'owner@demo.test')
+  await page.getByText("This account isn't an approved affiliate yet.").waitFor()
+})
 
 test('links and the buttons that share them stay locked until the agreement and the identity check are done', async () => {
   const backend = await backendForTest()

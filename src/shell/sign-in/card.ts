@@ -2,6 +2,7 @@ import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { offerLogIn } from '../../core/log-out'
 import { $, say } from '../../core/page'
+import { personOnDevice } from '../../core/person'
 import { toast } from '../../core/toast'
 import { describe } from './form'
 
@@ -47,9 +48,14 @@ export function wireLogOut(button: HTMLElement): void {
   })
 }
 
-/** From now on the page says so when the session ends elsewhere. */
+/**
+ * From now on the page says so when the session ends elsewhere. When somebody else signs in there, it becomes theirs: what they
+ * saved here would be what the last person entered.
+ */
 export function watchSession(): void {
-  supa.auth.onAuthStateChange((event) => {
+  const person = personOnDevice()?.id
+  supa.auth.onAuthStateChange((event, session) => {
     if (event === 'SIGNED_OUT' && !isLeaving) void offerLogIn()
+    else if (session && session.user.id !== person) window.location.reload()
   })
 }
