@@ -21,16 +21,19 @@ interface Payout {
 
 const field = (id: string) => $<HTMLInputElement>(id)!
 
-/** How the partner is paid, and what they have been paid so far. */
+/** How the partner is paid, and what they have been paid so far. What somebody types stays when it is read again. */
 export async function affLoadPayout(): Promise<void> {
   const { data, error } = await supa.rpc('my_payout_info')
-  $<HTMLFieldSetElement>('pm-fields')!.disabled = error !== null
   if (error) return offerAgain()
   say('pm-msg')
   const { method, email, note, paid_total } = data as unknown as Payout
-  field('pm-method').value = method ?? ''
-  field('pm-email').value = email ?? ''
-  field('pm-note').value = note ?? ''
+  const fields = $<HTMLFieldSetElement>('pm-fields')!
+  if (fields.disabled) {
+    field('pm-method').value = method ?? ''
+    field('pm-email').value = email ?? ''
+    field('pm-note').value = note ?? ''
+    fields.disabled = false
+  }
   $('pm-paid')!.textContent = paid_total > 0 ? `Paid to date: ${invMoney(paid_total)}` : ''
   const card = $('e-paid')
   if (card) card.textContent = invMoney(paid_total)
