@@ -45,9 +45,9 @@ export function threads(
         called: 'messages',
         exported: false,
         columns: [
-          { head: type === 'contact' ? 'From' : 'Client', cell: senderCell, only: () => asOperator },
+          { head: type === 'contact' ? 'From' : 'Client', cell: senderCell, as: 'ac-lead', only: () => asOperator },
           { head: 'Subject', cell: subjectCell, as: 'ac-title', sort: 'subject' },
-          { head: 'Status', cell: ({ status }) => statusPill(status), as: 'ac-third' },
+          { head: 'Status', cell: ({ status }) => statusPill(status) },
           {
             head: type === 'contact' ? 'Received' : 'Opened',
             text: ({ created_at }) => fmtDate(created_at),

@@ -26,6 +26,7 @@ const ACTIONS = new Map([
   ['send_invoice', 'Sent invoice'],
   ['reset_login', 'Sent login reset'],
   ['agency_link', 'Linked bookkeeper to client'],
+  ['secret_set', 'Set a service key'],
   ['cohort_add', 'Added a target contractor'],
   ['cohort_edit', 'Edited a target contractor'],
   ['cohort_stage', 'Moved a target contractor on'],
@@ -50,7 +51,7 @@ const log = view<Entry[]>({
       $('audit-list'),
       html`${entries.map(
         ({ created_at, actor_name, action, target_label, target_type }) => html`<tr>
-        <td class="date" data-label="When">${fmtDate(created_at)} ${fmtTime(created_at)}</td>
+        <td class="ac-lead date">${fmtDate(created_at)} ${fmtTime(created_at)}</td>
         <td class="ac-lead" data-no-tr><b>${actor_name || '—'}</b></td>
         <td class="ac-title">${ACTIONS.get(action) ?? action}</td>
         <td data-label="Target" data-no-tr>${target_label || target_type}</td></tr>`,
