@@ -1,3 +1,4 @@
+import { checkLogo } from '../../business/logo'
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { explain, whyUnsaved } from '../../core/failure'
@@ -7,7 +8,6 @@ import { setAccent } from '../../shell/accent'
 import { run } from '../../shell/areas'
 import { settingsForm } from './form'
 
-const LARGEST_LOGO = 3 * 1024 * 1024
 const COLOUR = '#2a9d8f'
 
 /** The reminders of late invoices, and the colour of documents and console. */
@@ -76,7 +76,7 @@ function preview(address: string): void {
 }
 
 async function upload(logo: File, business: string): Promise<string> {
-  if (logo.size > LARGEST_LOGO) throw new Error('Logo must be under 3MB.')
+  await checkLogo(logo)
   const files = supa.storage.from('branding')
   const path = `${business}/${Date.now()}_${logo.name.replace(/[^\w.-]/g, '_')}`
   const { error } = await files.upload(path, logo, { upsert: true })

@@ -1,4 +1,5 @@
 import { applyBranding } from '../../business/branding'
+import { checkLogo } from '../../business/logo'
 import { mountAliasFill } from '../../business/messages'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
@@ -34,6 +35,7 @@ export function startIdentity(): void {
 }
 
 async function upload(logo: File): Promise<string> {
+  await checkLogo(logo)
   const files = supa.storage.from('branding')
   const path = `logo_${Date.now()}_${logo.name.replace(/[^\w.-]/g, '_')}`
   const { error } = await files.upload(path, logo, { upsert: true })
