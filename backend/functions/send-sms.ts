@@ -1,4 +1,5 @@
 import { spend } from '../limits'
+import { NotSent } from '../providers/carrier'
 import { sendText } from '../providers/messages'
 import { Failure, personOf, type ServerFunction, sentOrSaid } from './function'
 
@@ -30,7 +31,9 @@ export const sendSms: ServerFunction = async (call) => {
     again: call.body.again === true,
   })
   const outcome = await tried
-  return { ...sentOrSaid(outcome), id: typeof outcome === 'string' ? outcome : id }
+  const answer = { ...sentOrSaid(outcome), id: typeof outcome === 'string' ? outcome : id }
+  // Whoever tries the service out wants to know why it doesn't take the text yet.
+  return outcome instanceof NotSent ? { ...answer, reason: outcome.message, code: outcome.code } : answer
 }
 
 function isPhone(text: string): boolean {

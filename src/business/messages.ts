@@ -11,6 +11,10 @@ export interface SendResult {
   id?: string
   /** Texts: why none was attempted. */
   skipped?: string
+  /** The provider didn't take it yet, for this reason; it is tried again. */
+  reason?: string
+  /** The provider's own code for what went wrong. */
+  code?: string | number
 }
 
 let alias: Promise<string> | undefined
@@ -136,7 +140,8 @@ async function send(name: string, body: Record<string, unknown>): Promise<SendRe
     const { answer, failure } = await callFunction(name, body)
     if (failure) return { ok: false, error: failure }
     if (answer?.ok === false) return answer as SendResult
-    return answer?.id ? { ok: true, id: answer.id } : { ok: true }
+    const { id, reason, code } = answer ?? {}
+    return { ok: true, ...(id && { id }), ...(reason && { reason, code }) }
   } catch (error) {
     return { ok: false, error: error instanceof Error ? error.message : String(error) }
   }

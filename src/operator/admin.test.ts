@@ -2,8 +2,9 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { firm, otherFirm } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
-import { idOf, PASSWORD, startBackend, type TestBackend } from '../../tests/backend'
+import { backendForTest, idOf, PASSWORD, startBackend, type TestBackend } from '../../tests/backend'
 import { openPage } from '../../tests/browser'
+import { outside } from '../../tests/outside'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -155,14 +156,51 @@ test('the platform’s settings are saved whole, and not over what could not be 
   expect(await page.isDisabled('#pay-url')).toBe(true)
   await page.unroute(/rest\/v1\/app_settings/)
   await goTo(page, 'settings')
+  await page.fill('#sys-radius', '-5')
+  await page.locator('#sys-form .btn').click()
+  await page.getByText('Enter 20 or more in place of -5.').waitFor()
+  await page.fill('#sys-radius', '300')
   await page.fill('#sys-threshold', '')
   await page.fill('#sys-banner', 'Back at noon')
   await page.getByText('Enable system-wide announcement banner').click()
   await page.locator('#sys-form .btn').click()
   await page.locator('#global-system-banner', { hasText: 'Back at noon' }).waitFor()
   expect(
-    await backend.sql('select business_name, budget_alert_threshold_percentage::int as threshold from app_settings'),
-  ).toEqual([{ business_name: 'Wrenfold', threshold: 80 }])
+    await backend.sql(
+      'select business_name, default_geofence_radius_meters::int as radius, budget_alert_threshold_percentage::int as threshold from app_settings',
+    ),
+  ).toEqual([{ business_name: 'Wrenfold', radius: 300, threshold: 80 }])
+  const logo = { name: 'logo.png', mimeType: 'image/png', buffer: Buffer.from('no picture') }
+  await page.setInputFiles('#set-logo', logo)
+  await page.locator('#set-form .btn').click()
+  await page.getByText("This file can't be shown as a picture.").waitFor()
+  expect(await backend.sql('select logo_url from app_settings')).toEqual([{ logo_url: null }])
+})
+
+test('a test text says whether it went out', async () => {
+  let answer: [number, object] = [401, { code: 20003, message: 'Authenticate' }]
+  const twilio = await outside(() => answer)
+  const backend = await backendForTest({
+    TWILIO_URL: twilio.url,
+    TWILIO_ACCOUNT_SID: 'AC1',
+    TWILIO_FROM: '+16045550100',
+  })
+  const page = await openPage(backend, 'admin.html#view-settings', { as: 'boss' })
+  const token = page.locator('[data-secret="TWILIO_AUTH_TOKEN"]')
+  const says = async (text: string) => {
+    await page.getByText('Send test SMS').click()
+    await page.fill('#dlg-number', '+16045551234')
+    await page.click('.dlg-ok')
+    await page.locator('#sms-test-msg', { hasText: text }).waitFor()
+  }
+  await says('Failed: Twilio isn’t connected')
+  await token.getByText('Set', { exact: true }).click()
+  await token.locator('input').fill('wrong')
+  await token.getByText('Save').click()
+  await token.getByText('Configured ✓').waitFor()
+  await says('Failed: Authenticate (Twilio code 20003)')
+  answer = [201, { sid: 'SM1' }]
+  await says('Sent ✓ (Twilio id SM1)')
 })
 
 test('only the people who run the platform get in', async () => {

@@ -36,6 +36,8 @@ export function platformForm({ name, usual = {}, also, shown, saved, done = 'Sav
     shown?.(data ?? {})
     form!.querySelector('fieldset')!.disabled = false
   })
+  // What was said of the last save doesn't hold for what is typed now.
+  form?.addEventListener('input', () => say(line))
   form?.addEventListener('submit', (event) => {
     event.preventDefault()
     if (!hasGoodNumbers(form)) return

@@ -73,7 +73,7 @@ export function startIntegrations(): void {
   panel?.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLElement>('[data-act]')
     const row = button?.closest<HTMLElement>('li')
-    if (button?.dataset.act === 'test') void busy(button, sendTest)
+    if (button?.dataset.act === 'test') void busy(button, () => sendTest(button.dataset.connected === 'true'))
     else if (button && row && button.dataset.act === 'save') void busy(button, () => save(row))
     else if (button && row) turn(row, button.dataset.act === 'edit')
   })
@@ -126,7 +126,7 @@ function group({ name, powers, secrets, note, sends }: Service, set: Record<stri
       </div></li>`,
     )}</ul>
     ${note && html`<p class="note">${note}</p>`}
-    ${sends && html`<div class="acts"><button type="button" class="btn quiet" data-act="test">${pictured('📱 Send test SMS')}</button></div><p class="msg" id="sms-test-msg" role="status"></p>`}
+    ${sends && html`<div class="acts"><button type="button" class="btn quiet" data-act="test" data-connected="${isReady}">${pictured('📱 Send test SMS')}</button></div><p class="msg" id="sms-test-msg" role="status"></p>`}
   </section>`
 }
 
@@ -153,7 +153,7 @@ async function save(row: HTMLElement): Promise<void> {
   window.setTimeout(show, 700)
 }
 
-async function sendTest(): Promise<void> {
+async function sendTest(isConnected: boolean): Promise<void> {
   const entered = await openDialog({
     title: '📱 Send test SMS',
     note: 'Sends one real text through Twilio to confirm SMS works end-to-end. Standard message rates apply.',
@@ -171,12 +171,13 @@ async function sendTest(): Promise<void> {
   })
   if (!entered) return
   say('sms-test-msg', 'Sending…')
-  const { ok, id, error, code } = (await notifySms(
-    entered.number.trim(),
-    'Wrenfold test ✓ your SMS is working. Reply STOP to opt out.',
-  )) as Awaited<ReturnType<typeof notifySms>> & { code?: string }
-  if (!ok)
-    return say('sms-test-msg', `Failed: ${error ?? 'unknown error'}${code ? ` (Twilio code ${code})` : ''}`, 'err')
+  const text = 'Wrenfold test ✓ your SMS is working. Reply STOP to opt out.'
+  const { ok, id, error, reason, code } = await notifySms(entered.number.trim(), text)
+  // Without a provider it stays in the outbox; one that the provider didn't take yet is no proof either.
+  const fault = ok
+    ? (reason ?? (!isConnected && 'Twilio isn’t connected. Set its keys first'))
+    : (error ?? 'unknown error')
+  if (fault) return say('sms-test-msg', `Failed: ${fault}${code ? ` (Twilio code ${code})` : ''}`, 'err')
   const sent = `Sent ✓ (Twilio id ${id ?? '?'}). Check your phone. If nothing arrives, your toll-free verification is likely still pending — carriers filter unverified toll-free traffic.`
   say('sms-test-msg', sent, 'ok')
 }
