@@ -43,8 +43,12 @@ language sql stable security definer set search_path = public as $$
   from marketplace_fee_schedules where wf.person() is not null order by version desc limit 1
 $$;
 
+create or replace function wf.has_fees(list marketplace_fee_schedules) returns boolean language sql immutable as $$
+  select list.enabled and list.bands @? '$[*] ? (@.fee > 0)'
+$$;
+
 -- What a business owes when a homeowner chooses it for a job of this size: by the price list that it accepted, whatever was
--- published since. Before it accepts one, by the list that it would accept now.
+-- published since. Before it accepts one, by the list that it would accept now. While that one asks for nothing, nobody owes anything.
 create or replace function wf.connection_fee(business uuid, band text) returns numeric
 language sql stable security definer set search_path = public as $$
   select coalesce((
@@ -53,6 +57,7 @@ language sql stable security definer set search_path = public as $$
     where f.enabled and b ->> 'key' = band and f.version = coalesce(
       (select fee_schedule_version from marketplace_acceptances where client_id = business and withdrawn_at is null),
       (select max(version) from marketplace_fee_schedules))
+      and (select wf.has_fees(latest) from marketplace_fee_schedules latest order by version desc limit 1)
     limit 1), 0)
 $$;
 
@@ -63,9 +68,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   fees marketplace_fee_schedules;
 begin
-  select * into fees from marketplace_fee_schedules
-  where not without_fees or not enabled or not exists (select from jsonb_array_elements(bands) band where (band ->> 'fee')::numeric > 0)
-  order by version desc limit 1;
+  select * into fees from marketplace_fee_schedules list where not (without_fees and wf.has_fees(list)) order by version desc limit 1;
   if fees.version is null then raise exception 'No price list is published yet. Please try again later.'; end if;
   update marketplace_acceptances set withdrawn_at = now()
   where client_id = business and withdrawn_at is null and (terms_version, fee_schedule_version) <> (fees.terms_version, fees.version);
@@ -351,10 +354,11 @@ begin
   select * into job from marketplace_jobs where id = new.job_id;
   perform wf.note_acquisition('marketplace', new.id, new.client_id, trade => job.trade_key,
     service => (select label_en from trade_services where id = job.service_id), status => coalesce(nullif(new.outcome, ''), 'attributed'),
-    new_customer => wf.chosen_before(job, new.client_id) = 0, consented => true, fee => new.fee_amount);
+    new_customer => wf.chosen_before(job, new.client_id) = 0, consented => true,
+    fee => case when new.fee_status = 'waived' then 0 else new.fee_amount end);
   return null;
 end $$;
-create or replace trigger enter_connection after insert or update of outcome, fee_amount on marketplace_connections
+create or replace trigger enter_connection after insert or update of outcome, fee_status on marketplace_connections
   for each row execute function wf.enter_connection();
 
 -- The business as it describes itself: its towns, which decide nothing here, and its papers.

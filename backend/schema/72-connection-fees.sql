@@ -211,7 +211,7 @@ begin
   select * into prices from connection_fee_schedules where version = brought.fee_schedule_version and enabled;
   if prices.version is null or (brought.new_customer and brought.consented and brought.expires_at > now()) is not true
     or wf.money(0, brought.client_id) not like '$%'
-    or not (select enabled from connection_fee_schedules order by version desc limit 1)
+    or not (select enabled and tiers @? '$[*] ? (@.fee > 0)' from connection_fee_schedules order by version desc limit 1)
     or not exists (select from homeowner_connection_acceptances where client_id = brought.client_id and withdrawn_at is null)
   then return; end if;
   -- Those that are open may still be paid.

@@ -112,6 +112,7 @@ test.each<[string, { email?: string; change?: (request: string) => Promise<unkno
     { change: async () => backend.client('owner').rpc('withdraw_homeowner_connections') },
   ],
   ['fees that are switched off', { change: () => publish({ p_enabled: false }) }],
+  ['a fee of $0', { change: () => publish({ p_tiers: [{ min: 0, max: null, fee: 0, reward: 0 }] }) }],
 ])('%s costs nothing, and is counted all the same', async (name, { email, change }, said = {}) => {
   await agree(await publish({ p_note: name }))
   const { request, job } = await introduce(`${name.replaceAll(' ', '')}`, { email })

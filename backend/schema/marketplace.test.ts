@@ -203,3 +203,28 @@ test('a business gets at most ten mails a day about jobs, each once and without 
   expect(JSON.stringify(mails)).not.toMatch(/Vera|lindqvist|0177|Birch/)
   expect(await backend.sql('select distinct status from marketplace_outbox')).toEqual([{ status: 'sent' }])
 })
+
+test('a job that the platform closes costs nobody anything, nor does one while the latest price list asks for nothing', async () => {
+  await publishFee(90)
+  await backend.client('owner').rpc('accept_marketplace_terms', { p_metadata: {} })
+  const chosenFor = async () => {
+    const id = await post()
+    await interest(id)
+    const met = await homeowner(backend, 'chooses', { p_job: id, p_business: firm })
+    const fee = async () =>
+      (
+        await backend.sql(
+          `select fee_amount::float as asked, fee_status as status, fee_accrued::float as owed
+           from marketplace_connections join acquisition_ledger using (id) where id = $1`,
+          [met],
+        )
+      )[0]
+    return { id, fee }
+  }
+  const { id, fee } = await chosenFor()
+  expect(await fee()).toEqual({ asked: 90, status: 'due', owed: 90 })
+  await backend.client('boss').rpc('admin_close_marketplace_job', { p_job: id, p_reason: 'closed by Wrenfold' })
+  expect(await fee()).toEqual({ asked: 90, status: 'waived', owed: 0 })
+  await publishFee(0)
+  expect(await (await chosenFor()).fee()).toEqual({ asked: 0, status: 'waived', owed: 0 })
+})
