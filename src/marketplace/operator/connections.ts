@@ -44,7 +44,8 @@ export const connections = table<Connection>({
     {
       head: 'Contact',
       text: ({ unlocked }) => (unlocked ? 'unlocked' : 'locked'),
-      cell: ({ unlocked }) => (unlocked ? html`unlocked` : html`<span class="pill overdue">locked</span>`),
+      cell: ({ unlocked }) =>
+        html`<span>${unlocked ? 'unlocked' : html`<span class="pill overdue">locked</span>`}</span>`,
     },
     { head: 'Outcome', text: ({ outcome }) => outcome },
     {

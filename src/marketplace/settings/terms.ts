@@ -41,7 +41,7 @@ export function showStatus({ readiness, accepted, prices }: Stored): void {
   draw(
     $('mkt-ready'),
     html`<h3>What matching needs</h3>
-      <p class="marks">${marks.map(([label, done]) => html`<span class="pill ${done ? 'paid' : 'overdue'}">${label}</span> `)}</p>
+      <p class="marks">${marks.map(([label, done]) => html`<span class="pill plain ${done ? 'paid' : 'overdue'}">${done ? '✓' : '✗'} ${label}</span> `)}</p>
       <p class="note">${
         readiness.ready
           ? `All set — ${readiness.matching_jobs} of ${counted(total, 'open job')} match you right now.`

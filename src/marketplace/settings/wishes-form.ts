@@ -55,10 +55,10 @@ export function showWork({ trades, services }: Stored): void {
     groups.length
       ? fields(
           html`${groups.map(
-            ({ label_en, offered }) => html`<h3>${label_en}${
-              !offered.some(({ id }) => does.has(id)) &&
-              html` <small class="muted">— nothing ticked yet, so no jobs in this trade will reach you</small>`
-            }</h3>
+            ({
+              label_en,
+              offered,
+            }) => html`<h3>${label_en} <small class="muted">— nothing ticked yet, so no jobs in this trade will reach you</small></h3>
               <div class="ticks">${offered.map(
                 ({ id, label_en: label }) =>
                   html`<label class="tick"><input type="checkbox" value="${id}" data-do="service"${does.has(id) && html` checked`}> ${label}</label>`,
