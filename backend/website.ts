@@ -10,6 +10,7 @@ const PAGES: Record<string, string> = {
   '/faq': 'Questions and answers',
   '/download': 'Wrenfold on your phone',
   '/affiliate-join': 'Become a partner',
+  '/agency-apply': 'Keep books with Wrenfold',
   '/partner-kit': 'The partners’ sales kit',
 }
 
