@@ -60,8 +60,9 @@ begin
     if wf.admin() and not wf.runs_platform(old.role) then
       free := free || '{active, managed}';
     end if;
-    if wf.super_admin() and old.role is distinct from 'super_admin' and new.role in ('client', 'worker_admin', 'admin') then
-      free := free || '{role, is_agency}';
+    if wf.super_admin() then
+      free := free || '{is_agency}';
+      if old.role is distinct from 'super_admin' and new.role in ('client', 'worker_admin', 'admin') then free := free || '{role}'; end if;
     end if;
   end if;
   if exists (select from jsonb_each(to_jsonb(new)) where value is distinct from to_jsonb(old) -> key and key <> all (free)) then

@@ -33,6 +33,14 @@ test('who has a business already keeps it and their password, with the agent con
   expect(await mail('boss', invite)).toMatchObject({ ok: false, error: 'They are an agent already.' })
 })
 
+test('the owner of the platform makes an agent of any account, whatever it was before', async () => {
+  const make = (by: 'boss' | 'admin', whom: 'bookkeeper' | 'affiliate') =>
+    backend.client(by).from('profiles').update({ is_agency: true }).eq('id', idOf(whom)).select('id, role')
+  expect((await make('admin', 'bookkeeper')).error).toBeTruthy()
+  expect(await make('boss', 'bookkeeper')).toMatchObject({ data: [{ role: 'staff' }] })
+  expect(await make('boss', 'affiliate')).toMatchObject({ data: [{ role: 'affiliate' }] })
+})
+
 test('papers are kept until the decision, which says why', async () => {
   const agent = backend.client('agent')
   const files = ['biz', 'proof', 'ownerid', 'ownerphoto'].map((key) => `${idOf('agent')}/${key}_1.png`)
