@@ -1,6 +1,7 @@
 import { logAdmin } from '../../business/audit'
 import { offerChoices } from '../../core/choices'
 import { supa } from '../../core/client'
+import { textIn } from '../../core/controls'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { draw, html } from '../../core/html'
@@ -82,6 +83,9 @@ export function startAgents(): void {
 
 const accounts = stored<{ id: string; name: string; role: string | null; email: string | null }>('list_accounts')
 
+/** What the accounts offered are called, without the role that tells them apart. */
+const names = new Map<string, string>()
+
 /** Everybody but the crews can keep books or have them kept. */
 function offerAccounts(select: string): Promise<void> {
   return offerChoices($<HTMLSelectElement>(select), {
@@ -89,16 +93,18 @@ function offerAccounts(select: string): Promise<void> {
     none: 'Choose an account…',
     async find(search, most) {
       const { rows } = await accounts('', { search, most })
-      return rows.map(({ id, name, role, email }) => ({ id, name, facts: [role === 'client' ? null : role, email] }))
+      return rows.map(({ id, name, role, email }) => {
+        names.set(id, name)
+        return { id, name: role && role !== 'client' ? `${name} (${role})` : name, facts: [email] }
+      })
     },
     nameOf: async (id) => (await accounts('', { id, most: 1 })).rows[0]?.name ?? null,
   })
 }
 
-/** What is chosen, with the name that its select gives it. */
 function chosen(select: string): { id: string; name: string } {
-  const { value, selectedOptions } = $<HTMLSelectElement>(select)!
-  return { id: value, name: selectedOptions[0]?.textContent ?? '' }
+  const id = textIn(select)
+  return { id, name: names.get(id) ?? 'Account' }
 }
 
 async function makeAgent(): Promise<void> {

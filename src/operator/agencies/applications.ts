@@ -4,7 +4,7 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
 import { callFunction } from '../../core/functions'
-import { html, type Markup } from '../../core/html'
+import { html, type Markup, mailAddress } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { setBadge } from '../../core/page'
@@ -88,7 +88,7 @@ function firmCell({ firm_name, is_invited }: Application): Markup {
 function contactCell({ contact_name, email, email_confirmed }: Application): Markup {
   const sign = email_confirmed ? '✓' : '•'
   const words = email_confirmed ? 'Email confirmed' : 'Email not confirmed yet'
-  return html`<span data-no-tr>${contact_name || '—'}<br><small>${email} <span title="${words}" aria-label="${words}">${sign}</span></small></span>`
+  return html`<span data-no-tr>${contact_name || '—'}<br><small>${mailAddress(email)} <span title="${words}" aria-label="${words}">${sign}</span></small></span>`
 }
 
 function actionsCell({ status }: Application): Markup {
