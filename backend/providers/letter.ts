@@ -1,6 +1,6 @@
 import { cityLine, stacked } from '../../src/business/sender'
 import { html, type Markup, safe } from '../../src/core/html'
-import { webAddress } from '../../src/core/web-address'
+import { callAddress, webAddress } from '../../src/core/web-address'
 import type { Context } from '../context'
 
 export interface Letter {
@@ -119,7 +119,7 @@ function buttonTo(address: string, label: string, colour: string): Markup {
 function reach({ name, contact: { address, phone, email } }: Letterhead, quiet: string): Markup | false {
   if (!address && !phone && !email) return false
   const ways = [
-    phone && html`<a href="tel:${phone.replace(/[^\d+]/g, '')}" style="color:#4d5b5e">${phone}</a>`,
+    phone && html`<a href="${callAddress(phone)}" style="color:#4d5b5e">${phone}</a>`,
     email && html`<a href="mailto:${email}" style="color:#4d5b5e">${email}</a>`,
   ].filter(Boolean)
   return html`<div class="${quiet}" style="margin:32px 0 0;padding:16px 0 0;border-top:1px solid #dbe1e1;color:#4d5b5e;font-size:14px;line-height:1.5"><b>${name}</b><br>${address}${address && ways.length > 0 && html`<br>`}${ways.map((way, at) => html`${at > 0 && ' · '}${way}`)}</div>`

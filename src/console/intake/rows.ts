@@ -2,6 +2,7 @@ import { fmtDate, fmtTime } from '../../core/format'
 import { html, type Markup, mailAddress } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
 import type { Database } from '../../core/tables'
+import { callAddress } from '../../core/web-address'
 
 export type QuoteRequest = Database['public']['Tables']['quote_requests']['Row']
 
@@ -70,5 +71,5 @@ function referred({ homeowner_code: code }: QuoteRequest): Markup | null {
 
 function contactCell({ email, phone }: QuoteRequest): Markup {
   if (!email && !phone) return html`—`
-  return html`<span data-no-tr>${email && html`<a href="mailto:${email}">${mailAddress(email)}</a>`}${phone && html`<a href="tel:${phone}">${phone}</a>`}</span>`
+  return html`<span data-no-tr>${email && html`<a href="mailto:${email}">${mailAddress(email)}</a>`}${phone && html`<a href="${callAddress(phone)}">${phone}</a>`}</span>`
 }

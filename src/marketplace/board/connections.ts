@@ -1,6 +1,7 @@
 import { supa } from '../../core/client'
 import { firstOf } from '../../core/format'
 import { html, type Markup } from '../../core/html'
+import { callAddress } from '../../core/web-address'
 import { run } from '../../shell/areas'
 import { type Band, dollars } from '../words'
 import {
@@ -72,7 +73,7 @@ function contact(one: Connection): Markup {
   return html`<section><h3>Contact details</h3>${
     unlocked
       ? html`<p class="reach" data-no-tr><b>${name || '—'}</b>
-        ${phone && html`<a href="tel:${phone.replace(/[^\d+]/g, '')}">${phone}</a>`}
+        ${phone && html`<a href="${callAddress(phone)}">${phone}</a>`}
         ${email && html`<a href="mailto:${email}">${email}</a>`}
         ${address && html`<span class="muted">${[address, postal].filter(Boolean).join(', ')}</span>`}</p>`
       : html`<p class="note">${one.fee_status === 'due' ? locked : 'They were never shared.'}</p>`

@@ -10,6 +10,7 @@ import { lastRead, ownWaiting, readOrRecall } from '../../core/sync/reads'
 import { qCall } from '../../core/sync/write'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
+import { callAddress } from '../../core/web-address'
 import { run } from '../../shell/areas'
 import { type Agenda, agendaOf, type Entry, nextJob } from './agenda'
 import { crew, type Job, jobOf, type Task } from './crew'
@@ -101,7 +102,7 @@ async function call(id: string, button: HTMLElement): Promise<void> {
   const link = document.createElement('a')
   link.className = 'btn quiet'
   link.dataset.noTr = ''
-  link.href = `tel:${data.phone.replace(/[^\d+]/g, '')}`
+  link.href = callAddress(data.phone)
   draw(link, pictured(`📞 ${data.name || 'Client'} · ${data.phone}`))
   button.replaceWith(link)
   link.focus()

@@ -6,6 +6,7 @@ import { fmtDate, fmtTime } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { hasView } from '../../core/page'
 import { pointOf } from '../../core/point'
+import { callAddress } from '../../core/web-address'
 import type { Booking } from './bookings'
 import type { Job, PlanVisit, Schedule } from './reading'
 
@@ -153,7 +154,7 @@ export function bookingCard({ id, name, service, detail, win, email, phone, addr
     win || html`<span class="muted">Any time</span>`,
     html`<b data-no-tr>${name}</b> <span class="pill ${status === 'quoted' || status === 'closed' ? 'paid' : 'unpaid'}">${status}</span>
       <p data-no-tr>${service}</p>${detail && html`<p class="written" data-no-tr>${detail}</p>`}
-      <p>${phone && html`<a class="place" href="tel:${phone}"><i data-ic=phone></i>${phone}</a>`}
+      <p>${phone && html`<a class="place" href="${callAddress(phone)}"><i data-ic=phone></i>${phone}</a>`}
         ${email && html`<a class="place" href="mailto:${email}"><i data-ic=mail></i>${email}</a>`} ${mapChip(address)}</p>`,
     html`<button type="button" class="mini strong" data-do="assign">⚡ Assign &amp; schedule</button>
       <select data-do="status" aria-label="Status of ${name}’s request">${choices}</select>

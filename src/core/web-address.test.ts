@@ -1,0 +1,9 @@
+import { expect, test } from 'vitest'
+import { callAddress } from './web-address'
+
+test.each([
+  ['(403) 555-0123', 'tel:4035550123'],
+  ['+1 403.555.0123 ext 5', 'tel:+14035550123'],
+  ['Tel. 403 555 0123, x12', 'tel:4035550123'],
+  ['403 555 0123 #7', 'tel:4035550123'],
+])('%s calls %s', (phone, address) => expect(callAddress(phone)).toBe(address))
