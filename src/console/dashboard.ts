@@ -4,12 +4,11 @@ import { localise } from '../business/locale/countries'
 import { supa } from '../core/client'
 import { prepareFormats } from '../core/format'
 import { draw, html } from '../core/html'
-import { offerLogIn } from '../core/log-out'
+import { logOut, watchSession } from '../core/log-out'
 import { lookOnly } from '../core/looking'
 import { portal, publish } from '../core/namespace'
 import { $ } from '../core/page'
 import { drawn, pause } from '../core/pause'
-import { toast } from '../core/toast'
 import { fetchLaterAreas, run } from '../shell/areas'
 import type {} from '../shell/frame'
 import { leaveFor, leaveForSignIn } from '../shell/sign-in/go-home'
@@ -19,7 +18,7 @@ import { tellWhoActs } from './banner'
 import { mountSwitcher } from './businesses/switcher'
 import { greet } from './greeting'
 import { billRecurring, fillOverview, showFigures } from './overview/figures'
-import { inTime, twice } from './reading'
+import { inTime, surely, twice } from './reading'
 import { keepTimeZone, readSettings, rememberSettings } from './settings-row'
 import { readStart, readToday, type Start } from './start'
 import { type Permissions, type Place, placeOf } from './tenant'
@@ -53,7 +52,7 @@ export async function initDashboard(): Promise<void> {
   try {
     const user = await signedIn()
     if (!user) return leaveForSignIn()
-    $('logout')?.addEventListener('click', logOut)
+    $('logout')?.addEventListener('click', leave)
     // The page waits for this answer alone, so it is asked first.
     const asked = readStart()
     void applyBranding()
@@ -64,6 +63,7 @@ export async function initDashboard(): Promise<void> {
     const place = placeOf(person)
     if (place.page === 'suspended') return showSuspended()
     if (place.page !== 'dashboard') return leaveFor(place.page)
+    if (place.as === 'operator' && place.business.toLowerCase() !== start.business) return leadOn(place.business)
     // Only the address makes every request name the business, for those who have several.
     if (person.clients?.length && ![person.id, person.asked].includes(place.business)) {
       return window.location.replace(addressOf(place.business) + window.location.hash)
@@ -79,6 +79,18 @@ export async function initDashboard(): Promise<void> {
       () => window.location.reload(),
     )
   }
+}
+
+/** Whom an operator asked for is no business: one of its people, whom their search finds too, or an account that is gone. */
+async function leadOn(asked: string): Promise<void> {
+  const found = await surely(() => supa.from('profiles').select('employer').eq('id', asked).maybeSingle())
+  if (found?.employer) return window.location.replace(addressOf(found.employer) + window.location.hash)
+  showInstead(
+    'There is no such business',
+    'It may have been deleted, or you may not work in it.',
+    'Back to the admin console',
+    () => leaveFor('admin'),
+  )
 }
 
 async function open(person: Person, place: Place, start: Start): Promise<void> {
@@ -97,7 +109,7 @@ async function open(person: Person, place: Place, start: Start): Promise<void> {
   run('refreshCommandCenter', today)
   showFigures(today)
   greet(person, business)
-  followSession()
+  watchSession()
   if (place.as === 'owner') mountSwitcher(person, business)
   const [settings] = await Promise.all([
     applySettings(business, answer),
@@ -142,21 +154,8 @@ async function hasEnded(): Promise<boolean> {
   return true
 }
 
-let isLeaving = false
-
-/** A session that was ended from another device turns out to be over when it is next renewed. */
-function followSession(): void {
-  supa.auth.onAuthStateChange((event) => {
-    if (event === 'SIGNED_OUT' && !isLeaving) void offerLogIn()
-  })
-}
-
-async function logOut(): Promise<void> {
-  isLeaving = true
-  const { error } = await supa.auth.signOut({ scope: 'local' })
-  isLeaving = !error
-  if (error) toast('You are still logged in, because the connection dropped. Try again.')
-  else leaveFor('index')
+async function leave(): Promise<void> {
+  if (await logOut()) leaveFor('index')
 }
 
 async function askForPayroll(person: Person, business: string): Promise<void> {
@@ -170,7 +169,7 @@ function showSuspended(): void {
     'Account suspended',
     'Your account has been suspended. Please contact Wrenfold Bookkeeping.',
     'Log out',
-    logOut,
+    leave,
   )
 }
 

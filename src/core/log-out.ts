@@ -1,6 +1,7 @@
 import { supa } from './client'
 import { openDialog } from './dialog'
-import { openedFor } from './person'
+import { openedFor, personOnDevice } from './person'
+import { toast } from './toast'
 
 /** Whoever logs out in one tab is told so in all others. */
 export function tellOfLogOut(): void {
@@ -11,10 +12,33 @@ export function tellOfLogOut(): void {
   })
 }
 
+let isLeaving = false
+
+/** Ends the session on this device. Without a connection it goes on, which the person has to know. */
+export async function logOut(): Promise<boolean> {
+  isLeaving = true
+  const { error } = await supa.auth.signOut({ scope: 'local' })
+  isLeaving = !error
+  if (error) toast('You are still logged in, because the connection dropped. Try again.')
+  return !error
+}
+
+/**
+ * From now on the page says so when the session ends elsewhere, which turns out when it is next renewed. When somebody else signs
+ * in from another tab, it becomes theirs: what they saved here would be what the last person entered.
+ */
+export function watchSession(): void {
+  const person = personOnDevice()?.id
+  supa.auth.onAuthStateChange((event, session) => {
+    if (event === 'SIGNED_OUT' && !isLeaving) void offerLogIn()
+    else if (session && session.user.id !== person) window.location.reload()
+  })
+}
+
 let isOffered = false
 
 /** Says that the page can do nothing any more. What was typed there stays until the person leaves. */
-export async function offerLogIn(): Promise<void> {
+async function offerLogIn(): Promise<void> {
   if (isOffered) return
   isOffered = true
   const leaves = await openDialog({

@@ -26,6 +26,33 @@ test('an admin finds a customer by a word and works in that business until they 
   await expectAccessible(page)
 })
 
+test('an admin gets into a business by one of its people, and back there when their session ended elsewhere', async () => {
+  const page = await openPage(backend, 'admin.html#view-clients', { expectedErrors: /status of (400|401|403)/ })
+  const signIn = async () => {
+    await page.waitForURL('**/index.html')
+    await page.getByLabel('Email').fill('admin@demo.test')
+    await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
+    await page.keyboard.press('Enter')
+  }
+  const logInAgain = async () => {
+    await backend.sql('delete from auth.sessions where user_id = $1', [idOf('admin')])
+    await goTo(page, 'customers')
+    await page.getByRole('button', { name: 'Log in' }).click()
+    await signIn()
+    await page.waitForURL(/#view-customers$/)
+  }
+  await signIn()
+  await page.locator(`#clients-list [data-id="${firm}"]`).waitFor()
+  await logInAgain()
+  await page.goto(`${backend.url}/app/dashboard.html?as=${idOf('office')}`)
+  await page.waitForURL(`**/dashboard.html?as=${firm}*`)
+  await page.locator('#content').getByText('Outstanding').first().waitFor()
+  await logInAgain()
+  await page.getByText('YOU ARE OPERATING AS BOW & ELBOW').waitFor()
+  await page.goto(`${backend.url}/app/dashboard.html?as=${idOf('nobody')}`)
+  await page.getByText('There is no such business').waitFor()
+})
+
 test('a payment that an admin records stands in the business’s own payments, and in the audit log', async () => {
   const [invoice] = await backend.sql(
     `select id, number, amount::float - amount_paid::float as owed from invoices where owner = $1 and status = 'unpaid' order by issued_on desc limit 1`,

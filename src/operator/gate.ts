@@ -1,8 +1,9 @@
 import { applyBranding } from '../business/branding'
 import { supa } from '../core/client'
 import { draw, html, type Markup } from '../core/html'
+import { logOut, watchSession } from '../core/log-out'
 import { $ } from '../core/page'
-import { leaveFor } from '../shell/sign-in/go-home'
+import { leaveFor, leaveForSignIn } from '../shell/sign-in/go-home'
 
 /** Who runs the platform, in which of its roles. */
 export interface Operator {
@@ -29,13 +30,11 @@ export async function letIn(
   const { data } = await supa.auth.getSession()
   const user = data.session?.user
   if (!user) {
-    leaveFor('index')
+    leaveForSignIn()
     return
   }
-  $('logout')?.addEventListener('click', async () => {
-    await supa.auth.signOut({ scope: 'local' })
-    leaveFor('index')
-  })
+  $('logout')?.addEventListener('click', async () => (await logOut()) && leaveFor('index'))
+  watchSession()
 
   const { data: profile, error } = await supa.from('profiles').select('role, full_name').eq('id', user.id).maybeSingle()
   if (error) {

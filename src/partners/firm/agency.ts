@@ -1,6 +1,7 @@
 import { applyBranding } from '../../business/branding'
 import { supa } from '../../core/client'
 import { draw, html } from '../../core/html'
+import { logOut, watchSession } from '../../core/log-out'
 import { portal } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { fetchLaterAreas, run } from '../../shell/areas'
@@ -41,10 +42,8 @@ export async function initAgency(): Promise<void> {
   if (!user) return showSignIn()
   void attachReferrer()
   void run('_churnSurvey')
-  $('logout')!.addEventListener('click', async () => {
-    await supa.auth.signOut({ scope: 'local' })
-    leaveFor('index')
-  })
+  $('logout')!.addEventListener('click', async () => (await logOut()) && leaveFor('index'))
+  watchSession()
 
   const [account, { data: profile, error }] = await Promise.all([
     supa.from('agency_accounts').select('agent_type').eq('user_id', user.id).maybeSingle(),

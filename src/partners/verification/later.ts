@@ -1,6 +1,6 @@
 import { SUPPORT_EMAIL } from '../../core/client'
+import { watchSession } from '../../core/log-out'
 import { $ } from '../../core/page'
-import { watchSession } from '../../shell/sign-in/card'
 import '../later'
 import './submission'
 

@@ -29,8 +29,9 @@ export async function gotoHome(): Promise<void> {
   })
   const asked = tab.recall(ASKED)
   tab.forget(ASKED)
-  // Somebody else may have signed in, who has another console.
-  if (asked?.startsWith(`${home}.html`)) window.location.replace(asked)
+  // Somebody else may have signed in, who has another console. Those who run the platform have several.
+  const theirs = home === 'admin' || home === 'boss' ? ['admin', 'boss', 'dashboard'] : [home]
+  if (asked && theirs.some((page) => asked.startsWith(`${page}.html`))) window.location.replace(asked)
   else leaveFor(home)
 }
 
