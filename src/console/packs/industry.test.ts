@@ -61,6 +61,16 @@ test('the menu speaks the words of the trade, in whatever order industry and lan
   await expect.poll(() => customers.textContent()).toBe('Clients')
 })
 
+test('dialogs and empty lists speak the words of the trade, too', async () => {
+  const page = await openConsole('dashboard.html#view-schedule')
+  await change(page, 'cleaning')
+  await page.getByRole('button', { name: 'New visit' }).click()
+  await page.getByRole('dialog', { name: 'New visit' }).getByLabel('Assign to team').waitFor()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.evaluate(() => void (window.location.hash = '#view-warranty'))
+  await page.getByText('assign a team, and mark whether').waitFor({ state: 'attached' })
+})
+
 test('what choosing an industry would change is told before', async () => {
   const page = await openConsole()
   const summaries = await page.evaluate(() => ['gc', 'cleaning', 'nothing'].map(window.WF.packSummary!))

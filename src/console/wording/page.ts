@@ -8,9 +8,11 @@ import { wordingOf } from './reword'
  * The parts of a page that speak the trade's words: menus, titles, labels and buttons, the heads of tables and what stands there
  * while they are empty. Views and modules mark more with `data-term-scope`.
  */
-const SCOPES =
-  '.side-menu, .botnav, .tr-tabs, #tr-tabs, [data-term-scope], .view:not(#view-today) > .hello, .view thead, ' +
-  '.view tr[data-nohit]:only-child, .view .field > label, .view :is(.btn, .mini, .tile > span), .cat-add'
+const SCOPES = [
+  '.side-menu, .botnav, .tr-tabs, #tr-tabs, [data-term-scope], .view:not(#view-today) > .hello, .view thead, .cat-add',
+  '.view tr[data-nohit]:only-child, .view :is(.empty, .none), .cockpit h2, .cockpit .panel > .muted',
+  ':is(.view, .dlg) .field > label, :is(.view, .dlg) :is(.btn, .mini), .view .tile > :is(span, small), .sheet > button',
+].join()
 /** What people are called and write is theirs. */
 const NEVER = 'input, textarea, select, script, style, [data-no-tr], [data-first-words], #greeting'
 
@@ -66,15 +68,17 @@ function layPlaceholder(field: HTMLInputElement, wording: (text: string) => stri
 
 let watched: Element | null = null
 
-/** Views draw the heads of their lists when somebody comes to them. */
+/** Views draw the heads of their lists when somebody comes to them, and dialogs come and go beside them. */
 function watchPage(): void {
   const main = document.querySelector('.main')
   if (!main || main === watched) return
   watched = main
   const rewordNew = () => {
-    if (hasWords()) reword(main)
+    if (hasWords()) reword(document.body)
   }
-  new MutationObserver(delayed(rewordNew, 30)).observe(main, { childList: true, subtree: true })
+  const watch = new MutationObserver(delayed(rewordNew, 30))
+  watch.observe(main, { childList: true, subtree: true })
+  watch.observe(document.body, { childList: true })
 }
 
 function lay(text: Text, wording: (text: string) => string): void {

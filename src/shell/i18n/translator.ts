@@ -54,7 +54,7 @@ export function watchPage(): void {
     const language = getLang()
     if (language === 'en') return
     if (!needsNoTranslation(language)) for (const place of changedPlaces(changes)) paint(language, place)
-    if (!inFlight) schedule(language, QUIET)
+    if (!inFlight) schedule(QUIET)
   })
   observer.observe(document.body, { childList: true, characterData: true, subtree: true })
 }
@@ -134,11 +134,12 @@ async function goOn(language: string): Promise<void> {
   const missing = !stopped && (await unknownOf(collectRuns(), language)).length > 0
   // Another language that was chosen meanwhile has begun a run of its own.
   if (getLang() !== language) return
-  if (missing) schedule(language, MM_BATCH_GAP)
+  if (missing) schedule(MM_BATCH_GAP)
   else hideBusy()
 }
 
-function schedule(language: string, delay: number): void {
+/** In the language that is chosen by then. */
+function schedule(delay: number): void {
   clearTimeout(due)
-  due = setTimeout(() => autoTranslate(language), delay)
+  due = setTimeout(autoTranslate, delay)
 }
