@@ -45,6 +45,9 @@ export async function growth(connection: Connection): Promise<void> {
     CONTRACTORS.filter(({ owner, pace }) => owner && pace).flatMap(subscription),
   )
   await connection.query(TOLD)
+  await connection.query(
+    'update acquisition_ledger l set attributed_at = r.created_at from client_referrals r where l.id = r.referred_client_id',
+  )
   const roll = dice(11)
   const done = CONTRACTORS.flatMap((contractor) => jobsOf(contractor, roll))
   for (const [name, rows] of [

@@ -123,6 +123,11 @@ async function subscriptions(connection: Connection): Promise<void> {
     if (until.length === 10) await payOut(connection, until)
     told = until
   }
+  // Who hasn't paid yet was brought all the same.
+  await connection.query(
+    `select wf.note_acquisition('affiliate', id, id, referrer => affiliate_id, code => code)
+     from wf.brought join private.profiles on id = subject_id`,
+  )
   await connection.query(
     'update acquisition_ledger l set attributed_at = r.created_at from affiliate_referrals r where l.id = r.subject_id',
   )
