@@ -32,7 +32,7 @@ export async function writeDigest(context: Context): Promise<boolean> {
   const head = await letterheadOf(context)
   const body = letter(head, {
     text: [
-      `${due.aim.retained_90} of ${due.aim.target} contractors pay and have stayed for 90 days.`,
+      `Contractors who pay and have stayed for 90 days: ${due.aim.retained_90} / ${due.aim.target}.`,
       figures(due.aim),
       board(due.targets),
     ],

@@ -173,7 +173,7 @@ begin
   if exists (
     select from jsonb_each_text(p -> 'known') known join jsonb_each_text(entered) new using (key)
     where coalesce(to_jsonb(target) ->> key, '') not in (known.value, coalesce(new.value, ''))) then
-    raise exception 'The same has been changed on another page meanwhile. Cancel, and press Edit again to see it.';
+    raise exception 'Not saved: this has been changed on another page meanwhile. Look at it again first.';
   end if;
   target := jsonb_populate_record(target, entered);
   target.status := lower(coalesce(target.status, 'open'));

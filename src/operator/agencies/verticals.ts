@@ -4,11 +4,11 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
-import { WF } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
+import { plainWorkType } from '../platform/work-type'
 
 interface Request {
   id: string
@@ -58,11 +58,7 @@ function row({ id, created_at, client_name, from_pack, to_pack, requester_name }
       <button type="button" class="mini danger" data-do="reject">Reject</button></div></td></tr>`
 }
 
-function packName(code: string | null): string {
-  if (!code) return '(unset)'
-  const { INDUSTRY_PACKS = {} } = WF
-  return (Object.hasOwn(INDUSTRY_PACKS, code) && INDUSTRY_PACKS[code]!.name) || code
-}
+const packName = (code: string | null) => (code ? plainWorkType(code) : '(unset)')
 
 async function decide(id: string, approve: boolean, button: HTMLElement): Promise<void> {
   button.textContent = approve ? 'Approving…' : 'Rejecting…'

@@ -84,7 +84,7 @@ test('of two pages that correct one contractor, neither takes away what the othe
   await second.fill('#dlg-city', 'Banff')
   await second.fill('#dlg-note', 'Call in May')
   await second.click('.dlg-ok')
-  await second.getByText('The same has been changed on another page meanwhile.').waitFor()
+  await second.getByText('Not saved: this has been changed on another page meanwhile.').waitFor()
   await second.fill('#dlg-note', '')
   await second.click('.dlg-ok')
   await second.getByText('Saved.').waitFor()

@@ -43,12 +43,12 @@ const board = view<Target[]>({
   respond: {
     async edit(id, targets) {
       await enter(find(targets, id))
-      // Also when it was cancelled, because another page was faster.
+      // Also after "Cancel": another page may have been faster.
       return true
     },
     invite: (id, targets) => invite(find(targets, id)),
-    contacted_at: (id, targets) => stamp(find(targets, id), 'contacted_at'),
-    demo_at: (id, targets) => stamp(find(targets, id), 'demo_at'),
+    contacted_at: (id) => stamp(id, 'contacted_at'),
+    demo_at: (id) => stamp(id, 'demo_at'),
     digest: send,
   },
 })
@@ -65,11 +65,12 @@ export function startCohort(): void {
 
 const find = (targets: Target[], id: string) => targets.find((target) => target.id === id)!
 
-async function stamp({ id, name }: Target, stage: 'contacted_at' | 'demo_at'): Promise<boolean> {
-  const { error } = await save({ id, name, [stage]: today10() })
+async function stamp(id: string, stage: 'contacted_at' | 'demo_at'): Promise<boolean> {
+  const { error } = await save({ id, [stage]: today10(), known: { [stage]: '' } })
   if (error) say('cb-msg', explain(error.message), 'err')
   else void logAdmin('cohort_stage', 'cohort_target', id, stage)
-  return !error
+  // Another page may have been faster.
+  return true
 }
 
 async function send(): Promise<void> {

@@ -63,7 +63,7 @@ export async function enter(target?: Target): Promise<boolean> {
   return true
 }
 
-/** Offers a text message that invites a contractor. Whoever has it on the clipboard has contacted them. */
+/** Offers a text message that invites a contractor. Whoever has it on the clipboard has contacted them, unless they had before. */
 export async function invite(target: Target): Promise<boolean> {
   const { id, name, contacted_at } = target
   const { INVITE_SIGNER, SITE_URL, HOUSE_REF }: Configuration = window.WRENFOLD_CONFIG ?? {}
@@ -84,7 +84,7 @@ export async function invite(target: Target): Promise<boolean> {
   if (!copied) return false
   say('cb-msg', 'Copied. Paste it into your text message.', 'ok')
   if (contacted_at) return false
-  const { error } = await save({ id, name, contacted_at: today10() })
+  const { error } = await save({ id, contacted_at: today10(), known: { contacted_at: '' } })
   if (!error) void logAdmin('cohort_stage', 'cohort_target', id, 'contacted_at (invite copied)')
-  return !error
+  return true
 }

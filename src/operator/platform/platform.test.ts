@@ -80,7 +80,7 @@ test('a business gets another work type, and finds it when it comes back', async
   await page.selectOption('#vgrant-client', firm)
   await page.selectOption('#vgrant-pack', 'cleaning')
   await page.click('#vgrant-apply')
-  await page.getByText("they'll see it on next load.").waitFor()
+  await page.getByText("set to Cleaning & Janitorial — they'll see it on next load.").waitFor()
   await expect.poll(trail).toMatchObject([{ action: 'set_vertical' }])
   const { data } = await backend.client('owner').from('client_settings').select('industry_pack').eq('client_id', firm)
   expect(data).toEqual([{ industry_pack: 'cleaning' }])

@@ -12,6 +12,12 @@ export function workTypeName(code: string): string {
   return new Map(WF._packNames?.()).get(code) ?? code
 }
 
+/** The same without a picture, for a sentence. */
+export function plainWorkType(code: string): string {
+  const { INDUSTRY_PACKS = {} } = WF
+  return (Object.hasOwn(INDUSTRY_PACKS, code) && INDUSTRY_PACKS[code]!.name) || code
+}
+
 const client = () => $<HTMLSelectElement>('vgrant-client')!
 const pack = () => $<HTMLSelectElement>('vgrant-pack')!
 
@@ -33,7 +39,7 @@ async function apply(): Promise<void> {
   const { value: id, selectedOptions } = client()
   if (!id) return say('vgrant-msg', 'Pick a business first.', 'err')
   const business = selectedOptions[0]!.text
-  const name = pack().selectedOptions[0]!.text
+  const name = plainWorkType(pack().value)
   const { error } = await supa.rpc('admin_set_client_vertical', { p_client: id, p_pack: pack().value })
   if (error) return say('vgrant-msg', `Couldn't apply: ${explain(error.message)}`, 'err')
   say('vgrant-msg', `✓ ${business} set to ${name} — they'll see it on next load.`, 'ok')
