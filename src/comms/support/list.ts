@@ -1,3 +1,4 @@
+import { people } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -13,6 +14,11 @@ interface Place {
   detail: string
 }
 
+interface Listed extends Ticket {
+  /** The business that we wrote to, where we began. */
+  to?: string | null
+}
+
 /**
  * A list of threads, each of which opens by a press anywhere on its row. A business sees its own requests; the people who run
  * the platform see who wrote.
@@ -21,9 +27,9 @@ export function threads(
   type: 'support' | 'contact',
   { view: id, list, detail }: Place,
   asOperator: boolean,
-): View<Ticket[]> {
-  let table: Held<Ticket>
-  const self: View<Ticket[]> = view({
+): View<Listed[]> {
+  let table: Held<Listed>
+  const self: View<Listed[]> = view({
     id,
     ofRecord: true,
     unread: 'These messages could not be loaded.',
@@ -35,12 +41,12 @@ export function threads(
         .match(filter)
         .order('created_at', { ascending: false })
         .throwOnError()
-      return data
+      return asOperator ? withAddressees(data) : data
     },
     draw: (tickets) => table.show(tickets),
     blank: () => $(list)!.replaceChildren(),
     wire() {
-      table = heldTable<Ticket>({
+      table = heldTable<Listed>({
         body: list,
         called: 'messages',
         exported: false,
@@ -65,13 +71,30 @@ export function threads(
         }
       })
     },
-    respond: { open: (ticket) => openThread(ticket, $(detail)!, asOperator, self.load) },
+    respond: {
+      async open(ticket) {
+        const panel = $(detail)!
+        panel.dataset.thread = ticket
+        await openThread(ticket, panel, asOperator, self.load)
+        // It stands below a list that may be long.
+        if (panel.dataset.thread === ticket) panel.scrollIntoView({ block: 'start' })
+      },
+    },
   })
   return self
 }
 
-function senderCell({ name, email }: Ticket): Markup {
-  return html`<b>${name || email || '—'}</b>${email && html`<br><small class="muted">${email}</small>`}`
+async function withAddressees(tickets: Ticket[]): Promise<Listed[]> {
+  const ours = tickets.filter(({ from_admin }) => from_admin)
+  const clients = ours.map(({ client_id }) => client_id)
+  const found = await people.byId(clients, ['full_name', 'business']).catch(() => [])
+  const names = new Map(found.map(({ id, business, full_name }) => [id, business || full_name]))
+  return tickets.map((ticket) => (ticket.from_admin ? { ...ticket, to: names.get(ticket.client_id!) } : ticket))
+}
+
+function senderCell({ name, email, to }: Listed): Markup {
+  const more = to ? `to ${to}` : email
+  return html`<b>${name || email || '—'}</b>${more && html`<br><small class="muted">${more}</small>`}`
 }
 
 function subjectCell({ subject }: Ticket): Markup {

@@ -17,7 +17,10 @@ export type Ticket = Database['public']['Tables']['messages']['Row']
 
 const US = 'Wrenfold'
 
-/** Shows a thread with its reply form. The people who run the platform also close it and open it again. */
+/**
+ * Shows a thread with its reply form, as long as it is the one that the panel's `data-thread` names: somebody may have
+ * opened another meanwhile. The people who run the platform also close it and open it again.
+ */
 export async function openThread(
   id: string,
   panel: HTMLElement,
@@ -28,6 +31,7 @@ export async function openThread(
     supa.from('messages').select('*').eq('id', id).maybeSingle(),
     supa.from('message_replies').select('*').eq('message_id', id).order('created_at'),
   ])
+  if (panel.dataset.thread !== id) return
   if (unread) return toast(`This request could not be opened: ${explain(unread.message)}`)
   panel.hidden = !ticket
   if (!ticket) return
