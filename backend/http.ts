@@ -36,8 +36,15 @@ function hold(place: string, bytes: number): void {
 }
 
 /** The whole body, refused as soon as it grows past the limit. */
-export async function readBody(request: Pick<Request, 'headers' | 'body'>, limit: number): Promise<Buffer> {
-  const refuse = () => new Refusal(413, { code: '413', message: `The request is larger than ${limit} bytes` })
+export async function readBody(
+  request: Pick<Request, 'headers' | 'body'>,
+  limit: number,
+  refusal: ConstructorParameters<typeof Refusal>[1] = {
+    code: '413',
+    message: `The request is larger than ${limit} bytes`,
+  },
+): Promise<Buffer> {
+  const refuse = () => new Refusal(413, refusal)
   if (Number(request.headers.get('content-length') ?? 0) > limit) throw refuse()
   const place = (request.body && places.get(request.body)) ?? ''
   const chunks: Uint8Array[] = []

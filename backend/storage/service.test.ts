@@ -46,7 +46,7 @@ describe('uploads', () => {
       [
         await bucket('owner', 'pictures').upload(picture, Buffer.alloc(1001), { contentType: 'image/png' }),
         413,
-        /larger/,
+        /maximum allowed size/,
       ],
       [await bucket('owner', 'pictures').upload(picture, image(9, 'text/html')), 415, /text\/html/],
       [await bucket('owner', 'nowhere').upload(picture, image(9)), 404, /Bucket not found/],

@@ -204,6 +204,29 @@ test('the platform’s settings are saved whole, and not over what could not be 
   expect(await backend.sql('select logo_url from app_settings')).toEqual([{ logo_url: null }])
 })
 
+test('a document that an admin files is opened by its business, and a link only when it leads onto the web', async () => {
+  const page = await openPage(backend, 'admin.html#view-new-doc', { as: 'admin' })
+  await page.selectOption('#rep-client', otherFirm)
+  await page.fill('#rep-title', 'Year end')
+  await page.fill('#rep-url', 'javascript:alert(1)')
+  await page.getByText('Add document').click()
+  await page.getByText('The link has to begin with https://.').waitFor()
+  await page.fill('#rep-url', '')
+  const file = { name: 'year (end).pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') }
+  await page.setInputFiles('#rep-file', file)
+  await page.getByText('Add document').click()
+  await page.locator('#doc-list tr', { hasText: 'Year end' }).waitFor()
+  await backend.sql(`insert into reports (owner, title, file_url) values ($1, 'Old link', 'javascript:alert(1)')`, [
+    otherFirm,
+  ])
+  const owner = await openPage(backend, 'dashboard.html#view-documents', { as: 'other' })
+  const row = (title: string) => owner.locator('#docs-body tr', { hasText: title })
+  const address = await row('Year end').locator('a').getAttribute('href')
+  expect(decodeURIComponent(address!)).toMatch(/\/documents\/[-\da-f]{36}\/\d+_year__end_\.pdf/)
+  expect(await (await fetch(address!)).text()).toBe('%PDF-1.4')
+  expect(await row('Old link').locator('a').count()).toBe(0)
+})
+
 test('a test text says whether it went out', async () => {
   let answer: [number, object] = [401, { code: 20003, message: 'Authenticate' }]
   const twilio = await outside(() => answer)

@@ -3,6 +3,7 @@ import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
+import { webAddress } from '../../core/web-address'
 import { surely } from '../reading'
 
 const ONE_HOUR = 3600
@@ -35,7 +36,7 @@ async function readReports(business: string) {
   const links = await linksTo(reports!.flatMap(({ file_path }) => file_path ?? []))
   return reports!.map((report) => ({
     ...report,
-    address: report.file_path ? links.get(report.file_path) : report.file_url,
+    address: report.file_path ? links.get(report.file_path) : webAddress(report.file_url),
   }))
 }
 

@@ -98,7 +98,12 @@ function fileCell({ signed, file_path, file_url }: Filed): Markup {
 let id = uuid()
 
 async function file(form: HTMLFormElement): Promise<void> {
+  say('rep-msg')
   if (!form.reportValidity()) return
+  const title = textIn('rep-title').trim()
+  const link = textIn('rep-url').trim()
+  if (!title) return say('rep-msg', 'Enter a title.', 'err')
+  if (link && !webAddress(link)) return say('rep-msg', 'The link has to begin with https://.', 'err')
   say('rep-msg', 'Saving…')
   const owner = textIn('rep-client')
   const chosen = $<HTMLInputElement>('rep-file')!.files?.[0]
@@ -110,9 +115,9 @@ async function file(form: HTMLFormElement): Promise<void> {
   const { error } = await saveNew('reports', {
     id,
     owner,
-    title: textIn('rep-title').trim(),
+    title,
     period: textIn('rep-period').trim(),
-    file_url: textIn('rep-url').trim() || null,
+    file_url: link || null,
     file_path: path || null,
   })
   if (error) return say('rep-msg', whyUnsaved('document', error, 'Add document'), 'err')
