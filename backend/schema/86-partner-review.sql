@@ -147,7 +147,8 @@ declare
   payout uuid;
 begin
   perform wf.for_super_admin();
-  perform wf.hold_commissions();
+  -- A refund that has just been told counts already.
+  perform wf.run_commissions();
   select * into partner from affiliate_profiles where user_id = p_affiliate_id;
   if partner.user_id is null then raise exception 'This partner is gone. Reload the page.'; end if;
   if p_paid <> wf.paid_to(p_affiliate_id) then

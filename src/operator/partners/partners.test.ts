@@ -158,6 +158,21 @@ test('what a payout left unpaid stays owed when commissions are worked out anew'
   expect(after.unpaid).toBeCloseTo(before.unpaid - 100.01)
 })
 
+test('a refund that comes in while the page stands open stops the payout', async () => {
+  const partner = idOf('newcomer')
+  const [{ unpaid }] = (await backend.sql('select unpaid::float from wf.partner_earnings where partner = $1', [
+    partner,
+  ])) as [{ unpaid: number }]
+  await backend.sql(
+    `insert into subscription_events (kind, id, subscription, client_id, amount, at)
+     select 'refunded', id, subscription, client_id, amount, now() from subscription_events where id = 'in_trees_1'`,
+  )
+  const pay = { p_affiliate_id: partner, p_amount: unpaid, p_paid: 0, p_unverified: true }
+  const { error } = await backend.client('boss').rpc('admin_mark_affiliate_paid', pay)
+  expect(error?.message).toMatch(/by now/)
+  expect(await backend.sql('select from affiliate_payouts where affiliate_id = $1', [partner])).toEqual([])
+})
+
 test('a message to everybody reaches each of them once, also by mail', async () => {
   const boss = backend.client('boss')
   await boss.rpc('admin_set_affiliate_active', { p_affiliate_id: idOf('newcomer'), p_active: false })
