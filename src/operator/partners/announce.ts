@@ -3,7 +3,7 @@ import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
-import { explain } from '../../core/failure'
+import { explain, isConnectionLost } from '../../core/failure'
 import { firstOf } from '../../core/format'
 import { callFunction } from '../../core/functions'
 import { readWhole } from '../../core/lists/portions'
@@ -13,6 +13,9 @@ import { ACTIVE, type Partner, roster } from './roster'
 import { TEMPLATES } from './templates'
 
 const [BODY, SUBJECT, LINE] = ['affmsg-bcast-body', 'affmsg-bcast-subject', 'affmsg-bcast-msg']
+
+/** Characters that a message may have. */
+const LONGEST = 4000
 
 /** Whom the message goes to, from the preview until it is changed or sent. */
 let targets: Partner[] = []
@@ -67,6 +70,10 @@ function insert({ subject, text }: { subject: string; text: string }): void {
 async function preview(): Promise<void> {
   const body = textIn(BODY).trim()
   if (!body) return say(LINE, 'Write the message first.', 'err')
+  // The field stops who types, not a text that is inserted.
+  const excess = body.length - LONGEST
+  if (excess > 0)
+    return say(LINE, `The message is ${excess} ${excess === 1 ? 'character' : 'characters'} too long.`, 'err')
   let active: Partner[]
   try {
     active = await readWhole(roster, '', { states: ACTIVE })
@@ -95,7 +102,8 @@ async function send(): Promise<void> {
     p_affiliates: all.map(({ id }) => id),
   })
   if (error) {
-    return say(LINE, `Couldn't send: ${explain(error.message)} Press “Send to all” again: nobody gets it twice.`, 'err')
+    const remedy = isConnectionLost(error.message) ? ' Press “Send to all” again: nobody gets it twice.' : ''
+    return say(LINE, `Couldn't send: ${explain(error.message)}${remedy}`, 'err')
   }
   const missed = all.filter(({ id }) => !reached!.includes(id))
   const mail = byMail() ? await mailIt() : { note: '' }
