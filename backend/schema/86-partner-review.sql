@@ -178,19 +178,22 @@ begin
   return paying;
 end $$;
 
--- One thread for each partner who has written or been written to, the latest first.
+-- One thread for each partner who has written or been written to: first those with something unread, whomever a message to all has
+-- reached since, then the latest.
 create or replace function admin_list_affiliate_message_threads(p_owner uuid, p_today date, p_asked jsonb) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_super_admin();
   return wf.portion($list$
     select user_id as id, user_id as affiliate_user_id, code as affiliate_code, coalesce(p.email, a.email) as email, last_at, last_sender, last_body, null::text as state,
-      (select count(*) from affiliate_messages where affiliate_user_id = user_id and sender = 'affiliate' and read_at is null) as unread_count,
+      unread_count, unread_count > 0 as waits,
       concat_ws(' ', code, p.full_name, p.business, p.email, a.email) as words
     from affiliate_profiles a join private.profiles p on p.id = user_id
     cross join lateral (select created_at as last_at, sender as last_sender, left(body, 300) as last_body
       from affiliate_messages where affiliate_user_id = user_id order by created_at desc limit 1) m
-  $list$, '{last_at}', '{id}', p_owner, p_today, p_asked);
+    cross join lateral (select count(*) as unread_count
+      from affiliate_messages where affiliate_user_id = user_id and sender = 'affiliate' and read_at is null) u
+  $list$, '{waits}', '{last_at, id}', p_owner, p_today, p_asked);
 end $$;
 
 create or replace function admin_mark_affiliate_thread_read(p_affiliate_user_id uuid) returns void
