@@ -136,7 +136,7 @@ begin
   end if;
 end $$;
 
--- The business that a crew member works for.
+-- The business that a crew member works for. Elsewhere they may keep the books, so what binds the crew asks whose row it is.
 create or replace function wf.crew_of() returns uuid
 language plpgsql stable security definer set search_path = public as $$
 begin
@@ -180,12 +180,12 @@ create or replace function wf.owner_of(business uuid) returns uuid language sql 
   select coalesce((select owner_user from owner_accounts where client_id = business order by owner_user limit 1), business)
 $$;
 
--- A trigger before updates: crew members change only the columns it is given.
+-- A trigger before updates: a business's own crew changes only the columns it is given.
 create or replace function wf.limit_crew() returns trigger language plpgsql as $$
 declare
   changed text;
 begin
-  if wf.crew_of() is null then return new; end if;
+  if wf.crew_of() is distinct from old.employer then return new; end if;
   select key into changed from jsonb_each(to_jsonb(new))
   where value is distinct from to_jsonb(old) -> key and key <> all (tg_argv) limit 1;
   if changed is not null then

@@ -102,7 +102,7 @@ declare
   visit service_visits := coalesce(old, new);
   holder uuid;
 begin
-  if wf.crew_of() is not null then
+  if wf.crew_of() = visit.employer then
     select case when v.status = 'planned' then v.worker else coalesce(v.worker, s.worker) end into holder from service_schedules s
     left join service_visits v on v.schedule_id = s.id and v.visit_date = visit.visit_date
     where s.id = visit.schedule_id;
@@ -122,7 +122,7 @@ create or replace trigger own_visits_only before insert or update or delete on s
 create or replace function wf.plan_again() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  if wf.crew_of() is null or (old.moved_to is null
+  if wf.crew_of() is distinct from old.employer or (old.moved_to is null
     and old.worker is not distinct from (select worker from private.service_schedules where id = old.schedule_id))
   then return old; end if;
   update service_visits set status = 'planned', started_at = null, start_lat = null, start_lng = null, photo_before = null,
@@ -226,7 +226,7 @@ create or replace function wf.take_or_return() returns trigger language plpgsql 
 declare
   me uuid[];
 begin
-  if wf.crew_of() is null then return new; end if;
+  if wf.crew_of() is distinct from old.employer then return new; end if;
   me := wf.selves();
   if (old.status = 'available' or (old.status = 'in_use' and old.assigned_to = any (me)))
     and new.assigned_job is null

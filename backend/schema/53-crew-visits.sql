@@ -19,7 +19,7 @@ $$;
 -- What a phone sends late never sets back a visit that is finished.
 create or replace function wf.keep_finished() returns trigger language plpgsql as $$
 begin
-  if wf.crew_of() is null then return new; end if;
+  if wf.crew_of() is distinct from old.employer then return new; end if;
   if new.status = 'skipped' then
     raise exception 'This visit is finished already. Undo that first.' using errcode = '42501';
   end if;

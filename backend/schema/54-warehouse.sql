@@ -214,7 +214,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   stored purchase_orders;
 begin
-  if wf.crew_of() is null then return new; end if;
+  if wf.crew_of() is distinct from new.employer then return new; end if;
   new.last_sent := md5(jsonb_build_array(new.job_id, new.vendor, new.items, new.amount, new.description)::text);
   new.sent_items := new.items;
   new.sent_vendor := new.vendor;
@@ -238,7 +238,7 @@ create or replace trigger settle_request before insert or update on purchase_ord
   for each row when (current_user = 'authenticated') execute function wf.settle_request();
 -- (Triggers go by their names: whether it is a repeated one is asked later.)
 create or replace trigger drop_lost_job before insert on purchase_orders
-  for each row when (wf.crew_of() is not null) execute function wf.without_lost_job();
+  for each row when (wf.crew_of() = new.employer) execute function wf.without_lost_job();
 
 -- Lines made in one statement keep their order, hence the clock's time.
 create table if not exists purchase_order_lines (
@@ -463,7 +463,7 @@ create or replace trigger keep_billed_lines before update of line_items on work_
 create or replace function wf.skip_repeated_order() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  if wf.crew_of() is not null and exists (
+  if wf.crew_of() = new.employer and exists (
     select from work_orders where id = new.id and employer = new.employer and created_by = new.created_by
       and created_by = any (wf.selves()))
   then return null; end if;
@@ -472,7 +472,7 @@ end $$;
 create or replace trigger skip_repeated_order before insert on work_orders
   for each row when (current_user = 'authenticated') execute function wf.skip_repeated_order();
 create or replace trigger drop_lost_job before insert on work_orders
-  for each row when (wf.crew_of() is not null) execute function wf.without_lost_job();
+  for each row when (wf.crew_of() = new.employer) execute function wf.without_lost_job();
 
 alter table work_orders enable row level security;
 drop policy if exists "The office reads work orders" on work_orders;

@@ -78,6 +78,40 @@ test('somebody invited joins with the account that they have, and is out at once
   expect(await backend.sql('select from auth.sessions where user_id = $1', [idOf('other')])).toEqual([])
 })
 
+test('a crew member who keeps the books of another business changes there what its office does', async () => {
+  const electric = idOf('electric')
+  await backend.sql(
+    `insert into agency_staff (agency_user_id, user_id, email, role, status) values ($1, $2, 'crew@demo.test', 'manager', 'active')`,
+    [idOf('agent'), idOf('crew')],
+  )
+  const crew = backend.client('crew', { actFor: electric })
+  const own = { employer: electric }
+  const { data: job } = await crew
+    .from('jobs')
+    .insert({ ...own, name: 'Panel upgrade' })
+    .select('id')
+    .single()
+  for (const [table, row, change] of [
+    ['equipment', { name: 'Hammer drill' }, { name: 'Rotary hammer' }],
+    ['punch_items', { job_id: job!.id, title: 'Label the panel' }, { title: 'Label both panels' }],
+    ['callbacks', { title: 'Breaker trips' }, { title: 'Breaker trips at night' }],
+    ['purchase_orders', { vendor: 'Volt', status: 'draft' }, { vendor: 'Volt Supply', status: 'ordered' }],
+  ] as const) {
+    const made = await crew
+      .from(table)
+      .insert({ ...own, ...row } as any)
+      .select('id')
+      .single()
+    const changed = await crew
+      .from(table)
+      .update(change as any)
+      .eq('id', made.data!.id)
+      .select()
+    expect([table, changed.error, changed.data]).toMatchObject([table, null, [change]])
+  }
+  await backend.sql('delete from agency_staff where user_id = $1', [idOf('crew')])
+})
+
 test('whoever has left a crew can work for a firm with the same login', async () => {
   await backend.sql('update private.profiles set active = false where id = $1', [idOf('crew')])
   const invited = { p_email: 'crew@demo.test', p_role: 'manager' }
