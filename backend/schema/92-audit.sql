@@ -31,7 +31,8 @@ drop policy if exists "Administrators read every trail" on admin_audit;
 create policy "Administrators read every trail" on admin_audit for select using ((select wf.admin()));
 drop policy if exists "People leave a trail where they work" on admin_audit;
 create policy "People leave a trail where they work" on admin_audit for insert
-  with check (owner = any ((select wf.businesses('work'))::uuid[]) or owner = (select wf.crew_of()));
+  -- also of what somebody takes out who only looks
+  with check (owner = any ((select wf.businesses('read'))::uuid[]) or owner = (select wf.crew_of()));
 
 -- The trail names who is signed in, whatever the page said.
 create or replace function wf.sign_trail() returns trigger language plpgsql security definer set search_path = public as $$
