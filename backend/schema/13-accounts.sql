@@ -321,10 +321,11 @@ create or replace function worker_name(p_id uuid) returns text language sql stab
     or id = any (wf.known_by_name()))
 $$;
 
--- The caller's place in an agent's firm.
+-- The caller's place in an agent's firm. The platform's owner has the say in every firm that took them on.
 create or replace function my_agency_role() returns text language sql stable security definer set search_path = public as $$
   select case when p.is_agency then 'owner'
-    else (select s.role from agency_staff s join private.profiles firm on firm.id = s.agency_user_id and firm.active
+    else (select case p.role when 'super_admin' then 'owner' else s.role end
+      from agency_staff s join private.profiles firm on firm.id = s.agency_user_id and firm.active
       where s.user_id = p.id and s.status = 'active' order by s.created_at limit 1) end
   from private.profiles p where p.id = wf.person()
 $$;

@@ -1,22 +1,23 @@
 -- Bookkeeping firms: their clients and people, the papers that show who they are, their brand. What each of them may do in a
 -- client's books stands in wf.places().
 
--- The firm of its owner. Its people and everybody else are refused.
-create or replace function wf.own_firm() returns uuid language plpgsql stable as $$
-begin
-  if my_agency_role() is distinct from 'owner' then
-    raise exception 'This is for the owner of a bookkeeping firm.' using errcode = '42501';
-  end if;
-  return wf.person();
-end $$;
-
 -- The firms that somebody belongs to, each with the person's role there.
 create or replace function wf.firms() returns table (firm uuid, role text, staff uuid)
 language sql stable security definer set search_path = public as $$
   select id, 'owner', null::uuid from private.profiles where id = wf.person() and is_agency
-  union all select agency_user_id, s.role, s.id from agency_staff s join private.profiles firm on firm.id = agency_user_id and firm.active
+  union all select agency_user_id, case when wf.super_admin() then 'owner' else s.role end, s.id
+    from agency_staff s join private.profiles firm on firm.id = agency_user_id and firm.active
     where user_id = wf.person() and status = 'active'
 $$;
+
+-- The firm of its owner. Its people and everybody else are refused.
+create or replace function wf.own_firm() returns uuid language plpgsql stable as $$
+declare
+  own constant uuid := (select firm from wf.firms() where role = 'owner' order by staff is not null, firm limit 1);
+begin
+  if own is null then raise exception 'This is for the owner of a bookkeeping firm.' using errcode = '42501'; end if;
+  return own;
+end $$;
 
 -- What waits in the books of a client, for firms with hundreds of them.
 create index if not exists invoices_open on invoices (owner) include (amount, amount_paid) where status not in ('draft', 'paid', 'void', 'cancelled');

@@ -78,6 +78,22 @@ test('somebody invited joins with the account that they have, and is out at once
   expect(await backend.sql('select from auth.sessions where user_id = $1', [idOf('other')])).toEqual([])
 })
 
+test('the platform’s owner has the say in a firm that took them on', async () => {
+  await backend.sql(
+    `insert into agency_staff (agency_user_id, user_id, email, role, status) values ($1, $2, 'boss@demo.test', 'viewer', 'active')`,
+    [idOf('agent'), idOf('boss')],
+  )
+  const page = await openPage(backend, 'agency.html#view-staff', { as: 'boss' })
+  await page.locator('#ag-staff-list tr', { hasText: 'boss@demo.test' }).getByText('Assign ▾').waitFor()
+  await page.getByRole('link', { name: 'Firm branding' }).click()
+  await page.fill('#wl-name', 'Calder & Finch')
+  await page.click('#wl-save')
+  await page.getByText('Saved ✓').waitFor()
+  const brand = await backend.sql('select brand_name from agency_accounts where user_id = $1', [idOf('agent')])
+  expect(brand).toEqual([{ brand_name: 'Calder & Finch' }])
+  await backend.sql('delete from agency_staff where user_id = $1', [idOf('boss')])
+})
+
 test('a crew member who keeps the books of another business changes there what its office does', async () => {
   const electric = idOf('electric')
   await backend.sql(

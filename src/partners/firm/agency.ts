@@ -64,7 +64,7 @@ export async function initAgency(): Promise<void> {
         : html`This is the bookkeeping-agent console. <a href="dashboard.html">Go to your dashboard</a>`,
     )
   }
-  const isOwner = role === 'owner' || profile.role === 'super_admin'
+  const isOwner = role === 'owner'
   if (!isOwner) for (const view of FOR_OWNERS) $(`view-${view}`)?.remove()
   // Without a name the business console opens a client's.
   $<HTMLAnchorElement>('own-books')!.search = `as=${user.id}`
