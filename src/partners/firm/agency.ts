@@ -96,7 +96,13 @@ function showSignIn(): void {
     event.preventDefault()
     void signIn(async () => window.location.reload())
   })
-  onLink('forgot', () => askForReset('/app/reset.html'))
+  onLink('forgot', () =>
+    askForReset({
+      page: '/app/reset.html',
+      asks: 'Enter your email above first.',
+      sent: (email) => `Password-reset link sent to ${email}.`,
+    }),
+  )
   offerGoogle(window.WRENFOLD_CONFIG?.GOOGLE_SIGN_IN)
   on('google-btn', 'click', withGoogle)
 }

@@ -38,15 +38,29 @@ export async function withGoogle(): Promise<void> {
   })
 }
 
-/** Mails a link to a new password. The page behind it leads back to whoever's sign-in this is. */
-export async function askForReset(page = '/app/reset.html?role=affiliate'): Promise<void> {
+/** Where the mailed link leads, and what the card says meanwhile: each console has words of its own. */
+interface Reset {
+  page: string
+  asks: string
+  sent: (email: string) => string
+}
+
+const FOR_PARTNERS: Reset = {
+  // The page behind it leads back to whoever's sign-in this is.
+  page: '/app/reset.html?role=affiliate',
+  asks: 'Enter your email above first, then tap this.',
+  sent: (email) => `✓ Password-reset link sent to ${email} — set a new password from that email.`,
+}
+
+/** Mails a link to a new password. */
+export async function askForReset({ page, asks, sent } = FOR_PARTNERS): Promise<void> {
   const email = entered('email')
-  if (!email) return say('msg', 'Enter your email above first, then tap this.', 'err')
+  if (!email) return say('msg', asks, 'err')
   await busy($('forgot'), async () => {
     say('msg', 'Sending reset link…')
     const redirectTo = window.location.origin + page
     const { error } = await supa.auth.resetPasswordForEmail(email, { redirectTo })
     if (error) say('msg', describe(error), 'err')
-    else say('msg', `✓ Password-reset link sent to ${email} — set a new password from that email.`, 'ok')
+    else say('msg', sent(email), 'ok')
   })
 }
