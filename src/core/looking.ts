@@ -8,16 +8,16 @@ export const onlyLooks = () => dataset.looks !== undefined
 /** What shows, narrows, leads on, prints or saves a copy, by its `data-do`. */
 const SHOWS = new Set(
   `actions alerts all back certificate close csv day download drawing export filter find fold follow history less menu month more
-  next older open pack person photo preview prev print proof readAgain receipt refresh register report run settings show
-  signatures sort state statement step summary tab view visit-record warranty`.split(/\s+/),
+  older open person photo preview prev print proof readAgain receipt refresh register report run settings show signatures sort
+  state statement tab view visit-record`.split(/\s+/),
 )
 /** Places where such a word means more than that. */
 const CHANGES = `#view-quotes [data-do=open], #view-team-time [data-do=all], #view-recurring [data-do=run], #view-team-workorders [data-do=open],
-  #view-warehouse :is([data-tab=record], [data-tab=transfer]), #view-deliveries [data-do=step], .lines :is(input, select, button),
+  #view-warehouse :is([data-tab=record], [data-tab=transfer], [data-do=receipt]), #view-mkt-jobs button[data-do=open], .lines :is(input, select, button),
   .cat-add, .ai-scan, .ai-draft, .danger, form .btn:not([data-do]), #bt-create, #bt-details-btn, #rates-preset, #refby-save, label:has(> [type=file])`
 /** Fields whose form has lost its button: they only tell how things stand. */
 const FIELDS = `form:has(.btn:not([data-do])) :is(input, select, textarea):not(#rates-trade), #refby-code, #mo-q-vendor,
-  :is(#biz-papers, #mkt-area, #bt-list, #bt-exp-list, #ot-panel) :is(input, select), #auto-lunch`
+  :is(#jd-stage, #biz-papers, #mkt-area, #bt-list, #bt-exp-list, #ot-panel) :is(input, select, textarea), #auto-lunch`
 /** Forms that begin something new tell nothing. */
 const BEGINS = '#wt-form, #mat-form, #users-form, #tax-form, #term-form, #expcat-form, #del-new'
 
@@ -29,7 +29,7 @@ export function lookOnly(): void {
   new MutationObserver(() => tidy(main)).observe(main, {
     childList: true,
     subtree: true,
-    attributeFilter: ['disabled'],
+    attributeFilter: ['disabled', 'hidden'],
   })
   tidy(main)
 }

@@ -1,6 +1,7 @@
 import type {} from '../../business/locale'
 import { pushState } from '../../core/device/push-state'
 import { draw, html, type Markup } from '../../core/html'
+import { onlyLooks } from '../../core/looking'
 import { keep, recall } from '../../core/memory'
 import { WF } from '../../core/namespace'
 import { $, hasView } from '../../core/page'
@@ -79,7 +80,7 @@ function panel(items: Item[], incomplete: boolean): Markup {
 function row({ sev, text, cta, view: place, focus, estimate }: Item): Markup {
   const alerts = place === '__push'
   return html`<li><i class="dot${sev === 3 && ' red'}"></i><div>${text}</div>
-    ${(alerts || hasView(place)) && html`<button type="button" class="mini" data-do="${alerts ? 'alerts' : 'follow'}" data-an-goto="${place}"${focus && html` data-an-focus="${focus}"`}${estimate && html` data-estimate="${estimate}"`}>${cta} →</button>`}</li>`
+    ${(alerts || hasView(place)) && html`<button type="button" class="mini" data-do="${alerts ? 'alerts' : 'follow'}" data-an-goto="${place}"${focus && html` data-an-focus="${focus}"`}${estimate && html` data-estimate="${estimate}"`}>${onlyLooks() && !alerts ? 'Open' : cta} →</button>`}</li>`
 }
 
 function follow({ anGoto: place, anFocus: field, estimate }: DOMStringMap): void {

@@ -1,6 +1,7 @@
 import { supa } from '../../core/client'
 import { roundMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
+import { onlyLooks } from '../../core/looking'
 import { publish, WF } from '../../core/namespace'
 import { $, hasView, showView } from '../../core/page'
 import { pause } from '../../core/pause'
@@ -118,7 +119,7 @@ function tile(label: string, figure: string | number, note: string, warn = false
 
 function row({ urgent, further, title, detail, view, estimate, action }: Entry): Markup {
   return html`<li${further && html` class="further"`}><i class="dot${urgent && ' red'}"></i><div><b>${title}</b><small>${detail.map((part, at) => html`${at > 0 && ' · '}<span>${part}</span>`)}</small></div>
-    ${hasView(view) && html`<button type="button" class="mini" data-do="follow" data-cc-view="${view}"${estimate && html` data-estimate="${estimate}"`}>${action}</button>`}</li>`
+    ${hasView(view) && html`<button type="button" class="mini" data-do="follow" data-cc-view="${view}"${estimate && html` data-estimate="${estimate}"`}>${onlyLooks() ? 'Open' : action}</button>`}</li>`
 }
 
 /** The panel fills itself wherever it turns up. */

@@ -3,6 +3,7 @@ import { people } from '../../business/people/people'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
+import { onlyLooks } from '../../core/looking'
 import { keep, recall } from '../../core/memory'
 import { WF } from '../../core/namespace'
 import { hasView } from '../../core/page'
@@ -36,8 +37,8 @@ const onboarding = view<Step[]>({
 export const renderOnboarding = onboarding.open
 
 async function readSteps(business: string): Promise<Step[]> {
-  // Who may not see estimates can't send the first one.
-  if (WF.perm?.canMoney === false || recall(hidden(business)) === '1') return []
+  // Who may not see estimates can't send the first one, and who only looks does none of them.
+  if (WF.perm?.canMoney === false || onlyLooks() || recall(hidden(business)) === '1') return []
   const count = { count: 'exact', head: true } as const
   // Nobody is asked again for what may be there: without an answer there are no steps.
   const [settings, estimates, workers, projects] = await Promise.all([
