@@ -21,7 +21,9 @@ export function drawLinkActivity({ clicks, funnel }: Dashboard): void {
   $('cl-clicks')!.textContent = String(clicks.clicks)
   $('cl-signups')!.textContent = String(clicks.signups)
   $('cl-active')!.textContent = String(clicks.active)
-  $('cl-rate')!.textContent = clicks.clicks ? `${Math.round((100 * clicks.signups) / clicks.clicks)}%` : '—'
+  // Who signed up before the days whose clicks are counted came by none of them.
+  const isKnown = clicks.clicks > 0 && clicks.signups <= clicks.clicks
+  $('cl-rate')!.textContent = isKnown ? `${Math.round((100 * clicks.signups) / clicks.clicks)}%` : '—'
   $('cl-last')!.textContent = clicks.last_click ? `last ${fmtDate(clicks.last_click)}` : ''
   $('cl-note')!.textContent = noteOn(clicks)
   draw(
