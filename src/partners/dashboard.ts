@@ -17,6 +17,7 @@ export interface Standing {
   kyc_status: KycStatus
   kyc_legal_name: string | null
   brand_name: string | null
+  has_business: boolean
   own_active_clients: number
   network_active_clients: number
   crew_active_clients: number

@@ -12,6 +12,7 @@ export function drawHead(dash: Dashboard): void {
   const sponsor = $('sponsor-note')!
   sponsor.textContent = `Invited by ${dash.sponsor_code}`
   sponsor.hidden = !dash.sponsor_code
+  $('own-business')!.hidden = !dash.has_business
   offerLink('reflink', 'copybtn', mayShare(dash) && referralLink(dash.code))
   offerLink('recruitlink', 'copybtn2', mayShare(dash) && recruitLink(dash.code))
   drawBanner(dash)

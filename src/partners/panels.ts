@@ -15,7 +15,7 @@ import { affLoadPayout } from './settings/payout'
 /** What the pages show besides the partner's figures, once those stand. */
 const PANELS: ((dash: Dashboard) => unknown)[] = [
   mountAccount,
-  offerConsoles,
+  offerAgentConsole,
   drawIdentity,
   affLoadAgentPromo,
   affLoadPayout,
@@ -48,16 +48,10 @@ async function mountMessages(): Promise<void> {
   await affMountMessages()
 }
 
-/** Signing in leads partners here, also those who run a business or work in its office. */
-async function offerConsoles(): Promise<void> {
+async function offerAgentConsole(): Promise<void> {
   const id = personOnDevice()?.id ?? ''
-  const [{ data: agency }, { data: profile }] = await Promise.all([
-    supa.from('agency_accounts').select('agent_type').eq('user_id', id).maybeSingle(),
-    supa.from('profiles').select('role').eq('id', id).maybeSingle(),
-  ])
-  $('tab-agent')!.hidden = !agency
-  // Agents get to their own books from their console.
-  $('own-business')!.hidden = Boolean(agency) || !['client', 'staff'].includes(profile?.role ?? '')
+  const { data } = await supa.from('agency_accounts').select('agent_type').eq('user_id', id).maybeSingle()
+  $('tab-agent')!.hidden = !data
 }
 
 wireLogOut($('logout')!)
