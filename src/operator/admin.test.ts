@@ -75,6 +75,11 @@ test('a payment that an admin records stands in the business’s own payments, a
   await page.click('.dlg-ok')
   await row.getByText('Mark unpaid').waitFor()
   await expect.poll(trail).toMatchObject([{ action: 'mark_paid' }])
+  // What was recorded by mistake is taken back there, too.
+  await row.getByText('View').click()
+  await page.getByTitle('Remove this payment').first().click()
+  await page.click('.dlg-ok')
+  await page.locator('#inv-detail').getByText('Record payment').waitFor()
 })
 
 test('a locked owner is out at once on every open page, while their people work on', async () => {

@@ -1,6 +1,7 @@
 import { logAdmin } from '../../business/audit'
 import { donut } from '../../business/donut'
 import { localise } from '../../business/locale/countries'
+import { readSettingsOf } from '../../business/read-settings'
 import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'
@@ -75,7 +76,7 @@ const invoices = table<Invoice>({
   search: 'Search invoices — number, customer, client…',
   empty: 'No invoices.',
   respond: {
-    view: (id, { rows }) => preview(rows.find((invoice) => invoice.id === id)!),
+    view: preview,
     share: (id, { rows }) => share(rows.find((invoice) => invoice.id === id)!),
     back: showList,
     send: (id) => act('send', id),
@@ -127,7 +128,7 @@ export function startInvoices(accounts: Markup): void {
 }
 
 /** What can be done next follows from the stored status. */
-function steps({ status }: Invoice, send: string, place = ''): Markup {
+function steps({ status }: Pick<Invoice, 'status'>, send: string, place = ''): Markup {
   return html`${status === 'draft' && html`<button type="button" class="mini" data-do="send">${send}</button>`}
     ${status !== 'paid' && html`<button type="button" class="mini" data-do="pay">Record payment</button><button type="button" class="mini" data-do="markPaid">Mark paid</button>`}
     ${status === 'paid' && html`<button type="button" class="mini" data-do="markUnpaid">Mark unpaid</button>`}
@@ -140,22 +141,26 @@ function share({ id, number, customer_name }: Invoice): void {
 
 const GONE = 'This invoice no longer exists. Reload the page.'
 
-/** Shows the invoice as its customer gets it. */
-async function preview(invoice: Invoice): Promise<void> {
-  const { data, error } = await supa.from('invoices').select('*').eq('id', invoice.id).maybeSingle()
+/** Shows the invoice as its customer gets it, with what was paid for it. */
+async function preview(id: string): Promise<void> {
+  const { data, error } = await supa.from('invoices').select('*').eq('id', id).maybeSingle()
   if (error) throw new Error(error.message)
   if (!data) return toast(GONE)
+  // The document names the business and is in its currency.
+  localise(await readSettingsOf(data.owner))
   const paper = await run('invoiceHTML', data)
   const pane = $('inv-detail')!
   draw(
     pane,
-    html`<div class="acts no-print" data-id="${invoice.id}"><button type="button" class="cat-back" data-do="back">← Back to invoices</button>
-      <button type="button" class="mini" data-do="share">Share</button>${steps(invoice, 'Mark sent', 'end')}</div>${safe(String(paper ?? ''))}`,
+    html`<div class="acts no-print" data-id="${id}"><button type="button" class="cat-back" data-do="back">← Back to invoices</button>
+      <button type="button" class="mini" data-do="share">Share</button>${steps(data, 'Mark sent', 'end')}</div>${safe(String(paper ?? ''))}<section id="inv-payments"></section>`,
   )
   show(pane)
+  await run('invoicePayments', data, () => Promise.all([invoices.renew(id), preview(id)]))
 }
 
 function showList(): void {
+  if ($('inv-detail')!.hidden) return
   $('inv-detail')!.replaceChildren()
   show($('recent-invoices')!.closest<HTMLElement>('.panel')!)
 }
@@ -180,13 +185,14 @@ async function act(step: keyof typeof RECORDED, id: string): Promise<boolean> {
   const before = await read()
   if (!before) {
     toast(GONE)
+    showList()
     return true
   }
   localise(before)
   const isEarly = step === 'markPaid' && before.status === 'draft'
   if (isEarly) toast('Send the invoice before marking it paid.')
   const isTried = !isEarly && (await run('invoiceStep', step, id))
-  if (!$('inv-detail')!.hidden) showList()
+  showList()
   if (!isTried) return false
   const now = await read()
   const isChanged = !now || now.status !== before.status || now.amount_paid !== before.amount_paid

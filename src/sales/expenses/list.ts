@@ -13,6 +13,8 @@ import { desk, idOf } from './desk'
 import { type Expense, isPending } from './expense'
 
 const isOperator = () => desk.businesses !== null
+/** Approving, as billing again, is the business's own concern. */
+const waits = (expense: Expense) => !isOperator() && isPending(expense)
 const ofBusiness = stored<Expense>('list_expenses')
 
 /** The expenses of the business that the page shows; on the operator's page those of all. */
@@ -36,7 +38,7 @@ export const expenses = table<Expense>({
   chips: (category) => `🏷️ ${category}`,
   all: 'All categories',
   empty: 'No expenses yet. Add one above.',
-  rowAs: (expense) => isPending(expense) && 'flagged',
+  rowAs: (expense) => waits(expense) && 'flagged',
   respond: ACTIONS,
   changed: follow,
 })
@@ -61,11 +63,15 @@ async function suggestVendors(business: string): Promise<void> {
 }
 
 function vendorCell(expense: Expense): Markup {
-  const { vendor, billable, billed, recorder, created_at } = expense
-  return html`<b data-no-tr>${vendor || '—'}</b>
-    <span>${isPending(expense) && html`<span class="pill draft" title="submitted from the field — approve to count it">pending approval</span>`}
-      ${billable && (billed ? html`<span class="pill paid">billed</span>` : html`<span class="pill unpaid">billable</span>`)}</span>
+  const { vendor, recorder, created_at } = expense
+  return html`<b data-no-tr>${vendor || '—'}</b>${!isOperator() && html` <span>${marksOf(expense)}</span>`}
     ${recorder && html`<small data-no-tr>${pictured(`👤 ${recorder}`)}${created_at && ` · ${fmtDate(created_at)}`}</small>`}`
+}
+
+function marksOf(expense: Expense): Markup {
+  const { billable, billed } = expense
+  return html`${waits(expense) && html`<span class="pill draft" title="submitted from the field — approve to count it">pending approval</span>`}
+    ${billable && (billed ? html`<span class="pill paid">billed</span>` : html`<span class="pill unpaid">billable</span>`)}`
 }
 
 function receiptCell({ has_receipt }: Expense): Markup {
@@ -76,8 +82,7 @@ function receiptCell({ has_receipt }: Expense): Markup {
 
 function actionsCell(expense: Expense): Markup {
   return html`${
-    isPending(expense) &&
-    !isOperator() &&
+    waits(expense) &&
     html`<div class="acts">
       <button type="button" class="mini" data-do="approve">✓ Approve</button>
       <button type="button" class="mini" data-do="reject">✕ Reject</button>

@@ -3,10 +3,18 @@ import { supa } from '../../core/client'
 import { fmtDate, invMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
-import { WF } from '../../core/namespace'
+import { publish, WF } from '../../core/namespace'
 import { view } from '../../core/view'
 import type { Invoice } from './invoice'
 import { deletePayment, editPayment, type Payment } from './payments'
+
+declare module '../../core/namespace' {
+  interface Namespace {
+    /** Lists the payments of an invoice in the place for them, `inv-payments`. */
+    invoicePayments?: typeof showPayments
+  }
+}
+publish({ invoicePayments: showPayments })
 
 interface Received {
   payments: Payment[]
