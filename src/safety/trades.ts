@@ -96,9 +96,9 @@ function tradePickers(): HTMLSelectElement[] {
     .filter((picker) => picker !== null)
 }
 
-/** Fills the pickers that nothing has filled yet: an industry may have put its own roles there. */
+/** Fills the pickers that nothing has filled yet: an industry may have put its own roles there. Hardly anybody hired runs all trades. */
 function fillTradeSelects(): void {
-  for (const picker of tradePickers()) if (!picker.options.length) draw(picker, tradeOptions())
+  for (const picker of tradePickers()) if (!picker.options.length) draw(picker, tradeOptions('General laborer'))
 }
 
 /** Where a business runs a single trade, nobody is asked for it. */

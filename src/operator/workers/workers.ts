@@ -1,4 +1,4 @@
-import { LEVELS, TRADES } from '../../business/constants'
+import { LEVELS } from '../../business/constants'
 import { sendInviteEmail } from '../../business/messages'
 import { rateOf } from '../../business/pay'
 import { supa } from '../../core/client'
@@ -44,6 +44,7 @@ const workers = table<Worker>({
   ],
   search: 'Search workers — name, employer, trade…',
   empty: 'No workers yet. Invite one above.',
+  rowAs: ({ state }) => state === 'invited' && 'past',
   respond: { withdraw: (id, { rows }) => withdraw(rows.find((worker) => worker.id === id)!) },
 })
 
@@ -54,9 +55,7 @@ export function startWorkers(accounts: Account[]): void {
     $('aw-employer'),
     html`${accounts.map((account) => html`<option value="${account.id}">${label(account)}</option>`)}`,
   )
-  for (const [select, choices] of [['aw-trade', TRADES] as const, ['aw-level', LEVELS] as const]) {
-    draw($(select), html`${choices.map((choice) => html`<option>${choice}</option>`)}`)
-  }
+  draw($('aw-level'), html`${LEVELS.map((level) => html`<option>${level}</option>`)}`)
   onSubmit('aw-form', invite)
   lazyView('aw-list', () => workers.open(''))
 }
