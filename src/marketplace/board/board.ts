@@ -28,6 +28,8 @@ interface Board {
   talk?: Talk
 }
 
+const ELSEWHERE = 'see Settings for the price list'
+
 /** The jobs that homeowners posted for businesses like this one, and the homeowners who chose it. */
 const board = view<Board>({
   id: 'view-mkt-jobs',
@@ -36,6 +38,7 @@ const board = view<Board>({
   draw: show,
   blank() {
     for (const place of ['mkt-jobs', 'mkt-conns']) $(place)!.replaceChildren()
+    $('mkt-fee-note')!.textContent = ELSEWHERE
   },
   respond: {
     refresh: () => true,
@@ -103,7 +106,7 @@ function show(stored: Board): void {
   for (const part of document.querySelectorAll<HTMLElement>('#mkt-conns-panel > :is(header, .note)'))
     part.hidden = kind === 'connection'
   $('mkt-open-count')!.textContent = total ? String(total) : ''
-  $('mkt-fee-note')!.textContent = isFree(bands) ? '$0 today' : 'see Settings for the price list'
+  $('mkt-fee-note')!.textContent = isFree(bands) ? '$0 today' : ELSEWHERE
   const gate = html`<b>Not accepting yet:</b> accept marketplace connections in Settings → Homeowner marketplace to show interest.`
   say('mkt-gate', accepted ? '' : gate, accepted ? '' : 'warn')
 

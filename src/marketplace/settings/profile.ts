@@ -94,10 +94,10 @@ function changed(stored: Profile): void {
 const keyOf = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, '')
 
 function add(text: string, stored: Profile): void {
-  const name = text.trim()
+  const name = text.trim().slice(0, 80)
   const listed = areasOf(stored)
   if (!keyOf(name) || listed.some((other) => keyOf(other) === keyOf(name))) return
-  areas = [...listed, name.slice(0, 80)]
+  areas = [...listed, name]
   changed(stored)
 }
 

@@ -75,10 +75,12 @@ test('what could not be read can’t be saved over', async () => {
 test('towns and papers are corrected for the business that is open', async () => {
   const page = await openWork({ as: 'agent' }, `?as=${firm}`)
   const town = page.locator('#biz-area-add')
-  for (const name of ['Black Diamond', 'black-diamond', '…']) {
+  const long = 'A'.repeat(100)
+  for (const name of ['Black Diamond', 'black-diamond', '…', long]) {
     await town.fill(name)
     await town.press('Enter')
   }
+  expect(await page.locator('#biz-areas li').count()).toBe(6)
   await page.getByRole('button', { name: 'Remove Okotoks' }).click()
   await pane(page, 'Licences & insurance')
   await page.locator('#biz-insurance').fill('FM-9')
@@ -89,5 +91,8 @@ test('towns and papers are corrected for the business that is open', async () =>
      from client_settings where client_id = $1`,
     [firm],
   )
-  expect(kept).toEqual({ service_areas: ['Calgary', 'Airdrie', 'Cochrane', 'Black Diamond'], insurance: 'FM-9' })
+  expect(kept).toEqual({
+    service_areas: ['Calgary', 'Airdrie', 'Cochrane', 'Black Diamond', long.slice(0, 80)],
+    insurance: 'FM-9',
+  })
 })

@@ -156,6 +156,7 @@ async function switchMails(box: HTMLInputElement): Promise<void> {
     return say('mkt-msg', `Not saved: ${explain(error.message)}`, 'err')
   }
   wishes.data!.mails = isOn
+  box.defaultChecked = isOn
   const on = "You'll be emailed when a matching job is posted."
   const off = "Job emails switched off. You'll still see jobs in Homeowner jobs and get in-app notices."
   say('mkt-msg', isOn ? on : off, 'ok')
