@@ -47,10 +47,15 @@ export function showSection(id: string): void {
     if (link.dataset.sset !== id) link.removeAttribute('aria-current')
     else {
       link.ariaCurrent = 'true'
-      // Where the list is a strip, the link may lie beside the screen.
-      link.scrollIntoView({ block: 'nearest', inline: 'center' })
+      bringIntoSight(link)
     }
   }
+  bringIntoSight($(id)?.querySelector('.stabs [aria-pressed="true"]'))
+}
+
+/** Where there is no room for all of a list, it is a strip, and what was chosen may lie beside the screen. */
+function bringIntoSight(chosen: Element | null | undefined): void {
+  chosen?.scrollIntoView({ block: 'nearest', inline: 'center' })
 }
 
 function showPane(pane: HTMLElement): void {

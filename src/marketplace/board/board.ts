@@ -42,7 +42,7 @@ const board = view<Board>({
   },
   respond: {
     refresh: () => true,
-    settings: () => run('showSetting', 'mkt-trades'),
+    settings: (_id, _stored, { dataset }) => run('showSetting', dataset.value!),
     interest: (id, stored) => showInterest(jobOf(stored, id)!),
     withdraw: withdrawInterest,
     outcome: (id, _stored, { dataset }) => setOutcome(id, dataset.value!),
@@ -107,7 +107,7 @@ function show(stored: Board): void {
     part.hidden = kind === 'connection'
   $('mkt-open-count')!.textContent = total ? String(total) : ''
   $('mkt-fee-note')!.textContent = isFree(bands) ? '$0 today' : ELSEWHERE
-  const gate = html`<b>Not accepting yet:</b> accept marketplace connections in Settings → Homeowner marketplace to show interest.`
+  const gate = html`<b>Not accepting yet:</b> accept marketplace connections in <button type="button" class="btn-pay" data-do="settings" data-value="mkt-terms-doc">Settings → Homeowner marketplace</button> to show interest.`
   say('mkt-gate', accepted ? '' : gate, accepted ? '' : 'warn')
 
   if (kind === 'job') showJob(stored, id)

@@ -32,16 +32,22 @@ function card(job: Job, bands: Band[]): Markup {
     ])}</small>`
 }
 
-/** Why nothing is there, and what to do about it. */
+/** Why nothing is there, and where to do something about it. */
 export function noJobs(readiness: Readiness): Markup {
-  const [message, fix] = reasonOf(readiness)
+  const [message, fix, place = 'mkt-trades'] = reasonOf(readiness)
   const { open_jobs_total: all, matching_jobs: matching } = readiness
   return html`<div class="empty"><i data-ic=briefcase></i><b>${message}</b>${fix && html`<span>${fix}</span>`}
     <small>Right now there ${all === 1 ? 'is' : 'are'} ${counted(all, 'open job')} on Wrenfold${matching > 0 && `, ${matching} matching your setup`}.</small>
-    <button type="button" class="btn quiet" data-do="settings">Open these settings</button></div>`
+    <button type="button" class="btn quiet" data-do="settings" data-value="${place}">Open these settings</button></div>`
 }
 
-function reasonOf({ terms_accepted, trades, services, cities, open_jobs_total: all }: Readiness): [string, string] {
+function reasonOf({
+  terms_accepted,
+  trades,
+  services,
+  cities,
+  open_jobs_total: all,
+}: Readiness): [string, string, string?] {
   if (!trades) {
     return [
       'No trades are selected, so nothing can match.',
@@ -52,12 +58,14 @@ function reasonOf({ terms_accepted, trades, services, cities, open_jobs_total: a
     return [
       'No types of work are selected, so nothing can match.',
       'Tick the work you actually take on, in Settings → Homeowner marketplace. An empty list never means everything.',
+      'mkt-services',
     ]
   }
   if (!cities) {
     return [
       'No service areas are set, so nothing can match.',
       'Add the towns and cities you travel to, in Settings → Homeowner marketplace.',
+      'mkt-area',
     ]
   }
   if (!all) {

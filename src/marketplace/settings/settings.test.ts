@@ -55,6 +55,11 @@ test('a business says what it wants, agrees to the terms once it has read them, 
   expect(await accept.isVisible()).toBe(true)
   await page.getByRole('button', { name: 'Withdraw', exact: true }).click()
   await page.getByText('homeowners can no longer choose you').waitFor()
+
+  // The board leads back to them.
+  await page.evaluate(() => (location.hash = 'view-mkt-jobs'))
+  await page.locator('#mkt-gate').getByRole('button').click()
+  await page.getByText('Read the marketplace terms').waitFor()
 })
 
 test('what could not be read can’t be saved over', async () => {
