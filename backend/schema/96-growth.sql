@@ -120,7 +120,7 @@ begin
   update cohort_targets set client_id = new.id where client_id is null and lower(email) = lower(new.email);
   return null;
 end $$;
-create or replace trigger tie_business after insert or update of email on private.profiles for each row
+create or replace trigger tie_business after insert or update of email, role on private.profiles for each row
   when (new.role = 'client' and new.email <> '') execute function wf.tie_business();
 
 create or replace function wf.cohort() returns jsonb language sql stable as $$

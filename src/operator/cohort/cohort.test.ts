@@ -53,8 +53,10 @@ test('a contractor is typed in, invited, signs up with another address in capita
   await row.locator('[data-label=Contacted]', { hasText: /^\d{4}-\d\d-\d\d$/ }).waitFor()
 
   const [owner] = await backend.sql(
-    `insert into private.profiles (role, email, business) values ('client', 'Mona@Reyes.example', 'Reyes Masonry') returning id`,
+    `insert into private.profiles (role, email, business) values ('worker', 'Mona@Reyes.example', 'Reyes Masonry') returning id`,
   )
+  // Until now they worked for somebody else.
+  await backend.sql(`update private.profiles set role = 'client' where id = $1`, [owner!.id])
   await backend.sql(`update private.profiles set email = 'office@reyes.example' where id = $1`, [owner!.id])
   await backend.sql(
     `insert into private.jobs (employer, name, created_at) values ($1, 'Garden wall', now() - interval '29 days'), ($1, 'Steps', now())`,
