@@ -50,7 +50,7 @@ function row({ id, created_at, affiliate_code, note }: Request): Markup {
     <td class="date" data-label="Requested">${fmtDate(created_at)}</td>
     <td class="ac-title" data-no-tr><b>${affiliate_code || '—'}</b></td>
     <td data-label="Note" data-no-tr>${note || '—'}</td>
-    <td><div class="acts line"><button type="button" class="mini" data-do="approve">Approve</button>
+    <td><div class="acts"><button type="button" class="mini" data-do="approve">Approve</button>
       <button type="button" class="mini danger" data-do="reject">Reject</button></div></td></tr>`
 }
 
