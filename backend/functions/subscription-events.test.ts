@@ -16,20 +16,29 @@ async function stripe() {
     ended_at: null as number | null,
     refunded: 0,
     disputes: [] as object[],
+    discounts: [] as object[],
     customer,
     booked: 8295 as number | null,
     price: PRICE,
   }
   const product = { id: 'prod_1', object: 'product', name: 'Pro' }
-  const service = await outside(({ method, path }) => {
+  const service = await outside(({ method, path, body }) => {
     const asked = `${method} ${path.replace(/\?.*/, '')}`
     const list = (data: object[]) => [200, { object: 'list', data, has_more: false }] as [number, object]
     const { status, ended_at, refunded, disputes } = state
+    if (asked === 'POST /v1/subscriptions/sub_1') {
+      const coupon = new URLSearchParams(body).get('discounts[0][coupon]')
+      state.discounts.push({ id: 'di_1', source: { coupon, type: 'coupon' } })
+      return [200, { id: 'sub_1' }]
+    }
     if (asked === 'GET /v1/subscriptions/sub_1') {
       const items = { data: [{ price: { product } }] }
       return [
         200,
-        { id: 'sub_1', status, customer: state.customer, start_date: now - 9 * DAY, trial_end: null, ended_at, items },
+        {
+          ...{ id: 'sub_1', status, customer: state.customer, discounts: state.discounts, items },
+          ...{ start_date: now - 9 * DAY, trial_end: null, ended_at },
+        },
       ]
     }
     if (asked === 'GET /v1/invoices/in_1') {
@@ -54,6 +63,7 @@ async function stripe() {
     STRIPE_SECRET_KEY: 'sk_test_1',
     STRIPE_WEBHOOK_SECRET: 'whsec_cards',
     STRIPE_SUBSCRIPTIONS_SECRET: SECRET,
+    REFERRAL_COUPON: 'TOLD',
   })
   await backend.sql(
     `insert into affiliate_referrals (affiliate_id, subject_type, subject_id, created_at) values ($1, 'client', $2, now() - interval '20 days')`,
@@ -148,4 +158,28 @@ test('a payment in another currency earns by what it came to, and is taken back 
   state.refunded = 8295
   await tell('charge.refunded', refund)
   expect(await earned()).toEqual([])
+})
+
+test('a business that told another one gets its discount once, as soon as both subscribe', async () => {
+  const { state, backend, tell } = await stripe()
+  const tells = (referred: string) =>
+    backend.sql('insert into client_referrals (referrer_client_id, referred_client_id) values ($1, $2)', [
+      idOf('other'),
+      idOf(referred),
+    ])
+  const credited = async () =>
+    (
+      await backend.sql('select credited_at from client_referrals where referrer_client_id = $1 order by id', [
+        idOf('other'),
+      ])
+    ).map(({ credited_at }) => Boolean(credited_at))
+  await tells('trees')
+  await tell('customer.subscription.created', { id: 'sub_1' })
+  expect(state.discounts).toMatchObject([{ source: { coupon: 'TOLD' } }])
+  expect(await credited()).toEqual([true])
+  // Another one, while the discount still runs, waits for the owner of the platform.
+  await tells('panes')
+  await tell('invoice.paid', paid)
+  expect(state.discounts).toHaveLength(1)
+  expect(await credited()).toEqual([true, false])
 })

@@ -1,6 +1,7 @@
 import type Stripe from 'stripe'
 import type { Context } from '../context'
 import { fromUnits } from '../providers/units'
+import { rewardReferrers } from './refer-and-save'
 import { returnedOf, stripeEvents, Unclear } from './stripe-events'
 
 /**
@@ -13,6 +14,7 @@ export const subscriptionEvents = stripeEvents(
   async (context, stripe, event) => {
     const account = event.account ? null : await follow(context, stripe, event)
     await context.database.query('select wf.run_subscriptions()')
+    await rewardReferrers(context, stripe)
     return account
   },
 )
