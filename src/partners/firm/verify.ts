@@ -36,6 +36,7 @@ async function showStatus(): Promise<void> {
   const status = data?.kyc_status
   const said = SAID[status ?? '']?.(data?.kyc_notes ?? '')
   panel.hidden = !said
+  panel.dataset.review = status
   if (said) draw(panel, said)
   const isOpen = status !== 'verified' && status !== 'submitted'
   $('ag-kyc-formwrap')!.hidden = !isOpen
