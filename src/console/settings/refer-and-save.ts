@@ -7,6 +7,7 @@ import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pause } from '../../core/pause'
 import { toast } from '../../core/toast'
+import { withoutPane } from './sections'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -30,8 +31,7 @@ export async function mountReferAndSave(): Promise<void> {
   panel.dataset.mounted = '1'
   const { data } = await supa.rpc('my_client_referrals')
   const own = data as { ok: boolean; code?: string; allow_worker_referrals?: boolean; referrals?: Referral[] } | null
-  panel.hidden = !own?.ok
-  if (!own?.ok) return
+  if (!own?.ok) return withoutPane(panel.closest('.tabpane'))
   const field = $<HTMLInputElement>('refsave-link')!
   const code = own.code || (await supa.rpc('my_referral_code')).data
   if (code) field.value = `${window.location.origin}/?ref=${encodeURIComponent(code)}`

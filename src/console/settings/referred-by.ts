@@ -2,7 +2,7 @@ import { readSettingsOf } from '../../business/read-settings'
 import { busy } from '../../core/busy'
 import { whyUnsaved } from '../../core/failure'
 import { draw, html } from '../../core/html'
-import { publish } from '../../core/namespace'
+import { publish, WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { attachCode } from '../../shell/referral/attach'
 import { cleanCode } from '../../shell/referral/code'
@@ -25,8 +25,9 @@ export async function mountReferredBy(business: string, known?: string | null): 
   const button = $('refby-save')!
   button.addEventListener('click', () => busy(button, () => save(business)))
   const code = known ?? (await referrerOf(business))
-  if (code) showReferrer(code)
-  else panel.querySelector('fieldset')!.disabled = false
+  if (code) return showReferrer(code)
+  if (WF.perm?.canManageUsers === false) return say('refby-msg', 'Only the account owner can add a referral code.')
+  panel.querySelector('fieldset')!.disabled = false
 }
 
 /** Without an answer it counts as open: the backend takes no second code. */

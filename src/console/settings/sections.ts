@@ -95,7 +95,9 @@ export function withoutPane(pane: HTMLElement | null): void {
   const section = pane.closest<HTMLElement>('.sset')!
   section.querySelector(`[data-tab="${pane.id}"]`)!.remove()
   pane.remove()
-  if (!section.querySelector('.tabpane')) withoutSection(section)
+  const left = section.querySelector<HTMLElement>('.tabpane')
+  if (!left) withoutSection(section)
+  else if (!pane.hidden) showPane(left)
 }
 
 function withoutSection(section: HTMLElement | null): void {

@@ -139,6 +139,12 @@ test('a business names once who referred it', async () => {
   )
   await backend.sql('update private.profiles set created_at = now() where id = $1', [firm])
   await backend.sql('update client_settings set referred_by_code = null where client_id = $1', [firm])
+  const office = await openSettings({ as: 'office' })
+  await section(office, 'Referrals')
+  await office.getByText('Only the account owner can add a referral code.').waitFor()
+  // Nor do others take part in what the business saves by referring.
+  await office.getByRole('button', { name: 'Refer & save' }).waitFor({ state: 'detached' })
+
   const page = await openSettings()
   await section(page, 'Referrals')
   const enter = async (code: string) => {
