@@ -145,6 +145,7 @@ begin
     'businesses', (select coalesce(jsonb_agg(a), '[]') from my_owner_accounts() a),
     'business', shown,
     'only_looks', not wf.may(shown, 'work'),
+    'manages', wf.may(shown, 'manage'),
     'settings', wf.part('start_settings', shown, p_today),
     'today', business_today(shown, p_today));
 end $$;

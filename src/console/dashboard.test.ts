@@ -113,6 +113,20 @@ test('a team member meets no money', async () => {
   expect(await page.getByRole('button', { name: 'Save company profile' }).isDisabled()).toBe(true)
 })
 
+test('whoever keeps a client’s books for a firm decides neither about pay nor about users', async () => {
+  await backend.sql(
+    `with member as (insert into agency_staff (agency_user_id, user_id, email, role, status)
+       values ($1, $2, 'keeps@demo.test', 'bookkeeper', 'active') returning id)
+     insert into agency_staff_clients (staff_id, client_id) select id, $3 from member`,
+    [idOf('agent'), idOf('affiliate'), firm],
+  )
+  const page = await openConsole('affiliate', { as: firm })
+  expect(await state(page)).toMatchObject({ business: firm, tier: 'bookkeeper', payroll: false })
+  await page.locator('.side-menu').getByRole('link', { name: 'Settings' }).click()
+  await page.locator('#settings-nav').getByRole('link', { name: 'Users' }).click()
+  await page.getByText('Only the account owner can manage users.').waitFor()
+})
+
 test('a suspended person sees the reason and nothing else', async () => {
   await backend.sql(`update private.profiles set active = false where id = $1`, [idOf('affiliate')])
   const page = await openPage(backend, 'dashboard.html', { as: 'affiliate' })

@@ -29,6 +29,8 @@ export interface Start {
   business: string
   /** The person reads everything there and changes nothing. */
   only_looks: boolean
+  /** The person decides there about settings, people and agreements, too. */
+  manages: boolean
   /** Missing when they could not be read. */
   settings: { row: Tables['client_settings']['Row'] | null } | null
   today: Today

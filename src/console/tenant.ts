@@ -51,6 +51,9 @@ export function placeOf(visitor: Visitor): Place | { page: 'suspended' | 'worker
   }
 }
 
+/** What people of an agent's firm may do who only keep the books of a client. */
+export const KEEPS_BOOKS: Permissions = { tier: 'bookkeeper', canMoney: true, canManageUsers: false }
+
 function inCharge(business: string, as: Place['as']): Place {
   return { page: 'dashboard', business, as, perm: { tier: 'owner', canMoney: true, canManageUsers: true } }
 }
