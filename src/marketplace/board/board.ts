@@ -11,7 +11,7 @@ import { jobPage, noSuchJob, showInterest, withdrawInterest } from './job'
 import { jobCards, noJobs, type Readiness } from './jobs'
 import type { Connection, Job } from './records'
 import { isHere, type Route, routeNow } from './route'
-import { keepDraft, readTalk, send, type Talk } from './thread'
+import { keepDraft, readTalk, send } from './thread'
 
 interface Board {
   jobs: Job[]
@@ -22,10 +22,9 @@ interface Board {
   /** Read when nothing is listed: it says why. */
   readiness: Readiness | null
   connections: Connection[]
-  /** What the address asked for when this was read: a job that isn't listed, and what was said with a homeowner. */
+  /** What the address asked for when this was read, and the job where it isn't listed. */
   route: Route
   unlisted?: Job | undefined
-  talk?: Talk
 }
 
 const ELSEWHERE = 'see Settings for the price list'
@@ -47,11 +46,7 @@ const board = view<Board>({
     withdraw: withdrawInterest,
     outcome: (id, _stored, { dataset }) => setOutcome(id, dataset.value!),
     open: (id, stored): Promise<boolean> => openAsJob(connectionOf(stored, id)!, board.business),
-    async send(id, _stored, button) {
-      if (!(await send(id, button))) return
-      await board.load()
-      document.querySelector<HTMLElement>('#mkt-conns [data-draft]')?.focus()
-    },
+    send: (id, _stored, button) => send(id, button),
   },
   wire(element) {
     countVisit()
@@ -90,7 +85,6 @@ async function read(): Promise<Board> {
     connections: connections.data,
     route,
   }
-  if (connectionOf(stored, route.id)) stored.talk = await readTalk(route.id)
   if (!jobs.length) stored.readiness = (await supa.rpc('my_marketplace_readiness').throwOnError()).data
   if (route.kind === 'job' && !jobOf(stored, route.id)) {
     stored.unlisted = (await supa.rpc('marketplace_open_jobs', { p_job: route.id }).throwOnError()).data.jobs[0]
@@ -114,19 +108,17 @@ function show(stored: Board): void {
   else draw($('mkt-jobs'), jobs.length || !readiness ? jobCards(jobs, total, bands) : noJobs(readiness))
 
   const chosen = connectionOf(stored, id)
-  const talk = stored.route.id === id ? stored.talk : undefined
   draw(
     $('mkt-conns'),
     kind !== 'connection'
       ? connectionRows(connections, bands)
       : chosen
-        ? connectionPage(chosen, bands, talk)
+        ? connectionPage(chosen, bands)
         : noSuchConnection,
   )
-  const said = document.querySelector('#mkt-conns .thread')
-  if (said) said.scrollTop = said.scrollHeight
+  if (chosen) readTalk(id)
   // What is known shows at once. The rest was read for another address.
-  if (id && stored.route.id !== id && !(kind === 'job' && jobOf(stored, id))) void board.load()
+  else if (id && stored.route.id !== id && !jobOf(stored, id)) void board.load()
 }
 
 function showJob(stored: Board, id: string): void {

@@ -17,7 +17,7 @@ import {
   timingOf,
 } from './records'
 import { boardLink, connectionLink, jobLink } from './route'
-import { type Talk, thread } from './thread'
+import { thread } from './thread'
 
 export function connectionRows(all: Connection[], bands: Band[]): Markup {
   if (!all.length) return html`<p class="note">No homeowner has chosen you yet.</p>`
@@ -32,13 +32,13 @@ export const noSuchConnection = html`<a class="cat-back" href="${boardLink}"><i 
   <p class="note">That connection is not yours, or it no longer exists.</p>`
 
 /** What happened between a business and a homeowner, and what they say to each other. */
-export function connectionPage(one: Connection, bands: Band[], talk: Talk): Markup {
+export function connectionPage(one: Connection, bands: Band[]): Markup {
   return html`<article class="posting" data-id="${one.id}">
     <a class="cat-back" href="${boardLink}"><i data-ic=back></i>Your connections</a>
     <div class="split">
       <div><h2 data-no-tr>${(one.unlocked && one.homeowner_name) || 'Homeowner'}</h2>
         <ul class="events">${eventsOf(one).map(([text, at]) => html`<li>${text}${at && html`<small>${dayOf(at)}</small>`}</li>`)}</ul>
-        ${thread(one.id, talk)}</div>
+        ${thread(one.id)}</div>
       <div>${contact(one)}${about(one, bands)}</div>
     </div>
   </article>`
