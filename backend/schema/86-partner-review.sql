@@ -175,6 +175,10 @@ begin
     where total > paying and total - amount < paying)
   update affiliate_commissions c set payout_id = payout, amount = c.amount - greatest(o.total - paying, 0)
   from owing o where o.id = c.id and o.total - o.amount < paying;
+  -- Here and not on the page, which may never hear that it was recorded.
+  insert into admin_audit (owner, action, module, target_type, target_id, target_label)
+  select wf.person(), 'affiliate_payout', 'affiliate', 'affiliate', p_affiliate_id, concat_ws(' ref ', '$' || round(amount, 2), reference)
+  from affiliate_payouts where id = payout;
   return paying;
 end $$;
 

@@ -133,6 +133,9 @@ test('a payout is the amount that stood on the page, and names every commission 
   await backend.sql(`update affiliate_commissions set amount = 40 where payment = 'a' and affiliate_id = $1`, [partner])
   expect(await pay(45.5)).toMatchObject({ data: 45.5, error: null })
   expect(await stands()).toEqual({ owed: 10, paid: 45.5, recorded: 45.5 })
+  expect(await backend.sql(`select actor_name, target_label from admin_audit where target_id = $1`, [partner])).toEqual(
+    [{ actor_name: 'Nora Finch', target_label: '$45.50 ref ET-1' }],
+  )
   // Another page that still shows what was owed before
   await earn(100, 'd')
   expect((await pay(45.5)).error?.message).toMatch(/recorded since/)

@@ -1,4 +1,3 @@
-import { logAdmin } from '../../business/audit'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain, isConnectionLost } from '../../core/failure'
@@ -92,7 +91,7 @@ async function pay({ id, name, code, kyc, unpaid, paid_total }: Balance, button:
     const question = `${name || code} hasn't passed the identity check. Record the payout all the same?`
     if (!(await openDialog({ title: question, note, okText: 'Record it anyway', danger: true }))) return false
   }
-  const { data: paid, error } = await supa.rpc('admin_mark_affiliate_paid', {
+  const { error } = await supa.rpc('admin_mark_affiliate_paid', {
     p_affiliate_id: id,
     p_reference: reference,
     p_amount: unpaid,
@@ -100,7 +99,6 @@ async function pay({ id, name, code, kyc, unpaid, paid_total }: Balance, button:
     p_unverified: !isVerified,
   })
   if (error) toast(`Couldn't record payout: ${whyNot(error.message)}`)
-  else void logAdmin('affiliate_payout', 'affiliate', id, `${invMoney(paid)}${reference && ` ref ${reference}`}`)
   return true
 }
 
