@@ -66,6 +66,7 @@ export function startCohort(): void {
 const find = (targets: Target[], id: string) => targets.find((target) => target.id === id)!
 
 async function stamp(id: string, stage: 'contacted_at' | 'demo_at'): Promise<boolean> {
+  say('cb-msg')
   const { error } = await save({ id, [stage]: today10(), known: { [stage]: '' } })
   if (error) say('cb-msg', explain(error.message), 'err')
   else void logAdmin('cohort_stage', 'cohort_target', id, stage)
