@@ -184,6 +184,12 @@ test('a business gets at most ten mails a day about jobs, each once and without 
   // Some of what earlier jobs gave rise to may have been handed over by now.
   await backend.sql('delete from marketplace_outbox')
   await backend.sql('delete from local.outbox')
+  // Another mail on its way to both businesses holds these back.
+  await backend.sql(
+    `insert into local.outbox (kind, recipient, body, state, due_at)
+     select 'mail', wf.reply_address(id), '', 'sending', now() + interval '1 hour' from unnest($1::uuid[]) id`,
+    [[firm, otherFirm]],
+  )
   for (let at = 0; at < 12; at++) await post()
   const id = idOf(`job ${posts}`)
   await post({ id })
@@ -193,6 +199,7 @@ test('a business gets at most ten mails a day about jobs, each once and without 
     expect((await backend.client('boss').rpc('admin_marketplace_outbox_redispatch')).data).toBe(20)
     await writeJobMails(backend.context)
   }
+  await backend.sql(`delete from local.outbox where state = 'sending'`)
   await lookAfter(backend.context)
   const mails = await backend.sql(`select recipient, body from local.outbox where subject = $1`, [
     `New homeowner job: ${job.title}`,
