@@ -40,12 +40,35 @@ language sql stable security definer set search_path = public as $$
   select coalesce(sum(amount), 0) from billed_items b where b.record = billed_of.record and kind = any (kinds) and stands
 $$;
 
--- The invoice that asks for a one-time visit: its own, or that of the estimate which it was planned from.
+-- The invoice of a visit says what it was for, and that of an estimate says the same of all visits that were planned from it.
+create or replace function wf.is_for_visits(invoice uuid) returns boolean
+language sql stable security definer set search_path = public as $$
+  select exists (select from billed_items where invoice_id = invoice and kind in ('job', 'visit'))
+$$;
+
+-- What of an estimate is on no invoice yet.
+create or replace function wf.left_of_estimate(offer estimates) returns numeric language sql stable as $$
+  select wf.agreed_price(offer) - coalesce(sum(amount), 0) from public.billed_items
+  where record = offer.id and kind in ('deposit', 'estimate') and stands
+$$;
+
+-- Where the work of an estimate is done by visits, each of their invoices asks for a part. The one that reaches its price closes it.
+create or replace function wf.bill_estimate(invoice invoices, offer estimates, amount numeric) returns void
+language sql security definer set search_path = public as $$
+  select wf.bill(invoice, case when amount > rest - 0.005 and not is_closed then 'estimate' else 'deposit' end, offer.id, least(amount, rest))
+  from wf.left_of_estimate(offer) rest,
+    lateral (select exists (select from billed_items where record = offer.id and kind = 'estimate' and stands) as is_closed) closed
+  where offer.id is not null and (rest > 0 or not is_closed)
+$$;
+
+-- The invoice that asks for a one-time visit: its own, or that of the estimate which it was planned from. Where other visits closed the
+-- estimate, this one is billed with it as long as nothing of the price is left.
 create or replace function wf.invoice_of_job(job uuid) returns uuid language sql stable as $$
   select coalesce(
     (select invoice_id from public.billed_items where kind = 'job' and record = job and stands),
     (select b.invoice_id from private.jobs j join public.billed_items b on b.record = j.source_estimate_id
-      where j.id = job and b.kind = 'estimate' and b.stands))
+      join public.estimates e on e.id = b.record
+      where j.id = job and b.kind = 'estimate' and b.stands and (not wf.is_for_visits(b.invoice_id) or wf.left_of_estimate(e) < 0.005)))
 $$;
 
 -- The invoices of some one-time visits, for who may read them.
@@ -138,15 +161,26 @@ begin
   update private.jobs set drawn_amount = coalesce(drawn_amount, 0) + moved where id = record;
 end $$;
 
--- An invoice that is void asks for nothing, and one that is restored asks for it again, unless another does by now.
+-- An invoice that is void asks for nothing, and one that is restored asks for it again, unless others do by now: no record stands on
+-- invoices beyond its amount.
 create or replace function wf.follow_void() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   taken text;
 begin
   if new.status not in ('void', 'cancelled') then
-    select coalesce(number, '') into taken from billed_items own join billed_items other using (kind, record, line)
-      join invoices i on i.id = other.invoice_id
-    where own.invoice_id = new.id and other.stands and kind not in ('deposit', 'draw', 'change_order') limit 1;
+    with own as (select * from billed_items where invoice_id = new.id)
+    select coalesce(i.number, '') into taken
+    from own join billed_items other on other.record = own.record and other.line = own.line and other.stands and other.invoice_id <> new.id
+      and (other.kind = own.kind or own.kind in ('deposit', 'estimate') and other.kind in ('deposit', 'estimate'))
+    join invoices i on i.id = other.invoice_id
+    where case
+      when own.kind = 'deposit' or other.kind = 'deposit'
+        then own.amount > (select wf.left_of_estimate(e) from estimates e where e.id = own.record) + 0.01
+      when own.kind = 'change_order' then own.amount > (select amount - billed_amount from private.change_orders where id = own.record) + 0.005
+      when own.kind = 'draw' then (select sum(amount) from own where kind in ('draw', 'change_order'))
+        > (select coalesce(contract_value, 0) - coalesce(drawn_amount, 0) from private.jobs where id = own.record) + 0.005
+      else true end
+    order by i.created_at desc limit 1;
     if found then raise exception 'What this invoice asked for is on invoice % by now, so it stays void.', taken; end if;
   end if;
   update billed_items set stands = new.status not in ('void', 'cancelled') where invoice_id = new.id;
@@ -155,15 +189,17 @@ end $$;
 create or replace trigger follow_void after update of status on invoices for each row
   when ((old.status in ('void', 'cancelled')) <> (new.status in ('void', 'cancelled'))) execute function wf.follow_void();
 
--- The invoice of the rest has taken the deposits off its own sum. Without one of them nobody would ask for that part any more.
+-- A later invoice has taken the deposits off its own sum. Without one of them nobody would ask for that part any more. Visits take off
+-- what was paid ahead, and not what other visits ask for.
 create or replace function wf.keep_deposit() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   rest text;
 begin
   select coalesce(i.number, '') into rest from billed_items own
-    join billed_items final on final.record = own.record and final.kind = 'estimate' and final.stands
-    join invoices i on i.id = final.invoice_id
-  where own.invoice_id = old.id and own.kind = 'deposit' and own.stands limit 1;
+    join billed_items later on later.record = own.record and later.kind in ('deposit', 'estimate') and later.stands
+    join invoices i on i.id = later.invoice_id and i.less_billed > 0 and i.created_at > old.created_at
+  where own.invoice_id = old.id and own.kind = 'deposit' and own.stands
+    and not (wf.is_for_visits(old.id) and wf.is_for_visits(i.id)) limit 1;
   if found then raise exception 'This deposit was taken off invoice %. Delete that one first.', rest; end if;
   return coalesce(new, old);
 end $$;
@@ -178,11 +214,12 @@ create or replace function wf.net_of(invoice invoices) returns numeric language 
   select round(invoice.amount - coalesce(invoice.gst_amount, 0) - coalesce(invoice.tax_2_amount, 0), 2)
 $$;
 
--- A deposit or a draw that is corrected changes what is left to bill.
+-- A deposit or a draw that is corrected changes what is left to bill. What somebody adds to the invoice of a visit, or lets the customer
+-- off, does not.
 create or replace function wf.follow_correction() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   update billed_items set amount = case kind when 'deposit' then round(new.amount, 2) else amount + wf.net_of(new) - wf.net_of(old) end
-  where invoice_id = new.id and kind in ('deposit', 'draw');
+  where invoice_id = new.id and kind in ('deposit', 'draw') and not wf.is_for_visits(new.id);
   return null;
 end $$;
 create or replace trigger follow_correction after update of amount on invoices for each row
@@ -195,12 +232,16 @@ begin
     and not exists (select from billed_items where invoice_id = invoice.id)
   then
     perform wf.bill(invoice, 'job', invoice.job_id, wf.net_of(invoice));
+    perform wf.bill_estimate(invoice, e, invoice.amount) from private.jobs j join estimates e on e.id = j.source_estimate_id
+    where j.id = invoice.job_id;
   end if;
 end $$;
 create or replace function wf.follow_named_job() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   if tg_op = 'UPDATE' then
-    delete from billed_items where invoice_id = new.id and kind = 'job' and record = old.job_id;
+    delete from billed_items where invoice_id = new.id and (kind = 'job' and record = old.job_id
+      or kind in ('deposit', 'estimate') and wf.is_for_visits(new.id)
+        and record = (select source_estimate_id from private.jobs where id = old.job_id));
   end if;
   perform wf.claim_job(new);
   return null;
@@ -210,5 +251,5 @@ create or replace trigger name_job after insert on invoices for each row
 create or replace trigger name_other_job after update of job_id on invoices for each row
   when (old.job_id is distinct from new.job_id) execute function wf.follow_named_job();
 
-revoke execute on function wf.bill, wf.billed_of, wf.claim_job, wf.mark_order, wf.mark_estimate, wf.mark_contract
+revoke execute on function wf.bill, wf.bill_estimate, wf.billed_of, wf.claim_job, wf.mark_order, wf.mark_estimate, wf.mark_contract
   from public, anon, authenticated;

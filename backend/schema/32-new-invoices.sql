@@ -90,6 +90,15 @@ update invoices set less_billed = coalesce(
   replace(substring(customer_notes from 'Less deposit/progress already billed: -[^\d\n]*([\d,]+\.\d\d)'), ',', '')::numeric, 0)
 where less_billed is null and customer_notes like '%Less deposit/progress already billed: -%';
 
+-- What was paid ahead for the visits of some estimates, and none of them has taken off yet.
+create or replace function wf.paid_ahead(offers uuid[]) returns numeric
+language sql stable security definer set search_path = public as $$
+  select greatest(0, coalesce(sum(case when wf.is_for_visits(i.id) then -greatest(i.less_billed, 0) else billed end), 0)) from (
+    select invoice_id, sum(amount) as billed from billed_items
+    where record = any (offers) and kind in ('deposit', 'estimate') and stands group by invoice_id) b
+  join invoices i on i.id = b.invoice_id
+$$;
+
 -- Makes the invoice. What `draft` says stands, and the rest follows from business and customer: a number that was typed by hand, the
 -- day, the terms. An `amount` comes with all sums of a document that somebody has agreed to; without one they follow from the lines.
 -- `less` was billed before and is taken off. For procedures, which check the caller's right themselves.
@@ -176,4 +185,4 @@ begin
   return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount, 'due_on', made.due_on);
 end $$;
 
-revoke execute on function wf.taxes, wf.tax_name, wf.due_on, wf.make_invoice from public, anon, authenticated;
+revoke execute on function wf.taxes, wf.tax_name, wf.due_on, wf.paid_ahead, wf.make_invoice from public, anon, authenticated;

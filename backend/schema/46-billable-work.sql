@@ -55,3 +55,20 @@ begin
   select draft.id, draft.owner, 'expense', id, amount from expenses where id = any (billed_expenses);
   return true;
 end $$;
+
+-- What was invoiced for each job without taxes, and what of it came in: the invoices of a job, and its part of those that bill hours and
+-- materials of several. Drafts count as well, for whoever doesn't leave them out.
+create or replace function wf.job_sales(business uuid)
+returns table (job_id uuid, amount numeric, collected numeric, issued_on date, status text) language sql stable as $$
+  with part as (
+    select invoice_id, coalesce(t.job_id, e.job_id) as job_id, sum(b.amount) / nullif(sum(sum(b.amount)) over (partition by invoice_id), 0) as share
+    from billed_items b left join time_entries t on kind = 'shift' and t.id = record left join expenses e on kind = 'expense' and e.id = record
+    where b.owner = business and kind in ('shift', 'expense') group by invoice_id, 2)
+  select own.job_id, round(net * share, 2), round(coalesce(amount_paid * net / nullif(i.amount, 0), 0) * share, 2), i.issued_on, i.status
+  from (
+    select id as invoice_id, invoices.job_id, 1 as share from invoices where owner = business and invoices.job_id is not null
+    union all
+    select p.invoice_id, p.job_id, p.share from part p join invoices on id = invoice_id and invoices.job_id is null where p.job_id is not null and share > 0
+  ) own join invoices i on i.id = invoice_id cross join lateral (select wf.net_of(i) as net) worth
+  where i.status not in ('void', 'cancelled')
+$$;

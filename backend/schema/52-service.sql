@@ -28,6 +28,8 @@ create table if not exists private.service_schedules (
 alter table private.service_schedules add column if not exists open_since date not null default current_date - 1;
 alter table private.service_schedules alter column start_date set default current_date;
 update private.service_schedules set start_date = created_at::date where start_date is null;
+-- whose price its first visits ask for, less what was paid ahead
+alter table private.service_schedules add column if not exists source_estimate_id uuid references estimates on delete set null;
 create index if not exists service_schedules_newest on private.service_schedules (employer, created_at desc);
 create index if not exists service_schedules_worker on private.service_schedules (worker) where active;
 
@@ -148,6 +150,8 @@ declare
   draft invoices := jsonb_populate_record(null::invoices, p_invoice - '{number, amount}'::text[]);
   made invoices;
   free uuid[];
+  offers uuid[];
+  planned record;
 begin
   perform wf.require(draft.owner, 'money');
   select * into made from invoices where id = draft.id and owner = draft.owner;
@@ -158,10 +162,24 @@ begin
     if free = '{}' then return null; end if;
     select jsonb_agg(line - 'tax' || jsonb_build_object('visit', p_visits[place]) order by place) into draft.line_items
     from jsonb_array_elements(draft.line_items) with ordinality as lines (line, place) where p_visits[place] = any (free);
-    made := wf.make_invoice(draft);
+    offers := array(select e.id from estimates e where id in (
+      select source_estimate_id from service_visits v join private.service_schedules s on s.id = v.schedule_id where v.id = any (free))
+      order by e.id for update);
+    made := wf.make_invoice(draft, wf.paid_ahead(offers));
     insert into billed_items (invoice_id, owner, kind, record, amount)
     select made.id, made.owner, 'visit', (line ->> 'visit')::uuid, (line ->> 'amount')::numeric
     from jsonb_array_elements(draft.line_items) line;
+    -- Each estimate has its share of what the invoice asks for.
+    for planned in
+      select e, round((made.amount + made.less_billed) * asked / made.sub_total - made.less_billed * asked / sum(asked) over (), 2) as part
+      from (
+        select source_estimate_id, sum(b.amount) as asked
+        from billed_items b join service_visits v on v.id = b.record join private.service_schedules s on s.id = v.schedule_id
+        where b.invoice_id = made.id group by source_estimate_id having sum(b.amount) > 0) own
+      join estimates e on e.id = source_estimate_id
+    loop
+      perform wf.bill_estimate(made, planned.e, planned.part);
+    end loop;
   end if;
   return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount);
 end $$;

@@ -231,7 +231,6 @@ declare
   price numeric;
   drive record;
   draft invoices;
-  billed numeric;
 begin
   select * into item from items where owner = visit.employer and lower(trim(name)) = lower(trim(visit.name)) order by id limit 1;
   price := round(coalesce(case when item.id is null then visit.contract_value else item.rate end, 0), 2);
@@ -245,14 +244,9 @@ begin
         'pst', case when offer.id is not null then wf.agreed_second_tax(offer) > 0 when item.is_pst_eligible is false then false end)))
       || case when drive.km > 0 and drive.amount > 0 then jsonb_build_array(jsonb_build_object('desc',
         'Travel — ' || trim_scale(drive.km) || ' km', 'rate', drive.amount, 'gst', false)) else '[]' end));
-  billed := wf.billed_of('{deposit}', offer.id);
-  -- Earlier visits have used up what was paid ahead for them.
-  draft := wf.make_invoice(draft, billed - (select coalesce(sum(b.amount), 0) from billed_items b
-    join private.jobs j on j.id = b.record where j.source_estimate_id = offer.id and b.kind = 'job' and b.stands));
+  draft := wf.make_invoice(draft, wf.paid_ahead(array[offer.id]));
   perform wf.bill(draft, 'job', visit.id, draft.amount - draft.adjustment);
-  if offer.id is not null then
-    perform wf.bill(draft, case when billed + draft.amount > wf.agreed_price(offer) - 0.005 then 'estimate' else 'deposit' end, offer.id, draft.amount);
-  end if;
+  perform wf.bill_estimate(draft, offer, draft.amount);
   return draft;
 end $$;
 

@@ -131,8 +131,7 @@ create or replace function wf.job_costs(business uuid) returns table (
   labour_hours numeric, labour_cost numeric, committed numeric, undecided_lines integer, unreviewed integer
 ) language sql stable security definer set search_path = public as $$
   with billed as (
-    select job_id, sum(wf.net_of(invoices)) as amount from invoices
-    where owner = business and job_id is not null and status not in ('draft', 'void', 'cancelled') group by job_id),
+    select job_id, sum(amount) as amount from wf.job_sales(business) where status <> 'draft' group by job_id),
   ordered as (
     select o.job_id, sum(l.qty * l.unit_cost) filter (where l.fulfilment = 'direct' and l.confirmed_at is null) as committed,
       count(*) filter (where l.fulfilment is null) as undecided

@@ -69,10 +69,9 @@ create or replace function list_projects(p_employer uuid) returns json language 
       where employer = p_employer and status not in ('done', 'triage') and job_id is not null
         and (priority = 'critical' or due_date <= current_date)) t),
     'billed', (select coalesce(json_agg(b), '[]') from (
-      select p.id as job_id, coalesce(sum(wf.net_of(i)), 0) as amount,
-        coalesce(round(sum(i.amount_paid * wf.net_of(i) / nullif(i.amount, 0)), 2), 0) as collected,
+      select p.id as job_id, coalesce(sum(s.amount), 0) as amount, coalesce(sum(s.collected), 0) as collected,
         (select wf.left_to_draw(own) from private.jobs own where own.id = p.id) as to_draw
-      from project p left join invoices i on i.job_id = p.id and i.status not in ('void', 'cancelled') group by p.id) b))
+      from project p left join wf.job_sales(p_employer) s on s.job_id = p.id group by p.id) b))
 $$;
 
 -- What was signed, approved or billed stands: neither its price nor the decision changes any more. Whoever changes the price

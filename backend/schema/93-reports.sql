@@ -63,9 +63,7 @@ create or replace function wf.report_jobs(business uuid, first date, last date) 
     select job_id, sum(hours) as hours, sum(labour) as labour, jsonb_object_agg(code, round(hours, 4)) as codes
     from coded group by job_id),
   sold as (
-    select job_id, sum(wf.net_of(invoices)) as amount from invoices
-    where owner = business and job_id is not null and issued_on between first and last and status not in ('void', 'cancelled')
-    group by job_id),
+    select job_id, sum(amount) as amount from wf.job_sales(business) where issued_on between first and last group by job_id),
   bought as (select job_id, direct + coming + stock + other as amount from wf.job_materials(business, first, last)),
   costed as (
     select j.name, round(coalesce(s.amount, 0), 2) as invoiced, round(coalesce(w.labour, 0), 2) as labour,

@@ -451,3 +451,99 @@ test('what was billed before there was a book is taken into it, once, and is fre
     { status: 'pending_review' },
   ])
 })
+
+test('what was paid ahead for a plan is taken off its first visits, once, and its estimate is billed with them', async () => {
+  await backend.sql('update client_settings set gst_rate = 5, pst_rate = 0 where client_id = $1', [firm])
+  const offer = await put('estimates', {
+    owner: firm,
+    number: 'EST-6',
+    status: 'accepted',
+    amount: 210,
+    responded_at: new Date(),
+  })
+  const plan = await put('private.service_schedules', {
+    employer: firm,
+    customer_name: 'Ann',
+    frequency: 'weekly',
+    price: 100,
+    source_estimate_id: offer,
+  })
+  const deposit = crypto.randomUUID()
+  await office.rpc('bill_estimate_deposit', { p_estimate: offer, p_pct: 60, p_invoice: deposit })
+  const visit = async (visit_date: string) => {
+    const invoice = crypto.randomUUID()
+    const record = await put('service_visits', { employer: firm, schedule_id: plan, visit_date, status: 'done' })
+    return [invoice, (await KINDS['service visit']!.bill(record, invoice)).data.amount] as const
+  }
+  const offered = async () =>
+    (await backend.sql('select status, deposit_billed::int as billed from estimates where id = $1', [offer]))[0]
+  const [first, nothing] = await visit('2026-03-02')
+  expect([nothing, await offered()]).toEqual([0, { status: 'accepted', billed: 126 }])
+  const taken = await office.from('invoices').delete().eq('id', deposit)
+  expect(taken.error?.message).toMatch(/^This deposit was taken off invoice/)
+  // What somebody adds to one visit is no part of the estimate.
+  await office.from('invoices').update({ amount: 50 }).eq('id', first)
+  expect((await visit('2026-03-09'))[1]).toBe(84)
+  expect(await offered()).toEqual({ status: 'invoiced', billed: 0 })
+  expect((await visit('2026-03-16'))[1]).toBe(105)
+})
+
+test('of two visits planned from an estimate each is billed again once its invoice is void', async () => {
+  const offer = await put('estimates', {
+    owner: firm,
+    number: 'EST-4',
+    status: 'accepted',
+    amount: 210,
+    responded_at: new Date(),
+  })
+  const visits = await Promise.all(
+    [2, 3, 4].map((day) => job({ scheduled_date: `2026-03-0${day}`, source_estimate_id: offer })),
+  )
+  const bill = async (visit: string) => {
+    const invoice = crypto.randomUUID()
+    const { data, error } = await KINDS.visit!.bill(visit, invoice)
+    return [invoice, error?.message ?? data.amount] as const
+  }
+  const [first] = await bill(visits[0]!)
+  expect((await bill(visits[1]!))[1]).toBe(105)
+  expect((await bill(visits[2]!))[1], 'the price is billed').toMatch('already')
+  await office.from('invoices').update({ status: 'void' }).eq('id', first)
+  expect((await bill(visits[0]!))[1]).toBe(105)
+  expect((await bill(visits[2]!))[1]).toMatch('already')
+  const restored = await office.from('invoices').update({ status: 'unpaid' }).eq('id', first)
+  expect(restored.error?.message).toMatch(/is on invoice INV-\d+ by now/)
+})
+
+test('a draw that was void stays so once another has billed its part of the contract', async () => {
+  const project = await job({ contract_value: 1000, progress: 50 })
+  const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
+  const set = (id: string, status: string) => office.from('invoices').update({ status }).eq('id', id)
+  await KINDS.draw!.bill(project, first)
+  await set(first, 'void')
+  await backend.sql('update private.jobs set progress = 80 where id = $1', [project])
+  await KINDS.draw!.bill(project, second)
+  expect((await set(first, 'unpaid')).error?.message).toMatch(/is on invoice INV-\d+ by now/)
+  await set(second, 'void')
+  expect((await set(first, 'unpaid')).error).toBe(null)
+})
+
+test('an invoice by hand for a visit counts to its estimate, and hours to the projects that they were worked for', async () => {
+  const offer = await put('estimates', {
+    owner: firm,
+    number: 'EST-5',
+    status: 'accepted',
+    amount: 105,
+    responded_at: new Date(),
+  })
+  const visit = await job({ scheduled_date: '2026-03-02', source_estimate_id: offer })
+  await office.rpc('make_invoice', { p_invoice: { ...draft(crypto.randomUUID()), job_id: visit } })
+  expect((await KINDS.estimate!.bill(offer, crypto.randomUUID())).error?.message).toContain('already been converted')
+
+  const shift = await KINDS.shift!.record()
+  await KINDS.shift!.bill(shift, crypto.randomUUID())
+  const [worked] = await backend.sql('select job_id from time_entries where id = $1', [shift])
+  const { data: board } = await office.rpc('list_projects', { p_employer: firm })
+  const { data: profits } = await office.rpc('job_profits', { p_owner: firm })
+  const billed = board.billed.find(({ job_id }: any) => job_id === worked!.job_id)
+  expect([billed?.amount, profits.some(({ invoiced }: any) => invoiced === 100)]).toEqual([100, true])
+})

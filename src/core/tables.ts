@@ -1493,6 +1493,7 @@ export interface Database {
         notes: string | null
         open_since: string
         price: number | null
+        source_estimate_id: string | null
         start_date: string | null
         title: string | null
         weekday: number | null

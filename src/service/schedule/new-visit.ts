@@ -190,6 +190,7 @@ async function store(
       price,
       auto_invoice: auto,
       bill_period: auto ? 'per_visit' : null,
+      source_estimate_id: estimate ?? null,
     })
     return error ? `Couldn't create the schedule: ${explain(error.message)}` : undefined
   }
