@@ -9,6 +9,7 @@ import { $, setBadge } from '../core/page'
 import { pageAll } from '../core/reading'
 import { wireCameras } from '../core/shims'
 import type { Database } from '../core/tables'
+import { toast } from '../core/toast'
 import { lazyView } from '../core/views'
 import { fetchLaterAreas, run } from '../shell/areas'
 import type {} from '../shell/frame'
@@ -79,15 +80,16 @@ function open(me: string, isSupport: boolean, start: Awaited<ReturnType<typeof r
   startWorkers(accounts)
   startMessage()
   startActivity()
-  startInvoices(options)
+  // Documents and forms go by the settings of the business that they are for.
+  const settings = readAllSettings()
+  const choices = settings.then(() => options.text)
+  startInvoices(choices)
   startDocuments()
   startAuditLog()
   for (const form of [startIdentity, startSystem, startIntegrations, startPayments]) form()
   lazyView('support-list', () => run('initInbox'))
   lazyView('contact-list', () => run('initInbox'))
-  // Documents and forms go by the settings of the business that they are for.
-  const settings = readAllSettings()
-  lazyView('est-list', async () => run('initEstimatesAdmin', names, await settings.then(() => options.text)))
+  lazyView('est-list', async () => run('initEstimatesAdmin', names, await choices))
   lazyView('exp-list', async () => run('initExpensesAdmin', await settings.then(() => names)))
   lazyView('acu-list', () => run('initAdminCustomers', options.text))
   lazyView('ait-list', () => run('initAdminItems', options.text))
@@ -98,11 +100,16 @@ function open(me: string, isSupport: boolean, start: Awaited<ReturnType<typeof r
 
 type Settings = Database['public']['Tables']['client_settings']['Row']
 
-/** What couldn't be read has its defaults. */
+/** Without them the console works with the defaults, which may be wrong for a business. */
 async function readAllSettings(): Promise<void> {
   const all = (from: number, to: number) => supa.from('client_settings').select('*').order('client_id').range(from, to)
-  const rows = await pageAll<Settings>(all).catch(() => [])
-  for (const row of rows) Object.assign(settingsOf(row.client_id), row)
+  try {
+    for (const row of await pageAll<Settings>(all)) Object.assign(settingsOf(row.client_id), row)
+  } catch {
+    toast(
+      'The settings of the businesses could not be loaded. Reload the page before you bill for one: taxes may differ.',
+    )
+  }
 }
 
 portal.initAdmin = initAdmin

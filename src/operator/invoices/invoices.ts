@@ -113,15 +113,15 @@ const sums = view<Sums[]>({
 })
 
 /** The invoices of every business, what they add up to, and the form for a new one. */
-export function startInvoices(accounts: Markup): void {
+export function startInvoices(accounts: Promise<string>): void {
   $('filter-client')!.addEventListener('change', () => invoices.load())
   lazyView('recent-invoices', () => invoices.open(''))
   lazyView('k-billed', () => sums.open(''))
-  lazyView('inv-builder', () =>
+  lazyView('inv-builder', async () =>
     run('invoiceBuilder', {
       mount: 'inv-builder',
       isAdmin: true,
-      clientOptionsHTML: accounts.text,
+      clientOptionsHTML: await accounts,
       onSaved: () => invoices.data && invoices.load(),
     }),
   )
