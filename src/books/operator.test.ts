@@ -63,3 +63,16 @@ test.each([
   await expect.poll(() => list.getByText(name).count()).toBe(0)
   await list.locator('[data-id]').first().waitFor()
 })
+
+test('a customer’s profile closes when the operator turns to another business', async () => {
+  const page = await openView('customers')
+  const client = page.getByLabel('Client', { exact: true })
+  await client.selectOption('Bow')
+  await page.evaluate(() => load('/src/books/profile/profile.ts'))
+  await page.fill('#acu-list-searchbar input', 'Dana')
+  await page.locator('#acu-list tr', { hasText: 'Dana Whitford' }).getByText('View').click()
+  await page.getByRole('heading', { name: 'Dana Whitford' }).waitFor()
+  await client.selectOption('Sorensen')
+  await page.locator('#acu-list').waitFor()
+  expect(await page.getByRole('heading', { name: 'Dana Whitford' }).isVisible()).toBe(false)
+})

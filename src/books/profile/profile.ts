@@ -97,7 +97,7 @@ async function openCustomerView(shown: Customer, list: string): Promise<void> {
   await profile.open(shown.id)
 }
 
-/** It stands behind the list. Whoever leaves the view finds the list again. */
+/** It stands behind the list. Whoever leaves the view, or chooses another business above, finds the list again. */
 function makePanel(): HTMLElement | undefined {
   const list = listPanel()
   if (!list) return
@@ -105,8 +105,13 @@ function makePanel(): HTMLElement | undefined {
   panel.id = PANEL
   list.after(panel)
   const around = list.closest('.view')
-  const leave = () => !around!.classList.contains('active') && !panel.hidden && closeProfile()
-  if (around) new MutationObserver(leave).observe(around, { attributeFilter: ['class'] })
+  const leave = () => panel.hidden || closeProfile()
+  if (around) {
+    new MutationObserver(() => around.classList.contains('active') || leave()).observe(around, {
+      attributeFilter: ['class'],
+    })
+    around.addEventListener('change', ({ target }) => panel.contains(target as Node) || leave())
+  }
   return panel
 }
 
