@@ -46,7 +46,7 @@ const referrals = table<Referral>({
       text: ({ state }) => state,
       cell: ({ state }) => html`<span class="pill ${PILLS[state]}">${state}</span>`,
     },
-    { head: 'Actions', cell: creditCell },
+    { head: 'Actions', cell: creditCell, as: 'num' },
   ],
   search: 'Search referrals — business, email, code…',
   empty: 'No client referrals yet.',
@@ -62,7 +62,7 @@ export function startClientReferrals(): void {
 function creditCell({ state }: Referral): Markup {
   if (state === 'credited') return html`—`
   const isEarly = state !== 'active'
-  return html`<button type="button" class="mini" data-do="credit"${isEarly && html` disabled title="Not active yet"`}>Mark credited</button>`
+  return html`<div class="acts"><button type="button" class="mini" data-do="credit"${isEarly && html` disabled title="Not active yet"`}>Mark credited</button></div>`
 }
 
 async function credit({ referral_id }: Referral): Promise<boolean> {
