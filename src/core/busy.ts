@@ -14,15 +14,27 @@ export async function busy<Result>(
 ): Promise<Result | undefined> {
   if (!button) return work()
   if (isBusy(button)) return undefined
-  const label = [...button.childNodes]
   button.setAttribute('aria-busy', 'true')
-  if (meanwhile) draw(button, pictured(meanwhile))
+  try {
+    return await (meanwhile ? saying(button, meanwhile, work) : work())
+  } finally {
+    button.removeAttribute('aria-busy')
+  }
+}
+
+/** Lets a button that is at work already say what happens now, as after a question that came first. */
+export async function saying<Result>(
+  button: HTMLElement,
+  meanwhile: string,
+  work: () => Result | Promise<Result>,
+): Promise<Result> {
+  const label = [...button.childNodes]
+  draw(button, pictured(meanwhile))
   try {
     return await work()
   } finally {
-    button.removeAttribute('aria-busy')
     // Unless it says something else by now.
-    if (meanwhile && button.textContent === meanwhile) button.replaceChildren(...label)
+    if (button.textContent === meanwhile) button.replaceChildren(...label)
   }
 }
 

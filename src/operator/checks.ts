@@ -1,3 +1,4 @@
+import { saying } from '../core/busy'
 import { openDialog } from '../core/dialog'
 import { callFunction } from '../core/functions'
 import { toast } from '../core/toast'
@@ -10,7 +11,8 @@ export async function remind(
   none = 'No email on file.',
 ): Promise<void> {
   if (!email) return toast(none)
-  const { answer, failure } = await callFunction(by, { type: 'kyc_reminder', email })
+  const call = () => callFunction(by, { type: 'kyc_reminder', email })
+  const { answer, failure } = await saying(button, 'Sending…', call)
   if (!answer?.ok) return toast(`Couldn't send reminder: ${answer?.error || failure || 'unknown'}`)
   button.textContent = 'Reminded ✓'
   ;(button as HTMLButtonElement).disabled = true

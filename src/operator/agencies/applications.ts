@@ -1,4 +1,5 @@
 import { logAdmin } from '../../business/audit'
+import { saying } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -61,7 +62,7 @@ export const applications = table<Application>({
       const question = { title: 'Reject this agency application?', okText: 'Reject', danger: true }
       return (await openDialog(question)) !== null && decide(id, 'rejected')
     },
-    approve,
+    approve: (id, _all, button) => approve(id, button),
     remind: (id, { rows }, button) => remind('agency-email', rows.find((row) => row.id === id)!.email, button),
   },
 })
@@ -114,10 +115,11 @@ async function decide(id: string, status: 'reviewing' | 'rejected'): Promise<boo
   return true
 }
 
-async function approve(id: string): Promise<boolean> {
+async function approve(id: string, button: HTMLElement): Promise<boolean> {
   const note = 'This creates their agent login account and emails them their sign-in details.'
   if (!(await openDialog({ title: 'Approve this agency?', note, okText: 'Approve' }))) return false
-  const { answer, failure } = await callFunction('agency-email', { type: 'approve', application_id: id })
+  const call = () => callFunction('agency-email', { type: 'approve', application_id: id })
+  const { answer, failure } = await saying(button, 'Approving…', call)
   if (!answer?.ok) {
     toast(`Approve failed: ${answer?.error || failure || 'unknown'}`)
     return true

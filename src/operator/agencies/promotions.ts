@@ -1,4 +1,5 @@
 import { logAdmin } from '../../business/audit'
+import { saying } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -32,10 +33,10 @@ const requests = view<Request[]>({
   },
   blank: () => $('apromo-list')!.replaceChildren(),
   respond: {
-    approve: (id) => decide(id, true),
-    async reject(id) {
+    approve: (id, _all, button) => decide(id, true, button),
+    async reject(id, _all, button) {
       const question = { title: 'Reject this agent-promotion request?', okText: 'Reject', danger: true }
-      return (await openDialog(question)) !== null && decide(id, false)
+      return (await openDialog(question)) !== null && decide(id, false, button)
     },
   },
 })
@@ -54,8 +55,9 @@ function row({ id, created_at, affiliate_code, note }: Request): Markup {
       <button type="button" class="mini danger" data-do="reject">Reject</button></div></td></tr>`
 }
 
-async function decide(id: string, approve: boolean): Promise<boolean> {
-  const { error } = await supa.rpc('admin_decide_agent_promotion', { p_id: id, p_approve: approve, p_note: '' })
+async function decide(id: string, approve: boolean, button: HTMLElement): Promise<boolean> {
+  const call = async () => supa.rpc('admin_decide_agent_promotion', { p_id: id, p_approve: approve, p_note: '' })
+  const { error } = await saying(button, approve ? 'Approving…' : 'Rejecting…', call)
   if (error) toast(`Couldn't decide: ${explain(error.message)}`)
   else void logAdmin(approve ? 'agent_promotion_approved' : 'agent_promotion_rejected', 'agency_accounts', id)
   return true

@@ -1,4 +1,5 @@
 import { logAdmin } from '../../business/audit'
+import { saying } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -61,13 +62,9 @@ function row({ id, created_at, client_name, from_pack, to_pack, requester_name }
 const packName = (code: string | null) => (code ? plainWorkType(code) : '(unset)')
 
 async function decide(id: string, approve: boolean, button: HTMLElement): Promise<void> {
-  button.textContent = approve ? 'Approving…' : 'Rejecting…'
-  const decision = { p_id: id, p_approve: approve, p_note: '' }
-  const { error } = await supa.rpc('admin_decide_vertical_change', decision)
-  if (error) {
-    button.textContent = approve ? 'Approve' : 'Reject'
-    return void toast(`Couldn't decide: ${explain(error.message)}`)
-  }
+  const call = async () => supa.rpc('admin_decide_vertical_change', { p_id: id, p_approve: approve, p_note: '' })
+  const { error } = await saying(button, approve ? 'Approving…' : 'Rejecting…', call)
+  if (error) return toast(`Couldn't decide: ${explain(error.message)}`)
   void logAdmin(approve ? 'vertical_change_approved' : 'vertical_change_rejected', 'client_settings', id)
   await requests.load()
 }

@@ -1,4 +1,5 @@
 import { logAdmin } from '../../business/audit'
+import { saying } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -69,7 +70,8 @@ const applications = table<Application>({
   changed: () => waiting.load(),
   respond: {
     view: (id, { rows }) => showApplication(rows.find((row) => row.id === id)!),
-    resume: (id, { rows }) => openUpload(rows.find((row) => row.id === id)!.resume_url!),
+    resume: (id, { rows }, button) =>
+      saying(button, 'Opening…', () => openUpload(rows.find((row) => row.id === id)!.resume_url!)),
     confirm: (id, _all, button) => askToConfirm(id, button),
     remind: (id, { rows }, button) => remind('partner-email', rows.find((row) => row.id === id)!.email, button),
     reviewing: (id) => decide(id, 'reviewing'),
@@ -79,7 +81,7 @@ const applications = table<Application>({
       const question = { title: 'Reject this application?', note, okText: 'Reject', danger: true }
       return (await openDialog(question)) !== null && decide(id, 'rejected')
     },
-    approve,
+    approve: (id, _all, button) => approve(id, button),
   },
 })
 
@@ -116,8 +118,13 @@ function actionsCell({ state }: Application): Markup {
 }
 
 async function askToConfirm(id: string, button: HTMLElement): Promise<void> {
-  const { answer, failure } = await callFunction('partner-email', { type: 'confirm', application_id: id })
-  if (!answer?.ok) return toast(`Couldn't send confirmation email: ${answer?.error || failure || 'unknown'}`)
+  const call = () => callFunction('partner-email', { type: 'confirm', application_id: id })
+  const { answer, failure } = await saying(button, 'Sending…', call)
+  if (!answer?.ok) {
+    const isMissing = /function was not found/i.test(failure ?? '')
+    const remedy = isMissing ? '\n\n(The partner-email Edge Function must be deployed first.)' : ''
+    return toast(`Couldn't send confirmation email: ${answer?.error || failure || 'unknown'}${remedy}`)
+  }
   button.textContent = 'Sent ✓'
   ;(button as HTMLButtonElement).disabled = true
 }
@@ -134,10 +141,11 @@ async function decide(id: string, status: 'reviewing' | 'rejected'): Promise<boo
   return true
 }
 
-async function approve(id: string): Promise<boolean> {
+async function approve(id: string, button: HTMLElement): Promise<boolean> {
   const note = 'This creates their partner login account and emails them their sign-in details.'
   if (!(await openDialog({ title: 'Approve this applicant?', note, okText: 'Approve' }))) return false
-  const { answer, failure } = await callFunction('partner-email', { type: 'approve', application_id: id })
+  const call = () => callFunction('partner-email', { type: 'approve', application_id: id })
+  const { answer, failure } = await saying(button, 'Approving…', call)
   if (!answer?.ok) {
     toast(`Approve failed: ${answer?.error || failure || 'unknown'}`)
     return true

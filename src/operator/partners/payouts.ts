@@ -1,3 +1,4 @@
+import { saying } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain, isConnectionLost } from '../../core/failure'
@@ -91,13 +92,14 @@ async function pay({ id, name, code, kyc, unpaid, paid_total }: Balance, button:
     const question = `${name || code} hasn't passed the identity check. Record the payout all the same?`
     if (!(await openDialog({ title: question, note, okText: 'Record it anyway', danger: true }))) return false
   }
-  const { error } = await supa.rpc('admin_mark_affiliate_paid', {
+  const paid = {
     p_affiliate_id: id,
     p_reference: reference,
     p_amount: unpaid,
     p_paid: paid_total,
     p_unverified: !isVerified,
-  })
+  }
+  const { error } = await saying(button, 'Recording…', async () => supa.rpc('admin_mark_affiliate_paid', paid))
   if (error) toast(`Couldn't record payout: ${whyNot(error.message)}`)
   return true
 }
