@@ -34,4 +34,13 @@ test('a viewer of a bookkeeping firm is offered nothing that would be refused, i
   // A form that can't be saved tells how things stand, and one that would begin something isn't there.
   expect(await page.locator('#cset-name').isDisabled()).toBe(true)
   expect(await page.locator('#del-new').isHidden()).toBe(true)
+
+  // What a record shows once it is open follows the same rule, and nothing is carried to another day.
+  await page.evaluate(() => window.__showView!('view-team-jobs'))
+  await page.locator('#view-team-jobs [data-do=open]').first().click()
+  await page.locator('#jd-progress:disabled').waitFor()
+  expect(await page.getByRole('button', { name: 'Create warranty' }).isHidden()).toBe(true)
+  await page.evaluate(() => window.__showView!('view-schedule'))
+  await page.locator('#view-schedule [data-kind]').first().waitFor()
+  expect(await page.locator('[data-drag]').count()).toBe(0)
 })

@@ -17,7 +17,7 @@ const CHANGES = `#view-quotes [data-do=open], #view-team-time [data-do=all], #vi
   .cat-add, .ai-scan, .ai-draft, .danger, form .btn:not([data-do]), #bt-create, #bt-details-btn, #rates-preset, #refby-save, label:has(> [type=file])`
 /** Fields whose form has lost its button: they only tell how things stand. */
 const FIELDS = `form:has(.btn:not([data-do])) :is(input, select, textarea):not(#rates-trade), #refby-code, #mo-q-vendor,
-  :is(#jd-stage, #biz-papers, #mkt-area, #bt-list, #bt-exp-list, #ot-panel) :is(input, select, textarea), #auto-lunch`
+  :is(#jd-stage, #biz-papers, #mkt-area, #bt-list, #bt-exp-list, #ot-panel, #view-warehouse td) :is(input, select, textarea), #auto-lunch`
 /** Forms that begin something new tell nothing. */
 const BEGINS = '#wt-form, #mat-form, #users-form, #tax-form, #term-form, #expcat-form, #del-new'
 
@@ -35,6 +35,7 @@ export function lookOnly(): void {
 }
 
 function tidy(main: Element): void {
+  for (const thing of main.querySelectorAll('[data-drag]')) thing.removeAttribute('data-drag')
   const controls = `.view:not(#view-account, #view-support) :is([data-do], ${CHANGES}, ${FIELDS}, ${BEGINS})`
   for (const control of main.querySelectorAll<HTMLElement>(controls)) {
     const { do: act } = control.dataset
