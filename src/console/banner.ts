@@ -53,6 +53,7 @@ async function agentText(person: Person, business: string): Promise<Markup> {
   const clients = person
     .clients!.flatMap((id) => known.find((client) => client.id === id) ?? [])
     .map(({ id, business, full_name }) => ({ id, name: business || full_name || 'Client' }))
+    .sort((one, other) => one.name.localeCompare(other.name))
   const shown = clients.find(({ id }) => id === business)
   if (shown) nameBusiness(shown.name)
   const further = person.businesses.map(({ client_id, business_name }) => ({
