@@ -60,7 +60,7 @@ export async function initAgency(): Promise<void> {
       $('loading'),
       profile?.role === 'super_admin'
         ? html`You're a super-admin — agencies are managed from the <a href="boss.html#view-agencies">Super-admin console → Agencies</a>.
-            <small>This is the agent's own console (for bookkeeping firms).</small>`
+            <br><small class="muted">This is the agent's own console (for bookkeeping firms).</small>`
         : html`This is the bookkeeping-agent console. <a href="dashboard.html">Go to your dashboard</a>`,
     )
   }

@@ -69,7 +69,7 @@ function drawRate({ ladder, network_active_clients: clients }: Standing): void {
     $('hub-next'),
     next
       ? html`You earn <b>${rung.percent}%</b> on every active client. Land <b>${next.clients - clients} more</b> across your network to reach <b>${next.percent}% (${next.rank})</b>.`
-      : html`🏆 You're at the top <b>${rung.percent}%</b> rate (${rung.rank}).`,
+      : html`<span class="pic">🏆 </span>You're at the top <b>${rung.percent}%</b> rate (${rung.rank}).`,
   )
 }
 
