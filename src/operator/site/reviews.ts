@@ -67,9 +67,8 @@ function starsOf({ rating }: Review): string {
 
 function statusCell({ status, featured }: Review): Markup {
   if (status === 'approved') {
-    return html`<span class="pill paid"><span class="pic">✓ </span>Approved</span>${
-      featured && html`<small><span class="pic"> · </span>★ Featured</small>`
-    }`
+    const approved = html`<span class="pill paid"><span class="pic">✓ </span>Approved</span>`
+    return featured ? html`<div>${approved}<small><span class="pic"> · </span>★ Featured</small></div>` : approved
   }
   if (status === 'rejected') return html`<span class="pill overdue">Rejected</span>`
   return html`<span class="pill unpaid"><span class="pic">● </span>Pending</span>`
