@@ -19,24 +19,29 @@ begin
   return own;
 end $$;
 
+-- The clients whose books the caller keeps for a firm, each once.
+create or replace function wf.clients() returns setof agency_relationships
+language sql stable security definer set search_path = public as $$
+  select distinct on (r.client_id) r.*
+  from wf.firms() f join agency_relationships r on r.bookkeeper_id = f.firm
+  where f.role in ('owner', 'manager') or exists (
+    select from agency_staff_clients a where a.staff_id = f.staff and a.client_id = r.client_id)
+  order by r.client_id, r.created_at
+$$;
+
 -- What waits in the books of a client, for firms with hundreds of them.
 create index if not exists invoices_open on invoices (owner) include (amount, amount_paid) where status not in ('draft', 'paid', 'void', 'cancelled');
 create index if not exists expenses_uncategorised on expenses (client_id) where coalesce(trim(category), '') = '';
 create index if not exists work_orders_waiting on work_orders (employer) where status = 'pending_review';
 create index if not exists purchase_orders_waiting on purchase_orders (employer) where status = 'pending_office';
 
--- The clients whose books the caller keeps.
+-- The caller's clients, with what waits there.
 drop function if exists my_agency_clients();
 create function my_agency_clients() returns table (
   client_id uuid, business_name text, owner_name text, onboarding_status text, client_active boolean, outstanding numeric,
   currency text, open_clockins bigint, open_material bigint, pending_workorders bigint, uncat_expenses bigint
 ) language sql stable security definer set search_path = public as $$
-  with clients as materialized (
-    select distinct on (r.client_id) r.client_id as id, r.onboarding_status
-    from wf.firms() f join agency_relationships r on r.bookkeeper_id = f.firm
-    where f.role in ('owner', 'manager') or exists (
-      select from agency_staff_clients a where a.staff_id = f.staff and a.client_id = r.client_id)
-    order by r.client_id, r.created_at)
+  with clients as materialized (select client_id as id, onboarding_status from wf.clients())
   select p.id, coalesce(nullif(trim(p.business), ''), nullif(trim(s.business_name), '')), nullif(trim(p.full_name), ''), c.onboarding_status, p.active,
     (select coalesce(sum(greatest(i.amount - i.amount_paid, 0)), 0) from invoices i
       where i.owner = c.id and i.status not in ('draft', 'paid', 'void', 'cancelled')),

@@ -134,9 +134,11 @@ declare
   me uuid := auth.uid();
   shown uuid := wf.acting_business();
   firm_role text := my_agency_role();
-  clients uuid[] := array(select client_id from agency_relationships where bookkeeper_id = me order by created_at);
+  clients uuid[] := array(select client_id from (
+    select client_id, created_at from agency_relationships where bookkeeper_id = me
+    union select client_id, created_at from wf.clients()) kept
+    group by client_id order by min(created_at), client_id);
 begin
-  if clients = '{}' and firm_role <> 'owner' then clients := array(select client_id from my_agency_clients()); end if;
   return jsonb_build_object(
     'profile', (select to_jsonb(p) from (
       select full_name, business, role, managed, employer, staff_role, active from profiles where id = me) p),

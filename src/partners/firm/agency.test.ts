@@ -52,6 +52,11 @@ test('each role of a firm gets into the books that it was given, and a viewer ch
   const set = await ben.rpc('set_client_onboarding', { p_client: firm, p_status: 'setup' })
   expect(set.data).toBe(false)
   expect((await ben.rpc('my_agency_staff')).error?.message).toContain('This is for the owner')
+
+  // Somebody may have a firm of their own besides.
+  await backend.sql('update private.profiles set is_agency = true where id = $1', [idOf('other')])
+  expect((await ben.rpc('console_start', { p_today: '2026-01-01' })).data).toMatchObject({ clients: [firm] })
+  await backend.sql('update private.profiles set is_agency = false where id = $1', [idOf('other')])
 })
 
 test('somebody invited joins with the account that they have, and is out at once when removed', async () => {
