@@ -5,6 +5,7 @@ import { documentTerms, markupWordingOf, wordingOf } from './reword'
 test.each([
   ['gc', 'Job site, jobs and Estimates', 'Site, projects and Bids'],
   ['gc', 'Jobsite: two Jobs, Customer’s jobbers', 'Site: two Projects, Client’s jobbers'],
+  ['gc', 'Job / project (optional)', 'Project (optional)'],
   ['cleaning', 'Foreman: Toolbox talks for Workers', 'Team lead: Safety briefings for Cleaners'],
   ['cleaning', 'Safety & FLHA, Foremen', 'Site safety checks, Foremen'],
   ['landscaping', 'Workeré', 'Crew memberé'],

@@ -5,12 +5,15 @@ export type Terms = Record<string, string>
 
 type Wording = (text: string) => string
 
+/** Where the pages say "Job / project", a trade may have one word for both. */
+const TWICE = /\b([a-z]{3,}) \/ \1\b/gi
+
 /** Puts the trade's words in place of the pages' own: whole words in exactly this writing, the longest first. */
 export function wordingOf(terms: Terms): Wording {
   const words = Object.keys(terms).sort((one, other) => other.length - one.length)
   if (!words.length) return (text) => text
   const pattern = new RegExp(`\\b(?:${words.map(literally).join('|')})\\b`, 'g')
-  return (text) => text.replace(pattern, (word) => terms[word]!)
+  return (text) => text.replace(pattern, (word) => terms[word]!).replace(TWICE, '$1')
 }
 
 /** The same for the text between the tags of a piece of markup. */
