@@ -9,7 +9,7 @@ import { wordingOf } from './reword'
  * while they are empty. Views and modules mark more with `data-term-scope`.
  */
 const SCOPES = [
-  '.side-menu, .botnav, .tr-tabs, #tr-tabs, [data-term-scope], .view:not(#view-today) > .hello, .view thead, .cat-add',
+  '.side-menu, .botnav, .tr-tabs, #tr-tabs, .stabs, [data-term-scope], .view:not(#view-today) > .hello, .view thead, .cat-add, .cat-back',
   '.view tr[data-nohit]:only-child, .view :is(.empty, .none), .cockpit h2, .cockpit .panel > .muted',
   ':is(.view, .dlg) .field > label, :is(.view, .dlg) :is(.btn, .mini), .view .tile > :is(span, small), .sheet > button',
 ].join()
