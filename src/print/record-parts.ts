@@ -20,7 +20,7 @@ export function recordHead(letterhead: Markup, kind: string, when?: string): Mar
 
 /** One row a fact. Those without a value are left out. */
 export function factTable(facts: (readonly [label: string, value: unknown])[]): Markup {
-  return html`<table><tbody>${facts.map(([label, value]) => value && html`<tr><th>${label}</th><td>${value}</td></tr>`)}</tbody></table>`
+  return html`<table><tbody>${facts.map(([label, value]) => Boolean(value) && html`<tr><th>${label}</th><td>${value}</td></tr>`)}</tbody></table>`
 }
 
 interface Listed {

@@ -120,6 +120,14 @@ test('a payment’s receipt says what was left then, and its number is always th
   ])
 })
 
+test('an expense without tax leaves the tax out', async () => {
+  const page = await printer({ as: 'owner' })
+  const expense = { client_id: firm, vendor: 'Bow River Fuel', amount: 60, tax_amount: 0, spent_on: '2026-02-03' }
+  expect(await printed(page, '_printExpenseDoc', expense)).toMatch(
+    /Printed \w+ \d+, \d+ Vendor Bow River Fuel Category — Amount \$60.00 Date Feb 3, 2026 Accountability/,
+  )
+})
+
 test('a timesheet adds up what it lists, and a pay stub says for which days', async () => {
   const page = await printer({ as: 'owner' })
   const timesheet = (rows: unknown[][], from: string) => printed(page, '_printTimesheet', rows, from, '', firm)
