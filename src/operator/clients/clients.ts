@@ -38,7 +38,7 @@ const clients = table<Client>({
   empty: 'No clients yet.',
   respond: {
     manage: (id, { rows }) => manageClient(id, rows.find((client) => client.id === id)!.name),
-    contract: (id, _all, control) => changeAccount(id, { managed: (control as HTMLInputElement).checked }),
+    contract: (id, _all, control) => setContract(id, control as HTMLInputElement),
     lock: (id, { rows }) => lock(rows.find((client) => client.id === id)!),
     unlock: (id, { rows }) => setActive(rows.find((client) => client.id === id)!, true),
   },
@@ -70,6 +70,12 @@ function actionsCell({ id, active }: Client): Markup {
   return html`<div class="acts">${door(id, 'Open & control →', hint)}
     <button type="button" class="mini" data-do="manage">Team &amp; pay</button>
     ${!isSupport && (active ? html`<button type="button" class="mini danger" data-do="lock">Lock</button>` : html`<button type="button" class="mini" data-do="unlock">Unlock</button>`)}</div>`
+}
+
+async function setContract(id: string, box: HTMLInputElement): Promise<boolean> {
+  const isDone = await changeAccount(id, { managed: box.checked })
+  if (!isDone) box.checked = !box.checked
+  return isDone
 }
 
 async function lock(client: Client): Promise<boolean> {

@@ -1,9 +1,9 @@
-import { busy } from '../../core/busy'
 import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { whyUnsaved } from '../../core/failure'
-import { $, say } from '../../core/page'
+import { say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
+import { onSubmit } from '../../core/submit'
 import { run } from '../../shell/areas'
 
 /** However often it is sent, it is one message. */
@@ -11,26 +11,20 @@ let id = uuid()
 
 /** Begins a thread with a business, which finds it under Support. */
 export function startMessage(): void {
-  const form = $<HTMLFormElement>('msgc-form')
-  form?.addEventListener('submit', (event) => {
-    event.preventDefault()
-    void busy(form.querySelector<HTMLElement>('.btn'), async () => {
-      say('msgc-msg', 'Sending…')
-      const { error } = await saveNew('messages', {
-        id,
-        type: 'support',
-        client_id: textIn('msgc-client'),
-        from_admin: true,
-        name: 'Wrenfold',
-        subject: textIn('msgc-subject').trim(),
-        body: textIn('msgc-body').trim(),
-        status: 'open',
-      })
-      if (error) return say('msgc-msg', whyUnsaved('message', error, 'Send to client'), 'err')
-      id = uuid()
-      say('msgc-msg', 'Message sent to client ✓', 'ok')
-      for (const field of ['subject', 'body']) put(`msgc-${field}`, '')
-      await run('initInbox')
-    })
-  })
+  onSubmit('msgc-form', send)
+}
+
+async function send(): Promise<void> {
+  const subject = textIn('msgc-subject').trim()
+  const body = textIn('msgc-body').trim()
+  if (!subject || !body) return say('msgc-msg', 'Write a subject and a message.', 'err')
+  say('msgc-msg', 'Sending…')
+  const from = { from_admin: true, name: 'Wrenfold' }
+  const message = { id, type: 'support', client_id: textIn('msgc-client'), ...from, subject, body, status: 'open' }
+  const { error } = await saveNew('messages', message)
+  if (error) return say('msgc-msg', whyUnsaved('message', error, 'Send to client'), 'err')
+  id = uuid()
+  say('msgc-msg', 'Message sent to client ✓', 'ok')
+  for (const field of ['subject', 'body']) put(`msgc-${field}`, '')
+  await run('initInbox')
 }

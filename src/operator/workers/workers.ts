@@ -70,6 +70,7 @@ function statusCell({ state }: Worker): Markup {
 let id = uuid()
 
 async function invite(form: HTMLFormElement): Promise<void> {
+  say('aw-msg')
   if (!form.reportValidity() || !hasGoodNumbers(form)) return
   const email = textIn('aw-email').trim()
   const employer = $<HTMLSelectElement>('aw-employer')!
