@@ -1,6 +1,7 @@
 import { saying } from '../core/busy'
 import { openDialog } from '../core/dialog'
 import { callFunction } from '../core/functions'
+import { html, type Markup } from '../core/html'
 import { toast } from '../core/toast'
 
 /** Asks somebody for the papers that they still owe. The button says that it was done until the list is read again. */
@@ -29,3 +30,7 @@ export async function askReason(who: string, value: string): Promise<string | nu
   })
   return answer?.reason ?? null
 }
+
+/** How the check of somebody's papers stands, and why they were sent back. */
+export const decisionCell = ({ kyc_status, kyc_notes }: { kyc_status: string; kyc_notes: string | null }): Markup =>
+  html`<span>${kyc_status}${kyc_notes && html`<small data-no-tr>${kyc_notes}</small>`}</span>`

@@ -22,7 +22,7 @@ export async function openDossier(
   page.document.write(
     // Paper is white, whatever the theme of the page.
     html`<!doctype html><html lang="en" data-theme="light"><meta charset="utf-8">
-<meta name="viewport" content="width=device-width, initial-scale=1"><title>${title}</title><style>${safe(look)}</style>${content}</html>`
+<meta name="viewport" content="width=device-width, initial-scale=1"><title>${title}</title><style>${safe(look)}</style><main>${content}</main></html>`
       .text,
   )
   page.document.close()

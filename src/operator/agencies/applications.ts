@@ -48,7 +48,7 @@ export const applications = table<Application>({
     { head: 'Firm', text: ({ firm_name }) => firm_name, cell: firmCell, as: 'ac-title', sort: 'firm_name' },
     { head: 'Contact', text: ({ email }) => email, cell: contactCell },
     { head: 'Location', text: ({ location }) => location || '—' },
-    { head: 'Clients', text: ({ est_clients }) => est_clients ?? '—', as: 'num' },
+    { head: 'Clients', text: ({ est_clients }) => est_clients?.toString(), as: 'num' },
     { head: 'Status', text: ({ status }) => status },
     { head: 'Actions', cell: actionsCell, as: 'num' },
   ],

@@ -9,13 +9,14 @@ import { table } from '../../core/lists/table'
 import { openStored } from '../../core/stored-file'
 import { toast } from '../../core/toast'
 import { lazyView } from '../../core/views'
-import { askReason, remind } from '../checks'
+import { askReason, decisionCell, remind } from '../checks'
 
 interface Check {
   id: string
   firm_name: string
   email: string | null
   kyc_status: 'submitted' | 'verified' | 'rejected'
+  kyc_notes: string | null
   kyc_submitted_at: string
   biz_doc_path: string | null
   proof_doc_path: string | null
@@ -48,7 +49,7 @@ const checks = table<Check>({
     },
     { head: 'Firm', text: ({ firm_name }) => firm_name, cell: firmCell, as: 'ac-title', sort: 'firm_name' },
     { head: 'Documents', cell: papersCell },
-    { head: 'Status', text: ({ kyc_status }) => kyc_status },
+    { head: 'Status', text: ({ kyc_status }) => kyc_status, cell: decisionCell },
     { head: 'Actions', cell: actionsCell, as: 'num' },
   ],
   empty: 'No verification submissions yet.',

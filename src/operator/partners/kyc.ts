@@ -10,7 +10,7 @@ import { table } from '../../core/lists/table'
 import { openStored } from '../../core/stored-file'
 import { toast } from '../../core/toast'
 import { lazyView } from '../../core/views'
-import { askReason, remind } from '../checks'
+import { askReason, decisionCell, remind } from '../checks'
 import { waiting } from './waiting'
 
 interface Check {
@@ -18,6 +18,7 @@ interface Check {
   affiliate_code: string
   email: string | null
   kyc_status: 'submitted' | 'verified' | 'rejected'
+  kyc_notes: string | null
   kyc_submitted_at: string
   kyc_legal_name: string | null
   kyc_dob: string | null
@@ -61,7 +62,7 @@ const checks = table<Check>({
     },
     { head: 'Country', text: ({ kyc_country }) => kyc_country },
     { head: 'Documents', cell: documentsCell },
-    { head: 'Status', text: ({ kyc_status }) => kyc_status },
+    { head: 'Status', text: ({ kyc_status }) => kyc_status, cell: decisionCell },
     { head: 'Actions', cell: actionsCell, as: 'num' },
   ],
   search: 'Search checks — code, name, email…',
