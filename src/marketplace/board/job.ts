@@ -82,7 +82,7 @@ function ownReply({ my_status, my_quote_low: low, my_quote_high: high }: Job): M
 function actions({ my_status }: Job, accepted: boolean): Markup {
   if (my_status === 'interested')
     return html`<button type="button" class="mini" data-do="withdraw">Withdraw interest</button>`
-  if (my_status) return html`<span class="pill paid">The homeowner chose you — see Your connections below</span>`
+  if (my_status) return html`<span class="pill paid line">The homeowner chose you — see Your connections below</span>`
   return accepted
     ? html`<button type="button" class="btn" data-do="interest">Show interest</button>`
     : html`<button type="button" class="btn" disabled>Show interest (accept the terms first)</button>`

@@ -31,7 +31,7 @@ export const connections = table<Connection>({
   source: stored('list_marketplace_connections'),
   columns: [
     { head: 'When', text: ({ created_at }) => fmtDate(created_at), as: 'ac-lead date', sort: 'created_at' },
-    { head: 'Job', text: ({ title }) => title, as: 'ac-title' },
+    { head: 'Job', text: ({ title }) => title, as: 'ac-title wraps' },
     { head: 'Contractor', text: ({ contractor }) => contractor },
     { head: 'Band', text: ({ band }) => band },
     {

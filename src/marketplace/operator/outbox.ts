@@ -1,7 +1,7 @@
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { fmtDate, fmtTime } from '../../core/format'
-import { html } from '../../core/html'
+import { html, mailAddress } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
 import { say } from '../../core/page'
 import { view } from '../../core/view'
@@ -26,7 +26,7 @@ const { show, mount } = heldTable<Mail>({
   columns: [
     { head: 'When', text: ({ created_at }) => `${fmtDate(created_at)}, ${fmtTime(created_at)}`, as: 'ac-lead date' },
     { head: 'Event', text: ({ event }) => event, as: 'ac-title' },
-    { head: 'To', text: ({ to_email }) => to_email },
+    { head: 'To', text: ({ to_email }) => to_email, cell: ({ to_email }) => mailAddress(to_email) },
     {
       head: 'Status',
       text: ({ status }) => status,

@@ -3,7 +3,7 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
-import { html } from '../../core/html'
+import { html, mailAddress } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { say } from '../../core/page'
@@ -46,7 +46,7 @@ export const posted = table<Posted>({
       as: 'ac-lead date',
       sort: 'created_at',
     },
-    { head: 'Job', text: ({ title }) => title, as: 'ac-title' },
+    { head: 'Job', text: ({ title }) => title, as: 'ac-title wraps' },
     {
       head: 'Trade · size',
       text: ({ trade, band }) => [trade, band].filter(Boolean).join(' · '),
@@ -56,7 +56,8 @@ export const posted = table<Posted>({
     {
       head: 'Homeowner',
       text: ({ homeowner, email }) => [homeowner, email].filter(Boolean).join(' · '),
-      cell: ({ homeowner, email }) => html`${homeowner || '—'}<small>${email}</small>`,
+      cell: ({ homeowner, email }) => html`${homeowner || '—'}<small>${mailAddress(email)}</small>`,
+      as: 'wraps',
     },
     { head: 'Interest', text: ({ interests }) => String(interests), as: 'num' },
     { head: 'Conn.', text: ({ connections }) => String(connections), as: 'num' },
