@@ -17,6 +17,8 @@ test('an admin finds a customer by a word and works in that business until they 
   await backend.sql(`insert into customers (owner, name) values ($1, '50% Off_Road')`, [firm])
   const page = await openPage(backend, 'admin.html', { as: 'admin' })
   await page.fill('#asearch-input', '50% off_')
+  await page.locator('#asearch-results li').first().waitFor()
+  await expectAccessible(page)
   await page.locator('#asearch-results li', { hasText: '50% Off_Road' }).getByText('Open account ↗').click()
   await page.getByText('YOU ARE OPERATING AS BOW & ELBOW').waitFor()
   await page.getByText('← Leave their account').click()

@@ -90,7 +90,7 @@ function found({ accounts, invoices, customers }: Hits, text: string, isSupport:
 }
 
 function section(title: string, rows: Markup[]): Markup {
-  return html`${rows.length > 0 && html`<h3>${title}</h3><ul class="rows">${rows}</ul>`}`
+  return html`${rows.length > 0 && html`<h2>${title}</h2><ul class="rows">${rows}</ul>`}`
 }
 
 /** Leads into the console of a business, to work there in its name. */
