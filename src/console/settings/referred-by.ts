@@ -26,8 +26,8 @@ export async function mountReferredBy(business: string, known?: string | null): 
   button.addEventListener('click', () => busy(button, () => save(business)))
   const code = known ?? (await referrerOf(business))
   if (code) return showReferrer(code)
-  if (WF.perm?.canManageUsers === false) return say('refby-msg', 'Only the account owner can add a referral code.')
-  panel.querySelector('fieldset')!.disabled = false
+  if (WF.perm?.canManageUsers !== false) panel.querySelector('fieldset')!.disabled = false
+  else draw(panel, html`<p>Only the account owner can add a referral code.</p>`)
 }
 
 /** Without an answer it counts as open: the backend takes no second code. */

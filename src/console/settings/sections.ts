@@ -93,7 +93,10 @@ function lead(element: HTMLElement): void {
 export function withoutPane(pane: HTMLElement | null): void {
   if (!pane) return
   const section = pane.closest<HTMLElement>('.sset')!
-  section.querySelector(`[data-tab="${pane.id}"]`)!.remove()
+  const chip = section.querySelector(`[data-tab="${pane.id}"]`)!
+  const bar = chip.parentElement!
+  chip.remove()
+  bar.hidden = bar.childElementCount < 2
   pane.remove()
   const left = section.querySelector<HTMLElement>('.tabpane')
   if (!left) withoutSection(section)

@@ -4,6 +4,7 @@ import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { copyText } from '../../core/copy'
 import { uuid } from '../../core/device/ids'
+import { whyUnsaved } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $, say } from '../../core/page'
@@ -68,7 +69,7 @@ async function invite(form: HTMLFormElement): Promise<void> {
     level: entered('level') || null,
     pay_rate: entered('rate') ? Number(entered('rate')) : (rateOnCard() ?? null),
   })
-  if (error) return say(element('inviteMsg'), error.message, 'err')
+  if (error) return say(element('inviteMsg'), whyUnsaved('invitation', error), 'err')
   form.reset()
   load()
   const name = settingsOf(business).business_name || 'Your employer'
