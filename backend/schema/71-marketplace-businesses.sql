@@ -52,7 +52,7 @@ $$;
 create or replace function wf.connection_fee(business uuid, band text) returns numeric
 language sql stable security definer set search_path = public as $$
   select coalesce((
-    select (b ->> 'fee')::numeric
+    select round((b ->> 'fee')::numeric, 2)
     from marketplace_fee_schedules f, jsonb_array_elements(f.bands) b
     where f.enabled and b ->> 'key' = band and f.version = coalesce(
       (select fee_schedule_version from marketplace_acceptances where client_id = business and withdrawn_at is null),

@@ -19,6 +19,7 @@ interface Profile {
 
 /** What somebody has changed and not saved. */
 let areas: string[] | undefined
+const numbers = new Map<Kind, string>()
 const photos = new Map<Kind, string>()
 
 /** Where a business works, and the papers that it holds. */
@@ -49,12 +50,17 @@ const profile = view<Profile>({
       add((event.target as HTMLInputElement).value, profile.data)
       $('biz-area-add')!.focus()
     })
+    element.addEventListener('input', ({ target }) => {
+      const { id, value } = target as HTMLInputElement
+      const kind = KINDS.find((one) => id === `biz-${one}`)
+      if (kind) numbers.set(kind, value)
+    })
   },
 })
-alsoHalfDone(() => Boolean(areas) || photos.size > 0)
+alsoHalfDone(() => Boolean(areas) || numbers.size + photos.size > 0)
 
 const areasOf = ({ service_areas }: Profile) => areas ?? service_areas ?? []
-const numberField = (kind: Kind) => $<HTMLInputElement>(`biz-${kind}`)
+const heldOf = ({ credentials }: Profile, kind: Kind) => credentials.find((one) => one.kind === kind)
 
 function show(stored: Profile): void {
   const listed = areasOf(stored)
@@ -69,14 +75,11 @@ function show(stored: Profile): void {
   $('biz-save')!.hidden = !managesBusiness()
 }
 
-function paper({ credentials }: Profile, kind: Kind): Markup {
-  const held = credentials.find((one) => one.kind === kind)
-  const stored = held?.number ?? ''
-  const typed = numberField(kind)
-  const number = typed && typed.value !== typed.defaultValue ? typed.value : stored
+function paper(stored: Profile, kind: Kind): Markup {
+  const held = heldOf(stored, kind)
   const isPhotographed = photos.has(kind) || held?.has_photo
   return html`<div class="field"><label for="biz-${kind}">${PAPERS[kind]}</label>
-    <input id="biz-${kind}" value="${number}" maxlength="80" autocomplete="off">
+    <input id="biz-${kind}" value="${numbers.get(kind) ?? held?.number}" maxlength="80" autocomplete="off">
     <div class="acts">${isPhotographed ? html`<span class="pill paid">Photo on file</span>` : html`<small class="muted">No photo</small>`}
       <small class="muted">${held?.verified_status || 'not checked'}</small>
       <label class="mini"><i data-ic=camera></i>Add or replace photo<span class="sr"> (${PAPERS[kind]})</span>
@@ -109,22 +112,20 @@ async function take({ files, dataset }: HTMLInputElement, stored: Profile): Prom
   changed(stored)
 }
 
+/** Stores what was changed here. The rest may have been changed elsewhere since this page was read. */
 async function save(stored: Profile): Promise<void> {
   say('biz-msg', 'Saving…')
-  const { error } = await supa.rpc('set_business_areas', { p_areas: areasOf(stored) })
+  const { error } = areas ? await supa.rpc('set_business_areas', { p_areas: areas }) : { error: null }
   if (error) return say('biz-msg', `Not saved: ${explain(error.message)}`, 'err')
-  for (const kind of KINDS) {
-    const number = numberField(kind)!.value
-    const photo = photos.get(kind) ?? null
-    const held = stored.credentials.find((one) => one.kind === kind)
-    if (!number.trim() && !photo && !held) continue
-    const paper = { p_kind: kind, p_number: number.trim() || null, p_photo: photo, p_note: null }
+  for (const kind of KINDS.filter((one) => numbers.has(one) || photos.has(one))) {
+    const number = numbers.get(kind) ?? heldOf(stored, kind)?.number
+    const paper = { p_kind: kind, p_number: number?.trim() || null, p_photo: photos.get(kind) ?? null, p_note: null }
     const { error } = await supa.rpc('save_business_credential', paper)
     if (error) return say('biz-msg', `Areas saved, but ${kind} was not: ${explain(error.message)}`, 'err')
   }
   areas = undefined
+  numbers.clear()
   photos.clear()
-  for (const kind of KINDS) numberField(kind)!.defaultValue = numberField(kind)!.value
   await profile.load()
   say('biz-msg', 'Saved ✓', 'ok')
 }

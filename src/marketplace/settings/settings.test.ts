@@ -77,8 +77,11 @@ test('what could not be read can’t be saved over', async () => {
   await page.getByLabel('Plumbing').waitFor()
 })
 
-test('towns and papers are corrected for the business that is open', async () => {
+test('towns and papers are corrected for the business that is open, beside what others correct meanwhile', async () => {
   const page = await openWork({ as: 'agent' }, `?as=${firm}`)
+  await pane(page, 'Licences & insurance')
+  await page.locator('#biz-insurance').fill('FM-9')
+  await pane(page, 'Towns you work in')
   const town = page.locator('#biz-area-add')
   const long = 'A'.repeat(100)
   for (const name of ['Black Diamond', 'black-diamond', '…', long]) {
@@ -87,17 +90,17 @@ test('towns and papers are corrected for the business that is open', async () =>
   }
   expect(await page.locator('#biz-areas li').count()).toBe(6)
   await page.getByRole('button', { name: 'Remove Okotoks' }).click()
-  await pane(page, 'Licences & insurance')
-  await page.locator('#biz-insurance').fill('FM-9')
+  const wcb = { p_kind: 'wcb', p_number: 'W-2', p_photo: null, p_note: null }
+  await backend.client('owner').rpc('save_business_credential', wcb)
   await page.locator('#biz-save').click()
   await page.getByText('Saved ✓').waitFor()
   const [kept] = await backend.sql(
-    `select service_areas, (select number from business_credentials where client_id = $1 and kind = 'insurance') as insurance
+    `select service_areas, (select json_object_agg(kind, number) from business_credentials where client_id = $1) as papers
      from client_settings where client_id = $1`,
     [firm],
   )
   expect(kept).toEqual({
     service_areas: ['Calgary', 'Airdrie', 'Cochrane', 'Black Diamond', long.slice(0, 80)],
-    insurance: 'FM-9',
+    papers: { licence: 'Calgary 1180-44712', insurance: 'FM-9', wcb: 'W-2' },
   })
 })

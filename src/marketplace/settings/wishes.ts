@@ -12,6 +12,8 @@ import { does, fill, showWork, tickedTrades } from './wishes-form'
 
 /** What somebody has changed and not saved. */
 let changes = 0
+/** What the form said before. */
+let before: Partial<ReturnType<typeof entered>> = {}
 
 /** Which jobs of homeowners a business wants to be sent, and on what terms. */
 const wishes = view<Stored>({
@@ -19,7 +21,12 @@ const wishes = view<Stored>({
   unread: 'What you told us about homeowner jobs could not be loaded, so it can’t be changed now.',
   read,
   draw(stored) {
-    if (!changes) fill(stored)
+    if (!changes) {
+      fill(stored)
+      before = entered()
+      // What is ticked for a business that never chose its trades isn't stored.
+      if (!stored.wanted) delete before.profile
+    }
     $('mkt-save')!.hidden = !managesBusiness()
     showPrices(stored.prices)
     showStatus(stored)
@@ -105,24 +112,38 @@ function changed(more = 1): void {
   $('mkt-dirty')!.textContent = changes ? 'Not saved yet — press Save trades & area' : ''
 }
 
+/** What the form says, as each procedure takes it. */
+function entered() {
+  const textOf = (id: string) => $<HTMLInputElement>(id)!.value
+  const cities = textOf('mkt-cities').split(',')
+  return {
+    profile: {
+      p_trades: tickedTrades(),
+      p_country: textOf('mkt-country'),
+      p_region: textOf('mkt-region'),
+      p_city: textOf('mkt-city'),
+    },
+    services: { p_service_ids: [...does].sort() },
+    cities: { p_cities: cities.map((name) => name.trim()).filter(Boolean) },
+  }
+}
+
 async function save(): Promise<void> {
   const saved = changes
-  const textOf = (id: string) => $<HTMLInputElement>(id)!.value
-  const trades = tickedTrades()
-  const cities = textOf('mkt-cities')
-    .split(',')
-    .map((name) => name.trim())
-    .filter(Boolean)
-  const area = { p_country: textOf('mkt-country'), p_region: textOf('mkt-region'), p_city: textOf('mkt-city') }
+  const now = entered()
+  const { p_trades: trades, p_region: region } = now.profile
   const steps = [
-    ['Not saved: ', () => supa.rpc('set_marketplace_profile', { p_trades: trades, ...area })],
+    ['profile', 'Not saved: ', () => supa.rpc('set_marketplace_profile', now.profile)],
     [
+      'services',
       'Trades and area saved, but the work list was not: ',
-      () => supa.rpc('set_marketplace_services', { p_service_ids: [...does] }),
+      () => supa.rpc('set_marketplace_services', now.services),
     ],
-    ['Saved, but the city list was not: ', () => supa.rpc('set_marketplace_cities', { p_cities: cities })],
+    ['cities', 'Saved, but the city list was not: ', () => supa.rpc('set_marketplace_cities', now.cities)],
   ] as const
-  for (const [fault, step] of steps) {
+  for (const [part, fault, step] of steps) {
+    // What wasn't changed here may have been changed elsewhere.
+    if (JSON.stringify(now[part]) === JSON.stringify(before[part])) continue
     const { error } = await step()
     if (error) return say('mkt-msg', fault + explain(error.message), 'err')
   }
@@ -131,7 +152,7 @@ async function save(): Promise<void> {
   const { data } = await supa.rpc('my_marketplace_readiness')
   say(
     'mkt-msg',
-    `Saved.${whatFollows(data, trades.length, cities.join(', ') || area.p_region || 'the whole country')}`,
+    `Saved.${whatFollows(data, trades.length, now.cities.p_cities.join(', ') || region || 'the whole country')}`,
     'ok',
   )
   await wishes.load()
