@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backendForTest, idOf } from '../../../tests/backend'
+import { backendForTest } from '../../../tests/backend'
 import { openPage } from '../../../tests/browser'
 
 test('a business asks for support and reads the answer', async () => {
@@ -15,8 +15,20 @@ test('a business asks for support and reads the answer', async () => {
   const operator = backend.client('admin')
   const { data: ticket } = await operator.from('messages').select().eq('subject', 'Invoices in French').single()
   expect(ticket).toMatchObject({ type: 'support', status: 'open', from_admin: false, email: 'owner@demo.test' })
-  const reply = { message_id: ticket!.id, author_id: idOf('admin'), from_admin: true, body: 'Yes, in the settings.' }
-  expect((await operator.from('message_replies').insert(reply)).error).toBeNull()
+  const desk = await openPage(backend, 'admin.html#view-support', { as: 'admin' })
+  await desk.locator('#support-list tr', { hasText: 'Invoices in French' }).click()
+  const answer = desk.locator('#support-detail')
+  await answer.locator('textarea').fill('Yes, in the settings.')
+  await answer.getByText('Mark closed').click()
+  await answer.getByText('Reopen').waitFor()
+  // What was begun is still there, also after a look at another request.
+  await desk.locator('#support-list tr', { hasText: 'Your first week' }).click()
+  await answer.getByRole('heading', { name: 'Your first week' }).waitFor()
+  await desk.locator('#support-list tr', { hasText: 'Invoices in French' }).click()
+  await answer.getByRole('heading', { name: 'Invoices in French' }).waitFor()
+  await answer.getByRole('button', { name: 'Send reply' }).click()
+  await answer.locator('li.mine', { hasText: 'Yes, in the settings.' }).waitFor()
+  expect(await answer.locator('textarea').inputValue()).toBe('')
 
   await page.locator('#view-support .cat-back:visible').click()
   await page.locator('#support-list tr', { hasText: 'Invoices in French' }).click()

@@ -17,6 +17,9 @@ export type Ticket = Database['public']['Tables']['messages']['Row']
 
 const US = 'Wrenfold'
 
+/** Replies that somebody has begun, by their thread: it may be closed, or another one read, before they are sent. */
+const begun = new Map<string, string>()
+
 /**
  * Shows a thread with its reply form, as long as it is the one that the panel's `data-thread` names: somebody may have
  * opened another meanwhile. The people who run the platform also close it and open it again.
@@ -69,6 +72,9 @@ export async function openThread(
     }),
   )
   const form = panel.querySelector('form')!
+  const field = form.querySelector('textarea')!
+  field.value = begun.get(id) ?? ''
+  field.addEventListener('input', () => begun.set(id, field.value))
   const reply = uuid()
   form.addEventListener('submit', (event) => {
     event.preventDefault()
@@ -103,6 +109,7 @@ async function answer(
   const row = { id, message_id: ticket.id, author_id: person.id, from_admin: asOperator, body }
   const { error } = await saveNew('message_replies', row)
   if (error) return say(line, whyUnsaved('reply', error, 'Send reply'), 'err')
+  begun.delete(ticket.id)
   if (asOperator) {
     const { subject, name, email } = ticket
     void logAdmin('support_reply', 'message', ticket.id, subject || name || email || 'support thread')
