@@ -88,14 +88,19 @@ test('the platform’s owner has the say in a firm that took them on', async () 
     `insert into agency_staff (agency_user_id, user_id, email, role, status) values ($1, $2, 'boss@demo.test', 'viewer', 'active')`,
     [idOf('agent'), idOf('boss')],
   )
+  const brand_logo = `data:image/svg+xml;base64,${btoa('<svg xmlns="http://www.w3.org/2000/svg"/>')}`
+  await backend.sql('update agency_accounts set brand_logo = $2 where user_id = $1', [idOf('agent'), brand_logo])
   const page = await openPage(backend, 'agency.html#view-staff', { as: 'boss' })
   await page.locator('#ag-staff-list tr', { hasText: 'boss@demo.test' }).getByText('Assign ▾').waitFor()
   await page.getByRole('link', { name: 'Firm branding' }).click()
+  const file = { name: 'logo.png', mimeType: 'image/png', buffer: Buffer.from('no picture') }
+  await page.locator('#wl-logo').setInputFiles(file)
+  await page.getByText("This file can't be shown as a picture.").waitFor()
   await page.fill('#wl-name', 'Calder & Finch')
   await page.click('#wl-save')
   await page.getByText('Saved ✓').waitFor()
-  const brand = await backend.sql('select brand_name from agency_accounts where user_id = $1', [idOf('agent')])
-  expect(brand).toEqual([{ brand_name: 'Calder & Finch' }])
+  const stored = 'select brand_name, brand_logo from agency_accounts where user_id = $1'
+  expect(await backend.sql(stored, [idOf('agent')])).toEqual([{ brand_name: 'Calder & Finch', brand_logo }])
   await backend.sql('delete from agency_staff where user_id = $1', [idOf('boss')])
 })
 

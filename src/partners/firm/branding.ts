@@ -1,8 +1,9 @@
 import { platformBrand, showBrand } from '../../business/branding'
+import { checkLogo } from '../../business/logo'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { $, say } from '../../core/page'
-import { dataAddress, UNREADABLE } from '../../core/picture'
+import { dataAddress } from '../../core/picture'
 import { onSubmit } from '../../core/submit'
 import { setAccent } from '../../shell/accent'
 import { entered, on } from '../../shell/sign-in/fields'
@@ -25,14 +26,7 @@ export async function startBranding(isOwner: boolean): Promise<void> {
   $<HTMLInputElement>('wl-name')!.value = brand.name
   if (brand.color) $<HTMLInputElement>('wl-color')!.value = brand.color
   preview(brand.logo)
-  on('wl-logo', 'change', async ({ target }) => {
-    const file = (target as HTMLInputElement).files?.[0]
-    if (file) preview(await dataAddress(file))
-  })
-  $('wl-logo-preview')!.addEventListener('error', () => {
-    preview('')
-    say('wl-msg', UNREADABLE, 'err')
-  })
+  on('wl-logo', 'change', ({ target }) => choose(target as HTMLInputElement))
   onSubmit('wl-form', save)
 }
 
@@ -40,6 +34,20 @@ async function apply({ name, logo, color }: Brand): Promise<void> {
   await platformBrand()
   showBrand(name, logo, null)
   if (color) setAccent(color, false)
+}
+
+/** A file that is no picture leaves the logo as it was. */
+async function choose(input: HTMLInputElement): Promise<void> {
+  const file = input.files?.[0]
+  if (!file) return
+  say('wl-msg')
+  try {
+    await checkLogo(file)
+    preview(await dataAddress(file))
+  } catch (error) {
+    input.value = ''
+    say('wl-msg', (error as Error).message, 'err')
+  }
 }
 
 function preview(logo: string): void {
