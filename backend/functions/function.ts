@@ -40,13 +40,24 @@ export interface Person {
   superAdmin: boolean
   /** The businesses the person works in, as owner, office, agent or crew: the named one when the request names one. */
   businesses: string[]
+  /** The person acts for a business whose books they may only look at. */
+  onlyLooks: boolean
+}
+
+/** The same for what goes out in the name of a business: who may only look at its books doesn't write for it. */
+export async function senderOf(call: Pick<FunctionCall, 'caller' | 'context'>): Promise<Person> {
+  const person = await personOf(call)
+  if (person.onlyLooks) throw new Failure('You may look at these books, but not write in the name of the business.')
+  return person
 }
 
 /** Who calls. Nobody signed in, or a suspended account, ends the function. */
 export async function personOf({ caller, context }: Pick<FunctionCall, 'caller' | 'context'>): Promise<Person> {
   const { rows } = await context.database.as(caller, (connection) =>
     connection.query<Person>(
-      `select wf.person() as id, wf.operator() as operator, wf.super_admin() as "superAdmin", array_remove(wf.businesses('read') || wf.crew_of(), null) as businesses`,
+      `select wf.person() as id, wf.operator() as operator, wf.super_admin() as "superAdmin", array_remove(wf.businesses('read') || wf.crew_of(), null) as businesses,
+         wf.may(acting, 'read') and not wf.may(acting, 'work') as "onlyLooks"
+       from wf.acting_business() acting`,
     ),
   )
   const person = rows[0]

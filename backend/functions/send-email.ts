@@ -1,14 +1,14 @@
 import { withProof } from '../auth/invitations'
 import { spend } from '../limits'
 import { isMailAddress, sendMail } from '../providers/messages'
-import { Failure, type FunctionCall, type Person, personOf, type ServerFunction, sentOrSaid } from './function'
+import { Failure, type FunctionCall, type Person, type ServerFunction, senderOf, sentOrSaid } from './function'
 
 const LONGEST = 1_000_000
 
 /** Sends one mail for a signed-in person, from the platform's own address. */
 export const sendEmail: ServerFunction = async (call) => {
   const { to, subject, html, replyTo } = call.body
-  const person = await personOf(call)
+  const person = await senderOf(call)
   if (typeof to !== 'string' || !isMailAddress(to.trim())) throw new Failure('That isn’t an email address.')
   if (typeof subject !== 'string' || !subject.trim()) throw new Failure('The email has no subject.')
   if (typeof html !== 'string' || !html.trim()) throw new Failure('The email has no text.')

@@ -1,7 +1,7 @@
 import { spend } from '../limits'
 import { NotSent } from '../providers/carrier'
 import { sendText } from '../providers/messages'
-import { Failure, personOf, type ServerFunction, sentOrSaid } from './function'
+import { Failure, type ServerFunction, senderOf, sentOrSaid } from './function'
 
 const LONGEST = 1000
 
@@ -9,7 +9,7 @@ const LONGEST = 1000
 export const sendSms: ServerFunction = async (call) => {
   const { to, body } = call.body
   const { context } = call
-  const person = await personOf(call)
+  const person = await senderOf(call)
   if (typeof to !== 'string' || !isPhone(to)) throw new Failure('That isn’t a phone number.')
   if (typeof body !== 'string' || !body.trim()) throw new Failure('The text message is empty.')
   if (body.length > LONGEST) throw new Failure(`A text message can have at most ${LONGEST} characters.`)

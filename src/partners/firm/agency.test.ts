@@ -52,6 +52,10 @@ test('each role of a firm gets into the books that it was given, and a viewer ch
   const set = await ben.rpc('set_client_onboarding', { p_client: firm, p_status: 'setup' })
   expect(set.data).toBe(false)
   expect((await ben.rpc('my_agency_staff')).error?.message).toContain('This is for the owner')
+  // Nor does a viewer write to its customers.
+  const mail = { to: 'dana.whitford@example.com', subject: 'Our new account', html: '<p>Please pay here.</p>' }
+  const answer = await ben.functions.invoke('send-email', { body: mail })
+  expect(answer.data).toMatchObject({ ok: false, error: expect.stringContaining('You may look at these books') })
 
   // Somebody may have a firm of their own besides.
   await backend.sql('update private.profiles set is_agency = true where id = $1', [idOf('other')])
