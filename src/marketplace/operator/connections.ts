@@ -33,7 +33,7 @@ export const connections = table<Connection>({
     { head: 'When', text: ({ created_at }) => fmtDate(created_at), as: 'ac-lead date', sort: 'created_at' },
     { head: 'Job', text: ({ title }) => title, as: 'ac-title wraps' },
     { head: 'Contractor', text: ({ contractor }) => contractor },
-    { head: 'Band', text: ({ band }) => band },
+    { head: 'Band', text: ({ band }) => band, as: 'ac-off' },
     {
       head: 'Fee',
       text: ({ fee_amount, fee_status }) => `${dollars(fee_amount)} ${fee_status}`,
@@ -44,10 +44,10 @@ export const connections = table<Connection>({
     {
       head: 'Contact',
       text: ({ unlocked }) => (unlocked ? 'unlocked' : 'locked'),
-      cell: ({ unlocked }) =>
-        html`<span>${unlocked ? 'unlocked' : html`<span class="pill overdue">locked</span>`}</span>`,
+      cell: ({ unlocked }) => (unlocked ? html`unlocked` : html`<span class="pill overdue">locked</span>`),
+      as: 'ac-off',
     },
-    { head: 'Outcome', text: ({ outcome }) => outcome },
+    { head: 'Outcome', text: ({ outcome }) => outcome, as: 'ac-off' },
     {
       head: '',
       cell: ({ fee_status, title }) =>

@@ -59,8 +59,8 @@ export const posted = table<Posted>({
       cell: ({ homeowner, email }) => html`${homeowner || '—'}<small>${mailAddress(email)}</small>`,
       as: 'wraps',
     },
-    { head: 'Interest', text: ({ interests }) => String(interests), as: 'num' },
-    { head: 'Conn.', text: ({ connections }) => String(connections), as: 'num' },
+    { head: 'Interest', text: ({ interests }) => String(interests), as: 'num ac-off' },
+    { head: 'Conn.', text: ({ connections }) => String(connections), as: 'num ac-off' },
     {
       head: 'Status',
       text: ({ state }) => state,
