@@ -6,6 +6,7 @@ import { openDialog } from '../core/dialog'
 import { explain } from '../core/failure'
 import { money } from '../core/format'
 import { toast } from '../core/toast'
+import { tellOfDraft } from '../shell/drafts'
 
 interface ChangeOrder {
   id: string
@@ -40,6 +41,6 @@ export async function billChangeOrder(
   if (!made) return { ok: false }
   logAdmin('bill_change_order', 'change_order', order.id, `${order.title || 'Change order'} → ${number}`, { amount })
   window.__reloadInvoices?.()
-  toast(`Draft invoice ${number} created ✓ — review & send it from Invoices.`)
+  tellOfDraft(`Draft invoice ${number} created ✓ — review & send it from Invoices.`, p_invoice)
   return { ok: true, number }
 }

@@ -9,6 +9,7 @@ import { money } from '../../core/format'
 import { money2 } from '../../core/money'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
+import { tellOfDraft } from '../../shell/drafts'
 import { askOption, labelAt } from './choose-option'
 import type { WholeEstimate } from './estimate'
 
@@ -38,7 +39,7 @@ export async function convert(estimate: WholeEstimate): Promise<boolean> {
   if (!made) return false
   logAudit('estimate', 'convert_estimate', id, number)
   tellInvoices()
-  toast(`Invoice ${invoice} created ✓`)
+  tellOfDraft(`Invoice ${invoice} created ✓`, p_invoice)
   return true
 }
 
@@ -85,8 +86,9 @@ export async function billDeposit(estimate: WholeEstimate): Promise<boolean> {
   })
   if (!entered) return false
   tellInvoices()
-  toast(
+  tellOfDraft(
     `Deposit invoice ${made.number} for ${money(made.amount)} created ✓ — review & send it from Invoices. The estimate stays open; convert it later to bill the balance (${money(made.remaining)} left).`,
+    p_invoice,
   )
   return true
 }

@@ -100,6 +100,8 @@ test('what another page has converted meanwhile is not converted again', async (
   for (const page of [one, other]) await act(page, '204', 'Convert to invoice')
   await one.click('.dlg-ok')
   await one.getByText(/Invoice INV-\d+ created ✓/).waitFor()
+  await one.getByRole('button', { name: 'Open it' }).click()
+  await one.getByRole('button', { name: 'Send to customer' }).waitFor()
   await other.click('.dlg-ok')
   await other.getByText(/Couldn't create invoice: This estimate has already been converted to invoice INV-/).waitFor()
 })

@@ -238,7 +238,7 @@ test('an invoice is copied, marked paid and unpaid, and deleted', async () => {
   page = await openInvoices(backend)
   await act('COPY-1', 'Copy as new draft')
   await press('Copy invoice')
-  await toast(/^Draft invoice .+ created ✓ — edit & send it\.$/)
+  await toast(/^Draft invoice .+ created ✓ — edit & send it\./)
   const [copy] = await backend.sql(`select * from invoices where subject = 'Panel' and id <> $1`, [id])
   expect(copy).toMatchObject({
     status: 'draft',

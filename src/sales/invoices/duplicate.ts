@@ -5,6 +5,7 @@ import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
 import { cents } from '../../core/money'
 import { toast } from '../../core/toast'
+import { tellOfDraft } from '../../shell/drafts'
 import { copiedSums } from '../copied'
 import type { WholeInvoice } from './invoice'
 import { called } from './naming'
@@ -21,7 +22,7 @@ export async function duplicateInvoice(invoice: WholeInvoice): Promise<void> {
   const { data, error } = await supa.rpc('make_invoice', { p_invoice: { ...copied(invoice), id } })
   if (error) return toast(`Couldn't duplicate: ${explain(error.message)}`)
   begun.delete(invoice.id)
-  toast(`Draft invoice ${data.number} created ✓ — edit & send it.`)
+  tellOfDraft(`Draft invoice ${data.number} created ✓ — edit & send it.`, id)
 }
 
 const LESS = 'Less deposit/progress already billed: '

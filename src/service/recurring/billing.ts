@@ -3,6 +3,7 @@ import { money } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
 import { toast } from '../../core/toast'
+import { tellOfDraft } from '../../shell/drafts'
 import { type Bill, invoiceVisits } from '../visits/invoice'
 
 export function drawBills(bills: Bill[], billed: number): void {
@@ -29,11 +30,10 @@ export async function createInvoice(business: string, bill: Bill): Promise<boole
     return false
   }
   const { made } = outcome
-  toast(
-    made
-      ? `Draft invoice ${made.number} for ${money(made.amount)} created ✓ — finish & send it in the Invoices section.`
-      : 'These visits have been billed by now, so nothing was created. Their invoice is under Invoices.',
-  )
+  if (made) {
+    const text = `Draft invoice ${made.number} for ${money(made.amount)} created ✓ — finish & send it in the Invoices section.`
+    tellOfDraft(text, made.id)
+  } else toast('These visits have been billed by now, so nothing was created. Their invoice is under Invoices.')
   window.__reloadInvoices?.()
   return true
 }

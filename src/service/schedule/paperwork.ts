@@ -1,9 +1,9 @@
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { WF } from '../../core/namespace'
-import { showView } from '../../core/page'
 import { toast } from '../../core/toast'
 import { fetchLaterAreas, run } from '../../shell/areas'
+import { openInvoice } from '../../shell/drafts'
 import { readJob } from './reading'
 
 /** Each shows or prints the job as it is stored now. */
@@ -40,10 +40,7 @@ export async function invoiceVisit(id: string): Promise<boolean> {
     const { id: invoice, number } = await WF.invoiceVisitJob!(job)
     window.__reloadInvoices?.()
     const title = `Draft ${number} created and auto-filled from ${visit_no || 'the visit'}. Open Invoices now to review, adjust and send?`
-    if (await openDialog({ title, okText: 'Continue' })) {
-      showView('view-invoices')
-      await run('previewInvoice', invoice)
-    }
+    if (await openDialog({ title, okText: 'Continue' })) await openInvoice(invoice)
   } catch (error) {
     toast(`Couldn't invoice: ${explain((error as Error).message)}`)
   }

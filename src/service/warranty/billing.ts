@@ -6,6 +6,7 @@ import { explain } from '../../core/failure'
 import { hasSent } from '../../core/has-sent'
 import { money2 } from '../../core/money'
 import { toast } from '../../core/toast'
+import { tellOfDraft } from '../../shell/drafts'
 import type { Callback } from './callback'
 
 /** Makes the draft invoice for a callback that isn't covered. Answers whether there may be one now. */
@@ -34,7 +35,7 @@ export async function billCallback({ id, employer, title, customer_name, invoice
       })
       if (error) return `Couldn't create the invoice: ${explain(error.message)}`
       logAdmin('bill_callback', 'callback', id, `${title || 'Callback'} → ${data}`, { amount: money2(amount) })
-      toast(`Draft invoice ${data} created ✓ — review & send it from Invoices.`)
+      tellOfDraft(`Draft invoice ${data} created ✓ — review & send it from Invoices.`, p_invoice)
       window.__reloadInvoices?.()
     },
   })
