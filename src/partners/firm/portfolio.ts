@@ -1,5 +1,6 @@
 import { inCurrencyOf } from '../../business/locale/countries'
 import { supa } from '../../core/client'
+import { explain, isConnectionLost } from '../../core/failure'
 import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
@@ -101,5 +102,9 @@ async function changeStage(client: Row, control: HTMLElement): Promise<void> {
     return
   }
   select.value = client.onboarding_status
-  toast('Only the firm owner or a manager can change a client’s stage.')
+  toast(
+    error && isConnectionLost(error.message)
+      ? `Couldn't save: ${explain(error.message)}`
+      : 'Only the firm owner or a manager can change a client’s stage.',
+  )
 }
