@@ -31,7 +31,7 @@ const TAGS = new Map([
   ['viewer', 'Viewer'],
 ])
 
-const FOR_OWNERS = ['staff', 'branding', 'add', 'verify']
+const FOR_OWNERS = ['staff', 'branding', 'add']
 
 /** Opens the console of a bookkeeping firm for its owner and its people. */
 export async function initAgency(): Promise<void> {
@@ -66,6 +66,9 @@ export async function initAgency(): Promise<void> {
   }
   const isOwner = role === 'owner'
   if (!isOwner) for (const view of FOR_OWNERS) $(`view-${view}`)?.remove()
+  // Its papers show who the person is whose firm it is: not the platform's owner, who judges them.
+  if (profile.is_agency) startVerification(user.id)
+  else $('view-verify')?.remove()
   // Without a name the business console opens a client's.
   $<HTMLAnchorElement>('own-books')!.search = `as=${user.id}`
   const name = profile.full_name || user.email || ''
@@ -78,7 +81,6 @@ export async function initAgency(): Promise<void> {
   startHub()
   if (isOwner) {
     startAdding()
-    startVerification(user.id)
     void startDirectory()
     startStaff()
   }
