@@ -97,10 +97,12 @@ begin
   if not wf.admin() then raise exception 'This is for administrators.' using errcode = '42501'; end if;
   return (
     select coalesce(jsonb_agg(s order by billed desc), '[]') from (
-      select wf.currency(owner) as currency, sum(billed) as billed, sum(paid) as paid, sum(overdue) as overdue, sum(billed - paid - overdue) as unpaid
+      select wf.currency(owner) as currency, sum(billed) as billed, sum(paid) as paid, sum(overdue) as overdue, sum(billed - paid - overdue) as unpaid,
+        sum(late) as late, sum(open - late) as waiting
       from (
         select owner, sum(amount) as billed, coalesce(sum(amount) filter (where status = 'paid'), 0) as paid,
-          coalesce(sum(amount) filter (where wf.invoice_state(status, due_on, p_today) = 'overdue'), 0) as overdue
+          coalesce(sum(amount) filter (where wf.invoice_state(status, due_on, p_today) = 'overdue'), 0) as overdue,
+          count(*) filter (where status <> 'paid') as open, count(*) filter (where wf.invoice_state(status, due_on, p_today) = 'overdue') as late
         from invoices where status not in ('draft', 'void', 'cancelled') group by owner) each
       group by 1) s);
 end $$;

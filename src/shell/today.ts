@@ -111,8 +111,8 @@ function signed(icon: IconName, pictograph: string, title: string): Markup {
 
 function moneyCard(): Markup | null {
   const list = $('invoices-body') ?? $('recent-invoices')
-  // A list without an invoice may also be one that isn't loaded yet, or couldn't be.
-  if (!list?.dataset.owed && !list?.querySelector('.pill')) return null
+  // A list without an invoice may also be one that isn't loaded yet, or couldn't be. One without amounts draws only a part of them.
+  if (!list?.dataset.owed && !list?.querySelector('[data-amount] .pill')) return null
   const overdue = invoices(list, 'overdue')
   const unpaid = invoices(list, 'unpaid')
   if (!overdue.count && !unpaid.count)

@@ -40,6 +40,9 @@ interface Sums {
   paid: number
   unpaid: number
   overdue: number
+  /** How many invoices are overdue, and how many others wait for their money. */
+  late: number
+  waiting: number
 }
 
 const all = stored<Invoice>('list_all_invoices')
@@ -106,11 +109,20 @@ const sums = view<Sums[]>({
     $('admin-chart-of')!.textContent = all.length > 1 ? `in ${currency}` : ''
     $('client-count-2')!.nextElementSibling!.textContent = all.length > 1 ? 'businesses' : ''
     void donut('admin-chart', paid, unpaid, overdue)
+    tellToday(all[0])
   },
   blank() {
     for (const figure of ['billed', 'collected', 'outstanding']) $(`k-${figure}`)!.textContent = '—'
   },
 })
+
+/** The Today panel asks the database nothing, and the list draws only the latest. */
+function tellToday(sums: Sums | undefined): void {
+  if (!sums) return
+  const { unpaid, waiting, overdue, late } = sums
+  const owed = { unpaid: { count: waiting, total: unpaid }, overdue: { count: late, total: overdue } }
+  $('recent-invoices')!.dataset.owed = JSON.stringify(owed)
+}
 
 /** The invoices of every business, what they add up to, and the form for a new one. */
 export function startInvoices(accounts: Promise<string>): void {
