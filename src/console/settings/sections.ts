@@ -121,7 +121,7 @@ function named(): Named<HTMLElement>[] {
         element,
         section,
         label: element.textContent!.trim().replace(/\s+/g, ' '),
-        about: element.matches('h2') ? element.closest('.panel')!.textContent! : '',
+        about: (element.matches('h2') && element.closest('.panel, .empty')?.textContent) || '',
       }))
   })
 }

@@ -45,6 +45,13 @@ test('any setting is found by a word, and saving it leaves all others as they ar
   expect(await page.locator('#cset-country').inputValue()).toBe('Ireland')
 })
 
+test('a business that no homeowner knows yet finds its settings, too', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-settings', { as: 'other' })
+  await page.locator('#hoc-empty:not([hidden])').waitFor({ state: 'attached' })
+  await page.getByLabel('Find a setting').fill('connections')
+  await page.getByRole('option', { name: 'Homeowner connections' }).first().waitFor()
+})
+
 test('an industry and hidden modules change the menu at once, and the books are locked', async () => {
   const page = await openSettings(PHONE)
   await page.getByLabel('Your industry').selectOption('cleaning')
