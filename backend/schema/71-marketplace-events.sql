@@ -84,7 +84,8 @@ begin
 
   insert into marketplace_jobs (id, homeowner_id, title, trade_key, service_id, fixture, issues, issue_other, budget_band, timing, preferred_date,
     city, region, country, address, postal, details, photos, link, expires_at)
-  select coalesce(g.id, gen_random_uuid()), known, trim(g.title), g.trade_key, g.service_id, g.fixture, g.issues, g.issue_other, g.budget_band,
+  select coalesce(g.id, gen_random_uuid()), known, trim(g.title), g.trade_key, g.service_id, g.fixture,
+    jsonb_path_query_array(g.issues, '$[*] ? (@.label.type() == "string")'), g.issue_other, g.budget_band,
     g.timing, g.preferred_date, trim(g.city), g.region, g.country, g.address, g.postal, g.details,
     array(select photo from unnest(g.photos) photo where photo ~ '^https?://'), g.link, now() + interval '30 days'
   from jsonb_populate_record(null::marketplace_jobs, p) g

@@ -170,6 +170,13 @@ test('a customer who keeps a home file asks the business first, unless it has wi
   expect(data).toEqual({ enabled: true, linked_homes: 2, requests_from_home_file: 1 })
 })
 
+test('what is wrong at a home stands on the board as far as it can be read', async () => {
+  const id = await post({ issues: [null, 'Drips', { label: 'Smells' }] })
+  const none = await post({ issues: { label: null } })
+  const issuesOf = async (job: string) => (await board()).jobs.find((one: any) => one.id === job).issues
+  expect([await issuesOf(id), await issuesOf(none)]).toEqual([[{ label: 'Smells' }], []])
+})
+
 test('a job runs out, and nobody without the service key tells of homeowners', async () => {
   const id = await post()
   await backend.sql(`update marketplace_jobs set expires_at = now() where id = $1`, [id])
