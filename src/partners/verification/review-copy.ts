@@ -14,6 +14,8 @@ export async function affTranscodeVideo(file: File): Promise<File> {
   const player = document.createElement('video')
   const over = new AbortController()
   try {
+    // Some phones have no recorder: nobody need wait until the video has loaded.
+    if (!('MediaRecorder' in window && 'captureStream' in HTMLCanvasElement.prototype)) return file
     player.muted = player.playsInline = true
     const failed = Promise.race([happens(player, 'error'), isLeft(over.signal)]).then(() => null)
     const loaded = happens(player, 'loadedmetadata')
