@@ -223,6 +223,13 @@ test('what nobody has settled stays on the board until somebody does', async () 
   await page.reload()
   await page.locator('#sched-days .stop', { hasText: 'Left three' }).first().waitFor()
   expect(await left.count()).toBe(0)
+
+  const employ = (active: boolean) =>
+    backend.sql('update private.profiles set active = $2 where id = $1', [idOf('crew'), active])
+  await employ(false)
+  await page.reload()
+  await page.locator('#sched-days .stop', { hasText: 'Left three' }).getByText('archived').first().waitFor()
+  await employ(true)
 })
 
 test('on a phone a finger that rests on a visit takes it along', async () => {

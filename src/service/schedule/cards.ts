@@ -33,20 +33,20 @@ export function jobCard(
   who: Who,
   when: Markup | string = timesOf(job) || html`<i data-ic=tool></i> Job`,
 ): Markup {
-  const { id, name, customer_name, lead_worker, visit_no, address } = job
-  const left = !job.work_done_at && job.scheduled_date! < who.today
+  const { id, name, customer_name, lead_worker, visit_no, address, work_done_at } = job
+  const left = !work_done_at && job.scheduled_date! < who.today
   const clash = `${nameAmong(who.people, lead_worker, 'Crew') ?? 'This crew member'} has another visit at the same time — move one of them`
   return card(
     html`data-id="${id}" data-kind="job" data-drag="${customer_name || name || 'Job'}"`,
     when,
-    html`<b data-no-tr>${customer_name || '—'}</b> ${crewPill(who, lead_worker)}
+    html`<b data-no-tr>${customer_name || '—'}</b> ${crewPill(who, lead_worker, !work_done_at)}
       ${who.doubleBooked.has(id) && html`<span class="pill overdue" title="${clash}"><span class="pic">⚠ </span>double-booked</span>`} ${stage(job, who)}
       <p><span data-no-tr>${name || 'Job'}</span>
         ${visit_no && html`<button type="button" class="btn-pay" data-do="visit-record" title="Open the visit record — timeline, report, photos, invoice">${visit_no}</button>`}
         ${mapChip(address, job)}</p>`,
     html`${left && button('finish', 'Mark done', 'It was done on its day, and nobody has said so')}
       ${button('move', 'Move', 'Push this visit to another day or time')}
-      ${!job.work_done_at && !left && button('on-our-way', 'Client: on our way', 'Email the client that your crew is on the way')}
+      ${!work_done_at && !left && button('on-our-way', 'Client: on our way', 'Email the client that your crew is on the way')}
       ${reportButtons(job)} ${hasView('view-invoices') && invoiceButton(job)}
       <button type="button" class="mini" data-do="unschedule">Unschedule</button>`,
   )
@@ -56,10 +56,11 @@ function button(act: string, label: string, title: string): Markup {
   return html`<button type="button" class="mini" data-do="${act}" title="${title}">${label}</button>`
 }
 
-function crewPill(who: Pick<Schedule, 'people'>, id?: string | null): Markup {
-  return id
-    ? html`<span class="pill plain" data-no-tr><i data-ic=user></i>${crewName(who, id)}</span>`
-    : html`<span class="pill unpaid">unassigned</span>`
+/** Whoever goes there. Work that lies ahead of somebody who has left needs another. */
+function crewPill(who: Pick<Schedule, 'people'>, id: string | null | undefined, liesAhead: boolean): Markup {
+  if (!id) return html`<span class="pill unpaid">unassigned</span>`
+  const hasLeft = liesAhead && who.people.some((person) => person.id === id && person.active === false)
+  return html`<span class="pill plain" data-no-tr><i data-ic=user></i>${crewName(who, id)}</span>${hasLeft && html` <span class="pill overdue" title="Archived in your team: give this to somebody else">archived</span>`}`
 }
 
 /** How far a visit has come. */
@@ -112,7 +113,7 @@ export function undatedCard({ id, name, customer_name, lead_worker }: Job, who: 
   return card(
     html`data-id="${id}" data-kind="job" data-drag="${customer_name || name || 'Job'}"`,
     html`<span class="muted">No date</span>`,
-    html`<b data-no-tr>${customer_name || name || '—'}</b> ${crewPill(who, lead_worker)}<p data-no-tr>${name || 'Job'}</p>`,
+    html`<b data-no-tr>${customer_name || name || '—'}</b> ${crewPill(who, lead_worker, true)}<p data-no-tr>${name || 'Job'}</p>`,
     button('move', 'Schedule', 'Put this job on the calendar'),
   )
 }
@@ -124,7 +125,7 @@ export function visitCard(visit: PlanVisit, who: Pick<Schedule, 'people' | 'toda
   return card(
     html`data-id="${key}" ${isPlanned(visit) && html`data-kind="visit" data-drag="${plan.customer_name}"`}`,
     isLeft ? fmtDate(day) : html`<i data-ic=refresh></i> Visit`,
-    html`<b data-no-tr>${plan.customer_name || '—'}</b> ${crewPill(who, worker)} ${visitPill(record?.status)}
+    html`<b data-no-tr>${plan.customer_name || '—'}</b> ${crewPill(who, worker, isPlanned(visit))} ${visitPill(record?.status)}
       ${record && onSite(record)} ${day !== date && html`<small class="moved">moved from ${fmtDate(date)}</small>`}
       <p><span data-no-tr>${plan.title || 'Service visit'}</span> ${mapChip(plan.address, plan)}</p>`,
     html`${isLeft && button('finish-visit', 'Mark done', 'It was done on its day, and nobody has said so')}
