@@ -4,6 +4,7 @@ import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { unsentIn } from '../../core/half-done'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
 import { onSubmit } from '../../core/submit'
@@ -20,7 +21,8 @@ export const prices = view<ConnectionFees>({
   draw(fees) {
     draw($('hoc-summary'), summary(fees))
     draw($('hoc-prices-list'), tierRows(fees.tiers))
-    draw($('hoc-form'), fields(fees))
+    // Somebody may be writing the next ones while others are published.
+    if (!unsentIn($('hoc-form')!).length) draw($('hoc-form'), fields(fees))
   },
   blank: () => $('hoc-summary')!.replaceChildren(),
   wire() {
@@ -83,6 +85,7 @@ async function publishFees(): Promise<void> {
   if (error) return told(`Couldn't publish: ${explain(error.message)}`, 'err')
   told(`Published version ${version}.`, 'ok')
   void logAdmin('connection_fee_schedule', 'platform', version, `v${version}`)
+  $('hoc-form')!.replaceChildren()
   await prices.load()
 }
 

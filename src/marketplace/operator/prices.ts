@@ -3,6 +3,7 @@ import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { unsentIn } from '../../core/half-done'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
 import { onSubmit } from '../../core/submit'
@@ -24,7 +25,8 @@ export const prices = view<Prices | null>({
       $('mkt-prices-list'),
       html`${now?.bands.map(({ label, fee }) => html`<tr><td>${label}</td><td class="num">${dollars(fee)}</td></tr>`)}`,
     )
-    draw($('mkt-publish-form'), fields(now))
+    // Somebody may be writing the next ones while others are published.
+    if (!unsentIn($('mkt-publish-form')!).length) draw($('mkt-publish-form'), fields(now))
   },
   blank: () => $('mkt-prices-summary')!.replaceChildren(),
   wire() {
@@ -76,6 +78,7 @@ async function publishPrices(): Promise<void> {
     String(version),
     p_enabled ? 'enabled' : 'disabled',
   )
+  $('mkt-publish-form')!.replaceChildren()
   await prices.load()
 }
 
