@@ -30,6 +30,8 @@ test('every view of every page is accessible by day and by night, and as wide as
     await page.waitForLoadState('networkidle')
     // On a busy machine a console may open later than that.
     await page.waitForFunction(() => window.__showView || !document.querySelector('.side-menu'))
+    // What partners came for is there before the code that fits it into a phone.
+    await page.waitForFunction(() => window.WFAutoCard || !document.querySelector('[data-view]'))
     // Each view reads its data when it is shown. Then all of them stand below each other.
     const views = await page.evaluate(() => {
       const links = [...document.querySelectorAll<HTMLElement>('.side-menu a[data-view]')]
