@@ -1,6 +1,7 @@
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { draw, html } from '../../core/html'
+import { onlyLooks } from '../../core/looking'
 import { keep, recall } from '../../core/memory'
 import { $, say } from '../../core/page'
 import { view } from '../../core/view'
@@ -123,7 +124,7 @@ function show(stored: Board): void {
 
 function showJob(stored: Board, id: string): void {
   const job = jobOf(stored, id)
-  if (job && !job.i_opened) {
+  if (job && !job.i_opened && !onlyLooks()) {
     void supa.rpc('marketplace_job_viewed', { p_job: id }).then()
     job.i_opened = true
     job.opened_by = (job.opened_by ?? 0) + 1
