@@ -7,16 +7,18 @@ export const onlyLooks = () => dataset.looks !== undefined
 
 /** What shows, narrows, leads on, prints or saves a copy, by its `data-do`. */
 const SHOWS = new Set(
-  `actions alerts all back certificate close csv day download drawing export filter find fold follow history less menu month more
-  older open person photo preview prev print proof readAgain receipt refresh register report run settings show signatures sort
-  state statement tab view visit-record`.split(/\s+/),
+  `actions alerts all back certificate close csv day download drawing estimate-actions export filter find fold follow history
+  invoice-actions job-photo job-record less menu month more older open person photo preview prev print print-report proof readAgain
+  receipt refresh register report run service-photo service-record settings show signatures sort state statement tab view
+  visit-record`.split(/\s+/),
 )
 /** Places where such a word means more than that. */
-const CHANGES = `#view-quotes [data-do=open], #view-team-time [data-do=all], #view-recurring [data-do=run], #view-team-workorders [data-do=open],
-  #view-warehouse :is([data-tab=record], [data-tab=transfer], [data-do=receipt]), #view-mkt-jobs button[data-do=open], .lines :is(input, select, button),
+const CHANGES = `#view-quotes [data-do=open], #view-team-time [data-do=all], #view-recurring [data-do=run],
+  #view-warehouse :is([data-tab=record], [data-tab=transfer], [data-do=receipt]), #view-mkt-jobs button[data-do=open],
+  #view-customers [data-do=report], .lines :is(input, select, button),
   .cat-add, .ai-scan, .ai-draft, .danger, form .btn:not([data-do]), #bt-create, #bt-details-btn, #rates-preset, #refby-save, label:has(> [type=file])`
 /** Fields whose form has lost its button: they only tell how things stand. */
-const FIELDS = `form:has(.btn:not([data-do])) :is(input, select, textarea):not(#rates-trade), #refby-code, #mo-q-vendor,
+const FIELDS = `form:has(.btn:not([data-do])) :is(input, select, textarea):not(#rates-trade), #refby-code, #mo-q-vendor, #wo-q-customer, #wh-all,
   :is(#jd-stage, #biz-papers, #mkt-area, #bt-list, #bt-exp-list, #ot-panel, #view-warehouse td) :is(input, select, textarea), #auto-lunch`
 /** Forms that begin something new tell nothing. */
 const BEGINS = '#wt-form, #mat-form, #users-form, #tax-form, #term-form, #expcat-form, #del-new'

@@ -56,7 +56,7 @@ function invoicePane(customer: Customer, { invoices, strays, jobNames }: Account
       <td class="num ac-third">${money(amount_paid)}</td>
       <td class="num ac-third ${left > 0 && 'owed'}">${left > 0 ? html`<b>${money(left)}</b>` : money(0)}</td>
       <td><span class="pill ${status}">${status}</span></td>
-      <td>${actions('invoice')}</td>
+      <td>${actions('invoice-actions')}</td>
     </tr>`
   }
   return html`${table(heads, invoices.map(row), 'No invoices.')}${strays > 0 && strayBox(customer, strays)}`
@@ -87,7 +87,7 @@ function estimatePane(estimates: Estimate[]): Markup {
     <td class="date">${fmtDate(issued_on)}</td>
     <td class="num">${money(agreedPrice(estimate))}</td>
     <td><span class="pill ${TONES[status ?? ''] ?? 'unpaid'}">${status || 'draft'}</span></td>
-    <td>${actions('estimate')}</td>
+    <td>${actions('estimate-actions')}</td>
   </tr>`
   return table(['Estimate', 'Date', '#Amount', 'Status', ''], estimates.map(row), 'No estimates.')
 }

@@ -5,6 +5,7 @@ import { openDialog } from '../../core/dialog'
 import { fmtDate, money } from '../../core/format'
 import { html, safe } from '../../core/html'
 import { pictured } from '../../core/label'
+import { onlyLooks } from '../../core/looking'
 import { showModal } from '../../core/modal'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
@@ -18,7 +19,7 @@ export async function showStub(payment: Payment, name: string, isLatest = false)
     <h2 class="sr">Pay stub · ${name}</h2>
     ${paper ?? html`<p class="msg err">Could not build the pay stub.</p>`}
     <footer><button type="button" class="btn quiet" data-cancel>Close</button>
-      ${isLatest && html`<button type="button" class="btn quiet" data-email>Email</button>`}
+      ${isLatest && !onlyLooks() && html`<button type="button" class="btn quiet" data-email>Email</button>`}
       <button type="button" class="btn" data-print>${pictured('🖨️ Print / PDF')}</button></footer>
   </section>`)
   dialog.querySelector('[data-print]')!.addEventListener('click', () => printStub(payment, name))
