@@ -25,7 +25,7 @@ export interface Start {
 /** Without it the console opens all the same, with nothing to choose from. */
 export async function readAccounts(): Promise<Start | null> {
   const { data, error } = await supa.rpc('admin_start')
-  if (error) console.warn(error)
+  if (error) toast('The businesses to choose from could not be loaded. Reload the page.')
   return data as Start | null
 }
 
