@@ -6,6 +6,7 @@ test.each([
   ['gc', 'Job site, jobs and Estimates', 'Site, projects and Bids'],
   ['gc', 'Jobsite: two Jobs, Customer’s jobbers', 'Site: two Projects, Client’s jobbers'],
   ['gc', 'Job / project (optional)', 'Project (optional)'],
+  ['security', 'Job title: Job site', 'Job title: Post'],
   ['cleaning', 'Foreman: Toolbox talks for Workers', 'Team lead: Safety briefings for Cleaners'],
   ['cleaning', 'Safety & FLHA, Foremen', 'Site safety checks, Foremen'],
   ['landscaping', 'Workeré', 'Crew memberé'],

@@ -12,7 +12,8 @@ const TWICE = /\b([a-z]{3,}) \/ \1\b/gi
 export function wordingOf(terms: Terms): Wording {
   const words = Object.keys(terms).sort((one, other) => other.length - one.length)
   if (!words.length) return (text) => text
-  const pattern = new RegExp(`\\b(?:${words.map(literally).join('|')})\\b`, 'g')
+  // A job title is a person's, whatever the work is called.
+  const pattern = new RegExp(`\\b(?:${words.map(literally).join('|')})\\b(?! (?:title|role)s?\\b)`, 'g')
   return (text) => text.replace(pattern, (word) => terms[word]!).replace(TWICE, '$1')
 }
 
