@@ -121,7 +121,7 @@ begin
   return null;
 end $$;
 create or replace trigger locked after update of active on private.profiles for each row
-  when (old.active and not new.active and coalesce(new.role, '') not in ('admin', 'super_admin')) execute function wf.end_sessions();
+  when (old.active is not false and not new.active and coalesce(new.role, '') not in ('admin', 'super_admin')) execute function wf.end_sessions();
 
 alter table owner_accounts enable row level security;
 drop policy if exists "Owners read their further businesses" on owner_accounts;

@@ -39,8 +39,9 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_operators();
   return wf.portion($list$
-    select p.id, wf.account_name(p) as name, managed, active, created_at, case when active then 'active' else 'locked' end as state,
-      (select count(*) from private.profiles w where w.employer = p.id and w.role = 'worker' and w.active) as crew,
+    select p.id, wf.account_name(p) as name, managed, active is not false as active, created_at,
+      case when active is not false then 'active' else 'locked' end as state,
+      (select count(*) from private.profiles w where w.employer = p.id and w.role = 'worker' and w.active is not false) as crew,
       (select count(*) from worker_invites where employer = p.id) as invited,
       (select count(*) from time_entries where employer = p.id and clock_out is null) as working,
       concat_ws(' ', business, full_name, email) as words
@@ -129,7 +130,7 @@ begin
   if length(trim(p_text)) < 2 then raise exception 'Type at least 2 characters.'; end if;
   return jsonb_build_object(
     'accounts', (select coalesce(jsonb_agg(a), '[]') from (
-      select id, full_name, business, role, active from private.profiles where full_name ilike wanted or business ilike wanted limit 20) a),
+      select id, full_name, business, role, active is not false as active from private.profiles where full_name ilike wanted or business ilike wanted limit 20) a),
     'invoices', (select coalesce(jsonb_agg(i), '[]') from (
       select id, number, customer_name, owner, amount, wf.currency(owner) as currency, wf.invoice_state(status, due_on, p_today) as state from invoices
       where wf.invoice_text(number, customer_name, amount) ilike wanted limit 20) i),
