@@ -33,6 +33,8 @@ interface Member extends Pick<Invite, 'id' | 'trade' | 'level' | 'pay_rate'> {
   hours: number
 }
 
+const rateIn = ({ person, pay_rate }: Member) => rateOf(person ?? { pay_rate })
+
 const roster = heldTable<Member>({
   body: () => element('workers'),
   called: 'workers',
@@ -42,7 +44,11 @@ const roster = heldTable<Member>({
     { head: 'Level', text: ({ level }) => level, as: 'ac-third', sort: 'level' },
     {
       head: 'Rate',
-      text: ({ person, pay_rate }) => rateOf(person ?? { pay_rate }),
+      text: rateIn,
+      cell: (member) =>
+        html`<span>${rateIn(member)
+          .split(/(?=\/)/)
+          .map((part) => html`${part}<wbr>`)}</span>`,
       as: 'num ac-third',
       sort: 'pay_rate',
     },
