@@ -2,7 +2,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { recallData } from './memory'
 import { guardMoneyWrites } from './money-guard'
 import { $, say } from './page'
-import { renewing } from './renewal'
+import { loggedOut, renewing } from './renewal'
 import type { Database } from './tables'
 import { toast } from './toast'
 import { tellingOfWrites } from './writes'
@@ -97,9 +97,7 @@ async function askAsPerson(
   if (!hadPerson || !asStranger || address.includes('/auth/v1/')) return inWords(await send(input, init))
   // A session that only couldn't be renewed is a matter of the connection.
   if (isHeld(client)) throw new TypeError('Failed to fetch: the session could not be renewed')
-  const message =
-    'You have been logged out. Log in again in another tab, then repeat this here: nothing you typed is lost.'
-  return Response.json({ message, code: 'logged_out' }, { status: 401 })
+  return loggedOut()
 }
 
 /** A web server in front of the backend refuses what is too large with a page of its own, which would be taken for a lost connection. */

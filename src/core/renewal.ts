@@ -20,10 +20,17 @@ export function renewing(auth: () => Auth): typeof fetch {
     const headers = new Headers(init?.headers)
     const refused = headers.get('authorization')?.replace('Bearer ', '') ?? ''
     const token = await Promise.race([newToken(auth(), refused), aborted(init?.signal)])
-    if (!token) return answer
+    // Whoever was at work here reads why nothing works any more.
+    if (!token) return personIn(refused) && !(await auth().getSession()).data.session ? loggedOut() : answer
     headers.set('authorization', `Bearer ${token}`)
     return fetch(input, { ...init, headers })
   }
+}
+
+export function loggedOut(): Response {
+  const message =
+    'You have been logged out. Log in again in another tab, then repeat this here: nothing you typed is lost.'
+  return Response.json({ message, code: 'logged_out' }, { status: UNKNOWN })
 }
 
 let renewed = Number.NEGATIVE_INFINITY
