@@ -12,11 +12,9 @@ const SHOWS = new Set(
   receipt refresh register report run service-photo service-record settings show signatures sort state statement tab view
   visit-record`.split(/\s+/),
 )
-/** Places where such a word means more than that. */
-const CHANGES = `#view-quotes [data-do=open], #view-team-time [data-do=all], #view-recurring [data-do=run],
-  #view-warehouse :is([data-tab=record], [data-tab=transfer], [data-do=receipt]), #view-mkt-jobs button[data-do=open],
-  #view-customers [data-do=report], .lines :is(input, select, button),
-  .cat-add, .ai-scan, .ai-draft, .danger, form .btn:not([data-do]), #bt-create, #bt-details-btn, #rates-preset, #refby-save, label:has(> [type=file])`
+/** What else changes something, whatever it is called. */
+const CHANGES = `#view-warehouse :is([data-tab=record], [data-tab=transfer]), .lines :is(input, select, button), .cat-add, .ai-scan, .ai-draft,
+  .danger, form .btn:not([data-do]), #bt-create, #bt-details-btn, #rates-preset, #refby-save, label:has(> [type=file])`
 /** Fields whose form has lost its button: they only tell how things stand. */
 const FIELDS = `form:has(.btn:not([data-do])) :is(input, select, textarea):not(#rates-trade), #refby-code, #mo-q-vendor, #wo-q-customer, #wh-all,
   :is(#jd-stage, #biz-papers, #mkt-area, #bt-list, #bt-exp-list, #ot-panel, #view-warehouse td) :is(input, select, textarea), #auto-lunch`

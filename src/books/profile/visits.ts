@@ -67,10 +67,10 @@ function reporting({ report_at, work_done_at }: Job): Markup | false {
   const pen = html`<i data-ic=edit></i><span class="sr">Adjust the report</span>`
   if (!report_at) {
     const hint = 'No report filed — write it from the office'
-    return Boolean(work_done_at) && button('report', hint, html`<i data-ic=edit></i>Write report`)
+    return Boolean(work_done_at) && button('write-report', hint, html`<i data-ic=edit></i>Write report`)
   }
   const letter = html`<i data-ic=mail></i><span class="sr">Email the report</span>`
   return html`${WF.printJobReport && button('print-report', 'Print the visit report', html`<i data-ic=clipboard></i>Report`)}
-    ${button('report', 'Adjust the report (office edit)', pen)}
+    ${button('write-report', 'Adjust the report (office edit)', pen)}
     ${WF.emailJobReport && button('mail-report', 'Email the visit report to the customer', letter)}`
 }

@@ -36,7 +36,7 @@ const templates = view<Template[]>({
     edit: async (id) => editTemplate(await stored(id)),
     preview: (id, all) => preview(named(id, all)),
     // The period stays the one that is shown: whoever has billed it meanwhile has done what is asked here.
-    run: async (id, all) => runAndSend({ ...(await stored(id)), next_run: named(id, all).next_run }),
+    send: async (id, all) => runAndSend({ ...(await stored(id)), next_run: named(id, all).next_run }),
     pause: (id, all) => turn(named(id, all)),
     delete: (id, all) => remove(named(id, all)),
   },

@@ -47,7 +47,7 @@ function actionsCell({ active }: Template): Markup {
   return html`<div class="acts">
     <button type="button" class="mini" data-do="edit">Edit</button>
     <button type="button" class="mini" data-do="preview">Preview</button>
-    <button type="button" class="mini" data-do="run">Run &amp; send</button>
+    <button type="button" class="mini" data-do="send">Run &amp; send</button>
     <button type="button" class="mini" data-do="pause">${active ? 'Pause' : 'Resume'}</button>
     <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
   </div>`

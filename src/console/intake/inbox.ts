@@ -32,7 +32,7 @@ const requests = view<QuoteRequest[]>({
   blank: () => $('qr-list')!.replaceChildren(),
   respond: {
     status: (id, _all, choice) => changeStatus(id, (choice as HTMLSelectElement).value),
-    open: (id, all) => openAsJob(all.find((request) => request.id === id)!),
+    job: (id, all) => openAsJob(all.find((request) => request.id === id)!),
     customer: addAsCustomer,
     delete: (id, all) => remove(all.find((request) => request.id === id)!),
   },

@@ -57,7 +57,7 @@ function statusCell({ status, customer_name }: QuoteRequest): Markup {
 
 function actionsCell(): Markup {
   return html`<div class="acts">
-    <button type="button" class="mini" data-do="open" title="Creates the job with this customer, the kind of work and the request notes already filled">Open as job</button>
+    <button type="button" class="mini" data-do="job" title="Creates the job with this customer, the kind of work and the request notes already filled">Open as job</button>
     <button type="button" class="mini" data-do="customer">Add as customer</button>
     <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
   </div>`

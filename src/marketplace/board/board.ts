@@ -46,7 +46,7 @@ const board = view<Board>({
     interest: (id, stored) => showInterest(jobOf(stored, id)!),
     withdraw: withdrawInterest,
     outcome: (id, _stored, { dataset }) => setOutcome(id, dataset.value!),
-    open: (id, stored): Promise<boolean> => openAsJob(connectionOf(stored, id)!, board.business),
+    job: (id, stored): Promise<boolean> => openAsJob(connectionOf(stored, id)!, board.business),
     send: (id, _stored, button) => send(id, button),
   },
   wire(element) {

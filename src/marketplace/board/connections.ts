@@ -80,7 +80,7 @@ function contact(one: Connection): Markup {
   }</section>`
 }
 
-const asJob = html`<button type="button" class="btn" data-do="open">Open as job</button>`
+const asJob = html`<button type="button" class="btn" data-do="job">Open as job</button>`
 
 const isOpen = ({ job_status }: Connection) => job_status === 'open' || job_status === 'connected'
 

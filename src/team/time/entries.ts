@@ -57,7 +57,7 @@ const time = teamView<Time>({
     approve,
     edit,
     delete: (id, { shifts }) => remove(shifts.find((shift) => shift.id === id)!),
-    all: () => bulkApprove(range(), manager.team.nameOf.get(chosen ?? '')),
+    'approve-all': () => bulkApprove(range(), manager.team.nameOf.get(chosen ?? '')),
     export: (_id, data) =>
       handOut(data, 'No time entries to export.', (rows) => downloadCSV('wrenfold-timesheet.csv', rows)),
     print: (_id, data) =>
@@ -76,7 +76,7 @@ function wire(): void {
   const csv = element('csvBtn')
   if (!csv) return
   csv.dataset.do = 'export'
-  addButton('bulkappr', 'all', '✓ Bulk approve period', csv)
+  addButton('bulkappr', 'approve-all', '✓ Bulk approve period', csv)
 }
 
 /** A button of the same make behind another one. */

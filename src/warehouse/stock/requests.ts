@@ -59,7 +59,7 @@ export const requests: View<Request[]> = view<Request[]>({
     proof: showProof,
     'approve-all': (_id, _waiting, button) => decideTicked(true, button),
     'reject-all': (_id, _waiting, button) => decideTicked(false, button),
-    async receipt() {
+    async scan() {
       if (await scanReceipt(requests.business)) await reload()
     },
   },
