@@ -4,6 +4,7 @@ import { supa } from '../core/client'
 import { openDialog } from '../core/dialog'
 import { prepareFormats } from '../core/format'
 import { draw, html } from '../core/html'
+import { logOut } from '../core/log-out'
 import { portal, publish } from '../core/namespace'
 import { $ } from '../core/page'
 import { drawn } from '../core/pause'
@@ -11,7 +12,6 @@ import { personOnDevice, type SignedIn } from '../core/person'
 import { isOwn } from '../core/sync/queue'
 import { isOffline, sendWaiting, wireOfflineSync } from '../core/sync/replay'
 import { ZBQ } from '../core/sync/store'
-import { toast } from '../core/toast'
 import { keepUpToDate, newsAt } from '../core/up-to-date'
 import { openViews } from '../core/view'
 import { run } from '../shell/areas'
@@ -48,7 +48,7 @@ export async function initWorker(): Promise<void> {
   if (!supa) return leaveFor('index')
   const user = personOnDevice() ?? (await supa.auth.getSession()).data.session?.user
   if (!user) return leaveForDoor()
-  $('logout')?.addEventListener('click', () => logOut(user))
+  $('logout')?.addEventListener('click', () => leave(user))
   crew.refresh = refresh
   crew.keepJob = (job) => keepJob(user.id, job)
   publish({ worker: crew })
@@ -153,12 +153,11 @@ function reveal(): void {
  * Ends this phone's session alone: on another one the person may be on the clock. Punches that wait here can be sent only as their
  * owner: now, or after the next sign-in.
  */
-async function logOut(user: SignedIn): Promise<void> {
+async function leave(user: SignedIn): Promise<void> {
   await within(sendWaiting(), undefined)
   const left = (await ZBQ.all()).filter((write) => isOwn(write, user.id)).length
   if (left && !(await askWhetherToLeave(left))) return
-  const { error } = await supa.auth.signOut({ scope: 'local' })
-  if (error) return toast('You are still logged in, because the connection dropped. Try again.')
+  if (!(await logOut())) return
   forgetFacts(user.id)
   leaveFor('index')
 }
@@ -184,7 +183,7 @@ function showSuspended(user: SignedIn): void {
       <p>Ask your employer to switch it on again. Punches that wait on this phone stay here until then.</p>
       <button type="button" class="btn">Log out</button></section>`,
   )
-  place.querySelector('button')?.addEventListener('click', () => logOut(user))
+  place.querySelector('button')?.addEventListener('click', () => leave(user))
   place.hidden = false
   document.querySelector('.app-shell')!.classList.add('switched-off')
 }
