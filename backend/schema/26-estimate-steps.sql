@@ -113,7 +113,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   held estimates := wf.hold_estimate(p_estimate);
   total constant numeric := wf.agreed_price(held);
-  remaining constant numeric := total - wf.billed_of('{deposit}', held.id);
+  remaining constant numeric := wf.left_of_estimate(held);
   part numeric := round(total * p_pct / 100, 2);
   line constant text := format('Deposit — %s%% of estimate %s', trim_scale(p_pct), held.number);
   draft invoices;
@@ -137,7 +137,7 @@ begin
       'line_items', jsonb_build_array(jsonb_build_object('desc', line, 'rate', part, 'gst', false))));
     perform wf.bill(wf.make_invoice(draft), 'deposit', held.id, part);
   end if;
-  return (select jsonb_build_object('number', number, 'amount', amount, 'remaining', total - wf.billed_of('{deposit}', held.id))
+  return (select jsonb_build_object('number', number, 'amount', amount, 'remaining', wf.left_of_estimate(held))
     from invoices where id = p_invoice);
 end $$;
 

@@ -47,18 +47,17 @@ language sql stable security definer set search_path = public as $$
 $$;
 
 -- What of an estimate is on no invoice yet.
-create or replace function wf.left_of_estimate(offer estimates) returns numeric language sql stable as $$
-  select wf.agreed_price(offer) - coalesce(sum(amount), 0) from public.billed_items
-  where record = offer.id and kind in ('deposit', 'estimate') and stands
+create or replace function wf.left_of_estimate(offer estimates) returns numeric
+language sql stable security definer set search_path = public as $$
+  select wf.agreed_price(offer) - wf.billed_of('{deposit, estimate}', offer.id)
 $$;
 
 -- Where the work of an estimate is done by visits, each of their invoices asks for a part. The one that reaches its price closes it.
 create or replace function wf.bill_estimate(invoice invoices, offer estimates, amount numeric) returns void
 language sql security definer set search_path = public as $$
-  select wf.bill(invoice, case when amount > rest - 0.005 and not is_closed then 'estimate' else 'deposit' end, offer.id, least(amount, rest))
-  from wf.left_of_estimate(offer) rest,
-    lateral (select exists (select from billed_items where record = offer.id and kind = 'estimate' and stands) as is_closed) closed
-  where offer.id is not null and (rest > 0 or not is_closed)
+  select wf.bill(invoice, case when amount > rest - 0.005 and is_open then 'estimate' else 'deposit' end, offer.id, least(amount, rest))
+  from wf.left_of_estimate(offer) rest, lateral (select offer.converted_invoice is null as is_open) own
+  where offer.id is not null and (rest > 0 or is_open)
 $$;
 
 -- The invoice that asks for a one-time visit: its own, or that of the estimate which it was planned from. Where other visits closed the

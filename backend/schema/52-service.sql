@@ -151,7 +151,6 @@ declare
   made invoices;
   free uuid[];
   offers uuid[];
-  planned record;
 begin
   perform wf.require(draft.owner, 'money');
   select * into made from invoices where id = draft.id and owner = draft.owner;
@@ -170,16 +169,13 @@ begin
     select made.id, made.owner, 'visit', (line ->> 'visit')::uuid, (line ->> 'amount')::numeric
     from jsonb_array_elements(draft.line_items) line;
     -- Each estimate has its share of what the invoice asks for.
-    for planned in
-      select e, round((made.amount + made.less_billed) * asked / made.sub_total - made.less_billed * asked / sum(asked) over (), 2) as part
-      from (
-        select source_estimate_id, sum(b.amount) as asked
-        from billed_items b join service_visits v on v.id = b.record join private.service_schedules s on s.id = v.schedule_id
-        where b.invoice_id = made.id group by source_estimate_id having sum(b.amount) > 0) own
-      join estimates e on e.id = source_estimate_id
-    loop
-      perform wf.bill_estimate(made, planned.e, planned.part);
-    end loop;
+    perform wf.bill_estimate(made, e,
+      round((made.amount + made.less_billed) * asked / made.sub_total - made.less_billed * asked / sum(asked) over (), 2))
+    from (
+      select source_estimate_id, sum(b.amount) as asked
+      from billed_items b join service_visits v on v.id = b.record join private.service_schedules s on s.id = v.schedule_id
+      where b.invoice_id = made.id group by source_estimate_id having sum(b.amount) > 0) own
+    join estimates e on e.id = source_estimate_id;
   end if;
   return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount);
 end $$;
