@@ -9,9 +9,14 @@ interface Earned {
 
 /**
  * Gives businesses the discount on their own subscription that they earned by telling another one of Wrenfold: a coupon of the
- * platform's account. What doesn't work out stays due, and the platform's owner sees it among the client referrals.
+ * platform's account. That is tried whenever something happens to the subscription of either. What doesn't work out stays due, and
+ * the platform's owner sees it among the client referrals.
  */
-export async function rewardReferrers({ database, settings }: Context, stripe: Stripe): Promise<void> {
+export async function rewardReferrers(
+  { database, settings }: Context,
+  stripe: Stripe,
+  subscriber: string,
+): Promise<void> {
   const coupon = settings.environment.REFERRAL_COUPON
   if (!coupon) return
   const { rows } = await database.query<Earned>(
@@ -19,7 +24,8 @@ export async function rewardReferrers({ database, settings }: Context, stripe: S
      from client_referrals r join subscriptions s on s.user_id = r.referred_client_id and s.status = 'active'
      join subscription_events own on own.client_id = r.referrer_client_id and own.kind = 'started'
        and not exists (select from subscription_events e where e.kind = 'ended' and e.id = own.id)
-     where r.credited_at is null order by r.id, own.at desc`,
+     where r.credited_at is null and $1 in (r.referrer_client_id, r.referred_client_id) order by r.id, own.at desc`,
+    [subscriber],
   )
   for (const { referral, subscription } of rows) {
     try {

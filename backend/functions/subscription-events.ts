@@ -14,7 +14,7 @@ export const subscriptionEvents = stripeEvents(
   async (context, stripe, event) => {
     const account = event.account ? null : await follow(context, stripe, event)
     await context.database.query('select wf.run_subscriptions()')
-    await rewardReferrers(context, stripe)
+    if (account) await rewardReferrers(context, stripe, account)
     return account
   },
 )
