@@ -1,12 +1,14 @@
 import { saying } from '../core/busy'
 import { openDialog } from '../core/dialog'
-import { callFunction } from '../core/functions'
+import { callFunction, type FunctionAnswer } from '../core/functions'
 import { html, type Markup } from '../core/html'
 import { toast } from '../core/toast'
 
+type Mailer = 'agency-email' | 'partner-email'
+
 /** Asks somebody for the papers that they still owe. The button says that it was done until the list is read again. */
 export async function remind(
-  by: 'agency-email' | 'partner-email',
+  by: Mailer,
   email: string | null,
   button: HTMLElement,
   none = 'No email on file.',
@@ -17,6 +19,18 @@ export async function remind(
   if (!answer?.ok) return toast(`Couldn't send reminder: ${answer?.error || failure || 'unknown'}`)
   button.textContent = 'Reminded ✓'
   ;(button as HTMLButtonElement).disabled = true
+}
+
+/** Gives whoever applied their login and mails them how to use it. Answers with their code, or says why it couldn't be done. */
+export async function approve(by: Mailer, application_id: string, button: HTMLElement): Promise<FunctionAnswer | null> {
+  const call = () => callFunction(by, { type: 'approve', application_id })
+  const { answer, failure } = await saying(button, 'Approving…', call)
+  if (!answer?.ok) {
+    toast(`Approve failed: ${answer?.error || failure || 'unknown'}`)
+    return null
+  }
+  if (answer.unsent) toast(`Approved, but the email didn't leave: ${answer.unsent}. “Remind KYC” writes to them again.`)
+  return answer
 }
 
 /** Why the papers won't do. Whoever sent them reads it. */

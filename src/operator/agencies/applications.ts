@@ -1,5 +1,4 @@
 import { logAdmin } from '../../business/audit'
-import { saying } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -11,7 +10,7 @@ import { table } from '../../core/lists/table'
 import { setBadge } from '../../core/page'
 import { toast } from '../../core/toast'
 import { lazyView } from '../../core/views'
-import { remind } from '../checks'
+import { approve, remind } from '../checks'
 import { showApplication } from './dossier'
 
 export interface Application {
@@ -62,7 +61,7 @@ export const applications = table<Application>({
       const question = { title: 'Reject this agency application?', okText: 'Reject', danger: true }
       return (await openDialog(question)) !== null && decide(id, 'rejected')
     },
-    approve: (id, _all, button) => approve(id, button),
+    approve: (id, _all, button) => accept(id, button),
     remind: (id, { rows }, button) => remind('agency-email', rows.find((row) => row.id === id)!.email, button),
   },
 })
@@ -115,16 +114,10 @@ async function decide(id: string, status: 'reviewing' | 'rejected'): Promise<boo
   return true
 }
 
-async function approve(id: string, button: HTMLElement): Promise<boolean> {
+async function accept(id: string, button: HTMLElement): Promise<boolean> {
   const note = 'This creates their agent login account and emails them their sign-in details.'
   if (!(await openDialog({ title: 'Approve this agency?', note, okText: 'Approve' }))) return false
-  const call = () => callFunction('agency-email', { type: 'approve', application_id: id })
-  const { answer, failure } = await saying(button, 'Approving…', call)
-  if (!answer?.ok) {
-    toast(`Approve failed: ${answer?.error || failure || 'unknown'}`)
-    return true
-  }
-  if (answer.unsent) toast(`Approved, but the email didn't leave: ${answer.unsent}. “Remind KYC” writes to them again.`)
-  void logAdmin('agency_approved', 'agency_application', id)
+  const made = await approve('agency-email', id, button)
+  if (made) void logAdmin('agency_approved', 'agency_application', id)
   return true
 }

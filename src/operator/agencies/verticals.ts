@@ -39,7 +39,7 @@ const requests = view<Request[]>({
     approve: (id, _all, button) => decide(id, true, button),
     async reject(id, _all, button) {
       const question = { title: 'Reject this vertical-change request?', okText: 'Reject', danger: true }
-      if (await openDialog(question)) await decide(id, false, button)
+      return (await openDialog(question)) !== null && decide(id, false, button)
     },
   },
 })
@@ -61,10 +61,10 @@ function row({ id, created_at, client_name, from_pack, to_pack, requester_name }
 
 const packName = (code: string | null) => (code ? plainWorkType(code) : '(unset)')
 
-async function decide(id: string, approve: boolean, button: HTMLElement): Promise<void> {
+async function decide(id: string, approve: boolean, button: HTMLElement): Promise<boolean> {
   const call = async () => supa.rpc('admin_decide_vertical_change', { p_id: id, p_approve: approve, p_note: '' })
   const { error } = await saying(button, approve ? 'Approving…' : 'Rejecting…', call)
-  if (error) return toast(`Couldn't decide: ${explain(error.message)}`)
-  void logAdmin(approve ? 'vertical_change_approved' : 'vertical_change_rejected', 'client_settings', id)
-  await requests.load()
+  if (error) toast(`Couldn't decide: ${explain(error.message)}`)
+  else void logAdmin(approve ? 'vertical_change_approved' : 'vertical_change_rejected', 'client_settings', id)
+  return true
 }

@@ -10,7 +10,7 @@ import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { toast } from '../../core/toast'
 import { lazyView } from '../../core/views'
-import { remind } from '../checks'
+import { approve, remind } from '../checks'
 import { openUpload, showApplication } from './dossier'
 import { waiting } from './waiting'
 
@@ -81,7 +81,7 @@ const applications = table<Application>({
       const question = { title: 'Reject this application?', note, okText: 'Reject', danger: true }
       return (await openDialog(question)) !== null && decide(id, 'rejected')
     },
-    approve: (id, _all, button) => approve(id, button),
+    approve: (id, _all, button) => accept(id, button),
   },
 })
 
@@ -141,16 +141,10 @@ async function decide(id: string, status: 'reviewing' | 'rejected'): Promise<boo
   return true
 }
 
-async function approve(id: string, button: HTMLElement): Promise<boolean> {
+async function accept(id: string, button: HTMLElement): Promise<boolean> {
   const note = 'This creates their partner login account and emails them their sign-in details.'
   if (!(await openDialog({ title: 'Approve this applicant?', note, okText: 'Approve' }))) return false
-  const call = () => callFunction('partner-email', { type: 'approve', application_id: id })
-  const { answer, failure } = await saying(button, 'Approving…', call)
-  if (!answer?.ok) {
-    toast(`Approve failed: ${answer?.error || failure || 'unknown'}`)
-    return true
-  }
-  if (answer.unsent) toast(`Approved, but the email didn't leave: ${answer.unsent}. “Remind KYC” writes to them again.`)
-  void logAdmin('affiliate_approved', 'affiliate_application', id, answer.code)
+  const made = await approve('partner-email', id, button)
+  if (made) void logAdmin('affiliate_approved', 'affiliate_application', id, made.code)
   return true
 }
