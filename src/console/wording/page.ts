@@ -8,11 +8,9 @@ import { wordingOf } from './reword'
  * The parts of a page that speak the trade's words: menus, titles, labels and buttons, the heads of tables and what stands there
  * while they are empty. Views and modules mark more with `data-term-scope`.
  */
-const SCOPES = [
-  '.side-menu, .botnav, .tr-tabs, #tr-tabs, .stabs, [data-term-scope], .view:not(#view-today) > .hello, .view thead, .cat-add, .cat-back',
-  '.view tr[data-nohit]:only-child, .view :is(.empty, .none), .cockpit h2, .cockpit .panel > .muted',
-  ':is(.view, .dlg) .field > label, :is(.view, .dlg) :is(.btn, .mini), .view .tile > :is(span, small), .sheet > button',
-].join()
+const SCOPES = `.side-menu, .botnav, #tr-tabs, .stabs, .cat-add, .cat-back, .sheet > button, [data-term-scope],
+  :is(.view, .dlg) :is(.field > label, .btn, .mini), .view:not(#view-today) > .hello,
+  .view :is(thead, tr[data-nohit]:only-child, .empty, .none, .tile > :is(span, small)), .cockpit :is(h2, .panel > .muted)`
 /** What people are called and write is theirs. */
 const NEVER = 'input, textarea, select, script, style, [data-no-tr], [data-first-words], #greeting'
 
