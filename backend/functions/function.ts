@@ -44,13 +44,6 @@ export interface Person {
   onlyLooks: boolean
 }
 
-/** The same for what goes out in the name of a business: who may only look at its books doesn't write for it. */
-export async function senderOf(call: Pick<FunctionCall, 'caller' | 'context'>): Promise<Person> {
-  const person = await personOf(call)
-  if (person.onlyLooks) throw new Failure('You may look at these books, but not write in the name of the business.')
-  return person
-}
-
 /** Who calls. Nobody signed in, or a suspended account, ends the function. */
 export async function personOf({ caller, context }: Pick<FunctionCall, 'caller' | 'context'>): Promise<Person> {
   const { rows } = await context.database.as(caller, (connection) =>
@@ -63,5 +56,12 @@ export async function personOf({ caller, context }: Pick<FunctionCall, 'caller' 
   const person = rows[0]
   if (caller.role !== 'authenticated') throw new Failure('Please sign in first.')
   if (!person?.id) throw new Failure('This account is suspended.')
+  return person
+}
+
+/** The same for what goes out in the name of a business: who may only look at its books doesn't write for it. */
+export async function senderOf(call: Pick<FunctionCall, 'caller' | 'context'>): Promise<Person> {
+  const person = await personOf(call)
+  if (person.onlyLooks) throw new Failure('You may look at these books, but not write in the name of the business.')
   return person
 }

@@ -128,7 +128,7 @@ function replyOf(
   { status }: Posted,
   { business, company, message, quote_low, quote_high, connection, outcome, said }: Reply,
 ): Markup {
-  const estimate = [quote_low, quote_high].filter((amount) => amount !== null).map((amount) => `$${amount!.toFixed(2)}`)
+  const estimate = [quote_low, quote_high].filter((amount) => amount !== null).map((amount) => `$${amount.toFixed(2)}`)
   const isOpen = status === 'open' || status === 'connected'
   return html`<h2>${company}</h2>
     ${message && html`<p>“${message}”</p>`}${estimate.length > 0 && html`<p>Estimate: ${estimate.join(' – ')}</p>`}
