@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { firm, otherFirm } from '../../backend/seed/world'
+import { firm, known, otherFirm } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { backendForTest, idOf, PASSWORD, startBackend, type TestBackend } from '../../tests/backend'
 import { openPage } from '../../tests/browser'
@@ -82,6 +82,12 @@ test('a payment that an admin records stands in the business’s own payments, a
   await page.getByTitle('Remove this payment').first().click()
   await page.click('.dlg-ok')
   await page.locator('#inv-detail').getByText('Record payment').waitFor()
+  await page.getByText('← Back to invoices').click()
+  const draft = page.locator(`#recent-invoices [data-id="${known.draftInvoice.id}"]`)
+  await draft.getByText('Share').click()
+  await page.fill('#share-email', 'dana@whitford.test')
+  await page.getByText('Send from Wrenfold').click()
+  await draft.getByText('unpaid').waitFor()
 })
 
 test('a locked owner is out at once on every open page, while their people work on', async () => {

@@ -126,6 +126,8 @@ function tellToday(sums: Sums | undefined): void {
 
 /** The invoices of every business, what they add up to, and the form for a new one. */
 export function startInvoices(accounts: Promise<string>): void {
+  const reload = () => invoices.data && invoices.load()
+  window.__reloadInvoices = reload
   $('filter-client')!.addEventListener('change', () => invoices.load())
   lazyView('recent-invoices', () => invoices.open(''))
   lazyView('k-billed', () => sums.open(''))
@@ -134,7 +136,7 @@ export function startInvoices(accounts: Promise<string>): void {
       mount: 'inv-builder',
       isAdmin: true,
       clientOptionsHTML: await accounts,
-      onSaved: () => invoices.data && invoices.load(),
+      onSaved: reload,
     }),
   )
 }

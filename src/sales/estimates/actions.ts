@@ -4,6 +4,7 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { hasChanged } from '../../core/has-changed'
+import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { billDeposit, convert } from './billing'
 import { duplicateEstimate } from './duplicate'
@@ -18,8 +19,7 @@ import { orderWork } from './work-order'
 const ACTIONS = {
   copy: duplicateEstimate,
   edit: editEstimate,
-  share: ({ id, number, customer_name, customer_email }: WholeEstimate) =>
-    openShare('estimate', id, number, customer_name, { email: customer_email }),
+  share,
   follow: followUp,
   deposit: billDeposit,
   convert,
@@ -40,6 +40,12 @@ export async function act(action: Action, { id }: Pick<Estimate, 'id'>): Promise
     toast(`That didn't work: ${explain((error as Error).message)}`)
     return false
   }
+}
+
+async function share({ id, number, customer_name, customer_email }: WholeEstimate): Promise<void> {
+  await openShare('estimate', id, number, customer_name, { email: customer_email })
+  // Once it was sent from there it is no draft any more.
+  $('share-modal')?.addEventListener('close', () => estimates.renew(id), { once: true })
 }
 
 /** What the customer already has is not changed unasked. */
