@@ -68,6 +68,9 @@ const DISK_FULL = {
   hint: null,
 }
 
+const TIDY_EVERY = 5 * 60_000
+const A_DAY = (24 * 60 * 60_000) / TIDY_EVERY
+
 /** Postgres inside this process: one connection, so transactions wait for each other. */
 async function openEmbedded(folder: string | undefined): Promise<Database> {
   if (folder) await mkdir(dirname(folder), { recursive: true })
@@ -88,11 +91,15 @@ async function openEmbedded(folder: string | undefined): Promise<Database> {
     },
     execute: async (sql) => void (await executor.exec(sql)),
   })
-  // Nothing else does it here, and its log would grow for ever.
+  // Nothing else does it here: its log would grow for ever, and without knowing its tables it would read far too much of them.
+  let tidied = 0
   const tidying = setInterval(() => {
-    if (!folder || hasLittle(folder)) lite.exec('checkpoint').catch(() => {})
+    if (!folder || hasLittle(folder)) {
+      if (tidied++ % A_DAY === 0) lite.exec('vacuum analyze').catch(() => {})
+      lite.exec('checkpoint').catch(() => {})
+    }
     if (folder) keepReserve(folder).catch(() => {})
-  }, 5 * 60_000).unref()
+  }, TIDY_EVERY).unref()
   // While the disk is full the database only reads, and takes writes again by itself once there is room.
   let full = false
   const withRoom = async <T>(work: () => Promise<T>): Promise<T> => {
