@@ -115,17 +115,23 @@ async function take({ files, dataset }: HTMLInputElement, stored: Profile): Prom
 /** Stores what was changed here. The rest may have been changed elsewhere since this page was read. */
 async function save(stored: Profile): Promise<void> {
   say('biz-msg', 'Saving…')
-  const { error } = areas ? await supa.rpc('set_business_areas', { p_areas: areas }) : { error: null }
+  const [towns, typed, taken] = [areas, new Map(numbers), new Map(photos)]
+  const { error } = towns ? await supa.rpc('set_business_areas', { p_areas: towns }) : { error: null }
   if (error) return say('biz-msg', `Not saved: ${explain(error.message)}`, 'err')
-  for (const kind of KINDS.filter((one) => numbers.has(one) || photos.has(one))) {
-    const number = numbers.get(kind) ?? heldOf(stored, kind)?.number
-    const paper = { p_kind: kind, p_number: number?.trim() || null, p_photo: photos.get(kind) ?? null, p_note: null }
+  for (const kind of KINDS.filter((one) => typed.has(one) || taken.has(one))) {
+    const number = typed.get(kind) ?? heldOf(stored, kind)?.number
+    const paper = { p_kind: kind, p_number: number?.trim() || null, p_photo: taken.get(kind) ?? null, p_note: null }
     const { error } = await supa.rpc('save_business_credential', paper)
     if (error) return say('biz-msg', `Areas saved, but ${kind} was not: ${explain(error.message)}`, 'err')
   }
-  areas = undefined
-  numbers.clear()
-  photos.clear()
+  // More may have come while this was on its way.
+  if (areas === towns) areas = undefined
+  forget(numbers, typed)
+  forget(photos, taken)
   await profile.load()
   say('biz-msg', 'Saved ✓', 'ok')
+}
+
+function forget(changes: Map<Kind, string>, saved: Map<Kind, string>): void {
+  for (const [kind, value] of saved) if (changes.get(kind) === value) changes.delete(kind)
 }
