@@ -74,6 +74,7 @@ const invoices = table<Invoice>({
       head: 'Actions',
       cell: (invoice) =>
         html`<div class="acts"><button type="button" class="mini" data-do="view">View</button><button type="button" class="mini" data-do="share">Share</button>${steps(invoice, 'Send')}</div>`,
+      as: 'num',
     },
   ],
   search: 'Search invoices — number, customer, client…',
