@@ -45,10 +45,7 @@ const roster = heldTable<Member>({
     {
       head: 'Rate',
       text: rateIn,
-      cell: (member) =>
-        html`<span>${rateIn(member)
-          .split(/(?=\/)/)
-          .map((part) => html`${part}<wbr>`)}</span>`,
+      cell: rateCell,
       as: 'num ac-third',
       sort: 'pay_rate',
     },
@@ -59,6 +56,11 @@ const roster = heldTable<Member>({
   empty: 'No workers yet. Invite one below.',
   rowAs: ({ person }) => person && !person.active && 'past',
 })
+
+function rateCell(member: Member): Markup {
+  const [amount, time] = rateIn(member).split('/')
+  return html`<span>${amount}${time && html`<wbr>/${time}`}</span>`
+}
 
 /** The people of the business, and those who were invited and haven't signed up yet. */
 teamView<Team>({
