@@ -109,7 +109,8 @@ async function answer(
   const row = { id, message_id: ticket.id, author_id: person.id, from_admin: asOperator, body }
   const { error } = await saveNew('message_replies', row)
   if (error) return say(line, whyUnsaved('reply', error, 'Send reply'), 'err')
-  begun.delete(ticket.id)
+  // They may have gone on writing.
+  begun.set(ticket.id, (begun.get(ticket.id) ?? '').replace(body, '').trimStart())
   if (asOperator) {
     const { subject, name, email } = ticket
     void logAdmin('support_reply', 'message', ticket.id, subject || name || email || 'support thread')
