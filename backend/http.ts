@@ -39,7 +39,7 @@ function hold(place: string, bytes: number): void {
 export async function readBody(
   request: Pick<Request, 'headers' | 'body'>,
   limit: number,
-  refusal: ConstructorParameters<typeof Refusal>[1] = {
+  refusal: Refusal['body'] = {
     code: '413',
     message: `The request is larger than ${limit} bytes`,
   },

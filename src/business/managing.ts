@@ -1,4 +1,9 @@
+import { html, type Markup } from '../core/html'
 import { WF } from '../core/namespace'
 
 /** Settings, people and what a business agrees to are for its owner and those who manage it. The others only look. */
 export const managesBusiness = () => ['owner', 'admin'].includes(WF.perm?.tier ?? 'owner')
+
+/** Fields that the others only read. */
+export const managedFields = (content: Markup): Markup =>
+  html`<fieldset${!managesBusiness() && html` disabled`}>${content}</fieldset>`

@@ -1,4 +1,4 @@
-import { managesBusiness } from '../../business/managing'
+import { managedFields, managesBusiness } from '../../business/managing'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { alsoHalfDone } from '../../core/half-done'
@@ -67,11 +67,11 @@ function show(stored: Profile): void {
   const entries = listed.map((name) => ({ label: name, value: name }))
   draw(
     $('biz-areas'),
-    fields(html`<div class="field"><label for="biz-area-add">Towns and cities you work in</label>
+    managedFields(html`<div class="field"><label for="biz-area-add">Towns and cities you work in</label>
       ${entries.length ? tags(entries, 'Remove', 'dropArea') : html`<p class="note">None added yet.</p>`}
       <input id="biz-area-add" data-do="area" placeholder="Okotoks" autocomplete="off" enterkeyhint="done"></div>`),
   )
-  draw($('biz-papers'), fields(html`${KINDS.map((kind) => paper(stored, kind))}`))
+  draw($('biz-papers'), managedFields(html`${KINDS.map((kind) => paper(stored, kind))}`))
   $('biz-save')!.hidden = !managesBusiness()
 }
 
@@ -85,8 +85,6 @@ function paper(stored: Profile, kind: Kind): Markup {
       <label class="mini"><i data-ic=camera></i>Add or replace photo<span class="sr"> (${PAPERS[kind]})</span>
         <input type="file" class="sr" accept="image/*" capture="environment" data-do="photo" data-kind="${kind}"></label></div></div>`
 }
-
-const fields = (content: Markup) => html`<fieldset${!managesBusiness() && html` disabled`}>${content}</fieldset>`
 
 function changed(stored: Profile): void {
   show(stored)

@@ -1,5 +1,5 @@
-import { managesBusiness } from '../../business/managing'
-import { draw, html, type Markup } from '../../core/html'
+import { managedFields } from '../../business/managing'
+import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import type { Stored, Trade } from './stored'
 
@@ -12,7 +12,7 @@ export function fill(stored: Stored): void {
   const isWanted = ({ key, pack: its }: Trade) => (wanted ? wanted.includes(key) : its === pack)
   draw(
     $('mkt-trades'),
-    fields(
+    managedFields(
       html`<div class="ticks">${trades.map(
         (trade) =>
           html`<label class="tick"><input type="checkbox" value="${trade.key}" data-do="trade"${isWanted(trade) && html` checked`}> ${trade.label_en}</label>`,
@@ -21,7 +21,7 @@ export function fill(stored: Stored): void {
   )
   draw(
     $('mkt-area'),
-    fields(html`<div class="grid pairs" style="--cols:3">
+    managedFields(html`<div class="grid pairs" style="--cols:3">
         <div class="field all" id="mkt-cities-wrap"><label for="mkt-cities">Cities and towns you work in</label>
           <input id="mkt-cities" value="${area.cities.join(', ')}" placeholder="Calgary, Airdrie, Cochrane" autocomplete="off">
           <span class="hint">Separate them with commas. With no cities listed you receive nothing — add at least one to start seeing homeowner jobs.</span></div>
@@ -34,9 +34,6 @@ export function fill(stored: Stored): void {
   )
   showWork(stored)
 }
-
-/** Who may only look sees them and changes nothing. */
-const fields = (content: Markup) => html`<fieldset${!managesBusiness() && html` disabled`}>${content}</fieldset>`
 
 export const tickedTrades = () =>
   [...$('mkt-trades')!.querySelectorAll<HTMLInputElement>(':checked')].map(({ value }) => value)
@@ -53,7 +50,7 @@ export function showWork({ trades, services }: Stored): void {
   draw(
     $('mkt-services'),
     groups.length
-      ? fields(
+      ? managedFields(
           html`${groups.map(
             ({
               label_en,

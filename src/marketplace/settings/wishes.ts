@@ -12,7 +12,7 @@ import { does, fill, showWork, tickedTrades } from './wishes-form'
 
 /** What somebody has changed and not saved. */
 let changes = 0
-/** What the form said before. */
+/** What the form said when it was filled. */
 let before: Partial<ReturnType<typeof entered>> = {}
 
 /** Which jobs of homeowners a business wants to be sent, and on what terms. */
