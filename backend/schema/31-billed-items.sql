@@ -40,7 +40,7 @@ language sql stable security definer set search_path = public as $$
   select coalesce(sum(amount), 0) from billed_items b where b.record = billed_of.record and kind = any (kinds) and stands
 $$;
 
--- The invoice of a visit says what it was for, and that of an estimate says the same of all visits that were planned from it.
+-- Whether an invoice bills visits. What it asks for may be a part of their estimate, too.
 create or replace function wf.is_for_visits(invoice uuid) returns boolean
 language sql stable security definer set search_path = public as $$
   select exists (select from billed_items where invoice_id = invoice and kind in ('job', 'visit'))

@@ -28,7 +28,7 @@ create table if not exists private.service_schedules (
 alter table private.service_schedules add column if not exists open_since date not null default current_date - 1;
 alter table private.service_schedules alter column start_date set default current_date;
 update private.service_schedules set start_date = created_at::date where start_date is null;
--- whose price its first visits ask for, less what was paid ahead
+-- What was paid ahead on this estimate is taken off the first visits.
 alter table private.service_schedules add column if not exists source_estimate_id uuid references estimates on delete set null;
 create index if not exists service_schedules_newest on private.service_schedules (employer, created_at desc);
 create index if not exists service_schedules_worker on private.service_schedules (worker) where active;

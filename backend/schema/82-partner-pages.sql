@@ -22,7 +22,7 @@ from affiliate_commissions group by affiliate_id;
 create or replace function my_affiliate_dashboard() returns jsonb language sql stable security definer set search_path = public as $$
   select jsonb_build_object('code', a.code, 'sponsor_code', (select code from affiliate_profiles where user_id = a.sponsor_id),
     'agreement_accepted_at', a.agreement_accepted_at, 'kyc_status', a.kyc_status, 'kyc_legal_name', a.kyc_legal_name, 'brand_name', a.brand_name,
-    -- Signing in leads partners to their pages, also those who run a business or work in its office. Agents get to it from their console.
+    -- Their pages lead on to the business that they run or work for. Agents get there from their console.
     'has_business', exists (select from private.profiles p where p.id = a.user_id and p.role in ('client', 'staff'))
       and not exists (select from agency_accounts f where f.user_id = a.user_id),
     'own_active_clients', s.own, 'network_active_clients', s.fleet, 'crew_active_clients', s.fleet - s.own,

@@ -182,8 +182,8 @@ begin
   return paying;
 end $$;
 
--- One thread for each partner who has written or been written to: first those with something unread, whomever a message to all has
--- reached since, then the latest.
+-- One thread for each partner who has written or been written to, the latest first. Those with something unread stand above: a message
+-- to all would bury them.
 create or replace function admin_list_affiliate_message_threads(p_owner uuid, p_today date, p_asked jsonb) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin

@@ -30,8 +30,8 @@ create policy "The office reads the trail of everything but money" on admin_audi
 drop policy if exists "Administrators read every trail" on admin_audit;
 create policy "Administrators read every trail" on admin_audit for select using ((select wf.admin()));
 drop policy if exists "People leave a trail where they work" on admin_audit;
+-- Whoever only looks leaves one, too, of what they export.
 create policy "People leave a trail where they work" on admin_audit for insert
-  -- also of what somebody takes out who only looks
   with check (owner = any ((select wf.businesses('read'))::uuid[]) or owner = (select wf.crew_of()));
 
 -- The trail names who is signed in, whatever the page said.

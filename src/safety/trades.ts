@@ -96,7 +96,7 @@ function tradePickers(): HTMLSelectElement[] {
     .filter((picker) => picker !== null)
 }
 
-/** Fills the pickers that nothing has filled yet: an industry may have put its own roles there. Hardly anybody hired runs all trades. */
+/** Fills the pickers that nothing has filled yet: an industry may have put its own roles there. The general contractor who heads the list is seldom hired. */
 function fillTradeSelects(): void {
   for (const picker of tradePickers()) if (!picker.options.length) draw(picker, tradeOptions('General laborer'))
 }

@@ -56,7 +56,7 @@ function button(act: string, label: string, title: string): Markup {
   return html`<button type="button" class="mini" data-do="${act}" title="${title}">${label}</button>`
 }
 
-/** Whoever goes there. Work that lies ahead of somebody who has left needs another. */
+/** Who goes there, and whether somebody else has to because they have left. */
 function crewPill(who: Pick<Schedule, 'people'>, id: string | null | undefined, liesAhead: boolean): Markup {
   if (!id) return html`<span class="pill unpaid">unassigned</span>`
   const hasLeft = liesAhead && who.people.some((person) => person.id === id && person.active === false)

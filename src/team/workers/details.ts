@@ -18,7 +18,7 @@ interface Field {
   choices?: Record<string, string>
   /** Stands while the profile says nothing. */
   usual?: string | boolean
-  /** Asks for the right to run payroll, and everything else for that to manage the business. */
+  /** Whoever runs payroll changes it; the other fields are for those who manage the business. */
   terms?: boolean
   /** Of the terms, those that are stored another way. */
   pay?: boolean
