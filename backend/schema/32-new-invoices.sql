@@ -146,7 +146,11 @@ begin
       'Less deposit/progress already billed: -' || wf.money(less, draft.owner));
   end if;
 
-  draft.number := coalesce(nullif(trim(draft.number), ''), wf.take_number(draft.owner, 'invoice') ->> 'number');
+  draft.number := nullif(trim(draft.number), '');
+  if exists (select from invoices where owner = draft.owner and number = draft.number) then
+    raise exception 'There is an invoice % already. Enter another number.', draft.number;
+  end if;
+  draft.number := coalesce(draft.number, wf.take_number(draft.owner, 'invoice') ->> 'number');
   draft.status := coalesce(draft.status, 'draft');
   draft.amount_paid := 0;
   draft.attachments := coalesce(draft.attachments, '[]');
@@ -173,10 +177,7 @@ begin
   select * into made from invoices where id = draft.id and owner = draft.owner;
   if made.id is null then
     if exists (select from invoices where recurring_id = draft.recurring_id and recurring_period = draft.recurring_period) then return null; end if;
-    if exists (select from invoices where owner = draft.owner and number = trim(draft.number)) then
-      if draft.recurring_id is null then
-        raise exception 'There is an invoice % already. Enter another number.', trim(draft.number);
-      end if;
+    if draft.recurring_id is not null and exists (select from invoices where owner = draft.owner and number = trim(draft.number)) then
       draft.number := null;
     end if;
     made := wf.make_invoice(draft);

@@ -15,7 +15,6 @@ afterAll(() => backend?.close())
 const draft = (fields = {}) => ({
   id: crypto.randomUUID(),
   owner: firm,
-  number: 'INV-9',
   line_items: [],
   amount: 100,
   ...fields,
@@ -71,8 +70,10 @@ test('hours and materials are billed once, whoever is faster, and an answer that
   ).toEqual([{ billed: true, billed_invoice: written.id }])
 })
 
-test('when some of it is gone or was corrected, nothing is written', async () => {
+test('when some of it is gone or was corrected, or the number is taken, nothing is written', async () => {
   const { shift, expense, time } = await addWork()
+  const [taken] = await backend.sql('select number from invoices where owner = $1 limit 1', [firm])
+  expect((await bill(draft(taken), time, [])).error?.message).toContain('already. Enter another number.')
   const invoice = draft()
   expect((await bill(invoice, time, [expense, { ...expense, id: crypto.randomUUID() }])).data).toBe(false)
   expect((await bill(invoice, time, [{ ...expense, amount: 19 }])).data).toBe(false)
