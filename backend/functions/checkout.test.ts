@@ -58,9 +58,9 @@ test('the page asks for what is left, into the account of a business that may ta
   expect(await (await fetch((await open(backend)).url)).text()).toContain('Pay $8.50')
   await backend.sql('update client_settings set stripe_charges_enabled = false where client_id = $1', [firm])
   expect(await open(backend)).toEqual({ ok: false, error: 'this business doesn’t take cards here' })
-  expect(await open(backend, 'wrong')).toEqual({ ok: false, error: 'this invoice no longer exists' })
+  expect(await open(backend, 'wrong')).toEqual({ ok: false, error: 'this invoice no longer exists', settled: true })
   await backend.sql(`update invoices set status = 'void' where share_token = $1`, [token])
-  expect(await open(backend)).toEqual({ ok: false, error: 'this invoice has been cancelled' })
+  expect(await open(backend)).toEqual({ ok: false, error: 'this invoice has been cancelled', settled: true })
 })
 
 test('an invoice is not deleted under a customer who is paying it', async () => {

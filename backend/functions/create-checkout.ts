@@ -20,23 +20,26 @@ const MOST_ATTEMPTS = 5
 /** Opens a card payment of what is left of the invoice behind a customer's link. */
 export const createCheckout: ServerFunction = async ({ body, sender, context }) => {
   const token = String(body.token ?? '')
-  const { id } = await owedFor(context, token)
+  const invoice = await owedFor(context, token)
   const cards = await cardsFor(context, sender)
-  if (!cards) throw new Failure('card payments aren’t switched on here')
+  if (!cards) {
+    requireOwed(invoice)
+    throw new Failure('card payments aren’t switched on here')
+  }
   // Somebody else may press the button at the same moment. The invoice has one open payment page, the latest.
   for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
-    await closeEarlier(context, cards, id)
+    await closeEarlier(context, cards, invoice.id)
     const url = await begin(context, cards, token)
     if (url) return { ok: true, url }
   }
-  throw new Failure('somebody else is paying this invoice right now')
+  throw new Failure('somebody else is paying this invoice right now', { underway: true })
 }
 
 /** The address of a new payment page, unless another one was opened meanwhile. */
 async function begin(context: Context, cards: Cards, token: string): Promise<string | null> {
-  const { id, number, business, balance, currency, settled, cancelled, account } = await owedFor(context, token)
-  if (cancelled) throw new Failure('this invoice has been cancelled')
-  if (settled) throw new Failure('this invoice is already paid', { settled: true })
+  const invoice = await owedFor(context, token)
+  requireOwed(invoice)
+  const { id, number, business, balance, currency, account } = invoice
   if (!account) throw new Failure('this business doesn’t take cards here')
   const page = `${customerBase(context)}/app/share.html?t=${encodeURIComponent(token)}`
   const fee = await feeOf(context, id, balance)
@@ -66,6 +69,12 @@ async function begin(context: Context, cards: Cards, token: string): Promise<str
   return null
 }
 
+/** Nobody pays what is not asked for any more, on the business's own payment page neither. */
+function requireOwed({ settled, cancelled }: Owed): void {
+  if (cancelled) throw new Failure('this invoice has been cancelled', { settled: true })
+  if (settled) throw new Failure('this invoice is already paid', { settled: true })
+}
+
 /** What it costs the business that a homeowner brought it the job. */
 async function feeOf({ database }: Context, invoice: string, payment: number): Promise<number> {
   const { rows } = await database.query<{ fee: number }>('select fee::float from wf.fee_of_payment($1, $2)', [
@@ -85,7 +94,7 @@ async function owedFor({ database }: Context, token: string): Promise<Owed> {
      from invoices i left join client_settings s on s.client_id = i.owner where i.share_token = $1`,
     [token],
   )
-  if (!rows[0]) throw new Failure('this invoice no longer exists')
+  if (!rows[0]) throw new Failure('this invoice no longer exists', { settled: true })
   return rows[0]
 }
 
@@ -101,7 +110,7 @@ async function closeEarlier(context: Context, cards: Cards, invoice: string): Pr
   for (const begun of rows) {
     const { id } = begun
     const checkout = await cards.end(begun)
-    if (checkout?.state === 'open') throw new Failure('a payment of this invoice is on its way')
+    if (checkout?.state === 'open') throw new Failure('a payment of this invoice is on its way', { underway: true })
     if (checkout?.state === 'paid') await recordCheckout(context, id, checkout)
     else await context.database.query('delete from card_checkouts where id = $1 and payment_id is null', [id])
   }

@@ -4,7 +4,7 @@ import { html, type Markup } from '../../core/html'
 import { webAddress } from '../../core/web-address'
 import { type Company, companyBlock, dayText } from '../company'
 import { STAGES, standOf } from '../progress/progress'
-import { canPayOnline } from '../share/document'
+import { canPayOnline } from '../share/online'
 
 interface Invoice {
   number?: string | null

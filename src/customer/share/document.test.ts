@@ -18,6 +18,12 @@ test.each<[what: string, fields: SharedInvoice, shown: string[], missing: string
   ['instructions for its payment', { pay_instructions: 'e-Transfer to us' }, ['How to pay: e-Transfer to us'], []],
   ['half a cent left', { amount_paid: 199.996, pay_instructions: 'Cash' }, ['PAID'], ['now', 'How to pay']],
   ['paid beyond its total', { amount_paid: 205 }, ['PAID', 'Balance due $-5.00'], ['now']],
+  [
+    'nothing asked for any more',
+    { status: 'void', pay_instructions: 'Cash', pay_url: 'https://pay.example/7' },
+    ['CANCELLED'],
+    ['DUE', 'PAID', 'now', 'How to pay'],
+  ],
   ['called paid', { status: 'paid', amount_paid: 50 }, ['PAID', 'Balance due $150.00'], ['DUE', 'now']],
   [
     'every row',

@@ -1,10 +1,10 @@
 import { lineText, type StoredLine } from '../../business/lines'
-import { balanceOf, isOwed, restOf } from '../../business/owed'
+import { balanceOf, isCancelled, isOwed, restOf } from '../../business/owed'
 import { taxName } from '../../business/tax-name'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
-import { webAddress } from '../../core/web-address'
 import { type Company, companyBlock, dayText, footer } from '../company'
+import { canPayOnline } from './online'
 
 /** What a customer may see of an invoice. */
 export interface SharedInvoice {
@@ -55,16 +55,12 @@ function isSettled(invoice: SharedInvoice): boolean {
   return invoice.status === 'paid' || !isOwed(invoice)
 }
 
-/** By card, or on a page that the business keeps itself. */
-export function canPayOnline({ takes_cards, pay_url }: Pick<SharedInvoice, 'takes_cards' | 'pay_url'>): boolean {
-  return takes_cards !== false || Boolean(webAddress(pay_url))
-}
-
 /** An invoice as its customer sees it. `returned`: the customer comes back from paying it. */
 export function invoiceView(invoice: SharedInvoice, company: Company, returned = false): Markup {
   const { number, issued_on, due_on, customer_name, subject, customer_notes, terms_conditions } = invoice
   const settled = isSettled(invoice)
-  const howToPay = !settled && invoice.pay_instructions
+  const asked = !settled && !isCancelled(invoice)
+  const howToPay = asked && invoice.pay_instructions
   const balance = invMoney(balanceOf(invoice))
   return html`${returned && paymentNotice(settled)}
     <article class="inv-doc fold">
@@ -74,7 +70,7 @@ export function invoiceView(invoice: SharedInvoice, company: Company, returned =
           <h1>INVOICE</h1>
           <p>#${number}</p>
           <p class="muted">${dayText(issued_on)}${due_on && html`<br>Due ${dayText(due_on)}`}</p>
-          <p><span class="pill ${settled ? 'paid' : 'unpaid'}">${settled ? 'PAID' : `DUE ${balance}`}</span></p>
+          <p>${isCancelled(invoice) ? html`<span class="pill">CANCELLED</span>` : html`<span class="pill ${settled ? 'paid' : 'unpaid'}">${settled ? 'PAID' : `DUE ${balance}`}</span>`}</p>
         </div>
       </header>
       ${
@@ -87,7 +83,7 @@ export function invoiceView(invoice: SharedInvoice, company: Company, returned =
       ${lineTable(invoice.line_items ?? [])}
       ${totals(invoice, company)}
       ${
-        !settled &&
+        asked &&
         canPayOnline(invoice) &&
         html`<div class="payline no-print">
           <button type="button" class="btn big full" id="pay">Pay ${balance} now</button>

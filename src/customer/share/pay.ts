@@ -7,8 +7,10 @@ import type { SharedInvoice } from './document'
 interface Checkout {
   url?: string
   error?: string
-  /** Paid meanwhile, on another device or before this page was opened again. */
+  /** Paid, cancelled or deleted since this page was opened. */
   settled?: boolean
+  /** Somebody is paying it by card. */
+  underway?: boolean
 }
 
 /** After a payment the invoice must not be read before the money stands on it. Whatever comes of it, the invoice is shown. */
@@ -32,7 +34,7 @@ export async function pay(
     // Nobody answered, which says nothing about whether the business takes cards.
     if (!status) throw error
     if (data?.settled) return showAgain()
-    const address = data?.url || ownPage
+    const address = data?.url || (!data?.underway && ownPage)
     if (address) return leaveFor(address)
     const reason = data?.error || error?.message
     say('pay-msg', `Online payment isn't set up yet${reason ? ` (${reason})` : ''}. Please contact the sender.`, 'err')
