@@ -92,9 +92,9 @@ create or replace view crew_service_visits with (security_barrier) as
   with check option;
 revoke all on crew_service_visits from anon, authenticated;
 grant select, delete,
-  insert (schedule_id, visit_date, employer, worker, status, started_at, start_lat, start_lng, photo_before, completed_at,
+  insert (schedule_id, visit_date, employer, moved_to, worker, status, started_at, start_lat, start_lng, photo_before, completed_at,
     lat, lng, photo, notes, checklist),
-  update (schedule_id, visit_date, employer, worker, status, started_at, start_lat, start_lng, photo_before, completed_at,
+  update (schedule_id, visit_date, employer, moved_to, worker, status, started_at, start_lat, start_lng, photo_before, completed_at,
     lat, lng, photo, notes, checklist)
   on crew_service_visits to authenticated;
 

@@ -29,6 +29,24 @@ end $$;
 create or replace trigger keep_finished before update on service_visits for each row
   when (current_user = 'authenticated' and old.status = 'done' and new.status <> 'done') execute function wf.keep_finished();
 
+-- On which day a visit takes place says the office alone. The phone tells where it shows the visit: one that was moved since is not
+-- called off by whoever found nobody there on the old day.
+create or replace function wf.keep_place() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if wf.crew_of() is distinct from new.employer
+    -- The visit is known, so that this goes on as an update.
+    or tg_op = 'INSERT' and exists (select from service_visits where schedule_id = new.schedule_id and visit_date = new.visit_date)
+  then return new; end if;
+  if new.status = 'skipped' and new.moved_to is distinct from old.moved_to then
+    raise exception 'This visit was moved to %. Look at your visits again.', to_char(coalesce(old.moved_to, new.visit_date), 'FMDay, Mon FMDD');
+  end if;
+  new.moved_to := old.moved_to;
+  return new;
+end $$;
+create or replace trigger keep_place before insert or update on service_visits for each row
+  when (current_user = 'authenticated') execute function wf.keep_place();
+revoke execute on function wf.keep_place from public, anon, authenticated;
+
 -- A job that the caller works on, held until the step is done.
 create or replace function wf.hold_visit(job uuid) returns private.jobs
 language plpgsql security definer set search_path = public as $$

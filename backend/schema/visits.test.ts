@@ -151,6 +151,27 @@ test('a visit given to nobody is nobody’s, and stays open until somebody settl
   expect(await openSince()).toBe(day(-1))
 })
 
+test('nobody calls off a visit on a day that it was moved away from', async () => {
+  await backend.sql('delete from service_visits')
+  const visit = { schedule_id: plan, visit_date: day(0), employer: firm, worker: idOf('crew') }
+  await office.from('service_visits').insert({ ...visit, moved_to: day(3) })
+  const tell = async (status: string, moved_to: string | null) =>
+    (
+      await crew
+        .from('crew_service_visits')
+        .upsert({ ...visit, status, moved_to }, { onConflict: 'schedule_id,visit_date' })
+    ).error?.message
+  expect(await tell('skipped', null)).toContain('was moved to')
+  expect(await tell('started', null)).toBeUndefined()
+  const stored = () => backend.sql('select status, moved_to::text as day from service_visits')
+  expect(await stored()).toEqual([{ status: 'started', day: day(3) }])
+  expect(await tell('skipped', day(3))).toBeUndefined()
+  expect(await stored()).toEqual([{ status: 'skipped', day: day(3) }])
+  // Back where its plan has it, nothing is known of it.
+  await backend.sql('delete from service_visits')
+  expect(await tell('skipped', day(3))).toContain('was moved to')
+})
+
 test('a dated job stays on the schedule until it is done, called off or billed', async () => {
   const left = async () => {
     const { data } = await office.rpc('schedule_between', { p_business: firm, p_from: day(0), p_to: null })

@@ -102,7 +102,9 @@ function keepSending(photos: Sending[]): void {
 }
 
 export async function skipVisit(stop: Stop): Promise<void> {
-  if (await save(stop, "Couldn't save", { status: 'skipped' })) proofs.delete(stop.key)
+  // Moved to another day since, it is still to be done.
+  const change = { status: 'skipped', moved_to: stop.record?.moved_to ?? null }
+  if (await save(stop, "Couldn't save", change)) proofs.delete(stop.key)
 }
 
 /** Takes back whatever was recorded of a visit: it is planned again. */

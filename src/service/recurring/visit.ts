@@ -79,14 +79,14 @@ export async function undoVisit({ record, plan }: Upcoming): Promise<boolean> {
   return true
 }
 
-/** Writes only over what the office has seen: the crew may have started or finished the visit since. */
-async function write({ plan, date, record }: Standing, change: Partial<Visit>): Promise<string | undefined> {
-  const { data, error } = record
-    ? await supa.from('service_visits').update(change).eq('id', record.id).eq('status', record.status).select('id')
-    : await supa
-        .from('service_visits')
-        .insert({ employer: plan.employer, schedule_id: plan.id, visit_date: date, ...change })
-        .select('id')
+/** Writes only over what the office has seen: since then the crew may have finished the visit, or a colleague moved it. */
+async function write({ plan, date, day, record }: Standing, change: Partial<Visit>): Promise<string | undefined> {
+  const visits = supa.from('service_visits')
+  const place = { employer: plan.employer, schedule_id: plan.id, visit_date: date }
+  const seen = record && visits.update(change).eq('id', record.id).eq('status', record.status)
+  const { data, error } = await (seen
+    ? (day === date ? seen.is('moved_to', null) : seen.eq('moved_to', day)).select('id')
+    : visits.insert({ ...place, ...change }).select('id'))
   if (error) return error.code === '23505' ? CHANGED : explain(error.message)
   return data.length ? undefined : CHANGED
 }
