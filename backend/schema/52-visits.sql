@@ -72,6 +72,9 @@ begin
   update private.service_schedules set open_since = today where employer = p_business and open_since < today;
   update private.jobs set open_since = today
   where employer = p_business and open_since < today and scheduled_date < today and work_done_at is null and arrived_at is null;
+  -- Finished from somebody's list afterwards, such a visit would be billed all the same.
+  delete from worker_tasks t where employer = p_business and schedule_id is not null and status = 'open' and due_date < today and not exists (
+    select from service_visits v where v.schedule_id = t.schedule_id and v.visit_date = t.visit_date and v.status = 'started');
 end $$;
 
 -- How many stops everybody has on each day of a month, and how many of them are done. Visits that are still planned follow from

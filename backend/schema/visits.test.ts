@@ -172,6 +172,17 @@ test('nobody calls off a visit on a day that it was moved away from', async () =
   expect(await tell('skipped', day(3))).toContain('was moved to')
 })
 
+test('visits of earlier days that the office clears are on nobody’s list any more', async () => {
+  await backend.sql('delete from worker_tasks')
+  await addTasks()
+  await backend.sql(
+    'update worker_tasks set visit_date = $2, due_date = $2 where schedule_id = $1 and visit_date = $3',
+    [plan, day(-7), day(0)],
+  )
+  expect((await office.rpc('settle_left_visits', { p_business: firm })).error).toBeNull()
+  expect([await taskOf(day(-7)), await taskOf(day(7))]).toMatchObject([undefined, { status: 'open' }])
+})
+
 test('a dated job stays on the schedule until it is done, called off or billed', async () => {
   const left = async () => {
     const { data } = await office.rpc('schedule_between', { p_business: firm, p_from: day(0), p_to: null })
