@@ -66,7 +66,7 @@ const board: View<Schedule> = view<Schedule>({
     find: (id) => document.querySelector(`#sched-day .stop[data-id="${CSS.escape(id)}"]`)?.scrollIntoView(CENTRED),
     show: (_id, _schedule, { dataset }) => showView(dataset.view!),
     move: (id, schedule) => moveJob(id, schedule),
-    finish: (id, { jobs }) => finishJob(jobs.find((job) => job.id === id)!),
+    finish: (id, { jobs, business }) => finishJob(jobs.find((job) => job.id === id)!, business),
     'move-visit': (key, schedule) => settle(key, schedule, rescheduleVisit),
     'finish-visit': (key, schedule) => settle(key, schedule, finishVisit),
     'skip-visit': (key, schedule) => settle(key, schedule, skipVisit),

@@ -1,6 +1,8 @@
+import { instantOf } from '../../business/calendar'
 import { fmtClock } from '../../business/hours'
 import { jobsLeft } from '../../business/jobs/planned'
 import { offerCrew } from '../../business/people/choices'
+import { settingsOf } from '../../business/settings'
 import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -61,9 +63,10 @@ export async function moveJob(id: string, schedule: Schedule): Promise<boolean> 
 }
 
 /** A job of an earlier day was done by the end of its time there. */
-export function finishJob({ id, scheduled_date, scheduled_start_time, scheduled_end_time }: Job): Promise<boolean> {
+export function finishJob(job: Job, business: string): Promise<boolean> {
+  const { id, scheduled_date, scheduled_start_time, scheduled_end_time } = job
   const time = timeField(scheduled_end_time) ?? timeField(scheduled_start_time) ?? '12:00'
-  const work_done_at = new Date(`${scheduled_date}T${time}`).toISOString()
+  const work_done_at = instantOf(`${scheduled_date}T${time}`, settingsOf(business)).toISOString()
   return hasChanged(supa.from('jobs').update({ work_done_at }).eq('id', id).is('work_done_at', null).select('id'))
 }
 
