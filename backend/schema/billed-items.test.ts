@@ -33,6 +33,8 @@ const put = async (table: string, fields: Record<string, unknown>) => {
   return row!.id
 }
 const job = (fields = {}) => put('private.jobs', { employer: firm, name: 'Pump', contract_value: 100, ...fields })
+const accepted = (number: string, amount: number) =>
+  put('estimates', { owner: firm, number, amount, status: 'accepted', responded_at: new Date() })
 const draft = (id: string, amount = 100) => ({ id, owner: firm, line_items: [{ desc: 'Work', amount, rate: amount }] })
 const line = { id: 'a', description: 'Trap', qty: 1, rate: 100, kind: 'material', billed: false, invoice_id: null }
 
@@ -237,13 +239,7 @@ test('extra work that is billed on its own neither holds a draw back nor is draw
 })
 
 test('a visit that was planned from an estimate asks for what its deposit left, and extra work doesn’t hide its price', async () => {
-  const offer = await put('estimates', {
-    owner: firm,
-    number: 'EST-8',
-    status: 'accepted',
-    amount: 105,
-    responded_at: new Date(),
-  })
+  const offer = await accepted('EST-8', 105)
   const visit = await job({ scheduled_date: '2026-03-02', source_estimate_id: offer })
   await office.rpc('bill_estimate_deposit', { p_estimate: offer, p_pct: 40, p_invoice: crypto.randomUUID() })
   const order = { employer: firm, job_id: visit, title: 'Extra tap', amount: 50, status: 'approved' }
@@ -454,13 +450,7 @@ test('what was billed before there was a book is taken into it, once, and is fre
 
 test('what was paid ahead for a plan is taken off its first visits, once, and its estimate is billed with them', async () => {
   await backend.sql('update client_settings set gst_rate = 5, pst_rate = 0 where client_id = $1', [firm])
-  const offer = await put('estimates', {
-    owner: firm,
-    number: 'EST-6',
-    status: 'accepted',
-    amount: 210,
-    responded_at: new Date(),
-  })
+  const offer = await accepted('EST-6', 210)
   const plan = await put('private.service_schedules', {
     employer: firm,
     customer_name: 'Ann',
@@ -489,13 +479,7 @@ test('what was paid ahead for a plan is taken off its first visits, once, and it
 })
 
 test('of two visits planned from an estimate each is billed again once its invoice is void', async () => {
-  const offer = await put('estimates', {
-    owner: firm,
-    number: 'EST-4',
-    status: 'accepted',
-    amount: 210,
-    responded_at: new Date(),
-  })
+  const offer = await accepted('EST-4', 210)
   const visits = await Promise.all(
     [2, 3, 4].map((day) => job({ scheduled_date: `2026-03-0${day}`, source_estimate_id: offer })),
   )
@@ -528,13 +512,7 @@ test('a draw that was void stays so once another has billed its part of the cont
 })
 
 test('an invoice by hand for a visit counts to its estimate, and hours to the projects that they were worked for', async () => {
-  const offer = await put('estimates', {
-    owner: firm,
-    number: 'EST-5',
-    status: 'accepted',
-    amount: 105,
-    responded_at: new Date(),
-  })
+  const offer = await accepted('EST-5', 105)
   const visit = await job({ scheduled_date: '2026-03-02', source_estimate_id: offer })
   await office.rpc('make_invoice', { p_invoice: { ...draft(crypto.randomUUID()), job_id: visit } })
   expect((await KINDS.estimate!.bill(offer, crypto.randomUUID())).error?.message).toContain('already been converted')
