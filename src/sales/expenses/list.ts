@@ -13,7 +13,7 @@ import { desk, idOf } from './desk'
 import { type Expense, isPending } from './expense'
 
 const isOperator = () => desk.businesses !== null
-/** Approving, as billing again, is the business's own concern. */
+/** Whether to approve an expense is the business's own concern. */
 const waits = (expense: Expense) => !isOperator() && isPending(expense)
 const ofBusiness = stored<Expense>('list_expenses')
 
