@@ -21,7 +21,7 @@ import { billRecurring, fillOverview, showFigures } from './overview/figures'
 import { inTime, surely, twice } from './reading'
 import { keepTimeZone, readSettings, rememberSettings } from './settings-row'
 import { readStart, readToday, type Start } from './start'
-import { KEEPS_BOOKS, type Permissions, type Place, placeOf } from './tenant'
+import { type Permissions, type Place, placeOf } from './tenant'
 import { type Scope, wireViews } from './views'
 import { type Person, personOf } from './visitor'
 
@@ -94,8 +94,7 @@ async function leadOn(asked: string): Promise<void> {
 }
 
 async function open(person: Person, place: Place, start: Start): Promise<void> {
-  const { business } = place
-  const perm = place.as === 'agent' && !start.manages ? KEEPS_BOOKS : place.perm
+  const { business, perm } = place
   const { settings: early, today } =
     start.business === business ? start : { settings: null, today: await readToday(business) }
   // What failed among all the rest may well be had by itself.

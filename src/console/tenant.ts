@@ -11,6 +11,8 @@ export interface Visitor {
   clients?: string[]
   /** The further businesses that the person owns. */
   owned?: string[]
+  /** Whether the person decides about settings, people and agreements there, which not everybody in an agent's firm does. */
+  manages?: boolean
 }
 
 export interface Permissions {
@@ -30,6 +32,8 @@ export interface Place {
 
 export const OPERATORS = ['admin', 'super_admin', 'worker_admin']
 
+const KEEPS_BOOKS: Permissions = { tier: 'bookkeeper', canMoney: true, canManageUsers: false }
+
 /** Which page a person gets, and in the business console which business with which rights. */
 export function placeOf(visitor: Visitor): Place | { page: 'suspended' | 'worker' | 'admin' } {
   const { id, role, asked, clients = [], owned = [] } = visitor
@@ -39,7 +43,8 @@ export function placeOf(visitor: Visitor): Place | { page: 'suspended' | 'worker
   if (OPERATORS.includes(role ?? '')) return asked ? inCharge(asked, 'operator') : { page: 'admin' }
   // Whoever works for a business as well is there until they ask for a client.
   if (client || (clients[0] && role !== 'staff')) {
-    return inCharge(client ?? pick(asked, [id, ...owned]) ?? clients[0]!, 'agent')
+    const place = inCharge(client ?? pick(asked, [id, ...owned]) ?? clients[0]!, 'agent')
+    return visitor.manages === false ? { ...place, perm: KEEPS_BOOKS } : place
   }
   if (role !== 'staff') return inCharge(pick(asked, owned) ?? id, 'owner')
   const tier = visitor.staff_role === 'admin' || visitor.staff_role === 'bookkeeper' ? visitor.staff_role : 'member'
@@ -50,9 +55,6 @@ export function placeOf(visitor: Visitor): Place | { page: 'suspended' | 'worker
     perm: { tier, canMoney: tier !== 'member', canManageUsers: false },
   }
 }
-
-/** What people of an agent's firm may do who only keep the books of a client. */
-export const KEEPS_BOOKS: Permissions = { tier: 'bookkeeper', canMoney: true, canManageUsers: false }
 
 function inCharge(business: string, as: Place['as']): Place {
   return { page: 'dashboard', business, as, perm: { tier: 'owner', canMoney: true, canManageUsers: true } }

@@ -14,7 +14,7 @@ export interface Person extends Visitor {
 }
 
 /** Whoever is signed in, with all that decides where they belong. */
-export function personOf(user: User, { profile, firm_role, clients, businesses }: Start): Person {
+export function personOf(user: User, { profile, firm_role, clients, businesses, manages }: Start): Person {
   return {
     user,
     id: user.id,
@@ -26,5 +26,6 @@ export function personOf(user: User, { profile, firm_role, clients, businesses }
     clients,
     businesses,
     owned: businesses.map(({ client_id }) => client_id),
+    manages,
   }
 }
