@@ -1,6 +1,7 @@
+import { dayOn } from '../business/document-date'
 import { isOwed } from '../business/owed'
 import { nameOf } from '../business/people/names'
-import { fmtDate, money } from '../core/format'
+import { money } from '../core/format'
 import { html } from '../core/html'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
@@ -17,10 +18,10 @@ export async function printPaymentReceipt(
   invoice?: PaidInvoice | null,
   recorder?: string | null,
 ): Promise<void> {
-  const { name, header } = await letterhead(invoice?.owner || payment.owner)
+  const { name, header, settings } = await letterhead(invoice?.owner || payment.owner)
   const recordedBy = recorder || (await nameOf(payment.recorded_by))
   const { invoice_amount: total, balance_after: left } = payment
-  const received = fmtDate(payment.paid_on || payment.created_at)
+  const received = dayOn(settings, payment.paid_on || payment.created_at)
   const facts = factTable([
     ['Invoice', invoice?.number],
     ['Customer', invoice?.customer_name],

@@ -109,7 +109,7 @@ test('a payment’s receipt says what was left then, and its number is always th
     return (await paper.locator('table').innerText()).replace(/\s+/g, ' ')
   }
   expect(await receipt({ owner: firm, number: 'INV-7', amount: 120, amount_paid: 120 }, 100, 40)).toMatch(
-    /^Invoice INV-7 Amount received \$60.00 Method Cash Date received Feb 3, 2026 Invoice total \$100.00 Balance after this payment \$40.00 Recorded by \S+/,
+    /^Invoice INV-7 Amount received \$60.00 Method Cash Date received 2026-02-03 Invoice total \$100.00 Balance after this payment \$40.00 Recorded by \S+/,
   )
   expect(await receipt({ owner: firm, amount: 90, amount_paid: 60 }, 50, -10)).toContain('$0.00 (paid in full)')
   expect(await receipt(null, 100, 40)).not.toMatch(/Invoice|Balance/)

@@ -1,6 +1,7 @@
+import { dayOn } from '../business/document-date'
 import { restOf } from '../business/owed'
 import { taxName } from '../business/tax-name'
-import { fmtDate, money } from '../core/format'
+import { money } from '../core/format'
 import { html } from '../core/html'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
@@ -27,7 +28,7 @@ export async function printSalesReceipt(receipt: SalesReceipt, business?: string
   ])
   printDocument(
     `${name} — ${title}`,
-    html`${recordHead(header, title, received_on ? fmtDate(received_on) : '')}
+    html`${recordHead(header, title, received_on ? dayOn(settings, received_on) : '')}
       ${customer_name && html`<p><b>Received from:</b> ${customer_name}</p>`}${facts}
       <p class="paid">Payment received — thank you</p>`,
     { module: 'receipt', id: receipt.id, label: title },

@@ -1,5 +1,6 @@
+import { dayOn } from '../business/document-date'
 import { balanceOf, isOpen } from '../business/owed'
-import { fmtDate, money } from '../core/format'
+import { money, today10 } from '../core/format'
 import { html } from '../core/html'
 import { money2 } from '../core/money'
 import type { Database } from '../core/tables'
@@ -31,7 +32,7 @@ export async function printStatement(
   account: Account,
   business?: string,
 ): Promise<void> {
-  const { name, header } = await letterhead(business)
+  const { name, header, settings } = await letterhead(business)
   const { email, address, city, province, postal_code, country } = customer
   const { invs, ests, jobMap, billed, paid, out, effStatus } = account
   const place = [address, city, province, postal_code, country].filter(Boolean).join(', ')
@@ -40,8 +41,8 @@ export async function printStatement(
   const invoices = sent.map((invoice) => [
     invoice.number || '—',
     jobMap[invoice.job_id ?? ''] ?? '—',
-    fmtDate(invoice.issued_on),
-    fmtDate(invoice.due_on),
+    dayOn(settings, invoice.issued_on),
+    dayOn(settings, invoice.due_on),
     money(invoice.amount),
     money(invoice.amount_paid),
     money(isOpen(invoice) ? Math.max(0, money2(balanceOf(invoice))) : 0),
@@ -49,7 +50,7 @@ export async function printStatement(
   ])
   const estimates = ests.map(({ number, issued_on, amount, status }) => [
     number || '—',
-    fmtDate(issued_on),
+    dayOn(settings, issued_on),
     money(amount),
     status || 'draft',
   ])
@@ -61,6 +62,6 @@ export async function printStatement(
       <table><tbody><tr><th>Total billed</th><td>${money(billed)}</td><th>Paid</th><td>${money(paid)}</td><th>Outstanding</th><td><span class="tot">${money(out)}</span></td></tr></tbody></table>
       <h2>Invoices</h2>${recordTable({ heads: invoiceHeads, rows: invoices, none: 'No invoices' })}
       <h2>Estimates</h2>${recordTable({ heads: ['Estimate', 'Date', '#Amount', 'Status'], rows: estimates, none: 'No estimates' })}
-      ${signatureLines(`Questions? Contact ${name}`, `Statement date ${fmtDate(new Date())}`)}`,
+      ${signatureLines(`Questions? Contact ${name}`, `Statement date ${dayOn(settings, today10())}`)}`,
   )
 }

@@ -38,7 +38,8 @@ const LISTS: List[] = [
     name: 'tax',
     entered: () => ({
       name: required('tax-name', 'Enter a name and rate.'),
-      pct: Math.round(Number(required('tax-pct', 'Enter a name and rate.')) * 100) / 100,
+      // Quebec's has three decimals, and documents charge what stands here.
+      pct: Number(required('tax-pct', 'Enter a name and rate.')),
     }),
     cells: ({ name, pct }) => html`<td><b>${name}</b></td><td class="num">${pct}%</td>`,
     added: 'Tax added ✓',

@@ -8,7 +8,7 @@ import { settingsForm, trimmed } from './form'
 
 const wholeNumber = (text: string) => Math.max(1, Math.floor(Number(text)) || 1)
 /** An empty one is what the province asks for. */
-const percentage = (text: string) => (text.trim() ? Math.round(Number(text) * 100) / 100 || 0 : null)
+const percentage = (text: string) => (text.trim() ? Number(text) || 0 : null)
 
 /** How documents are numbered, and what a new one begins with. */
 export const numbering = settingsForm({

@@ -1,3 +1,4 @@
+import { dayOn } from '../../business/document-date'
 import {
   asksByOption,
   depositOf,
@@ -12,7 +13,7 @@ import { taxName } from '../../business/tax-name'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Database } from '../../core/tables'
-import { brandHeader, categoryLine, dayOn, itemTable, printButton, type Settings, senderOf } from './parts'
+import { brandHeader, categoryLine, itemTable, printButton, type Settings, senderOf } from './parts'
 
 export type Estimate = Partial<Database['public']['Tables']['estimates']['Row']>
 

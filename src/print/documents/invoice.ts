@@ -1,3 +1,4 @@
+import { dayOn } from '../../business/document-date'
 import { inCurrencyOf } from '../../business/locale/countries'
 import { balanceOf, effStatus, isOwed } from '../../business/owed'
 import { stacked } from '../../business/sender'
@@ -6,16 +7,7 @@ import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Database } from '../../core/tables'
 import { webAddress } from '../../core/web-address'
-import {
-  brandHeader,
-  categoryLine,
-  contactLines,
-  dayOn,
-  itemTable,
-  printButton,
-  type Settings,
-  senderOf,
-} from './parts'
+import { brandHeader, categoryLine, contactLines, itemTable, printButton, type Settings, senderOf } from './parts'
 
 export type Invoice = Partial<Database['public']['Tables']['invoices']['Row']>
 

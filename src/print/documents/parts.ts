@@ -1,8 +1,7 @@
-import { documentDate } from '../../business/document-date'
 import { lineText, type StoredLine } from '../../business/lines'
 import { cityLine, gstLine, stacked } from '../../business/sender'
 import type { SettingsRow } from '../../business/settings'
-import { fmtDate, invMoney } from '../../core/format'
+import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 
@@ -27,11 +26,6 @@ export function brandHeader(settings: Settings, address: Markup | false): Markup
 export function contactLines(settings: Settings): Markup | false {
   const { address, country, contact_phone, contact_email } = settings
   return stacked([address, cityLine(settings), country, contact_phone, contact_email, gstLine(settings)])
-}
-
-/** A day as the business writes it on its papers. */
-export function dayOn({ date_format }: Settings, day: string | null | undefined): string {
-  return (date_format && documentDate(day, date_format)) || fmtDate(day)
 }
 
 /** `taxes` is what the lines' taxes are called. */

@@ -1,6 +1,6 @@
 import { taxLabels } from '../../business/locale/countries'
 import { ownTaxes, ownTaxName, type Place, type Rates, taxName } from '../../business/sales-tax'
-import { html } from '../../core/html'
+import { draw, html } from '../../core/html'
 
 /** Calls both taxes in a form what the business's country does, and hides the second where there is none. */
 export function nameTaxes(form: Element, place: Place, { gst, pst }: Rates): string {
@@ -17,22 +17,26 @@ export function nameTaxes(form: Element, place: Place, { gst, pst }: Rates): str
 /** The taxes that a business has set up itself can be chosen where the percent sign stands. */
 function offerOwn(form: Element, place: Place): void {
   const own = ownTaxes(place)
-  if (own.length === 0) return
+  const options = html`<option value="">%</option>${own.map(({ name, pct }) => html`<option value="${pct}">${name} (${pct}%)</option>`)}`
   for (const rate of form.querySelectorAll<HTMLInputElement>(
     '#ib-gst-rate, #ib-pst-rate, .eb-gst-rate, .eb-pst-rate',
   )) {
-    if (rate.nextElementSibling) continue
-    const choices = own.map(({ name, pct }) => html`<option value="${pct}">${name} (${pct}%)</option>`)
-    rate.nextSibling!.remove()
-    rate.insertAdjacentHTML(
-      'afterend',
-      html`<select aria-label="Your own taxes"><option value="">%</option>${choices}</select>`.text,
-    )
-    rate.nextElementSibling!.addEventListener('change', ({ target }) => {
-      const select = target as HTMLSelectElement
-      rate.value = select.value
-      select.value = ''
-      rate.dispatchEvent(new Event('input', { bubbles: true }))
-    })
+    if (!rate.nextElementSibling && own.length) rate.nextSibling!.replaceWith(choiceFor(rate))
+    const select = rate.nextElementSibling as HTMLSelectElement | null
+    // A tax may have been added or removed since the form was drawn. A list that somebody has open stays as it is.
+    if (!select || select.dataset.of === options.text) continue
+    select.dataset.of = options.text
+    draw(select, options)
   }
+}
+
+function choiceFor(rate: HTMLInputElement): HTMLSelectElement {
+  const select = document.createElement('select')
+  select.ariaLabel = 'Your own taxes'
+  select.addEventListener('change', () => {
+    rate.value = select.value
+    select.value = ''
+    rate.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+  return select
 }

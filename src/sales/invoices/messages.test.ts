@@ -3,9 +3,10 @@ import { fmtDate } from '../../core/format'
 import { reminderMail, textMessage } from './messages'
 
 // The currency's symbol is looked for on the page.
-vi.stubGlobal('window', {})
+vi.stubGlobal('window', { __clientSettings: { 'day first': { date_format: 'DD/MM/YYYY' } } })
 
 const invoice = {
+  owner: 'bow',
   number: 'INV-7',
   customer_name: 'Osei & Sons',
   status: 'unpaid',
@@ -27,6 +28,7 @@ test.each([
     `Hi Osei & Sons,\nThis is a friendly reminder that invoice INV-7 for $1,000.00 is now past due (was due ${fmtDate('2026-03-01')}).`,
   ],
   ['due today', invoice, '2026-03-01', `$1,000.00 is due ${fmtDate('2026-03-01')}.`],
+  ['in the order of the business', { ...invoice, owner: 'day first' }, '2026-03-01', '$1,000.00 is due 01/03/2026.'],
   ['without a date', { ...invoice, due_on: null }, '2026-03-01', '$1,000.00 is due —.'],
   ['without a name', { ...invoice, customer_name: null }, '2026-03-01', 'Hi,\n'],
 ])('a reminder of an invoice %s', (_case, row, today, text) => {

@@ -1,14 +1,22 @@
+import { dayOn } from '../../business/document-date'
 import { balanceOf, effStatus } from '../../business/owed'
-import { fmtDate, money, today10 } from '../../core/format'
+import { settingsOf } from '../../business/settings'
+import { money, today10 } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { webAddress } from '../../core/web-address'
-import type { Invoice } from './invoice'
+import type { WholeInvoice } from './invoice'
 
-type Told = Pick<Invoice, 'number' | 'customer_name' | 'due_on' | 'status' | 'amount' | 'amount_paid' | 'pay_url'>
+type Told = Pick<
+  WholeInvoice,
+  'owner' | 'number' | 'customer_name' | 'due_on' | 'status' | 'amount' | 'amount_paid' | 'pay_url'
+>
+
+const dueDay = ({ owner, due_on }: Told) => dayOn(settingsOf(owner), due_on)
 
 export function reminderMail(invoice: Told, business: string, today = today10()): Markup {
   const late = effStatus(invoice, today) === 'overdue'
-  const due = late ? `now past due (was due ${fmtDate(invoice.due_on)})` : `due ${fmtDate(invoice.due_on)}`
+  const day = dueDay(invoice)
+  const due = late ? `now past due (was due ${day})` : `due ${day}`
   const link = webAddress(invoice.pay_url)
   return html`<p>Hi${invoice.customer_name && ` ${invoice.customer_name}`},</p>
 <p>This is a friendly reminder that invoice <b>${invoice.number}</b> for <b>${money(balanceOf(invoice))}</b> is ${due}.</p>
@@ -28,6 +36,6 @@ export function textMessage(
   const number = invoice.number ?? ''
   const sender = business && `${business}: `
   if (mode === 'send') return `${sender}Here's your invoice ${number} for ${money(amount)}. View & pay: ${link}`
-  const due = effStatus(invoice, today) === 'overdue' ? 'past due' : due_on ? `due ${fmtDate(due_on)}` : 'due'
+  const due = effStatus(invoice, today) === 'overdue' ? 'past due' : due_on ? `due ${dueDay(invoice)}` : 'due'
   return `${sender}Reminder — invoice ${number} for ${money(balanceOf(invoice))} is ${due}. View & pay: ${link}`
 }
