@@ -64,12 +64,18 @@ begin
   return issued + case when days ~ '^\d{1,3}$' then days::integer end;
 end $$;
 
+-- Cents as documents round them: halves go up, on the number as machines hold it. `cents` in src/core/money.ts answers alike, so that
+-- what a page shows beforehand is what the invoice asks for.
+create or replace function wf.cents(amount double precision) returns numeric language sql immutable as $$
+  select round((floor(hundredfold) + (hundredfold - floor(hundredfold) >= 0.5)::integer)::numeric / 100, 2) from (select amount * 100) a (hundredfold)
+$$;
+
 -- Lines as every invoice keeps them. Estimates and older documents name theirs in fields of their own.
 drop function if exists wf.invoice_lines(jsonb, boolean);
 create or replace function wf.invoice_lines(lines jsonb, taxed boolean, doubled boolean) returns jsonb language sql immutable as $$
   select coalesce(jsonb_agg(jsonb_build_object('desc', name, 'description', case when detail = name then '' else detail end,
     'qty', qty, 'rate', rate, 'gst', first_tax, 'pst', coalesce((line ->> 'pst')::boolean, first_tax and doubled),
-    'amount', coalesce((line ->> 'amount')::numeric, qty * rate)) order by place), '[]')
+    'amount', coalesce((line ->> 'amount')::double precision, qty::double precision * rate::double precision)) order by place), '[]')
   from jsonb_array_elements(case jsonb_typeof(lines) when 'array' then lines else '[]' end) with ordinality l (line, place)
   cross join lateral (select nullif(line ->> 'item', '') as item, coalesce(line ->> 'desc', '') as words,
     coalesce((line ->> 'qty')::numeric, 1) as qty, coalesce((line ->> 'rate')::numeric, 0) as rate,
@@ -126,10 +132,10 @@ begin
     draft.line_items := wf.invoice_lines(draft.line_items, tax.charged, tax.doubled);
     draft.gst_pct := case when buyer.tax_exempt then 0 else coalesce(draft.gst_pct, tax.gst) end;
     draft.tax_2_pct := case when buyer.tax_exempt then 0 else coalesce(draft.tax_2_pct, tax.pst) end;
-    select coalesce(round(sum(amount), 2), 0), coalesce(round(sum(amount) filter (where gst) * draft.gst_pct / 100, 2), 0),
-      coalesce(round(sum(amount) filter (where pst) * draft.tax_2_pct / 100, 2), 0)
+    select coalesce(wf.cents(sum(amount)), 0), coalesce(wf.cents(sum(amount) filter (where gst) * draft.gst_pct / 100), 0),
+      coalesce(wf.cents(sum(amount) filter (where pst) * draft.tax_2_pct / 100), 0)
     into draft.sub_total, draft.gst_amount, draft.tax_2_amount
-    from jsonb_to_recordset(draft.line_items) as line (amount numeric, gst boolean, pst boolean);
+    from jsonb_to_recordset(draft.line_items) as line (amount double precision, gst boolean, pst boolean);
     draft.tax_name := case when draft.gst_amount > 0 then coalesce(draft.tax_name, wf.tax_name(draft.owner, draft.gst_pct)) end;
     draft.tax_2_name := case when draft.tax_2_amount > 0 then coalesce(draft.tax_2_name, wf.tax_name(draft.owner, draft.tax_2_pct, true)) end;
     draft.tax_total := draft.gst_amount + draft.tax_2_amount;

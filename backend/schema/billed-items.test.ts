@@ -378,6 +378,14 @@ test('pages and database charge the same taxes, and none to who is exempt', asyn
   expect(await backend.sql(asked, [firm, exempt])).toEqual([{ gst: 0, pst: 0, charged: false, doubled: false }])
 })
 
+test('taxes are rounded as the pages do that showed them beforehand', async () => {
+  const lines = [{ desc: 'Salt', rate: 20.1, gst: true, pst: true }]
+  const { data } = await office.rpc('make_invoice', {
+    p_invoice: { owner: firm, line_items: lines, gst_pct: 5, tax_2_pct: 7 },
+  })
+  expect(data).toMatchObject({ amount: 22.51 })
+})
+
 test('a visit in Quebec is billed with both taxes, its drives with none', async () => {
   const business = idOf('other')
   await backend.sql(

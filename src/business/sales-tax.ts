@@ -1,4 +1,4 @@
-import { amountIn } from '../core/money'
+import { amountIn, cents } from '../core/money'
 import { harmonisedRate, isInCanada, type Place, provinceOf, taxName } from './tax-name'
 
 export type { Place }
@@ -82,7 +82,7 @@ function nameOnDocument(known: string, rate: number, place: Place): string {
 /** The columns in which invoices and estimates keep both taxes. One that isn't charged has no name. */
 export function taxColumns({ gst, pst, gstRate, pstRate }: Taxes, place: Place) {
   return {
-    tax_total: gst + pst,
+    tax_total: cents(gst + pst),
     gst_pct: gstRate,
     gst_amount: gst,
     tax_name: gst > 0 ? nameOnDocument('GST', gstRate, place) : null,

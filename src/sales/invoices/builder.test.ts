@@ -228,6 +228,30 @@ test('editing keeps status, payments, files and a finished job, and reads every 
   expect(await page.inputValue('.ib-r')).toBe('90')
 })
 
+test('a new subject leaves billed hours at what they came to, and another quantity works them out again', async () => {
+  const hours = (qty: number, amount: number) => ({ desc: 'Labor', qty, rate: 45.55, gst: true, pst: false, amount })
+  const id = await addInvoice(backend, {
+    line_items: JSON.stringify([hours(7.33, 333.88), hours(1.11, 50.56), hours(2.31, 105.22)]),
+    gst_pct: 5,
+    gst_amount: 24.48,
+    sub_total: 489.66,
+    amount: 514.14,
+    amount_paid: 514.14,
+    status: 'paid',
+  })
+  const page = await openForm()
+  await edit(page, id)
+  expect(await page.innerText('#ib-total')).toBe('$514.14')
+  await page.fill('#ib-customer', 'Ann Lee')
+  await page.fill('#ib-subject', 'March')
+  await save(page)
+  await page.getByText('Invoice updated ✓').waitFor()
+  expect((await stored())[0]).toMatchObject({ subject: 'March', sub_total: '489.66', amount: '514.14', status: 'paid' })
+  await edit(page, id)
+  await page.locator('.ib-q').first().fill('8.33')
+  expect(await page.innerText('#ib-total')).toBe('$561.97')
+})
+
 test('two pages change one invoice: each keeps what the other wrote, and neither the other’s amounts', async () => {
   const line = { desc: 'Mowing', qty: 1, rate: 100, gst: false, pst: false }
   const sums = { line_items: JSON.stringify([{ ...line, amount: 100, description: '' }]), sub_total: 100 }

@@ -1,12 +1,14 @@
 import { isInCanada, numberIn, type Place, type Rates, salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { invMoney } from '../../../core/format'
+import { cents } from '../../../core/money'
 import { $ } from '../../../core/page'
 import { textIn } from '../../fields'
 import { priceLines, showProfit } from '../../form/pricing'
 import { nameTaxes } from '../../form/taxes'
 import { profitOf, type Totals, totalsOf } from '../../tax'
-import { itemTable } from './fields'
+import { type Draft, draftOf } from './draft'
+import { itemTable, readForm } from './fields'
 import { writing } from './writing'
 
 /** Works the money of the form out and shows it. */
@@ -15,7 +17,7 @@ export function recalc(): Totals {
   const rates = salesTax(settings)
   const isShare = textIn('ib-disc-type') !== 'amt'
   $<HTMLInputElement>('ib-disc-pct')!.max = isShare ? '100' : ''
-  const totals = totalsOf(priceLines(itemTable()), {
+  const worked = totalsOf(priceLines(itemTable()), {
     discount: numberIn(textIn('ib-disc-pct')) ?? 0,
     discountType: isShare ? 'pct' : 'amt',
     rates: {
@@ -25,6 +27,7 @@ export function recalc(): Totals {
     shipping: numberIn(textIn('ib-shipping')) ?? 0,
     adjustment: numberIn(textIn('ib-adjust')) ?? 0,
   })
+  const totals = { ...worked, ...storedSums(rates) }
   show('ib-subtotal', totals.sub)
   show('ib-gst-amt', totals.gst)
   show('ib-pst-amt', totals.pst)
@@ -33,6 +36,31 @@ export function recalc(): Totals {
   nameTax(settings, { gst: totals.gstRate, pst: totals.pstRate })
   showProfit($('ib-margin-row')!, profitOf(totals), totals.cost)
   return totals
+}
+
+/**
+ * The sums of the stored invoice, as long as the form asks for the same. Hours, visits and estimates are rounded in ways of their
+ * own, and whoever mends a subject changes nothing that the customer owes. Those of older documents may not add up.
+ */
+function storedSums(rates: Rates): Partial<Totals> | null {
+  const { invoice } = writing
+  if (!invoice || priceIn(readForm()) !== priceIn(draftOf(invoice, rates))) return null
+  const [sub, gst, pst, disc, ship, adj, total] = [
+    invoice.sub_total,
+    invoice.gst_amount,
+    invoice.tax_2_amount,
+    invoice.discount_amount,
+    invoice.shipping,
+    invoice.adjustment,
+    invoice.amount,
+  ].map(Number) as [number, number, number, number, number, number, number]
+  return cents(sub + gst + pst - disc + ship + adj) === total ? { sub, gst, pst, disc, ship, adj, total } : null
+}
+
+/** All that the sums follow from. */
+function priceIn({ discPct, discType, gstRate, pstRate, shipping, adjust, items }: Draft): string {
+  const lines = items.map(({ qty, rate, gst, pst }) => [qty, rate, gst, pst])
+  return JSON.stringify([discPct, discType, gstRate, pstRate, shipping, adjust, lines])
 }
 
 /** On every line and at the foot. The harmonised tax isn't the federal one alone. */
