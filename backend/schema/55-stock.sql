@@ -54,7 +54,9 @@ begin
   update private.materials set
     qty_on_hand = qty_on_hand + change,
     avg_cost = case when why = 'receive' and cost is not null
-      then round((held_before * coalesce(avg_cost, cost) + change * cost) / (held_before + change), 6) else avg_cost end
+      then round((held_before * coalesce(avg_cost, cost) + change * cost) / (held_before + change), 6)
+      -- what came straight to a job has no cost yet on the shelf
+      when why = 'return' then coalesce(avg_cost, cost) else avg_cost end
   where id = material;
   -- goods are often used before their receipt is booked: their job bears what they turn out to cost
   if why = 'receive' and cost is not null then

@@ -70,19 +70,22 @@ test('a job bears what goods cost that were used before their receipt was booked
   expect(await cost()).toBe(0)
 })
 
-test('what came straight to a job and goes on the shelf lowers its cost', async () => {
+test('what came straight to a job and goes on the shelf lowers its cost, and the next job bears it', async () => {
   const p_material = await stocked('Drain pan')
   const po = idOf('pans')
-  const p_job = (await backend.sql('select id from private.jobs where employer = $1 limit 1', [firm]))[0]!.id
+  const jobs = await backend.sql('select id from private.jobs where employer = $1 limit 2', [firm])
+  const [p_job, next] = jobs.map(({ id }) => id)
   const items = [{ name: 'drain pan ', qty: 5, cost: 20, fulfilment: 'direct' }]
   await said(office.from('purchase_orders').insert({ id: po, employer: firm, job_id: p_job, status: 'draft', items }))
   await said(office.rpc('order_purchase', { p_po: po }))
   const [line] = await said(office.rpc('order_lines', { p_po: po }))
   await said(office.rpc('confirm_direct_line', { p_line: line.id, p_qty: 5, p_unit_cost: 22 }))
-  const materials = async () => (await said(office.rpc('job_materials', { p_job }))) as { stock: number }
-  const before = await materials()
+  const stockOf = async (p_job: string) => (await said(office.rpc('job_materials', { p_job }))).stock
+  const before = [await stockOf(p_job), await stockOf(next)]
   await said(office.rpc('stock_return', { p_material, p_location: shop, p_job, p_qty: 2 }))
-  expect((await materials()).stock - before.stock).toBeCloseTo(-44)
+  await said(office.rpc('stock_move', { p_material, p_location: shop, p_delta: -1, p_kind: 'issue', p_job: next }))
+  expect((await stockOf(p_job)) - before[0]).toBeCloseTo(-44)
+  expect((await stockOf(next)) - before[1]).toBeCloseTo(22)
 })
 
 test.each([
