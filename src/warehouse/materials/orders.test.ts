@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage } from '../../../tests/browser'
+import { loseAnswer, openPage } from '../../../tests/browser'
 import { lastPaid, suggestCost } from './prices'
 import { mailTo } from './supplier-mail'
 
@@ -66,7 +66,10 @@ test('a request is priced with what was paid last and ordered; what comes too la
 })
 
 test('pipe is ordered from a supplier, received in two loads and straight to the job, and costed once', async () => {
-  const page = await openPage(backend, 'dashboard.html#view-team-materials', { as: 'office' })
+  const page = await openPage(backend, 'dashboard.html#view-team-materials', {
+    as: 'office',
+    expectedErrors: /Failed to load/,
+  })
   const list = page.locator('#mo-q-list')
   const message = page.locator('#mo-q-msg')
   await page.locator('#mo-q-new').click()
@@ -114,6 +117,8 @@ test('pipe is ordered from a supplier, received in two loads and straight to the
   await receipt.getByText('▲ +$1.00 vs ordered (+25%)').waitFor()
   await receipt.getByLabel('Quantity of Custom tank now').fill('')
   await expectAccessible(page, '.receipt')
+  // It is in, though its answer gets lost.
+  await page.route('**/rpc/receive_order_line', loseAnswer, { times: 1 })
   await receipt.getByRole('button', { name: 'Save receipt' }).click()
   await message.getByText('✓ 1 line(s) into stock — the order stays open for the rest.').waitFor()
   await receive()

@@ -2,7 +2,7 @@ import { logAdmin } from '../../business/audit'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { explain } from '../../core/failure'
+import { explain, isConnectionLost } from '../../core/failure'
 import { money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { redrawRow } from '../../core/lists/rows'
@@ -84,7 +84,7 @@ export async function openReceivePO(order: Order, job: string, saved: () => Prom
     const entered = { p_line: line.id, p_qty: quantity, p_unit_cost: cost }
     if (line.fulfilment === 'direct') {
       const { error } = await supa.rpc('confirm_direct_line', entered)
-      return error?.message
+      return error && !(await isStored(line, quantity, error)) ? error.message : undefined
     }
     if (!place.value) return 'add a warehouse location first (Warehouse › Add location)'
     const stocked = {
@@ -95,7 +95,15 @@ export async function openReceivePO(order: Order, job: string, saved: () => Prom
       p_per_unit: typed('per'),
     }
     const { error } = await supa.rpc('receive_order_line', stocked)
-    return error?.message
+    return error && !(await isStored(line, quantity, error)) ? error.message : undefined
+  }
+
+  /** Whether goods are in though the answer got lost. */
+  const isStored = async (line: Line, quantity: number, { message }: { message: string }): Promise<boolean> => {
+    if (!isConnectionLost(message)) return false
+    const now = (await readLines(order).catch(() => [])).find(({ id }) => id === line.id)
+    if (!now) return false
+    return now.confirmed_at !== null || less(now.qty_received, line.qty_received) === quantity
   }
 
   /** Somebody else may have taken in some of it meanwhile. What was typed for the rest stays. */
@@ -105,6 +113,8 @@ export async function openReceivePO(order: Order, job: string, saved: () => Prom
       const known = lines.find(({ id }) => id === line.id)
       if (!known || JSON.stringify(known) === JSON.stringify(line)) continue
       Object.assign(known, line)
+      // What is entered from now on is another receipt.
+      movements.set(line.id, uuid())
       redrawRow(body, line.id, lineRow(known, order))
     }
   }
