@@ -106,6 +106,16 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
 
   await phone.reload()
   await phone.getByText("Overdue by 5 min — tap I'm OK now").waitFor()
+  // Whoever looks at the phone again finds that the office doesn't know it yet.
+  await phone.route('**/rest/v1/safety_checkins?id=*', (route) => route.abort(), { times: 1 })
+  await phone.getByRole('button', { name: "I'm OK" }).click()
+  await phone.getByText("Couldn't check in: the connection dropped.").waitFor()
+  await phone.evaluate(() => {
+    document.querySelector('#ck-body > *')!.id = 'before'
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await phone.locator('#before').waitFor({ state: 'detached' })
+  await phone.getByText("Couldn't check in: the connection dropped.").waitFor()
   await phone.getByRole('button', { name: "I'm OK" }).click()
   await phone.locator('#ck-body').getByText('30 min (').waitFor()
   expect(await backend.sql(`select status, due_at > now() as later from safety_checkins`)).toEqual([

@@ -8,7 +8,7 @@ import { $, say } from '../../core/page'
 import { clockAhead } from '../../core/right-time'
 import { saveNew } from '../../core/save-new'
 import { keepRead, lastRead } from '../../core/sync/reads'
-import { view } from '../../core/view'
+import { type View, view } from '../../core/view'
 import { clockTime, minutesLeft, moment, type Timer } from './timer'
 
 const INTERVALS = new Map([
@@ -19,8 +19,12 @@ const INTERVALS = new Map([
   [120, '2 h'],
 ])
 
+interface Alone {
+  timer: Timer | null
+}
+
 /** The timer of a crew member who works alone. */
-const checkin = view<{ timer: Timer | null }>({
+const checkin: View<Alone> = view<Alone>({
   id: 'fx-checkin',
   unread: 'Your check-in timer could not be loaded. If you work alone now, call the office.',
   async read(me) {
@@ -59,22 +63,24 @@ const checkin = view<{ timer: Timer | null }>({
 
 const keptAs = (worker: string) => `safety_checkin_${worker}`
 
-function remember(timer: Timer | null) {
+function remember(timer: Timer | null): Alone {
   keepRead(keptAs(checkin.business), timer)
+  // What went wrong before is over once there is another deadline.
+  if (timer?.due_at !== checkin.data?.timer?.due_at) say('ck-msg')
   return { timer }
 }
 
 const dueIn = (minutes: number | null) => new Date(Date.now() + (minutes || 60) * 60_000).toISOString()
 
 function idle(): Markup {
+  const chosen = Number($<HTMLSelectElement>('ck-interval')?.value) || 60
   const choices = [...INTERVALS].map(
-    ([minutes, label]) => html`<option value="${minutes}"${minutes === 60 && html` selected`}>${label}</option>`,
+    ([minutes, label]) => html`<option value="${minutes}"${minutes === chosen && html` selected`}>${label}</option>`,
   )
   return html`<h3><i data-ic=shield></i> Working alone?</h3>
     <p class="note">Start a check-in timer. If you don't tap "I'm OK" before it runs out, the office is alerted to call you.</p>
     <div class="acts"><label for="ck-interval">Every</label><select id="ck-interval">${choices}</select>
-      <button type="button" class="btn" data-do="start"><i data-ic=play></i>Start check-in</button></div>
-    <p class="msg" id="ck-msg" role="status"></p>`
+      <button type="button" class="btn" data-do="start"><i data-ic=play></i>Start check-in</button></div>`
 }
 
 function running(timer: Timer): Markup {
@@ -87,8 +93,7 @@ function running(timer: Timer): Markup {
     <p role="status">${late ? html`<b class="late">Overdue by ${-left} min — tap I'm OK now</b>` : html`Next check-in in <b>${left} min</b> (${clockTime(due_at)})`}</p>
     <div class="acts"><button type="button" class="btn" data-do="ok"><i data-ic=check></i>I'm OK</button>
       <button type="button" class="btn quiet" data-do="end">End shift / stop timer</button></div>
-    <p class="note">Every ${timer.interval_min ?? 60} min · started ${moment(timer.started_at)}</p>
-    <p class="msg" id="ck-msg" role="status"></p>`
+    <p class="note">Every ${timer.interval_min ?? 60} min · started ${moment(timer.started_at)}</p>`
 }
 
 /** However often it is sent, it is one timer. */
