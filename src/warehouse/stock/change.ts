@@ -14,6 +14,7 @@ interface Entered {
  */
 export async function changeOf({ action, material, quantity, job }: Entered): Promise<number | string> {
   if (action === 'adjust') {
+    if (quantity < 0) return 'Enter a quantity.'
     const onHand = await onHandNow(material).catch(() => null)
     if (onHand === null)
       return "Your count wasn't saved, because the stock couldn't be read. Try again when there is signal."
