@@ -69,7 +69,7 @@ async function begin(context: Context, cards: Cards, token: string): Promise<str
   return null
 }
 
-/** Nobody pays what is not asked for any more, on the business's own payment page neither. */
+/** Nobody pays what isn't asked for any more, neither by card nor on the business's own payment page. */
 function requireOwed({ settled, cancelled }: Owed): void {
   if (cancelled) throw new Failure('this invoice has been cancelled', { settled: true })
   if (settled) throw new Failure('this invoice is already paid', { settled: true })

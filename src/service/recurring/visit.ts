@@ -40,15 +40,17 @@ export async function rescheduleVisit(visit: Standing): Promise<boolean> {
   })
 }
 
+/** What is stored of the day: nothing where it is the planned one. */
+const movedTo = (planned: string, day: string) => (day === planned ? null : day)
+
 /**
  * Lets a visit take place on a day, with somebody. Back where its plan has it, nothing is kept of it. Says what went wrong,
  * or nothing.
  */
 export async function placeVisit(visit: Standing, day: string, worker: string | null): Promise<string | undefined> {
   const { plan, date, record } = visit
-  const movedTo = (to: string) => (to === date ? null : to)
-  const place = { moved_to: movedTo(day), worker }
-  const change = record ? changesTo({ moved_to: movedTo(visit.day), worker: visit.worker }, place) : place
+  const place = { moved_to: movedTo(date, day), worker }
+  const change = record ? changesTo({ moved_to: movedTo(date, visit.day), worker: visit.worker }, place) : place
   if (!Object.keys(change).length) return
   const isPlanned = !record || record.status === 'planned'
   const fault =
@@ -82,11 +84,14 @@ export async function undoVisit({ record, plan }: Upcoming): Promise<boolean> {
 /** Writes only over what the office has seen: since then the crew may have finished the visit, or a colleague moved it. */
 async function write({ plan, date, day, record }: Standing, change: Partial<Visit>): Promise<string | undefined> {
   const visits = supa.from('service_visits')
-  const place = { employer: plan.employer, schedule_id: plan.id, visit_date: date }
-  const seen = record && visits.update(change).eq('id', record.id).eq('status', record.status)
-  const { data, error } = await (seen
-    ? (day === date ? seen.is('moved_to', null) : seen.eq('moved_to', day)).select('id')
-    : visits.insert({ ...place, ...change }).select('id'))
+  const moved = movedTo(date, day)
+  const { data, error } = await (record
+    ? visits
+        .update(change)
+        .match({ id: record.id, status: record.status })
+        .filter('moved_to', moved ? 'eq' : 'is', moved)
+        .select('id')
+    : visits.insert({ employer: plan.employer, schedule_id: plan.id, visit_date: date, ...change }).select('id'))
   if (error) return error.code === '23505' ? CHANGED : explain(error.message)
   return data.length ? undefined : CHANGED
 }
