@@ -2,13 +2,15 @@
 -- tens of thousands of invoices. Three dates count: income on the day it came in, sales on the day of the invoice, and costs
 -- on the day they were spent or worked. All of it is read with the caller's own rights.
 
--- What came in, with the share of an invoice's tax that was paid with it. Older invoices may lack the day of their payment. What was
--- sold on the spot has a receipt and no invoice; the receipts of invoices say again what those say.
+-- What came in, with the share of an invoice's tax that was paid with it. Older invoices may lack the day of their payment. Deposits
+-- name no tax: the invoice that takes them off does, also when they leave nothing to pay on it. What was sold on the spot has a receipt
+-- and no invoice; the receipts of invoices say again what those say.
 create or replace function wf.report_income(business uuid, first date, last date) returns jsonb language sql stable as $$
   with received as (
     select amount_paid as amount, round(
       gst_amount * case when amount = 0 then 1 else greatest(least(amount_paid, amount), 0) end / coalesce(nullif(amount, 0), 1), 2) as gst
-    from invoices where owner = business and amount_paid > 0 and coalesce(paid_on, issued_on) between first and last
+    from invoices where owner = business and coalesce(paid_on, issued_on) between first and last
+      and (amount_paid > 0 or amount = 0 and less_billed > 0 and status not in ('draft', 'void', 'cancelled'))
     union all
     select amount, gst_amount from sales_receipts
     where owner = business and source_invoice_id is null and received_on between first and last)

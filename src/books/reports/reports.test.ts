@@ -45,6 +45,12 @@ beforeAll(async () => {
        ($1, 'void', '2026-03-01', '2026-01-01', null, 999, 0, 0, $2, null, null)`,
     [otherFirm, customer, job],
   )
+  // The deposits had paid for all of it.
+  await backend.sql(
+    `insert into invoices (owner, status, issued_on, amount, less_billed, gst_amount, customer_name) values
+       ($1, 'unpaid', '2026-03-01', 0, 42, 2, 'Ann Lee'), ($1, 'draft', '2026-03-01', 0, 42, 2, 'Ann Lee')`,
+    [otherFirm],
+  )
   await backend.sql(
     `insert into expenses (client_id, spent_on, amount, tax_amount, category, vendor, approved, job_id) values
        ($1, '2026-01-01', 21, 1, 'Fuel', ' Esso ', true, $2), ($1, '2026-03-31', 10.5, 0.5, '', null, null, null),
@@ -75,7 +81,7 @@ test('each report counts by its own date', async () => {
   expect(error).toBeNull()
   expect(data).toEqual({
     income: 83.5,
-    gst_collected: 3.5,
+    gst_collected: 5.5,
     expenses: 31.5,
     gst_paid: 1.5,
     categories: [
