@@ -45,16 +45,17 @@ export function recalc(): Totals {
 function storedSums(rates: Rates): Partial<Totals> | null {
   const { invoice } = writing
   if (!invoice || priceIn(readForm()) !== priceIn(draftOf(invoice, rates))) return null
-  const [sub, gst, pst, disc, ship, adj, total] = [
-    invoice.sub_total,
-    invoice.gst_amount,
-    invoice.tax_2_amount,
-    invoice.discount_amount,
-    invoice.shipping,
-    invoice.adjustment,
-    invoice.amount,
-  ].map(Number) as [number, number, number, number, number, number, number]
-  return cents(sub + gst + pst - disc + ship + adj) === total ? { sub, gst, pst, disc, ship, adj, total } : null
+  const sums = {
+    sub: Number(invoice.sub_total),
+    gst: Number(invoice.gst_amount),
+    pst: Number(invoice.tax_2_amount),
+    disc: Number(invoice.discount_amount),
+    ship: Number(invoice.shipping),
+    adj: Number(invoice.adjustment),
+    total: Number(invoice.amount),
+  }
+  const added = sums.sub + sums.gst + sums.pst - sums.disc + sums.ship + sums.adj
+  return cents(added) === sums.total ? sums : null
 }
 
 /** All that the sums follow from. */
