@@ -19,6 +19,8 @@ const INTERVALS = new Map([
   [120, '2 h'],
 ])
 
+const ENDED = 'This timer was ended meanwhile, so nobody watches over it. If you still work alone, start a new one.'
+
 interface Alone {
   timer: Timer | null
 }
@@ -123,7 +125,11 @@ async function change(timer: Timer, to: Partial<Timer>, what: 'check in' | 'end'
   const { data, error } = await supa.from('safety_checkins').update(to).eq('id', timer.id).select('*')
   if (error) return say('ck-msg', `Couldn't ${what}: ${explain(error.message)}`, 'err')
   // One that has ended meanwhile, here or in the office, doesn't run on.
-  if (!data[0]) return checkin.load()
+  if (!data[0]) {
+    await checkin.load()
+    if (what === 'check in' && !checkin.data?.timer) say('ck-msg', ENDED, 'warn')
+    return
+  }
   Object.assign(checkin.data!, remember(data[0].status === 'ended' ? null : data[0]))
   checkin.redraw()
 }
